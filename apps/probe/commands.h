@@ -1,0 +1,41 @@
+#pragma once
+
+#include <span>
+#include <string>
+#include <vector>
+
+#include "probe/words.h"
+
+namespace probe {
+
+// What a verb prints: a line a result, each at once.
+class Answer_t {
+public:
+    // Words that are already in the form of answers (probe/words.h).
+    void Line(const std::vector<std::string>& fields);
+    template <typename... Fields>
+    void Line(const std::string& field, const Fields&... fields) {
+        Line(std::vector<std::string>{field, fields...});
+    }
+    void Ok() { Line("ok"); }
+};
+
+// One service of the libraries. `arguments` also tells how many there may be: a word in brackets
+// may be missing, one with "…" may be missing or stand several times.
+struct Verb_t {
+    const char* name;  // one or two words
+    const char* arguments;
+    const char* answers;
+    void (*run)(const std::vector<std::string>& arguments, Answer_t& answer);
+};
+
+// Each library's verbs stand in a source of their own; `cSources` in commands.cpp joins them.
+std::span<const Verb_t> ProgramVerbs();
+
+enum class Status_t { Done = 0, Error = 1, Usage = 2 };
+
+// Runs a command given as its words. `toOutput` tells whether wrong arguments are answered like
+// errors, or printed to the standard error output.
+Status_t RunCommand(const std::vector<std::string>& words, bool toOutput);
+
+}  // namespace probe

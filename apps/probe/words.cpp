@@ -1,0 +1,255 @@
+#include "probe/words.h"
+
+#include <charconv>
+#include <cmath>
+#include <cstdio>
+
+#include "base/string.h"
+#include "plat/fs.h"
+#include "plat/utf8.h"
+
+namespace probe {
+
+namespace {
+
+bool IsControl(wchar_t character) {
+    return character < 0x20 || (character >= 0x7F && character < 0xA0);
+}
+
+bool IsSurrogate(wchar_t character) {
+    return character >= 0xD800 && character < 0xE000;
+}
+
+std::string EscapedCharacter(wchar_t character) {
+    switch (character) {
+        case L'\\':
+            return "\\\\";
+        case L'\t':
+            return "\\t";
+        case L'\n':
+            return "\\n";
+        case L'\r':
+            return "\\r";
+        default:
+            break;
+    }
+    if (IsControl(character) || IsSurrogate(character)) {
+        char text[16];
+        std::snprintf(text, sizeof text, "\\u{%x}", static_cast<unsigned>(character));
+        return text;
+    }
+    return plat::ReadableUtf8({&character, 1});
+}
+
+template <typename Number>
+std::string Shortest(Number number) {
+    char text[64];
+    const auto end = std::to_chars(text, text + sizeof text, number);
+    return std::string(text, end.ptr);
+}
+
+template <typename Number, typename... Form>
+Number WholeNumber(const std::string& word, Form... form) {
+    Number number{};
+    const auto end = std::from_chars(word.data(), word.data() + word.size(), number, form...);
+    if (end.ec != std::errc() || end.ptr != word.data() + word.size()) {
+        throw WrongArguments_t();
+    }
+    return number;
+}
+
+template <typename Number>
+std::string RealWord(Number number) {
+    return std::isnan(number) ? "nan" : Shortest(number);
+}
+
+}  // namespace
+
+std::vector<std::string> SplitWords(std::string_view line) {
+    std::vector<std::string> words;
+    std::string word;
+    bool isInside = false;
+    char quote = '\0';
+    for (const char next : line) {
+        if (quote != '\0') {
+            if (next == quote) {
+                quote = '\0';
+            } else {
+                word += next;
+            }
+        } else if (next == '\'' || next == '"') {
+            quote = next;
+            isInside = true;
+        } else if (next == ' ' || next == '\t' || next == '\r') {
+            if (isInside) {
+                words.push_back(std::exchange(word, {}));
+            }
+            isInside = false;
+        } else {
+            word += next;
+            isInside = true;
+        }
+    }
+    if (quote != '\0') {
+        throw WrongArguments_t();
+    }
+    if (isInside) {
+        words.push_back(word);
+    }
+    return words;
+}
+
+std::string TextWord(std::wstring_view text) {
+    std::string word;
+    for (const wchar_t character : text) {
+        word += EscapedCharacter(character);
+    }
+    return word.empty() ? "\\e" : word;
+}
+
+std::string TextWord(std::string_view utf8) {
+    return TextWord(plat::ReadableWide(utf8));
+}
+
+std::wstring TextOf(const std::string& word) {
+    std::wstring wide;
+    if (!plat::WideFromUtf8(word, wide)) {
+        throw WrongArguments_t();
+    }
+    std::wstring text;
+    for (std::size_t i = 0; i < wide.size(); ++i) {
+        if (wide[i] != L'\\') {
+            text += wide[i];
+            continue;
+        }
+        const wchar_t kind = ++i < wide.size() ? wide[i] : L'\0';
+        if (kind == L'u') {
+            const std::size_t end = std::min(wide.find(L'}', i), wide.size());
+            if (wide.compare(i + 1, 1, L"{") != 0 || end == wide.size()) {
+                throw WrongArguments_t();
+            }
+            const std::string digits = plat::ReadableUtf8(wide.substr(i + 2, end - i - 2));
+            text += static_cast<wchar_t>(UnsignedOf(digits, 0x10FFFF, 16));
+            i = end;
+        } else if (kind == L'\\') {
+            text += L'\\';
+        } else if (kind == L't' || kind == L'n' || kind == L'r') {
+            text += kind == L't' ? L'\t' : kind == L'n' ? L'\n' : L'\r';
+        } else if (kind != L'e') {
+            throw WrongArguments_t();
+        }
+    }
+    return text;
+}
+
+std::string NarrowTextOf(const std::string& word) {
+    return plat::ReadableUtf8(TextOf(word));
+}
+
+std::string BytesWord(const void* bytes, std::size_t size) {
+    constexpr char cDigits[] = "0123456789abcdef";
+    std::string word;
+    for (std::size_t i = 0; i < size; ++i) {
+        const auto byte = static_cast<const std::uint8_t*>(bytes)[i];
+        word += cDigits[byte >> 4];
+        word += cDigits[byte & 15];
+    }
+    return word.empty() ? "\\e" : word;
+}
+
+Bytes_t BytesOf(const std::string& word) {
+    if (word.starts_with('=')) {
+        const std::string text = NarrowTextOf(word.substr(1));
+        return Bytes_t(text.begin(), text.end());
+    }
+    if (word.starts_with('@')) {
+        std::string content;
+        if (const auto error = plat::fs::ReadFile(NarrowTextOf(word.substr(1)), content)) {
+            throw std::system_error(error, word.substr(1));
+        }
+        return Bytes_t(content.begin(), content.end());
+    }
+    std::string digits = word == "\\e" ? "" : word;
+    std::erase(digits, ' ');
+    if (digits.size() % 2 != 0) {
+        throw WrongArguments_t();
+    }
+    Bytes_t bytes;
+    for (std::size_t i = 0; i < digits.size(); i += 2) {
+        bytes.push_back(static_cast<std::uint8_t>(UnsignedOf(digits.substr(i, 2), 0xFF, 16)));
+    }
+    return bytes;
+}
+
+bool TruthOf(const std::string& word) {
+    if (word != "true" && word != "false") {
+        throw WrongArguments_t();
+    }
+    return word == "true";
+}
+
+std::string NumberWord(double number) {
+    return RealWord(number);
+}
+
+std::string NumberWord(float number) {
+    return RealWord(number);
+}
+
+std::string NumberWord(std::int64_t number) {
+    return Shortest(number);
+}
+
+std::string NumberWord(std::uint64_t number) {
+    return Shortest(number);
+}
+
+double RealOf(const std::string& word) {
+    return WholeNumber<double>(word);
+}
+
+std::int64_t SignedOf(const std::string& word, std::int64_t lowest, std::int64_t highest) {
+    const auto number = WholeNumber<std::int64_t>(word, 10);
+    if (number < lowest || number > highest) {
+        throw WrongArguments_t();
+    }
+    return number;
+}
+
+std::uint64_t UnsignedOf(const std::string& word, std::uint64_t highest, int base) {
+    const auto number = WholeNumber<std::uint64_t>(word, base);
+    if (number > highest) {
+        throw WrongArguments_t();
+    }
+    return number;
+}
+
+std::string TimeWord(const glo::Time_t& time) {
+    return plat::ReadableUtf8(time.StrUtc());
+}
+
+glo::Time_t TimeOf(const std::string& word) {
+    if (word.find('T') == word.npos) {
+        return glo::Time_t(NumberOf<long>(word));
+    }
+    unsigned year = 0, month = 0, day = 0, hour = 0, minute = 0, second = 0;
+    int length = 0;
+    if (std::sscanf(word.c_str(), "%4u-%2u-%2uT%2u:%2u:%2uZ%n", &year, &month, &day, &hour, &minute,
+                    &second, &length) != 6 ||
+        static_cast<std::size_t>(length) != word.size()) {
+        throw WrongArguments_t();
+    }
+    const auto field = [](unsigned value) { return static_cast<unsigned short>(value); };
+    return glo::Time_t(field(year), field(month), field(day), field(hour), field(minute),
+                       field(second));
+}
+
+std::pair<std::string, std::string> TypeAndValue(const std::string& word) {
+    const auto colon = word.find(':');
+    if (colon == word.npos) {
+        throw WrongArguments_t();
+    }
+    return {word.substr(0, colon), word.substr(colon + 1)};
+}
+
+}  // namespace probe

@@ -1,0 +1,38 @@
+# What every target of the suite is compiled and linked with.
+
+option(SUITE_SANITIZE "Build with the address and undefined-behaviour sanitizers" OFF)
+option(SUITE_WERROR "Treat warnings as errors (CI does)" OFF)
+
+set(CMAKE_CXX_STANDARD 20)
+set(CMAKE_CXX_STANDARD_REQUIRED ON)
+set(CMAKE_CXX_EXTENSIONS OFF)
+set(CMAKE_POSITION_INDEPENDENT_CODE ON)
+set(CMAKE_EXPORT_COMPILE_COMMANDS ON)
+set(CMAKE_ENABLE_EXPORTS ON)  # stack traces in logs and crash reports show function names
+set(CMAKE_CXX_FLAGS_DEBUG "-O0 -g1")
+set(CMAKE_CXX_FLAGS_RELEASE "-O2 -g1")  # no NDEBUG: a failed check stops the program everywhere
+set(CMAKE_RUNTIME_OUTPUT_DIRECTORY "${CMAKE_BINARY_DIR}/bin")
+
+# Coordinates must come out the same on every machine: no fused multiply-add, never fast-math.
+add_compile_options(-Wall -Wextra -ffp-contract=off)
+# File names reach logs and reports: they begin at the root of the source tree.
+add_compile_options(-fmacro-prefix-map=${CMAKE_SOURCE_DIR}/=)
+if(SUITE_WERROR)
+    add_compile_options(-Werror)
+endif()
+if(SUITE_SANITIZE)
+    add_compile_options(-O1 -fsanitize=address,undefined -fno-sanitize-recover=all -fno-omit-frame-pointer)
+    add_link_options(-fsanitize=address,undefined)
+endif()
+
+find_program(SUITE_CCACHE ccache)
+if(SUITE_CCACHE)
+    set(CMAKE_CXX_COMPILER_LAUNCHER "${SUITE_CCACHE}")
+endif()
+find_program(SUITE_MOLD mold)
+if(SUITE_MOLD)
+    add_link_options(-fuse-ld=mold)
+endif()
+
+find_package(Threads REQUIRED)
+find_package(GTest REQUIRED)

@@ -1,0 +1,79 @@
+# Declares a library of the suite: its folder's name, its sources, what it uses, its tests.
+#
+#     suite_library(BIN
+#         PART_OF foundation
+#         SOURCES istream.cpp record.cpp
+#         USES    ICU::uc
+#         TESTS   istream_test.cpp record_test.cpp)
+#
+# Includes read "BIN/istream.h". Libraries whose code calls each other in circles are PART_OF one
+# link target; others still name them one by one. What lies in the folder's `resources` comes into
+# the one resource folder beside the programs. BENCHMARKS are programs that are run by hand.
+function(suite_library name)
+    cmake_parse_arguments(arg "" "PART_OF" "SOURCES;USES;TESTS;TEST_USES;BENCHMARKS" ${ARGN})
+    set(target ${name})
+    if(arg_PART_OF)
+        set(target ${arg_PART_OF})
+        if(NOT TARGET ${target})
+            add_library(${target} STATIC)
+        endif()
+        add_library(${name} INTERFACE)
+        target_link_libraries(${name} INTERFACE ${target})
+    else()
+        add_library(${name} STATIC)
+    endif()
+    target_sources(${target} PRIVATE ${arg_SOURCES})
+    target_include_directories(${target} PUBLIC "${CMAKE_SOURCE_DIR}/libs")
+    target_link_libraries(${target} PUBLIC ${arg_USES})
+
+    if(IS_DIRECTORY "${CMAKE_CURRENT_SOURCE_DIR}/resources")
+        set_property(GLOBAL APPEND PROPERTY suite_resource_folders "${CMAKE_CURRENT_SOURCE_DIR}/resources")
+    endif()
+    if(arg_TESTS)
+        suite_test(${name}_test SOURCES ${arg_TESTS} USES ${name} ${arg_TEST_USES})
+    endif()
+    foreach(source IN LISTS arg_BENCHMARKS)
+        find_package(benchmark REQUIRED)
+        cmake_path(GET source STEM program)
+        add_executable(${program} EXCLUDE_FROM_ALL ${source})
+        target_link_libraries(${program} PRIVATE ${name} benchmark::benchmark_main)
+        add_dependencies(${program} resources)
+    endforeach()
+endfunction()
+
+# Declares a test program. Each test runs as a process with a home folder of its own.
+function(suite_test name)
+    cmake_parse_arguments(arg "" "" "SOURCES;USES" ${ARGN})
+    add_executable(${name} ${arg_SOURCES} "${CMAKE_SOURCE_DIR}/tests/support/main.cpp")
+    set_target_properties(${name} PROPERTIES RUNTIME_OUTPUT_DIRECTORY "${CMAKE_BINARY_DIR}/bin/tests")
+    target_include_directories(${name} PRIVATE "${CMAKE_SOURCE_DIR}/tests" "${CMAKE_SOURCE_DIR}/libs")
+    target_compile_definitions(${name} PRIVATE TESTDATA="${CMAKE_CURRENT_SOURCE_DIR}/testdata/")
+    target_link_libraries(${name} PRIVATE ${arg_USES} GTest::gmock GTest::gtest)
+    add_dependencies(${name} resources)
+    gtest_discover_tests(${name} DISCOVERY_MODE PRE_TEST PROPERTIES TIMEOUT 120)
+endfunction()
+
+include(GoogleTest)
+add_custom_target(resources)
+
+# Gathers the resource folders of all libraries into one beside the programs. Called once, last.
+function(suite_resources)
+    get_property(folders GLOBAL PROPERTY suite_resource_folders)
+    set(gathered "${CMAKE_RUNTIME_OUTPUT_DIRECTORY}/resources")
+    set(files)
+    set(copies)
+    foreach(folder IN LISTS folders)
+        file(GLOB_RECURSE found CONFIGURE_DEPENDS "${folder}/*")
+        list(APPEND files ${found})
+        list(APPEND copies COMMAND ${CMAKE_COMMAND} -E copy_directory "${folder}" "${gathered}")
+    endforeach()
+    add_custom_command(
+        OUTPUT "${CMAKE_BINARY_DIR}/resources.stamp"
+        COMMAND ${CMAKE_COMMAND} -E rm -rf "${gathered}"
+        ${copies}
+        COMMAND ${CMAKE_COMMAND} -E touch "${CMAKE_BINARY_DIR}/resources.stamp"
+        DEPENDS ${files}
+        COMMENT "Gathering resources")
+    add_custom_target(gather_resources ALL DEPENDS "${CMAKE_BINARY_DIR}/resources.stamp")
+    add_dependencies(resources gather_resources)
+endfunction()

@@ -1,0 +1,11 @@
+# Declares a program of the suite, built into the folder `bin` of the build.
+function(suite_program name)
+    cmake_parse_arguments(arg "" "" "SOURCES;USES;TESTS" ${ARGN})
+    add_executable(${name} ${arg_SOURCES})
+    target_include_directories(${name} PRIVATE "${CMAKE_SOURCE_DIR}/apps" "${CMAKE_SOURCE_DIR}/libs")
+    target_link_libraries(${name} PRIVATE ${arg_USES})
+    add_dependencies(${name} resources)
+    if(IS_DIRECTORY "${CMAKE_CURRENT_SOURCE_DIR}/resources")
+        set_property(GLOBAL APPEND PROPERTY suite_resource_folders "${CMAKE_CURRENT_SOURCE_DIR}/resources")
+    endif()
+endfunction()

@@ -1,0 +1,45 @@
+#pragma once
+
+#include <vector>
+
+#include "GLO/smart_ptr.h"
+
+namespace win {
+
+// Something that one thread tells another: `Set` signals, a successful wait takes the signal away.
+// At most 32 events exist at once; copies are the same event.
+//
+// Time-outs: above 0 milliseconds, below 0 microseconds, 0 does not wait, the largest int waits for
+// ever.
+class Event_t {
+public:
+    // Events are always made unsignalled and without a name, and waits always reset them. Asking
+    // for anything else logs a warning.
+    Event_t(int securityAttributes, signed char manualReset, signed char initialState, char* name);
+
+    void Set() const;
+    void SetBits(unsigned int bits) const;
+    void Reset();
+    // Waits for any of the bits; gives those that were set, 0 when the time is over.
+    unsigned int Wait(unsigned int bits, int timeOut) const;
+    // Always false, and leaves the event alone: only other programs of the maker wait here.
+    bool IsSignaled(int timeOut) const;
+
+    // Waits until one of the events is signalled; true for each that was. Ends the process for an
+    // empty list.
+    static std::vector<bool> WaitForMultiple(const std::vector<const Event_t*>& events,
+                                             int timeOut);
+
+    unsigned int Bit() const;
+
+private:
+    class EventHandle_t : public glo::RefCounter_t {
+    public:
+        EventHandle_t();
+        ~EventHandle_t() override;
+        const unsigned int mBit;
+    };
+    glo::SmartPtr_t<EventHandle_t> mHandle;
+};
+
+}  // namespace win

@@ -1,0 +1,110 @@
+#pragma once
+
+#include <pthread.h>
+
+#include <boost/thread/shared_mutex.hpp>
+
+// Locks. All but the read-write mutex may be taken again by the thread that holds them, and must
+// then be given back as often.
+namespace win {
+
+class Mutex_t {
+public:
+    Mutex_t();
+    ~Mutex_t();  // waits until no thread holds it
+    Mutex_t(const Mutex_t&) = delete;
+    Mutex_t& operator=(const Mutex_t&) = delete;
+
+    bool Lock();  // false when the system refuses
+    void Unlock();
+
+private:
+    pthread_mutex_t mMutex;
+};
+
+class SmartMutex_t {
+public:
+    explicit SmartMutex_t(Mutex_t& mutex);
+    ~SmartMutex_t() { mMutex->Unlock(); }
+    SmartMutex_t(const SmartMutex_t&) = delete;
+    SmartMutex_t& operator=(const SmartMutex_t&) = delete;
+
+private:
+    Mutex_t* mMutex;
+};
+
+class CriticalSection_t {
+public:
+    CriticalSection_t() = default;
+    virtual ~CriticalSection_t() = default;
+    CriticalSection_t(const CriticalSection_t&) = delete;
+    CriticalSection_t& operator=(const CriticalSection_t&) = delete;
+
+    virtual void Enter();
+    virtual void Leave();
+
+private:
+    Mutex_t mMutex;
+};
+
+class DummyCriticalSection_t : public CriticalSection_t {
+public:
+    void Enter() override {}
+    void Leave() override {}
+};
+
+class SmartCriticalSection_t {
+public:
+    explicit SmartCriticalSection_t(CriticalSection_t& section) : mSection(&section) {
+        mSection->Enter();
+    }
+    ~SmartCriticalSection_t();
+    SmartCriticalSection_t(const SmartCriticalSection_t&) = delete;
+    SmartCriticalSection_t& operator=(const SmartCriticalSection_t&) = delete;
+
+private:
+    CriticalSection_t* mSection;
+};
+
+// Many readers or one writer. While a writer waits, new readers wait too.
+class ReadWriteMutex_t {
+public:
+    void AcquireRead() { mMutex.lock_shared(); }
+    void ReleaseRead() { mMutex.unlock_shared(); }
+    void AcquireWrite() { mMutex.lock(); }
+    void ReleaseWrite() { mMutex.unlock(); }
+    bool TryAcquireRead() { return mMutex.try_lock_shared(); }
+    bool TryAcquireWrite() { return mMutex.try_lock(); }
+
+private:
+    boost::shared_mutex mMutex;
+};
+
+class SmartReadWriteMutex_t {
+public:
+    enum Mode_t : int { Reading = 0, Writing = 1 };
+
+    SmartReadWriteMutex_t(ReadWriteMutex_t& mutex, Mode_t mode);
+    ~SmartReadWriteMutex_t();
+    SmartReadWriteMutex_t(const SmartReadWriteMutex_t&) = delete;
+    SmartReadWriteMutex_t& operator=(const SmartReadWriteMutex_t&) = delete;
+
+    // From reading to writing. Not in one step: another writer may come in between, so look again
+    // at what was read before.
+    void Promote();
+
+private:
+    static constexpr int cNotHeld = 2;
+    ReadWriteMutex_t* mMutex;
+    int mMode;
+};
+
+}  // namespace win
+
+namespace glo {
+
+// Taken by whoever makes a singleton. It does nothing: the language makes function-local statics
+// once, also when several threads come first.
+win::CriticalSection_t& SingletonCriticalSection();
+
+}  // namespace glo

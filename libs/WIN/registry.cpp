@@ -1,0 +1,178 @@
+#include "WIN/registry.h"
+
+#include "WIN/debug_server.h"
+#include "base/metadata.h"
+
+namespace win {
+
+namespace {
+
+std::wstring Child(const std::wstring& path, const std::wstring& name) {
+    return path + L"\\" + name;
+}
+
+// A byte that is no truth value is removed. What is of another kind is left: somebody put it there.
+void RemoveImpossible(const RegKey_t& key, RegValue_t<bool>& value) {
+    const int size = RegistryUtils::GetRegistryValue(key.Root(), key.Path().c_str(),
+                                                     value.Name().c_str(), nullptr, 0);
+    if (size == 1 && !value.HasValue()) {
+        value.SetToDefault();
+    }
+}
+
+}  // namespace
+
+RegKey_t::RegKey_t(const RegKey_t& parent, const std::wstring& name)
+    : mRoot(parent.mRoot), mPath(name.empty() ? parent.mPath : Child(parent.mPath, name)) {}
+
+RegKey_t::RegKey_t(const RegKey_t& parent, unsigned int index)
+    : mRoot(parent.mRoot), mPath(Child(parent.mPath, parent.SubKeyName(index))) {}
+
+bool RegKey_t::ValueExists(const std::wstring& name) const {
+    return RegistryUtils::KeyExists(mRoot, mPath.c_str(), name.c_str());
+}
+
+bool RegKey_t::SubKeyExists(const std::wstring& name) const {
+    return RegistryUtils::PathExists(mRoot, Child(mPath, name).c_str());
+}
+
+int RegKey_t::ValueCount() const {
+    return RegistryUtils::ValueCount(mRoot, mPath.c_str());
+}
+
+int RegKey_t::SubKeyCount() const {
+    return RegistryUtils::SubKeyCount(mRoot, mPath.c_str());
+}
+
+std::wstring RegKey_t::ValueName(unsigned int index) const {
+    TXString name;
+    if (!RegistryUtils::ValueName(mRoot, mPath.c_str(), static_cast<int>(index), name)) {
+        throw RegException_t(__FILE__, __LINE__, mPath);
+    }
+    return name.GetAsWide();
+}
+
+std::wstring RegKey_t::SubKeyName(unsigned int index) const {
+    TXString name;
+    if (!RegistryUtils::SubKeyName(mRoot, mPath.c_str(), static_cast<int>(index), name)) {
+        throw RegException_t(__FILE__, __LINE__, mPath);
+    }
+    return name.GetAsWide();
+}
+
+void RegKey_t::GetBinaryValue(const std::wstring& name, void* buffer, unsigned int size) const {
+    const int found = RegistryUtils::GetRegistryValue(mRoot, mPath.c_str(), name.c_str(), buffer,
+                                                      static_cast<int>(size));
+    if (found == 0) {
+        throw RegError_t(__FILE__, __LINE__, name, size);
+    }
+}
+
+void RegKey_t::SetBinaryValue(const std::wstring& name, const void* bytes, unsigned int size) {
+    RegistryUtils::SetRegistryValue(mRoot, mPath.c_str(), name.c_str(), bytes,
+                                    static_cast<int>(size));
+}
+
+void RegKey_t::Delete(const std::wstring& name) {
+    RegistryUtils::RemoveRegistryKeyAndValue(mRoot, mPath.c_str(), name.c_str());
+}
+
+void RegKey_t::DeleteSubKey(const std::wstring& name) {
+    RegistryUtils::RemoveTerminlNodeOfPath(mRoot, Child(mPath, name).c_str());
+}
+
+void RegKey_t::DeleteSubKey(unsigned int index) {
+    DeleteSubKey(SubKeyName(index));
+}
+
+const RegKey_t& CurrentUserKey() {
+    static const auto& key = *new RegKey_t(1, L"HKEY_CURRENT_USER");
+    return key;
+}
+
+const RegKey_t& LocalMachineKey() {
+    static const auto& key = *new RegKey_t(2, L"HKEY_LOCAL_MACHINE");
+    return key;
+}
+
+const RegKey_t& BrelkoCurrentUserKey() {
+    static const auto& key = *new RegKey_t(CurrentUserKey().Root(), L"Software\\Brelko");
+    return key;
+}
+
+const RegKey_t& BrelkoLocalMachineKey() {
+    static const auto& key = *new RegKey_t(LocalMachineKey(), L"Software\\Brelko");
+    return key;
+}
+
+const RegKey_t& SettingsKey() {
+    static const auto& key = *new RegKey_t(BrelkoCurrentUserKey(), L"Settings");
+    return key;
+}
+
+const RegKey_t& DataKey() {
+    static const auto& key = *new RegKey_t(BrelkoCurrentUserKey(), L"Data");
+    return key;
+}
+
+const RegKey_t& SharedSettingsKey() {
+    static const auto& key = *new RegKey_t(BrelkoCurrentUserKey(), L"SharedSettings");
+    return key;
+}
+
+const RegKey_t& CommonCurrentUserKey() {
+    static const auto& key = *new RegKey_t(BrelkoCurrentUserKey(), L"Common");
+    return key;
+}
+
+bool BrelkoCurrentUserKeyExists() {
+    return RegistryUtils::PathExists(1, BrelkoCurrentUserKey().Path().c_str());
+}
+
+bool BrelkoLocalMachineKeyExists() {
+    return RegistryUtils::PathExists(2, BrelkoLocalMachineKey().Path().c_str());
+}
+
+bool AppLocalMachineKeyExists() {
+    return BrelkoLocalMachineKey().SubKeyExists(base::system::AppMetaData().internalName);
+}
+
+namespace stored {
+
+bool Read(const RegKey_t& key, const std::wstring& name, unsigned int& value) {
+    return RegistryUtils::GetRegistryValue(key.Root(), key.Path().c_str(), name.c_str(), value);
+}
+
+bool Read(const RegKey_t& key, const std::wstring& name, std::wstring& value) {
+    TXString text;  // stays empty for what is no text
+    RegistryUtils::GetRegistryValue(key.Root(), key.Path().c_str(), name.c_str(), text);
+    value = text.GetAsWide();
+    return true;
+}
+
+void Write(RegKey_t& key, const std::wstring& name, const std::wstring& value) {
+    RegistryUtils::SetRegistryValue(key.Root(), key.Path().c_str(), name.c_str(), TXString(value));
+}
+
+}  // namespace stored
+
+Registry_t::Registry_t(const RegKey_t& key)
+    : mUseLocalTime(key, L"UseLocalTime", true),
+      mUserUtcOffset(key, L"UserUtcOffset", glo::TimeSpan_t(0)),
+      mUserTimeZoneId(key, L"UserTimeZoneId"),
+      // These must never keep the debug log, and with it every exception, from being made.
+      mShowDebug(key, L"ShowDebug", {}, Unreadable_t::CountsAsMissing),
+      mShowUsbDebug(key, L"ShowUsbDebug", {}, Unreadable_t::CountsAsMissing) {
+    RemoveImpossible(key, mShowDebug);
+    RemoveImpossible(key, mShowUsbDebug);
+}
+
+Registry_t& Registry() {
+    static Registry_t& registry = []() -> Registry_t& {
+        const DebugServerStart_t starting;
+        return *new Registry_t(SettingsKey());
+    }();
+    return registry;
+}
+
+}  // namespace win

@@ -1,0 +1,114 @@
+#pragma once
+
+#include "WIN/lock.h"
+#include "WIN/timer.h"
+#include "WIN/tx_string.h"
+#include "plat/value.h"
+
+// The settings of all libraries: one tree of keys (dictionaries) and values (texts and byte
+// blocks), held in memory, loaded once from the program's defaults and written back shortly after a
+// change.
+//
+// Paths of keys join names by "\" or "/". The numbers of the two roots, 1 for the current user and
+// 2 for the local machine, address the same tree. Names are told apart by case.
+namespace win {
+
+class MacRegistryStore_t : public CallbackTimer_t, public TimerEventIntf_t {
+public:
+    MacRegistryStore_t();
+
+    // Asks for a write: one follows, when the main loop runs, however often it was asked for.
+    void Save();
+    // Writes now. Reports a failure to the log.
+    void Synchronize() const;
+    // Writes what was asked for and is not written yet. For the end of the program.
+    void Flush();
+    void HandleTimeout() override;
+
+    // Whoever uses the tree holds the lock.
+    CriticalSection_t& Lock() const { return mLock; }
+    plat::Value::Dictionary& Root() { return mRoot; }
+
+private:
+    mutable CriticalSection_t mLock;
+    plat::Value::Dictionary mRoot;
+    bool mIsChanged = false;
+};
+
+MacRegistryStore_t& MacRegistryStore();
+
+}  // namespace win
+
+// Reads and writes the entries of one key at a time. Lives for one operation or a few: other
+// threads wait for it.
+class CRegistry {
+public:
+    explicit CRegistry(int root);
+    ~CRegistry();
+    CRegistry(const CRegistry&) = delete;
+    CRegistry& operator=(const CRegistry&) = delete;
+
+    // False, with no key open, when the path does not exist or leads through a value.
+    bool OpenKeyPath(const TXString& path, bool create);
+    void CloseKeyPath() { mKey = nullptr; }
+
+    bool Read(const TXString& name, TXString& text) const;
+    bool Read(const TXString& name, int& number) const;
+    // Gives the stored length, -1 when there is no such entry and 0 when it is no byte block. The
+    // bytes are copied only when they fit.
+    int Read(const TXString& name, void* buffer, int size) const;
+
+    bool Write(const TXString& name, const TXString& text);
+    bool Write(const TXString& name, int number);
+    bool Write(const TXString& name, const void* bytes, int size);
+
+    bool Remove(const TXString& name);  // a value, or a key with all that it holds
+    bool RemoveTerminalNodeOfPath(const TXString& path);
+
+    int ValueCount() const { return Count(false); }
+    int SubKeyCount() const { return Count(true); }
+    bool ValueName(int index, TXString& name) const { return Name(false, index, name); }
+    bool SubKeyName(int index, TXString& name) const { return Name(true, index, name); }
+
+private:
+    bool RecursivePathOpener(plat::Value::Dictionary& key, const TXString& path, bool create);
+    const plat::Value* Find(const TXString& name) const;
+    bool Store(const TXString& name, plat::Value value);
+    int Count(bool keys) const;
+    bool Name(bool keys, int index, TXString& name) const;
+
+    win::SmartCriticalSection_t mLock;
+    int mRoot;
+    plat::Value::Dictionary* mKey = nullptr;
+    bool mIsModified = false;
+};
+
+// One call for one operation: opens the key, does its work, and asks for a save when it changed
+// anything. Reading leaves its target alone when there is nothing of that kind.
+namespace RegistryUtils {
+
+bool PathExists(int root, const wchar_t* path);
+bool KeyExists(int root, const wchar_t* path, const wchar_t* name);
+
+int GetRegistryValue(int root, const wchar_t* path, const wchar_t* name, void* buffer, int size);
+bool GetRegistryValue(int root, const wchar_t* path, const wchar_t* name, TXString& text);
+bool GetRegistryValue(int root, const wchar_t* path, const wchar_t* name, std::string& text);
+bool GetRegistryValue(int root, const wchar_t* path, const wchar_t* name, bool& value);
+bool GetRegistryValue(int root, const wchar_t* path, const wchar_t* name, int& value);
+bool GetRegistryValue(int root, const wchar_t* path, const wchar_t* name, unsigned int& value);
+
+void SetRegistryValue(int root, const wchar_t* path, const wchar_t* name, const TXString& text);
+void SetRegistryValue(int root, const wchar_t* path, const wchar_t* name, const std::string& text);
+void SetRegistryValue(int root, const wchar_t* path, const wchar_t* name, unsigned int value);
+void SetRegistryValue(int root, const wchar_t* path, const wchar_t* name, const void* bytes,
+                      int size);
+
+void RemoveRegistryKeyAndValue(int root, const wchar_t* path, const wchar_t* name);
+bool RemoveTerminlNodeOfPath(int root, const wchar_t* path);
+
+int ValueCount(int root, const wchar_t* path);
+int SubKeyCount(int root, const wchar_t* path);
+bool ValueName(int root, const wchar_t* path, int index, TXString& name);
+bool SubKeyName(int root, const wchar_t* path, int index, TXString& name);
+
+}  // namespace RegistryUtils

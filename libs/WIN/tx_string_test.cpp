@@ -1,0 +1,46 @@
+#include "WIN/tx_string.h"
+
+#include <gtest/gtest.h>
+
+namespace {
+
+TEST(TXString, ReadsNarrowTextAsLatin1AndWideTextWhole) {
+    EXPECT_EQ(L"\u00c3\u00a9", TXString("\xC3\xA9").GetAsWide());
+    const TXString face(L"\U0001F600");
+    EXPECT_EQ(2, face.GetLength());
+    EXPECT_EQ(L"\U0001F600", face.GetAsWide());
+    EXPECT_STREQ("\xF0\x9F\x98\x80", face.GetAsChars());
+}
+
+TEST(TXString, Searches) {
+    const TXString text("a/b/c");
+    EXPECT_EQ(1, text.Find("/"));
+    EXPECT_EQ(3, text.Find("/", 2));
+    EXPECT_EQ(3, text.ReverseFind("/"));
+    EXPECT_EQ(1, text.ReverseFind("/", 2));
+    EXPECT_EQ(0, TXString("Settings").FindNoCase("SETTINGS"));
+    EXPECT_EQ(-1, TXString("Settings").Find("SETTINGS"));
+    EXPECT_EQ(-1, TXString().Find("x"));
+    EXPECT_EQ(1, text.FindOneNotOf("a"));
+    EXPECT_EQ(3, text.ReverseFindOneOf("/b"));
+}
+
+TEST(TXString, Edits) {
+    TXString text("a\\b\\c//");
+    EXPECT_EQ(2, text.Replace("\\", "/"));
+    text.TrimRight("/");
+    EXPECT_EQ(L"a/b/c", text.GetAsWide());
+    text = TXString("///");
+    text.TrimRight("/");
+    EXPECT_TRUE(text.IsEmpty());
+    text.SetFrom(0.5);
+    EXPECT_EQ(L"0.500000", text.GetAsWide());
+    text.Format("%02000d", 7);
+    EXPECT_EQ(2000, text.GetLength());
+    char buffer[5] = {};
+    TXString("abc").FillBuffer(buffer, sizeof buffer, 2);
+    EXPECT_EQ('b', buffer[2]);
+    EXPECT_EQ(0, buffer[4]);
+}
+
+}  // namespace

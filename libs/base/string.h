@@ -1,0 +1,38 @@
+#pragma once
+
+#include <string>
+#include <string_view>
+#include <vector>
+
+// Texts. Those for users, names and paths are wide strings of whole Unicode characters; narrow ones
+// are UTF-8 unless an encoding is named.
+namespace base::string {
+
+// Throw std::range_error for anything that is no character; nothing is replaced or skipped.
+std::wstring StrToWStr(std::string_view utf8);
+std::string WStrToStr(std::wstring_view wide);
+
+// Equal in the user's language when case is ignored; accents count. Narrow texts that are no UTF-8
+// are compared byte by byte.
+bool NoCaseEqual(const std::wstring& a, const std::wstring& b);
+bool NoCaseEqual(const std::string& a, const std::string& b);
+
+// Full mappings that follow no language, so a text may grow ("ß" becomes "SS"). Narrow texts that
+// are no UTF-8 come back unchanged.
+std::wstring ToUpper(const std::wstring& text);
+std::wstring ToLower(const std::wstring& text);
+std::string ToUpper(const std::string& text);
+std::string ToLower(const std::string& text);
+
+// Fills the places "{0}", "{1}" ... of a text. What was inserted is not searched again. Logs a
+// warning that names the caller's file and line when places and replacements do not match.
+void Replace(std::wstring& text, const std::vector<std::wstring>& replacements,
+             const char* sourceFile, unsigned short line);
+void Replace(std::string& text, const std::vector<std::string>& replacements,
+             const char* sourceFile, unsigned short line);
+
+// The runs of characters that are not in the set. There are no empty pieces.
+std::vector<std::string> Split(const std::string& text, const std::string& delimiters);
+std::vector<std::wstring> Split(const std::wstring& text, const std::wstring& delimiters);
+
+}  // namespace base::string

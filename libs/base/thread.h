@@ -1,0 +1,22 @@
+#pragma once
+
+#include <functional>
+#include <string>
+
+namespace base::thread {
+
+// Hands work to the main thread and returns at once, also when called there. Tasks run in the order
+// in which they came due. An empty function does nothing.
+void RunOnMainThread(std::function<void()> function);
+void RunOnMainAfterDelay(std::function<void()> function, unsigned int seconds);
+
+bool IsOnMainThread();
+
+// The caller's call stack, a line a frame: number, file, address, function, offset.
+std::wstring StackTrace();
+
+// The name of a function or class as people write it, from the linker's; others come back
+// unchanged.
+std::string ReadableSymbol(const char* symbol);
+
+}  // namespace base::thread

@@ -1,0 +1,21 @@
+#pragma once
+
+#include <cstddef>
+#include <string>
+
+// Leaves a report when the program crashes, for its next start to find.
+namespace plat::crash {
+
+// Names the text that a report shows as what happened just before. The buffer must stay for the
+// rest of the process and always hold a zero byte.
+void SetBreadcrumbs(const char* buffer);
+
+// From now on a crash writes its signal, its stack and the breadcrumbs to a new file in the report
+// folder, and then ends the process as it would have ended without. File names begin with the
+// application's name, so that the next start can tell its own.
+void Install(const std::string& applicationName);
+
+// Where reports lie, whether or not there are any. Without a slash at the end.
+std::string ReportFolder();
+
+}  // namespace plat::crash

@@ -1,0 +1,111 @@
+#include "plat/defaults.h"
+
+#include <gtest/gtest.h>
+#include <sys/stat.h>
+
+#include <thread>
+
+#include "plat/fs.h"
+#include "plat/property_list.h"
+
+namespace {
+
+using plat::Value;
+
+std::string SettingsPath() {
+    return plat::fs::Folder(plat::fs::Place::Configuration) + "/below/settings.plist";
+}
+
+TEST(PropertyList, KeepsEveryKindOfValue) {
+    const Value value = Value::Dictionary{
+        {"list", Value::Array{true, 5, -0.1, Value::Date{1551967509}, Value::Dictionary{}}},
+        {"bytes", Value::Data{0, 255, 7}},
+        {"none", Value::Data{}},
+        {"text", " <&> \r\n\t\xF0\x9F\x98\x80"},
+    };
+    EXPECT_EQ(value, plat::ReadPropertyList(plat::WritePropertyList(value)));
+}
+
+TEST(PropertyList, LeavesOutWhatXmlCannotHold) {
+    const std::string xml =
+        plat::WritePropertyList(std::string("a\x01"
+                                            "b\xFF"
+                                            "c\xEF\xBF\xBF"
+                                            "d"));
+    EXPECT_EQ(Value("abcd"), plat::ReadPropertyList(xml));
+}
+
+TEST(PropertyList, RefusesWhatIsNone) {
+    const std::string deep = "<plist>" + std::string(200000, ' ');
+    std::string nested = "<plist>";
+    for (int i = 0; i < 5000; ++i) {
+        nested += "<array>";
+    }
+    for (const std::string& text :
+         {std::string(), std::string("<plist>"), std::string("<other/>"), std::string("<plist/>"),
+          std::string("<plist><dict><key>a</key></dict></plist>"),
+          std::string("<plist><integer>x</integer></plist>"), deep, nested}) {
+        EXPECT_EQ(std::nullopt, plat::ReadPropertyList(text)) << text.substr(0, 50);
+    }
+}
+
+TEST(Value, ConvertsAsUserDefaultsDo) {
+    EXPECT_EQ(5, Value("5").ToInteger());
+    EXPECT_EQ(0, Value("five").ToInteger());
+    EXPECT_EQ(2, Value(2.9).ToInteger());
+    EXPECT_EQ(0.5, Value(" 0.5 km").ToDouble());
+    EXPECT_EQ("5", Value(5).ToText());
+    for (const Value& yes : {Value("YES"), Value("true"), Value(3), Value(0.1), Value("01")}) {
+        EXPECT_TRUE(yes.ToBool());
+    }
+    for (const Value& no : {Value("no"), Value("0"), Value(0), Value(), Value(Value::Data{1})}) {
+        EXPECT_FALSE(no.ToBool());
+    }
+}
+
+TEST(Defaults, KeepWhatOthersStored) {
+    plat::Defaults ours(SettingsPath());
+    plat::Defaults theirs(SettingsPath());
+    EXPECT_FALSE(ours.Set("Ours", 1));
+    EXPECT_FALSE(theirs.Set("Theirs", 2));
+    EXPECT_FALSE(ours.Set("Ours", std::nullopt));
+
+    const plat::Defaults after(SettingsPath());
+    EXPECT_EQ(std::nullopt, after.Get("Ours"));
+    EXPECT_EQ(Value(2), after.Get("Theirs"));
+    plat::fs::Status status;
+    plat::fs::GetStatus(SettingsPath(), status);
+    EXPECT_EQ(0600u, status.mode);
+}
+
+TEST(Defaults, LoseNothingBetweenThreads) {
+    std::vector<std::thread> threads;
+    for (int i = 0; i < 4; ++i) {
+        threads.emplace_back([i] {
+            plat::Defaults own(SettingsPath());
+            for (int n = 0; n < 10; ++n) {
+                own.Set(std::to_string(i * 10 + n), n);
+            }
+        });
+    }
+    for (auto& thread : threads) {
+        thread.join();
+    }
+    const plat::Defaults after(SettingsPath());
+    for (int i = 0; i < 40; ++i) {
+        EXPECT_EQ(Value(i % 10), after.Get(std::to_string(i)));
+    }
+}
+
+TEST(Defaults, PutADamagedFileAside) {
+    plat::fs::CreateFolders(plat::fs::Folder(plat::fs::Place::Configuration) + "/below");
+    plat::fs::WriteFile(SettingsPath(), "<plist><dict>");
+    plat::Defaults defaults(SettingsPath());
+    EXPECT_FALSE(defaults.Set("A", 1));
+    EXPECT_EQ(Value(1), plat::Defaults(SettingsPath()).Get("A"));
+    std::string damaged;
+    EXPECT_FALSE(plat::fs::ReadFile(SettingsPath() + ".damaged", damaged));
+    EXPECT_EQ("<plist><dict>", damaged);
+}
+
+}  // namespace

@@ -1,0 +1,76 @@
+#pragma once
+
+#include <cstdint>
+#include <functional>
+#include <optional>
+#include <string>
+#include <string_view>
+#include <system_error>
+#include <vector>
+
+// Files and folders of the system. Nothing here throws for what the disk does: each function that
+// can fail returns the system's error code, false when all went well, and leaves its results alone
+// then. Paths are the system's own bytes, so that even a name that is no valid text can be copied
+// and removed; the libraries above convert.
+namespace plat::fs {
+
+enum class Kind { File, Folder, Link, Other };
+
+struct Status {
+    Kind kind = Kind::Other;
+    std::uint64_t size = 0;
+    double modified = 0;            // seconds since 1970-01-01 UTC
+    std::optional<double> created;  // where the file system keeps it
+    std::uint64_t device = 0;       // device and inode together tell files apart
+    std::uint64_t inode = 0;
+    unsigned mode = 0;  // permission bits
+};
+
+struct Space {
+    std::uint64_t available = 0;  // to this user
+    std::uint64_t total = 0;
+};
+
+// Follows links unless told otherwise.
+std::error_code GetStatus(const std::string& path, Status& status, bool followLinks = true);
+bool Exists(const std::string& path);
+bool IsFolder(const std::string& path);
+
+// The names in a folder, hidden ones included, "." and ".." not, in the system's order.
+std::error_code List(const std::string& folder, std::vector<std::string>& names);
+
+std::error_code CreateFolder(const std::string& path, unsigned mode = 0777);
+// Creates the folders on the way too; an existing folder is no error.
+std::error_code CreateFolders(const std::string& path, unsigned mode = 0777);
+
+// A file, a link (never what it points to) or an empty folder.
+std::error_code Remove(const std::string& path);
+// Whatever is there with all that it holds; links are removed, not followed.
+std::error_code RemoveAll(const std::string& path);
+
+// Neither replaces anything: an existing target is the error `file_exists`. Moving works across
+// file systems too, where it copies and then removes. Both take whole folders and keep permission
+// bits and the date of change.
+std::error_code Move(const std::string& from, const std::string& to);
+std::error_code Copy(const std::string& from, const std::string& to);
+
+// Puts a file in the place of another (or of none) in one step; both on one file system.
+std::error_code Replace(const std::string& from, const std::string& to);
+
+// Reads a whole file, refusing one above the limit with `file_too_large`.
+std::error_code ReadFile(const std::string& path, std::string& content,
+                         std::uint64_t limit = std::uint64_t{1} << 30);
+// Writes beside, waits until it is on the disk, and renames: the old file or the new, never half.
+std::error_code WriteFile(const std::string& path, std::string_view content, unsigned mode = 0666);
+// Waits until the content of a file or folder has reached its medium.
+std::error_code Sync(const std::string& path);
+
+std::error_code GetSpace(const std::string& path, Space& space);
+
+// The folders of the user's account and of the machine, absolute, without a slash at the end. Those
+// of the user may not exist yet.
+enum class Place { Home, Configuration, Cache, Data, Documents, Temporary, Program };
+// `Temporary` is a folder of this user alone. `Program` is where the running program lies.
+std::string Folder(Place place);
+
+}  // namespace plat::fs

@@ -1,0 +1,123 @@
+#include "plat/crash.h"
+
+#include <execinfo.h>
+#include <fcntl.h>
+#include <signal.h>
+#include <string.h>
+#include <time.h>
+#include <unistd.h>
+
+#include <atomic>
+#include <iterator>
+
+#include "plat/fs.h"
+
+// The handler runs in a process that is broken in an unknown way. It calls only what is allowed in
+// a signal handler, takes no lock, asks for no memory, and everything it needs was prepared before.
+namespace plat::crash {
+
+namespace {
+
+struct Signal {
+    int number;
+    const char* name;
+};
+constexpr Signal cSignals[] = {{SIGSEGV, "SIGSEGV"}, {SIGBUS, "SIGBUS"},   {SIGILL, "SIGILL"},
+                               {SIGFPE, "SIGFPE"},   {SIGABRT, "SIGABRT"}, {SIGTRAP, "SIGTRAP"},
+                               {SIGSYS, "SIGSYS"}};
+
+std::atomic<const char*> gBreadcrumbs = nullptr;
+char gPathStart[4096];  // folder, application name and "_"
+char gStack[1 << 16];   // the handler's own: the crash may be an overflow of the thread's
+
+void Write(int file, const char* text) {
+    (void)!write(file, text, strlen(text));
+}
+
+char* AppendNumber(char* end, unsigned long number) {
+    char digits[24];
+    int count = 0;
+    do {
+        digits[count++] = static_cast<char>('0' + number % 10);
+        number /= 10;
+    } while (number != 0);
+    while (count > 0) {
+        *end++ = digits[--count];
+    }
+    *end = '\0';
+    return end;
+}
+
+int CreateReport() {
+    char path[sizeof gPathStart + 64];
+    strcpy(path, gPathStart);
+    char* end = AppendNumber(path + strlen(path), static_cast<unsigned long>(time(nullptr)));
+    *end++ = '_';
+    end = AppendNumber(end, static_cast<unsigned long>(getpid()));
+    strcpy(end, ".crash");
+    return open(path, O_WRONLY | O_CREAT | O_EXCL | O_CLOEXEC, 0600);
+}
+
+void WriteReport(int file, int signal) {
+    Write(file, "Crashed by signal ");
+    for (const Signal& known : cSignals) {
+        if (known.number == signal) {
+            Write(file, known.name);
+        }
+    }
+    Write(file, "\n\nJust before:");
+    if (const char* breadcrumbs = gBreadcrumbs; breadcrumbs != nullptr) {
+        Write(file, breadcrumbs);
+    }
+    Write(file, "\n\nStack:\n");
+    void* frames[128];
+    backtrace_symbols_fd(frames, backtrace(frames, std::size(frames)), file);
+}
+
+void Handle(int signal) {
+    static std::atomic_flag isReporting = ATOMIC_FLAG_INIT;
+    if (!isReporting.test_and_set()) {
+        const int file = CreateReport();
+        if (file >= 0) {
+            WriteReport(file, signal);
+            close(file);
+        }
+    }
+    raise(signal);  // the system's own handling is back in force, and ends the process
+}
+
+}  // namespace
+
+void SetBreadcrumbs(const char* buffer) {
+    gBreadcrumbs = buffer;
+}
+
+void Install(const std::string& applicationName) {
+    const std::string folder = ReportFolder();
+    fs::CreateFolders(folder, 0700);
+    const std::string start = folder + "/" + applicationName + "_";
+    if (start.size() >= sizeof gPathStart) {
+        return;
+    }
+    strcpy(gPathStart, start.c_str());
+
+    void* frame;
+    backtrace(&frame, 1);  // loads what it needs now, not in the handler
+
+    stack_t stack{};
+    stack.ss_sp = gStack;
+    stack.ss_size = sizeof gStack;
+    sigaltstack(&stack, nullptr);
+    struct sigaction action {};
+    action.sa_handler = Handle;
+    action.sa_flags = static_cast<int>(SA_ONSTACK | SA_RESETHAND);
+    for (const Signal& signal : cSignals) {
+        sigaction(signal.number, &action, nullptr);
+    }
+}
+
+std::string ReportFolder() {
+    return fs::Folder(fs::Place::Data) + "/Brelko/CrashReports";
+}
+
+}  // namespace plat::crash

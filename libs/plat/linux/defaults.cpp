@@ -1,0 +1,105 @@
+#include "plat/defaults.h"
+
+#include <fcntl.h>
+#include <sys/file.h>
+#include <unistd.h>
+
+#include "plat/bundle.h"
+#include "plat/fs.h"
+#include "plat/property_list.h"
+
+namespace plat {
+
+namespace {
+
+std::string ParentFolder(const std::string& path) {
+    return path.substr(0, path.find_last_of('/'));
+}
+
+// Keeps other processes from changing settings in the same folder at the same time.
+class FolderLock {
+public:
+    explicit FolderLock(const std::string& folder)
+        : mDescriptor(open(folder.c_str(), O_RDONLY | O_DIRECTORY | O_CLOEXEC)) {
+        if (mDescriptor >= 0) {
+            flock(mDescriptor, LOCK_EX);  // a file system without locks is used without
+        }
+    }
+    ~FolderLock() {
+        if (mDescriptor >= 0) {
+            close(mDescriptor);
+        }
+    }
+    FolderLock(const FolderLock&) = delete;
+    FolderLock& operator=(const FolderLock&) = delete;
+
+private:
+    int mDescriptor;
+};
+
+// A missing file holds no entries. One that is no property list does neither, but is kept aside,
+// since the next write would end whatever can still be saved of it.
+std::error_code ReadEntries(const std::string& path, Value::Dictionary& entries) {
+    std::string content;
+    if (const auto error = fs::ReadFile(path, content)) {
+        return error == std::errc::no_such_file_or_directory ? std::error_code() : error;
+    }
+    auto list = ReadPropertyList(content);
+    if (list && list->As<Value::Dictionary>() != nullptr) {
+        entries = std::move(*list->As<Value::Dictionary>());
+        return {};
+    }
+    return content.empty() ? std::error_code() : fs::Replace(path, path + ".damaged");
+}
+
+}  // namespace
+
+Defaults& Defaults::Standard() {
+    static auto& defaults = *new Defaults(fs::Folder(fs::Place::Configuration) + "/" +
+                                          Bundle::Main().Identifier() + ".plist");
+    return defaults;
+}
+
+Defaults::Defaults(std::string path) : mPath(std::move(path)) {
+    std::string content;
+    if (!fs::ReadFile(mPath, content)) {
+        auto list = ReadPropertyList(content);
+        if (list && list->As<Value::Dictionary>() != nullptr) {
+            mEntries = std::move(*list->As<Value::Dictionary>());
+        }
+    }
+}
+
+std::optional<Value> Defaults::Get(const std::string& name) const {
+    const std::scoped_lock lock(mMutex);
+    const auto entry = mEntries.find(name);
+    return entry == mEntries.end() ? std::nullopt : std::optional(entry->second);
+}
+
+std::error_code Defaults::Set(const std::string& name, std::optional<Value> value) {
+    const auto change = [&](Value::Dictionary& entries) {
+        if (value) {
+            entries[name] = *value;
+        } else {
+            entries.erase(name);
+        }
+    };
+    const std::scoped_lock lock(mMutex);
+    change(mEntries);
+    if (const auto error = fs::CreateFolders(ParentFolder(mPath), 0700)) {
+        return error;
+    }
+    const FolderLock others(ParentFolder(mPath));
+    Value::Dictionary entries;
+    if (const auto error = ReadEntries(mPath, entries)) {
+        return error;
+    }
+    change(entries);
+    if (const auto error = fs::WriteFile(mPath, WritePropertyList(entries), 0600)) {
+        return error;
+    }
+    mEntries = std::move(entries);
+    return {};
+}
+
+}  // namespace plat

@@ -1,0 +1,432 @@
+#include "plat/fs.h"
+
+#include <dirent.h>
+#include <fcntl.h>
+#include <linux/fs.h>
+#include <pwd.h>
+#include <stdlib.h>
+#include <sys/ioctl.h>
+#include <sys/stat.h>
+#include <sys/statvfs.h>
+#include <unistd.h>
+
+#include <algorithm>
+#include <cerrno>
+#include <cstdio>
+#include <filesystem>
+#include <memory>
+#include <utility>
+
+namespace plat::fs {
+
+namespace {
+
+std::error_code LastError() {
+    return {errno, std::generic_category()};
+}
+
+std::error_code Result(int result) {
+    return result < 0 ? LastError() : std::error_code();
+}
+
+// An open descriptor. Whoever writes closes it by hand, to learn whether the last bytes arrived.
+class Descriptor {
+public:
+    Descriptor(const std::string& path, int flags, unsigned mode = 0)
+        : mDescriptor(open(path.c_str(), flags | O_CLOEXEC, mode)) {}
+    ~Descriptor() { Close(); }
+    Descriptor(const Descriptor&) = delete;
+    Descriptor& operator=(const Descriptor&) = delete;
+
+    explicit operator bool() const { return mDescriptor >= 0; }
+    int Get() const { return mDescriptor; }
+    std::error_code Close() {
+        const int descriptor = std::exchange(mDescriptor, -1);
+        return descriptor < 0 ? std::error_code() : Result(close(descriptor));
+    }
+
+private:
+    int mDescriptor;
+};
+
+std::error_code WriteAll(int descriptor, std::string_view content) {
+    while (!content.empty()) {
+        const ssize_t written = write(descriptor, content.data(), content.size());
+        if (written < 0 && errno != EINTR) {
+            return LastError();
+        }
+        content.remove_prefix(std::max<ssize_t>(written, 0));
+    }
+    return {};
+}
+
+std::error_code CopyContent(int from, int to) {
+    if (ioctl(to, FICLONE, from) == 0) {  // shares the blocks where the file system can
+        return {};
+    }
+    constexpr std::size_t cBlock = std::size_t{1} << 20;
+    for (ssize_t count = 1; count != 0;) {
+        count = copy_file_range(from, nullptr, to, nullptr, cBlock * 128, 0);
+        if (count < 0 && errno != EINTR) {
+            break;  // not between these file systems: by hand, from where it stopped
+        }
+        if (count == 0) {
+            return {};
+        }
+    }
+    const auto buffer = std::make_unique<char[]>(cBlock);
+    for (;;) {
+        const ssize_t count = read(from, buffer.get(), cBlock);
+        if (count == 0) {
+            return {};
+        }
+        if (count < 0) {
+            if (errno == EINTR) {
+                continue;
+            }
+            return LastError();
+        }
+        if (const auto error = WriteAll(to, {buffer.get(), static_cast<std::size_t>(count)})) {
+            return error;
+        }
+    }
+}
+
+// Permission bits and date of change. Some file systems keep neither; that fails no copy.
+void CopyAttributes(const struct stat& from, int to) {
+    const timespec times[] = {from.st_atim, from.st_mtim};
+    (void)fchmod(to, from.st_mode & 07777);
+    (void)futimens(to, times);
+}
+
+std::error_code CopyFile(const std::string& from, const struct stat& status,
+                         const std::string& to) {
+    const Descriptor source(from, O_RDONLY);
+    if (!source) {
+        return LastError();
+    }
+    Descriptor target(to, O_WRONLY | O_CREAT | O_EXCL, 0600);
+    if (!target) {
+        return LastError();
+    }
+    auto error = CopyContent(source.Get(), target.Get());
+    if (!error) {
+        CopyAttributes(status, target.Get());
+        error = Result(fsync(target.Get()));
+    }
+    const auto closed = target.Close();
+    error = error ? error : closed;
+    if (error) {
+        unlink(to.c_str());
+    }
+    return error;
+}
+
+std::error_code CopyLink(const std::string& from, const std::string& to) {
+    std::error_code error;
+    std::filesystem::copy_symlink(from, to, error);
+    return error;
+}
+
+std::error_code CopyTree(const std::string& from, const std::string& to);
+
+std::error_code CopyFolder(const std::string& from, const struct stat& status,
+                           const std::string& to) {
+    std::vector<std::string> names;
+    if (const auto error = List(from, names)) {
+        return error;
+    }
+    if (mkdir(to.c_str(), 0700) < 0) {
+        return LastError();
+    }
+    for (const std::string& name : names) {
+        if (const auto error = CopyTree(from + "/" + name, to + "/" + name)) {
+            return error;
+        }
+    }
+    const Descriptor folder(to, O_RDONLY | O_DIRECTORY);
+    if (folder) {
+        CopyAttributes(status, folder.Get());
+    }
+    return {};
+}
+
+std::error_code CopyTree(const std::string& from, const std::string& to) {
+    struct stat status;
+    if (lstat(from.c_str(), &status) < 0) {
+        return LastError();
+    }
+    switch (status.st_mode & S_IFMT) {
+        case S_IFREG:
+            return CopyFile(from, status, to);
+        case S_IFLNK:
+            return CopyLink(from, to);
+        case S_IFDIR:
+            return CopyFolder(from, status, to);
+        default:
+            return make_error_code(std::errc::operation_not_supported);
+    }
+}
+
+bool ExistsAtAll(const std::string& path) {  // a link to nothing too
+    struct stat status;
+    return lstat(path.c_str(), &status) == 0;
+}
+
+std::string WithoutTrailingSlash(std::string path) {
+    while (path.size() > 1 && path.ends_with('/')) {
+        path.pop_back();
+    }
+    return path;
+}
+
+std::string FromEnvironment(const char* name, const std::string& otherwise) {
+    const char* value = getenv(name);
+    return value != nullptr && *value == '/' ? WithoutTrailingSlash(value) : otherwise;
+}
+
+std::string HomeFolder() {
+    const passwd* account = getpwuid(getuid());
+    return FromEnvironment("HOME", account == nullptr ? "/" : account->pw_dir);
+}
+
+// The desktop keeps the names of the user's folders as lines like XDG_DOCUMENTS_DIR="$HOME/Papers".
+std::string DocumentsFolder() {
+    const std::string home = HomeFolder();
+    std::string lines;
+    ReadFile(Folder(Place::Configuration) + "/user-dirs.dirs", lines);
+    constexpr std::string_view cName = "XDG_DOCUMENTS_DIR=\"";
+    const auto start = ("\n" + lines).find("\n" + std::string(cName));
+    if (start == std::string::npos) {
+        return home + "/Documents";
+    }
+    std::string value = lines.substr(start + cName.size());
+    value = value.substr(0, value.find('"'));
+    if (value.starts_with("$HOME/")) {
+        value = home + value.substr(5);
+    }
+    return value.starts_with('/') ? WithoutTrailingSlash(value) : home + "/Documents";
+}
+
+// The system's folder for temporary files is open to everybody, and ours must not be: others could
+// put links in the place of files that we are about to write.
+std::string TemporaryFolder() {
+    const std::string shared = FromEnvironment("TMPDIR", "/tmp");
+    std::string own = shared + "/brelko-" + std::to_string(getuid());
+    mkdir(own.c_str(), 0700);
+    struct stat status;
+    if (lstat(own.c_str(), &status) == 0 && S_ISDIR(status.st_mode) && status.st_uid == getuid() &&
+        (status.st_mode & 077) == 0) {
+        return own;
+    }
+    own += "-XXXXXX";
+    return mkdtemp(own.data()) == nullptr ? shared : own;
+}
+
+std::string ProgramFolder() {
+    std::error_code error;
+    const auto program = std::filesystem::read_symlink("/proc/self/exe", error);
+    return error ? "/" : program.parent_path().string();
+}
+
+}  // namespace
+
+std::error_code GetStatus(const std::string& path, Status& status, bool followLinks) {
+    struct statx found;
+    if (statx(AT_FDCWD, path.c_str(), followLinks ? 0 : AT_SYMLINK_NOFOLLOW,
+              STATX_BASIC_STATS | STATX_BTIME, &found) < 0) {
+        return LastError();
+    }
+    const auto seconds = [](const statx_timestamp& time) {
+        return time.tv_sec + time.tv_nsec * 1e-9;
+    };
+    status.kind = S_ISREG(found.stx_mode)   ? Kind::File
+                  : S_ISDIR(found.stx_mode) ? Kind::Folder
+                  : S_ISLNK(found.stx_mode) ? Kind::Link
+                                            : Kind::Other;
+    status.size = found.stx_size;
+    status.modified = seconds(found.stx_mtime);
+    status.created =
+        found.stx_mask & STATX_BTIME ? std::optional(seconds(found.stx_btime)) : std::nullopt;
+    status.device = (std::uint64_t{found.stx_dev_major} << 32) | found.stx_dev_minor;
+    status.inode = found.stx_ino;
+    status.mode = found.stx_mode & 07777;
+    return {};
+}
+
+bool Exists(const std::string& path) {
+    Status status;
+    return !GetStatus(path, status);
+}
+
+bool IsFolder(const std::string& path) {
+    Status status;
+    return !GetStatus(path, status) && status.kind == Kind::Folder;
+}
+
+std::error_code List(const std::string& folder, std::vector<std::string>& names) {
+    const std::unique_ptr<DIR, int (*)(DIR*)> open(opendir(folder.c_str()), closedir);
+    if (!open) {
+        return LastError();
+    }
+    std::vector<std::string> found;
+    errno = 0;
+    while (const dirent* entry = readdir(open.get())) {
+        const std::string_view name = entry->d_name;
+        if (name != "." && name != "..") {
+            found.emplace_back(name);
+        }
+        errno = 0;
+    }
+    if (errno != 0) {
+        return LastError();
+    }
+    names = std::move(found);
+    return {};
+}
+
+std::error_code CreateFolder(const std::string& path, unsigned mode) {
+    return Result(mkdir(path.c_str(), mode));
+}
+
+std::error_code CreateFolders(const std::string& path, unsigned mode) {
+    for (std::size_t end = 0; end != path.npos;) {
+        end = path.find('/', end + 1);
+        const std::string part = path.substr(0, end);
+        if (mkdir(part.c_str(), mode) < 0 && !IsFolder(part)) {
+            return LastError();
+        }
+    }
+    return {};
+}
+
+std::error_code Remove(const std::string& path) {
+    return Result(remove(path.c_str()));
+}
+
+std::error_code RemoveAll(const std::string& path) {
+    if (!ExistsAtAll(path)) {
+        return LastError();
+    }
+    std::error_code error;
+    std::filesystem::remove_all(WithoutTrailingSlash(path), error);
+    return error;
+}
+
+std::error_code Move(const std::string& from, const std::string& to) {
+    if (renameat2(AT_FDCWD, from.c_str(), AT_FDCWD, to.c_str(), RENAME_NOREPLACE) == 0) {
+        return {};
+    }
+    if (errno != EXDEV && errno != EINVAL && errno != ENOSYS) {
+        return LastError();
+    }
+    const bool otherFileSystem = errno == EXDEV;
+    if (ExistsAtAll(to)) {
+        return make_error_code(std::errc::file_exists);
+    }
+    if (!otherFileSystem) {  // one that cannot refuse by itself
+        return Result(rename(from.c_str(), to.c_str()));
+    }
+    if (const auto error = Copy(from, to)) {
+        return error;
+    }
+    return RemoveAll(from);
+}
+
+std::error_code Copy(const std::string& from, const std::string& to) {
+    if (ExistsAtAll(to)) {
+        return make_error_code(std::errc::file_exists);
+    }
+    const std::string source = WithoutTrailingSlash(from);
+    const std::string target = WithoutTrailingSlash(to);
+    if (target.starts_with(source + "/")) {
+        return make_error_code(std::errc::invalid_argument);  // would never end
+    }
+    const auto error = CopyTree(source, target);
+    if (error && error != std::errc::file_exists) {
+        RemoveAll(target);
+    }
+    return error;
+}
+
+std::error_code Replace(const std::string& from, const std::string& to) {
+    return Result(rename(from.c_str(), to.c_str()));
+}
+
+std::error_code ReadFile(const std::string& path, std::string& content, std::uint64_t limit) {
+    const Descriptor file(path, O_RDONLY);
+    if (!file) {
+        return LastError();
+    }
+    std::string found;
+    char block[1 << 16];
+    for (;;) {
+        const ssize_t count = read(file.Get(), block, sizeof block);
+        if (count < 0 && errno != EINTR) {
+            return LastError();
+        }
+        if (count == 0) {
+            content = std::move(found);
+            return {};
+        }
+        found.append(block, std::max<ssize_t>(count, 0));
+        if (found.size() > limit) {
+            return make_error_code(std::errc::file_too_large);
+        }
+    }
+}
+
+std::error_code WriteFile(const std::string& path, std::string_view content, unsigned mode) {
+    const std::string beside = path + "." + std::to_string(getpid()) + ".new";
+    unlink(beside.c_str());
+    Descriptor file(beside, O_WRONLY | O_CREAT | O_EXCL | O_NOFOLLOW, mode);
+    if (!file) {
+        return LastError();
+    }
+    auto error = WriteAll(file.Get(), content);
+    error = error ? error : Result(fsync(file.Get()));
+    const auto closed = file.Close();
+    error = error ? error : closed;
+    error = error ? error : Replace(beside, path);
+    if (error) {
+        unlink(beside.c_str());
+    }
+    return error;
+}
+
+std::error_code Sync(const std::string& path) {
+    const Descriptor file(path, O_RDONLY);
+    return file ? Result(fsync(file.Get())) : LastError();
+}
+
+std::error_code GetSpace(const std::string& path, Space& space) {
+    struct statvfs found;
+    if (statvfs(path.c_str(), &found) < 0) {
+        return LastError();
+    }
+    space.available = std::uint64_t{found.f_bavail} * found.f_frsize;
+    space.total = std::uint64_t{found.f_blocks} * found.f_frsize;
+    return {};
+}
+
+std::string Folder(Place place) {
+    switch (place) {
+        case Place::Home:
+            return HomeFolder();
+        case Place::Configuration:
+            return FromEnvironment("XDG_CONFIG_HOME", HomeFolder() + "/.config");
+        case Place::Cache:
+            return FromEnvironment("XDG_CACHE_HOME", HomeFolder() + "/.cache");
+        case Place::Data:
+            return FromEnvironment("XDG_DATA_HOME", HomeFolder() + "/.local/share");
+        case Place::Documents:
+            return DocumentsFolder();
+        case Place::Temporary:
+            return TemporaryFolder();
+        case Place::Program:
+            return ProgramFolder();
+    }
+    return "/";
+}
+
+}  // namespace plat::fs

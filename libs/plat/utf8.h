@@ -1,0 +1,21 @@
+#pragma once
+
+#include <cstddef>
+#include <string>
+#include <string_view>
+
+// UTF-8 by the book (RFC 3629): no overlong forms, no surrogates, nothing above U+10FFFF.
+namespace plat {
+
+// Bytes of the character that the text begins with; 0 when it begins with none, or is empty.
+std::size_t CharacterLength(std::string_view utf8);
+
+// False when the text holds anything that is no character; the result is then not to be used.
+bool WideFromUtf8(std::string_view utf8, std::wstring& wide);
+bool Utf8FromWide(std::wstring_view wide, std::string& utf8);
+
+// For texts that must be shown whatever they hold: U+FFFD stands for what is no character.
+std::string ReadableUtf8(std::wstring_view wide);
+std::wstring ReadableWide(std::string_view utf8);
+
+}  // namespace plat
