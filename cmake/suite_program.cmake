@@ -1,6 +1,6 @@
 # Declares a program of the suite, built into the folder `bin` of the build.
 function(suite_program name)
-    cmake_parse_arguments(arg "" "" "SOURCES;USES;TESTS" ${ARGN})
+    cmake_parse_arguments(arg "" "" "SOURCES;USES" ${ARGN})
     add_executable(${name} ${arg_SOURCES})
     target_include_directories(${name} PRIVATE "${CMAKE_SOURCE_DIR}/apps" "${CMAKE_SOURCE_DIR}/libs")
     target_link_libraries(${name} PRIVATE ${arg_USES})
