@@ -1,0 +1,68 @@
+#pragma once
+
+#include <atomic>
+#include <utility>
+#include <vector>
+
+#include "GLO/auto_ptr.h"
+#include "WIN/timer.h"
+
+// How the user stops a long operation: it asks a cancel test between its steps, and ends itself
+// with glo::Terminate_t when the answer is yes.
+//
+//     if (cancelled()) {
+//         throw glo::Terminate_t(__FILE__, __LINE__);
+//     }
+namespace thr {
+
+class Object_t;
+
+enum class WaitReason_t : int { Cancelled = 0, TimePassed = 1 };
+
+class CancelRequested_t {
+public:
+    using WaitResult_t = std::pair<WaitReason_t, int>;  // the number is always 0 here
+
+    virtual ~CancelRequested_t() = default;
+
+    virtual void Clear() = 0;
+    virtual glo::AutoPtr<CancelRequested_t> Clone() = 0;
+    virtual glo::AutoPtr<CancelRequested_t> Clone() const = 0;
+    virtual void Set() = 0;
+    virtual WaitResult_t Wait(win::Duration_t duration) const = 0;
+    virtual WaitResult_t Wait(const std::vector<int>& handles, win::Duration_t duration) const = 0;
+    virtual bool operator()() const = 0;  // true from a request on, until `Clear`
+};
+
+// A flag that one thread sets and another reads. Without an object that is all; a test that nobody
+// sets is passed where nothing can cancel.
+//
+// With an object, the test also asks it for cancel requests that reached its thread by message. It
+// then belongs to that thread.
+class CancelRequestedFunctor_t : public CancelRequested_t {
+public:
+    explicit CancelRequestedFunctor_t(const Object_t* object = nullptr) : mObject(object) {}
+    CancelRequestedFunctor_t(const CancelRequestedFunctor_t& other);
+    CancelRequestedFunctor_t& operator=(const CancelRequestedFunctor_t& other);
+
+    void Clear() override { mRequested = false; }
+    // Of a plain flag: a new one, not set. Of one with an object: a view of this one, which must
+    // live longer. The view from the constant form only answers; changing it, and cloning any view,
+    // ends the process.
+    glo::AutoPtr<CancelRequested_t> Clone() override;
+    glo::AutoPtr<CancelRequested_t> Clone() const override;
+    void Set() override { mRequested = true; }
+    // A plain pause: a request does not end it early.
+    WaitResult_t Wait(win::Duration_t duration) const override;
+    WaitResult_t Wait(const std::vector<int>& handles, win::Duration_t duration) const override;
+    bool operator()() const override;
+
+private:
+    const Object_t* mObject;
+    mutable std::atomic<bool> mRequested = false;
+};
+
+// Pauses, for instance between two attempts. Throws glo::Terminate_t when the test ends the pause.
+void Delay(unsigned int milliseconds, const CancelRequested_t& cancelRequested);
+
+}  // namespace thr
