@@ -1,0 +1,45 @@
+#pragma once
+
+#include <memory>
+#include <string>
+
+class QWidget;
+
+// What only a desktop can do: opening files and links with the user's programs, and questions about
+// our own windows. For the main thread.
+namespace win {
+
+// The way to the desktop. The window layer puts its own in place when a window runs. This one does
+// without: it opens things with the system's tool for it, and prints alerts.
+class Desktop_t {
+public:
+    virtual ~Desktop_t() = default;
+
+    // A path or an address, with the user's program for its kind. False when there is none.
+    virtual bool Open(const std::wstring& target);
+    virtual bool OpenWith(const std::wstring& application, const std::wstring& path);
+    virtual void Deactivate() {}  // leaves the front to other programs
+
+    // Waits until the user has read it.
+    virtual void ShowAlert(const std::wstring& message, const std::wstring& details);
+
+    virtual QWidget* MainWindow() { return nullptr; }
+    virtual bool IsAppModal() { return false; }  // the user must answer something first
+    virtual float MainScreenScaleFactor() { return 1; }
+};
+
+Desktop_t& Desktop();
+void SetDesktop(std::unique_ptr<Desktop_t> desktop);  // none brings the first one back
+
+QWidget* MainWindow();  // may be null
+bool IsAppModal();
+float MainScreenScaleFactor();  // pixels to a point: 1, 2 ...
+
+// All three are false when no program could be started for it. A file may be opened with a certain
+// application; an empty name leaves the choice to the user's settings.
+bool OpenFile(const std::wstring& path, const std::wstring& application, bool deactivate);
+bool OpenLink(const std::wstring& link);  // a web address may lack its "http://"
+// A new message, which the user may change and send.
+bool SendEmail(const std::wstring& address, const std::wstring& subject, const std::wstring& body);
+
+}  // namespace win

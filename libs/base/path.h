@@ -1,0 +1,39 @@
+#pragma once
+
+#include <optional>
+#include <string>
+
+// Paths as texts; nothing here looks at the disk. "/" separates the components, and a path that
+// ends in "/" names a folder.
+namespace base::file {
+
+// A path taken apart. The four parts, one after another, are the path again.
+struct PathComponents_t {
+    PathComponents_t(const std::wstring& path);
+
+    std::wstring Full() const;
+    bool IsAbsolute() const;
+    std::wstring BaseExtension() const;      // the file name; empty for "a/b/"
+    std::wstring LastPathComponent() const;  // "b" for "a/b" and for "a/b/"
+
+    std::wstring drive;      // always empty on this system
+    std::wstring directory;  // up to and including the last "/"
+    std::wstring base;
+    std::wstring extension;  // from the last "." on, which may also be the first: ".profile"
+};
+
+// With "/" for each backslash, but for two at the beginning: those name a computer.
+std::wstring BackslashFreePath(std::wstring path);
+// Also without "/./" and "//". Does not resolve "/../".
+std::wstring NormalizePath(const std::wstring& path);
+
+// The next name in a row of copies, without its folder: "Track.gpx", "Track (2).gpx",
+// "Track (3).gpx".
+std::wstring IncrementFileName(const std::wstring& path);
+
+// How to get from a folder to a file: "../c/file.txt" from "/a/b/d" to "/a/b/c/file.txt". Both are
+// absolute paths or file URLs ("file:///a"); nothing for any other URL.
+std::optional<std::wstring> pathRelativeToFolderUrl(const std::wstring& url,
+                                                    const std::wstring& folderUrl);
+
+}  // namespace base::file
