@@ -1,13 +1,17 @@
 #pragma once
 
+#include <string>
+
+#include "base/chrono.h"
+
 namespace glo {
 
 // A length of time in seconds; may be negative.
 class TimeSpan_t {
 public:
-    static constexpr double mcHoursPerDay = 24;
-    static constexpr double mcMinutesPerHour = 60;
-    static constexpr double mcSecondsPerMinute = 60;
+    static constexpr double mcHoursPerDay = base::chrono::TimeSpan_t::scHoursPerDay;
+    static constexpr double mcMinutesPerHour = base::chrono::TimeSpan_t::scMinutesPerHour;
+    static constexpr double mcSecondsPerMinute = base::chrono::TimeSpan_t::scSecondsPerMinute;
 
     constexpr TimeSpan_t() = default;
     constexpr explicit TimeSpan_t(double seconds) : mSeconds(seconds) {}
@@ -15,6 +19,11 @@ public:
     constexpr double Seconds() const { return mSeconds; }
     constexpr TimeSpan_t operator-() const { return TimeSpan_t(-mSeconds); }
     auto operator<=>(const TimeSpan_t&) const = default;
+
+    // In the user's language: hours and minutes, or minutes, or seconds. The first form rounds up
+    // to whole minutes, the second to the nearest. For spans from 0 to 2^32 - 1 seconds.
+    std::wstring Duration(bool isEstimate) const;
+    std::wstring DurationWithRounding(bool isEstimate) const;
 
 private:
     double mSeconds = 0;
