@@ -55,6 +55,8 @@ public:
     // Waits until something is due, at most for the given time, and runs all that is due then.
     // True when anything ran.
     bool RunOnce(Milliseconds limit, const std::string& mode = {});
+    // Waits in the same way, and runs the first thing only.
+    bool RunNext(Milliseconds limit, const std::string& mode = {});
     // Runs for the whole time.
     void RunFor(Milliseconds time, const std::string& mode = {});
     // Runs until `Stop` is called by a task or another thread.

@@ -28,6 +28,18 @@ TEST(RunLoop, RunsWhatIsDueInOrderAndNeverAtOnce) {
     EXPECT_EQ("abc", order);
 }
 
+TEST(RunLoop, RunsOneThingWhenAskedTo) {
+    RunLoop loop;
+    std::string order;
+    loop.Post([&] { order += "a"; });
+    loop.Post([&] { order += "b"; });
+    EXPECT_TRUE(loop.RunNext(milliseconds(0)));
+    EXPECT_EQ("a", order);
+    EXPECT_TRUE(loop.RunNext(milliseconds(0)));
+    EXPECT_EQ("ab", order);
+    EXPECT_FALSE(loop.RunNext(milliseconds(0)));
+}
+
 TEST(RunLoop, RepeatsUntilStopped) {
     RunLoop loop;
     int count = 0;

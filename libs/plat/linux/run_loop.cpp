@@ -102,7 +102,7 @@ struct RunLoop::Impl {
         return 0;
     }
 
-    bool RunTimers(Mode& mode) {
+    bool RunTimers(Mode& mode, bool onlyOne) {
         std::unique_lock lock(mutex);
         const auto now = Clock::now();
         const Id before = last;  // what the tasks themselves add waits for the next round
@@ -117,6 +117,9 @@ struct RunLoop::Impl {
             const AfterTask after{*this, mode, id, lock};
             ran = true;
             (*task)();
+            if (onlyOne) {
+                break;
+            }
         }
         mode.Arm();
         return ran;
@@ -141,6 +144,24 @@ struct RunLoop::Impl {
             }
         }
     };
+
+    bool RunDue(Milliseconds limit, const std::string& name, bool onlyOne) {
+        Mode* mode = nullptr;
+        {
+            const std::scoped_lock lock(mutex);
+            mode = &modes[name];
+        }
+        epoll_event events[16];
+        const int most = onlyOne ? 1 : std::size(events);
+        const auto wait = std::clamp<std::int64_t>(limit.count(), 0, 0x7FFFFFFF);
+        const int count = epoll_wait(mode->set, events, most, static_cast<int>(wait));
+        bool ran = false;
+        for (int i = 0; i < count; ++i) {
+            const Id watcher = events[i].data.u64;
+            ran |= watcher == 0 ? RunTimers(*mode, onlyOne) : RunWatcher(watcher, events[i].events);
+        }
+        return ran;
+    }
 
     bool RunWatcher(Id id, unsigned events) {
         std::shared_ptr<std::function<void(unsigned)>> task;
@@ -237,21 +258,11 @@ void RunLoop::Unwatch(Id watch) {
 }
 
 bool RunLoop::RunOnce(Milliseconds limit, const std::string& mode) {
-    Mode* served = nullptr;
-    {
-        const std::scoped_lock lock(mImpl->mutex);
-        served = &mImpl->modes[mode];
-    }
-    epoll_event events[16];
-    const auto wait = std::clamp<std::int64_t>(limit.count(), 0, 0x7FFFFFFF);
-    const int count = epoll_wait(served->set, events, std::size(events), static_cast<int>(wait));
-    bool ran = false;
-    for (int i = 0; i < count; ++i) {
-        const Id watcher = events[i].data.u64;
-        ran |=
-            watcher == 0 ? mImpl->RunTimers(*served) : mImpl->RunWatcher(watcher, events[i].events);
-    }
-    return ran;
+    return mImpl->RunDue(limit, mode, false);
+}
+
+bool RunLoop::RunNext(Milliseconds limit, const std::string& mode) {
+    return mImpl->RunDue(limit, mode, true);
 }
 
 void RunLoop::RunFor(Milliseconds time, const std::string& mode) {

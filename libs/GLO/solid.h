@@ -1,0 +1,44 @@
+#pragma once
+
+#include <vector>
+
+// Points and vectors in space.
+//
+// A transform is 16 numbers, column by column; the last column moves, and the last row is not used.
+// Given as a vector of at least 11 numbers it does not move.
+namespace glo {
+
+struct Vector3_t;
+
+struct Point3_t {
+    double x = 0;
+    double y = 0;
+    double z = 0;
+
+    double Distance(const Point3_t& other) const;
+    Point3_t RotateX(double degrees) const;  // about the x axis
+    void Transform(const double (&matrix)[16]);
+    void Transform(const std::vector<double>& matrix);
+    void Translation(const Vector3_t& vector);  // moves the point
+    // Becomes what Vector3_t::Normal gives.
+    void Normal(const Point3_t& a, const Point3_t& b, const Point3_t& c);
+};
+
+struct Vector3_t {
+    double x = 0;
+    double y = 0;
+    double z = 0;
+
+    Vector3_t& operator/=(double divisor);
+
+    // Become perpendicular to a plane, of any length: the plane of three points, or that of two
+    // lines.
+    void Normal(const Point3_t& a, const Point3_t& b, const Point3_t& c);
+    void Normal(const Point3_t& a, const Point3_t& b, const Point3_t& c, const Point3_t& d);
+    void Normalize();  // to length 1; a vector of length 0 stays
+    void Transform(const std::vector<double>& matrix);
+
+    double AngleDegrees(const Vector3_t& other) const;  // 0 to 180
+};
+
+}  // namespace glo
