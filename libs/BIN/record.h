@@ -1,0 +1,40 @@
+#pragma once
+
+#include "BIN/stringstream.h"
+
+// Most binary files are rows of records: a letter that tells the kind, a length, the content. So a
+// reader can take a record as a whole, and pass over the kinds that it does not know.
+//
+//     bin::record_t record('A');            bin::record_t record('\0');
+//     record << width << height;            in >> record;
+//     out << record;                        if (!in.fail() && record.type == 'A') {
+//                                               record >> width >> height;
+//
+// A reader looks at the outer stream after reading the record, and at the record after taking its
+// fields. When those are damaged, it sets badbit on the outer stream.
+namespace bin {
+
+// Length in 32 bits, letter, content.
+class record_t : public stringstream {
+public:
+    explicit record_t(const char& type) : type(type) {}
+    char type;
+};
+
+// The older form: letter, length in 16 bits, content.
+class oldrecord_t : public stringstream {
+public:
+    explicit oldrecord_t(const char& type) : type(type) {}
+    char type;
+};
+
+// Throw base::except::OutOfRange_t, and write nothing, when the length does not fit.
+ostream& operator<<(ostream& out, record_t& record);
+ostream& operator<<(ostream& out, oldrecord_t& record);
+
+// A record that is cut short sets badbit and failbit. It then holds the bytes that were there; when
+// even its length or letter was missing, it stays as it was.
+istream& operator>>(istream& in, record_t& record);
+istream& operator>>(istream& in, oldrecord_t& record);
+
+}  // namespace bin

@@ -1,0 +1,98 @@
+#pragma once
+
+#include <cstdint>
+#include <string>
+
+#include "GLO/auto_ptr.h"
+#include "GLO/optional.h"
+#include "GLO/smart_ptr.h"
+#include "plat/file.h"
+
+namespace fil {
+
+// A file, wherever it lies: on the disk, in a disk image, on a device. Failures are the errors of
+// FIL/error.h. One thread at a time uses a file object; two readers of one file use two objects.
+class FileIntf_t : public glo::RefCounter_t, public glo::NonCopyable_t {
+public:
+    enum OpenFor_t {
+        OpenForRead = 0,
+        OpenForWrite = 1,      // makes a new file or empties an old one
+        OpenForAppend = 2,     // writes go to the end
+        OpenForReadWrite = 3,  // an existing file
+        OpenForReadWriteNew = 4,
+        OpenForReadAppend = 5,
+    };
+    // What others may do with the file meanwhile. This system does not enforce it.
+    enum ShareMode_t { ShareNone = 0, ShareRead = 1, ShareReadWrite = 2 };
+
+    virtual std::uint64_t Size() const = 0;
+
+    // Give the number of bytes read: fewer than `count` only at the end of the file.
+    virtual std::uint64_t Read(void* destination, std::uint64_t count) = 0;
+    virtual std::uint64_t ReadAt(std::uint64_t offset, void* destination, std::uint64_t count) = 0;
+
+    virtual void Write(const void* source, std::uint64_t count) = 0;
+
+    // Seeking gives the new position.
+    virtual std::uint64_t CurrentPosition() const = 0;
+    virtual std::uint64_t RelativeSeek(std::int64_t distance) = 0;
+    virtual std::uint64_t AbsoluteSeek(std::uint64_t position) = 0;
+
+    // Lets the caller read in place: `bytes` points to the byte at the position, which stays where
+    // it is, and the result tells how many follow it in memory, itself included. 0 when there are
+    // none or they can't be read. `back` tells how many lie before it, itself included. All this
+    // holds until the next call that reads or closes.
+    virtual unsigned int GetBuffer(const unsigned char*& bytes, unsigned int* back = nullptr) = 0;
+
+    // A new reader of the same file, at its start.
+    virtual glo::AutoPtr<FileIntf_t> CloneForRead() const = 0;
+
+    virtual bool IsOpen() const { return true; }
+    virtual void Close() {}
+};
+
+// The path of a name in a folder.
+std::wstring JoinedPath(const std::wstring& name, const std::wstring& folder);
+
+// A file on the disk.
+class File_t : public FileIntf_t {
+public:
+    File_t() = default;
+    explicit File_t(const std::wstring& path, OpenFor_t mode = OpenForRead,
+                    ShareMode_t share = ShareRead);
+    File_t(const std::wstring& name, const std::wstring& folder, OpenFor_t mode,
+           ShareMode_t share = ShareRead);
+    File_t(const File_t& other);  // reads the same file
+
+    // Closes what was open.
+    void Open(const std::wstring& path, OpenFor_t mode, ShareMode_t share = ShareRead);
+
+    // Throws when the last bytes could not be written; the file is closed all the same. Whoever
+    // must know that a file is whole calls this, since the destructor can't tell.
+    void Close() override;
+    bool IsOpen() const override { return mFile.IsOpen(); }
+
+    const std::wstring& Name() const { return mPath; }  // the full path; empty when closed
+
+    std::uint64_t Size() const override;
+    std::uint64_t Read(void* destination, std::uint64_t count) override;
+    std::uint64_t ReadAt(std::uint64_t offset, void* destination, std::uint64_t count) override;
+    void Write(const void* source, std::uint64_t count) override;
+    std::uint64_t CurrentPosition() const override;
+    std::uint64_t RelativeSeek(std::int64_t distance) override;
+    std::uint64_t AbsoluteSeek(std::uint64_t position) override;  // may lie beyond the end
+    unsigned int GetBuffer(const unsigned char*& bytes, unsigned int* back = nullptr) override;
+    glo::AutoPtr<FileIntf_t> CloneForRead() const override;
+
+private:
+    static constexpr unsigned int cWindowSize = 512;
+
+    void CheckOpen() const;
+
+    plat::fs::File mFile;
+    std::wstring mPath;
+    unsigned char mWindow[cWindowSize];
+    glo::Optional_t<unsigned long long> mWindowStart;
+};
+
+}  // namespace fil

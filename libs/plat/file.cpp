@@ -1,0 +1,108 @@
+#include "plat/file.h"
+
+#include <algorithm>
+#include <cerrno>
+#include <utility>
+
+#include "plat/fs.h"
+
+namespace plat::fs {
+
+namespace {
+
+std::error_code LastError() {
+    return {errno, std::generic_category()};
+}
+
+}  // namespace
+
+std::error_code File::Open(const std::string& path, Mode mode) {
+    static constexpr const char* cModes[] = {"rbe", "wbe", "abe", "r+be", "w+be", "a+be"};
+    Close();
+    if (IsFolder(path)) {  // the C library would open it, as a file without end
+        return make_error_code(std::errc::is_a_directory);
+    }
+    mStream.reset(std::fopen(path.c_str(), cModes[static_cast<int>(mode)]));
+    if (!mStream) {
+        return LastError();
+    }
+    mAppends = mode == Mode::Append || mode == Mode::AppendUpdate;
+    if (MoveToEnd() || (!mAppends && Seek(0))) {
+        Close();
+        return make_error_code(std::errc::invalid_seek);
+    }
+    return {};
+}
+
+std::error_code File::Close() {
+    mSize = 0;
+    mPosition = 0;
+    mLast = Last::Neither;
+    return mStream && std::fclose(mStream.release()) != 0 ? LastError() : std::error_code();
+}
+
+std::error_code File::Read(void* destination, std::uint64_t count, std::uint64_t& done) {
+    if (const auto error = Turn(Last::Read)) {
+        return error;
+    }
+    done = std::fread(destination, 1, count, mStream.get());
+    mPosition += done;
+    const auto error = std::ferror(mStream.get()) ? LastError() : std::error_code();
+    if (done < count) {
+        std::clearerr(mStream.get());  // the next read looks again
+    }
+    return error;
+}
+
+std::error_code File::Write(const void* source, std::uint64_t count) {
+    if (const auto error = Turn(Last::Write)) {
+        return error;
+    }
+    if (std::fwrite(source, 1, count, mStream.get()) < count) {
+        return LastError();
+    }
+    if (mAppends) {  // wherever the position was
+        return MoveToEnd();
+    }
+    mPosition += count;
+    mSize = std::max(mSize, mPosition);
+    return {};
+}
+
+std::error_code File::Seek(std::uint64_t position) {
+    if (!mStream) {
+        return make_error_code(std::errc::bad_file_descriptor);
+    }
+    if (fseeko(mStream.get(), static_cast<off_t>(position), SEEK_SET) != 0) {
+        return LastError();
+    }
+    mPosition = position;
+    mLast = Last::Neither;
+    return {};
+}
+
+std::error_code File::MoveToEnd() {
+    if (fseeko(mStream.get(), 0, SEEK_END) != 0) {
+        return LastError();
+    }
+    const off_t end = ftello(mStream.get());
+    if (end < 0) {
+        return LastError();
+    }
+    mSize = mPosition = static_cast<std::uint64_t>(end);
+    mLast = Last::Neither;
+    return {};
+}
+
+// The C library asks for a seek between reading and writing.
+std::error_code File::Turn(Last direction) {
+    if (!mStream || (mLast != direction && mLast != Last::Neither)) {
+        if (const auto error = Seek(mPosition)) {
+            return error;
+        }
+    }
+    mLast = direction;
+    return {};
+}
+
+}  // namespace plat::fs

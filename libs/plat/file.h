@@ -1,0 +1,56 @@
+#pragma once
+
+#include <cstdint>
+#include <cstdio>
+#include <memory>
+#include <string>
+#include <system_error>
+
+namespace plat::fs {
+
+// An open file. Like everything in plat/fs.h it returns the system's error code, false when all
+// went well.
+class File {
+public:
+    // The values are used by the libraries above.
+    enum class Mode {
+        Read,
+        Write,   // makes a new file or empties an old one
+        Append,  // writes go to the end
+        ReadUpdate,
+        WriteUpdate,
+        AppendUpdate,
+    };
+
+    // Leaves the position at the start, or at the end of a file to append to. Folders are refused.
+    std::error_code Open(const std::string& path, Mode mode);
+    bool IsOpen() const { return mStream != nullptr; }
+
+    // Whatever happens, the file is closed afterwards. The last bytes may reach the disk only now,
+    // so whoever has written must look at the result. The destructor closes too, and tells nothing.
+    std::error_code Close();
+
+    std::uint64_t Size() const { return mSize; }
+    std::uint64_t Position() const { return mPosition; }
+
+    // `done` tells how many bytes came: fewer than `count` only at the end of the file.
+    std::error_code Read(void* destination, std::uint64_t count, std::uint64_t& done);
+    std::error_code Write(const void* source, std::uint64_t count);
+    std::error_code Seek(std::uint64_t position);  // may lie beyond the end
+
+private:
+    enum class Last { Neither, Read, Write };
+    std::error_code MoveToEnd();
+    std::error_code Turn(Last direction);
+
+    struct Closer {
+        void operator()(std::FILE* stream) const { std::fclose(stream); }
+    };
+    std::unique_ptr<std::FILE, Closer> mStream;
+    bool mAppends = false;
+    Last mLast = Last::Neither;
+    std::uint64_t mSize = 0;
+    std::uint64_t mPosition = 0;
+};
+
+}  // namespace plat::fs
