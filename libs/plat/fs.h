@@ -35,6 +35,8 @@ struct Space {
 std::error_code GetStatus(const std::string& path, Status& status, bool followLinks = true);
 bool Exists(const std::string& path);
 bool IsFolder(const std::string& path);
+// Whether this process may use it: 4 read, 2 write, 1 execute, or 0 for its being there.
+bool IsAccessible(const std::string& path, int mode);
 
 // The names in a folder, hidden ones included, "." and ".." not, in the system's order.
 std::error_code List(const std::string& folder, std::vector<std::string>& names);
@@ -48,14 +50,18 @@ std::error_code Remove(const std::string& path);
 // Whatever is there with all that it holds; links are removed, not followed.
 std::error_code RemoveAll(const std::string& path);
 
-// Neither replaces anything: an existing target is the error `file_exists`. Moving works across
-// file systems too, where it copies and then removes. Both take whole folders and keep permission
-// bits and the date of change.
+// Neither replaces anything: an existing target is the error `file_exists`. Both work across file
+// systems, take whole folders, and keep permission bits and the date of change.
 std::error_code Move(const std::string& from, const std::string& to);
 std::error_code Copy(const std::string& from, const std::string& to);
 
-// Puts a file in the place of another (or of none) in one step; both on one file system.
+// The same two, in the place of whatever is at the target. That stays as it was if they fail.
 std::error_code Replace(const std::string& from, const std::string& to);
+std::error_code CopyOver(const std::string& from, const std::string& to);
+
+// What is copied, or moved from another file system, grows beside its target under a name of its
+// own, and takes its place when it is whole and on the medium. So there must be room for both, and
+// what stands under a name is never cut off, even if the device is unplugged.
 
 // Reads a whole file, refusing one above the limit with `file_too_large`.
 std::error_code ReadFile(const std::string& path, std::string& content,
@@ -65,12 +71,38 @@ std::error_code WriteFile(const std::string& path, std::string_view content, uns
 // Waits until the content of a file or folder has reached its medium.
 std::error_code Sync(const std::string& path);
 
+std::error_code SetModified(const std::string& path, double secondsSince1970);
+std::error_code Touch(const std::string& path);  // modified now; made when missing
+
+// A locked file is one that its owner may not write to. On FAT this is the read-only attribute.
+inline bool IsLocked(const Status& status) {
+    return (status.mode & 0200) == 0;
+}
+std::error_code SetLocked(const std::string& path, bool locked);
+
+// Small texts that a file system may keep beside the content of a file.
+std::error_code GetAttribute(const std::string& path, const std::string& name, std::string& value);
+std::error_code SetAttribute(const std::string& path, const std::string& name,
+                             const std::string& value);
+
 std::error_code GetSpace(const std::string& path, Space& space);
+// The label of the volume that holds the path, or else the name of the folder that it is mounted
+// on; "" for the root of the system without a label.
+std::string VolumeName(const std::string& path);
 
 // The folders of the user's account and of the machine, absolute, without a slash at the end. Those
 // of the user may not exist yet.
-enum class Place { Home, Configuration, Cache, Data, Documents, Temporary, Program };
-// `Temporary` is a folder of this user alone. `Program` is where the running program lies.
+enum class Place {
+    Home,
+    Account,  // the home folder in the list of accounts, whatever the environment says; may be ""
+    Configuration,
+    Cache,
+    Data,
+    SharedData,  // of all users of the machine
+    Documents,
+    Temporary,  // of this user alone
+    Program     // where the running program lies
+};
 std::string Folder(Place place);
 
 }  // namespace plat::fs

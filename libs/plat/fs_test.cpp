@@ -1,6 +1,8 @@
 #include "plat/fs.h"
 
 #include <gtest/gtest.h>
+#include <signal.h>
+#include <sys/resource.h>
 #include <unistd.h>
 
 #include <algorithm>
@@ -11,7 +13,11 @@ using namespace plat::fs;
 
 class FileSystem : public testing::Test {
 protected:
-    FileSystem() : mFolder(Folder(Place::Home) + "/files") { CreateFolders(mFolder); }
+    FileSystem()
+        : mFolder(Folder(Place::Home) + "/" +
+                  testing::UnitTest::GetInstance()->current_test_info()->name()) {
+        CreateFolders(mFolder);
+    }
     std::string At(const std::string& name) const { return mFolder + "/" + name; }
     void Put(const std::string& name, const std::string& content) {
         ASSERT_FALSE(WriteFile(At(name), content));
@@ -20,6 +26,12 @@ protected:
         std::string content = "(missing)";
         ReadFile(At(name), content);
         return content;
+    }
+    std::vector<std::string> Names() const {
+        std::vector<std::string> names;
+        List(mFolder, names);
+        std::sort(names.begin(), names.end());
+        return names;
     }
     const std::string mFolder;
 };
@@ -34,6 +46,50 @@ TEST_F(FileSystem, CopyAndMoveReplaceNothing) {
     EXPECT_FALSE(Replace(At("a"), At("b")));
     EXPECT_EQ("new", Content("b"));
     EXPECT_FALSE(Exists(At("a")));
+}
+
+// Lets no file grow beyond that size, as on a volume that is nearly full.
+class SmallFiles {
+public:
+    explicit SmallFiles(rlim_t size) {
+        signal(SIGXFSZ, SIG_IGN);
+        getrlimit(RLIMIT_FSIZE, &mBefore);
+        const rlimit limit{size, mBefore.rlim_max};
+        setrlimit(RLIMIT_FSIZE, &limit);
+    }
+    ~SmallFiles() { setrlimit(RLIMIT_FSIZE, &mBefore); }
+
+private:
+    rlimit mBefore;
+};
+
+TEST_F(FileSystem, WhatCannotBeReplacedStays) {
+    Put("large", std::string(300'000, 'x'));
+    Put("file", "old");
+    CreateFolders(At("folder/below"));
+    Put("folder/below/file", "old");
+    {
+        const SmallFiles limit(100'000);
+        EXPECT_TRUE(CopyOver(At("large"), At("file")));
+        EXPECT_TRUE(CopyOver(At("large"), At("folder")));
+        EXPECT_TRUE(Copy(At("large"), At("new")));
+    }
+    EXPECT_TRUE(CopyOver(At("folder/below/file"), At("folder")));
+    EXPECT_TRUE(Replace(At("missing"), At("folder")));
+    EXPECT_EQ("old", Content("file"));
+    EXPECT_EQ("old", Content("folder/below/file"));
+    EXPECT_EQ((std::vector<std::string>{"file", "folder", "large"}), Names());
+}
+
+TEST_F(FileSystem, FoldersAndFilesReplaceEachOther) {
+    Put("file", "x");
+    CreateFolders(At("folder/below"));
+    EXPECT_FALSE(CopyOver(At("file"), At("folder")));
+    EXPECT_EQ("x", Content("folder"));
+    CreateFolders(At("other/below"));
+    EXPECT_FALSE(Replace(At("other"), At("folder")));
+    EXPECT_TRUE(IsFolder(At("folder/below")));
+    EXPECT_EQ((std::vector<std::string>{"file", "folder"}), Names());
 }
 
 TEST_F(FileSystem, CopiesFoldersWithLinksAndOddNames) {
@@ -80,13 +136,40 @@ TEST_F(FileSystem, AFailedWriteKeepsTheOldFile) {
     EXPECT_TRUE(WriteFile(At("missing/a"), "new"));
     ASSERT_FALSE(CreateFolder(At("folder")));
     EXPECT_TRUE(WriteFile(At("folder"), "new"));
-    std::vector<std::string> names;
-    ASSERT_FALSE(List(mFolder, names));
-    std::sort(names.begin(), names.end());
-    EXPECT_EQ((std::vector<std::string>{"a", "folder"}), names);  // nothing half-written stays
+    EXPECT_EQ((std::vector<std::string>{"a", "folder"}), Names());  // nothing half-written stays
     std::string content = "untouched";
     EXPECT_EQ(std::errc::file_too_large, ReadFile(At("a"), content, 2));
     EXPECT_EQ("untouched", content);
+}
+
+TEST_F(FileSystem, ChangesWhatStandsBesideTheContent) {
+    EXPECT_FALSE(Touch(At("a")));
+    EXPECT_FALSE(SetModified(At("a"), 1e9 + 0.5));
+    EXPECT_FALSE(SetLocked(At("a"), true));
+    Status status;
+    EXPECT_FALSE(GetStatus(At("a"), status));
+    EXPECT_EQ(1e9 + 0.5, status.modified);
+    EXPECT_TRUE(IsLocked(status));
+    EXPECT_FALSE(SetLocked(At("a"), false));
+    EXPECT_FALSE(GetStatus(At("a"), status));
+    EXPECT_FALSE(IsLocked(status));
+
+    std::string value;
+    if (SetAttribute(At("a"), "origin", "x\ny") != std::errc::not_supported) {
+        EXPECT_FALSE(GetAttribute(At("a"), "origin", value));
+        EXPECT_EQ("x\ny", value);
+    }
+    EXPECT_TRUE(GetAttribute(At("a"), "missing", value));
+}
+
+TEST_F(FileSystem, KnowsVolumesByTheirMounts) {
+    Put("mounts",
+        "1 0 8:1 / / rw - ext4 /dev/none rw\n"
+        "2 1 8:2 / /media/MY\\040GPS rw shared:7 master:1 - vfat /dev/none rw\n");
+    setenv("PLAT_MOUNTINFO", At("mounts").c_str(), 1);
+    EXPECT_EQ("MY GPS", VolumeName("/media/MY GPS/Brelko/gps.xml"));
+    EXPECT_EQ("", VolumeName("/media/MY GPS 2"));
+    unsetenv("PLAT_MOUNTINFO");
 }
 
 TEST_F(FileSystem, TheTemporaryFolderIsPrivate) {

@@ -8,10 +8,13 @@
 #include <sys/ioctl.h>
 #include <sys/stat.h>
 #include <sys/statvfs.h>
+#include <sys/xattr.h>
 #include <unistd.h>
 
 #include <algorithm>
+#include <atomic>
 #include <cerrno>
+#include <cmath>
 #include <cstdio>
 #include <filesystem>
 #include <memory>
@@ -180,14 +183,86 @@ std::string WithoutTrailingSlash(std::string path) {
     return path;
 }
 
+// A free name in the same folder, for what is not yet, or no longer, to be seen under its own. It
+// does not build on that one, which may be as long as names can be.
+std::string FreeNameBeside(const std::string& path) {
+    static std::atomic<unsigned> counter = 0;
+    const std::string start =
+        path.substr(0, path.rfind('/') + 1) + "." + std::to_string(getpid()) + "-";
+    std::string name;
+    do {
+        name = start + std::to_string(++counter) + ".new";
+    } while (ExistsAtAll(name));
+    return name;
+}
+
+// Makes a whole copy beside the target. Neither may lie in the other: copying would never end, or
+// replacing would remove the source.
+std::error_code CopyBeside(const std::string& from, const std::string& to, std::string& copy) {
+    const std::string source = WithoutTrailingSlash(from);
+    const std::string target = WithoutTrailingSlash(to);
+    if (target.starts_with(source + "/") || source.starts_with(target + "/")) {
+        return make_error_code(std::errc::invalid_argument);
+    }
+    copy = FreeNameBeside(target);
+    const auto error = CopyTree(source, copy);
+    if (error) {
+        RemoveAll(copy);
+    }
+    return error;
+}
+
+std::error_code RenameToFree(const std::string& from, const std::string& to) {
+    if (renameat2(AT_FDCWD, from.c_str(), AT_FDCWD, to.c_str(), RENAME_NOREPLACE) == 0) {
+        return {};
+    }
+    if (errno != EINVAL && errno != ENOSYS) {
+        return LastError();
+    }
+    if (ExistsAtAll(to)) {  // this file system cannot refuse by itself
+        return make_error_code(std::errc::file_exists);
+    }
+    return Result(rename(from.c_str(), to.c_str()));
+}
+
+// The system lets a file take the place of a file only. Whatever else is there moves aside first,
+// and comes back if the rest fails.
+std::error_code RenameOver(const std::string& from, const std::string& to) {
+    if (rename(from.c_str(), to.c_str()) == 0) {
+        return {};
+    }
+    if (errno != EISDIR && errno != ENOTDIR && errno != ENOTEMPTY && errno != EEXIST) {
+        return LastError();
+    }
+    const std::string aside = FreeNameBeside(to);
+    if (rename(to.c_str(), aside.c_str()) < 0) {
+        return LastError();
+    }
+    if (rename(from.c_str(), to.c_str()) < 0) {
+        const auto error = LastError();
+        rename(aside.c_str(), to.c_str());
+        return error;
+    }
+    RemoveAll(aside);
+    return {};
+}
+
 std::string FromEnvironment(const char* name, const std::string& otherwise) {
     const char* value = getenv(name);
     return value != nullptr && *value == '/' ? WithoutTrailingSlash(value) : otherwise;
 }
 
+std::string AccountFolder() {
+    passwd account;
+    passwd* found = nullptr;
+    std::vector<char> texts(1 << 14);
+    getpwuid_r(getuid(), &account, texts.data(), texts.size(), &found);
+    return found == nullptr ? "" : WithoutTrailingSlash(found->pw_dir);
+}
+
 std::string HomeFolder() {
-    const passwd* account = getpwuid(getuid());
-    return FromEnvironment("HOME", account == nullptr ? "/" : account->pw_dir);
+    const std::string home = FromEnvironment("HOME", AccountFolder());
+    return home.empty() ? "/" : home;
 }
 
 // The desktop keeps the names of the user's folders as lines like XDG_DOCUMENTS_DIR="$HOME/Papers".
@@ -264,6 +339,10 @@ bool IsFolder(const std::string& path) {
     return !GetStatus(path, status) && status.kind == Kind::Folder;
 }
 
+bool IsAccessible(const std::string& path, int mode) {
+    return access(path.c_str(), mode) == 0;
+}
+
 std::error_code List(const std::string& folder, std::vector<std::string>& names) {
     const std::unique_ptr<DIR, int (*)(DIR*)> open(opendir(folder.c_str()), closedir);
     if (!open) {
@@ -314,43 +393,50 @@ std::error_code RemoveAll(const std::string& path) {
 }
 
 std::error_code Move(const std::string& from, const std::string& to) {
-    if (renameat2(AT_FDCWD, from.c_str(), AT_FDCWD, to.c_str(), RENAME_NOREPLACE) == 0) {
-        return {};
-    }
-    if (errno != EXDEV && errno != EINVAL && errno != ENOSYS) {
-        return LastError();
-    }
-    const bool otherFileSystem = errno == EXDEV;
-    if (ExistsAtAll(to)) {
-        return make_error_code(std::errc::file_exists);
-    }
-    if (!otherFileSystem) {  // one that cannot refuse by itself
-        return Result(rename(from.c_str(), to.c_str()));
-    }
-    if (const auto error = Copy(from, to)) {
+    const auto error = RenameToFree(WithoutTrailingSlash(from), WithoutTrailingSlash(to));
+    if (error != std::errc::cross_device_link) {
         return error;
     }
-    return RemoveAll(from);
+    const auto copied = Copy(from, to);
+    return copied ? copied : RemoveAll(from);
 }
 
 std::error_code Copy(const std::string& from, const std::string& to) {
-    if (ExistsAtAll(to)) {
+    const std::string target = WithoutTrailingSlash(to);
+    if (ExistsAtAll(target)) {
         return make_error_code(std::errc::file_exists);
     }
-    const std::string source = WithoutTrailingSlash(from);
-    const std::string target = WithoutTrailingSlash(to);
-    if (target.starts_with(source + "/")) {
-        return make_error_code(std::errc::invalid_argument);  // would never end
+    std::string copy;
+    if (const auto error = CopyBeside(from, target, copy)) {
+        return error;
     }
-    const auto error = CopyTree(source, target);
-    if (error && error != std::errc::file_exists) {
-        RemoveAll(target);
+    const auto error = RenameToFree(copy, target);
+    if (error) {
+        RemoveAll(copy);
     }
     return error;
 }
 
 std::error_code Replace(const std::string& from, const std::string& to) {
-    return Result(rename(from.c_str(), to.c_str()));
+    const auto error = RenameOver(WithoutTrailingSlash(from), WithoutTrailingSlash(to));
+    if (error != std::errc::cross_device_link) {
+        return error;
+    }
+    const auto copied = CopyOver(from, to);
+    return copied ? copied : RemoveAll(from);
+}
+
+std::error_code CopyOver(const std::string& from, const std::string& to) {
+    const std::string target = WithoutTrailingSlash(to);
+    std::string copy;
+    if (const auto error = CopyBeside(from, target, copy)) {
+        return error;
+    }
+    const auto error = RenameOver(copy, target);
+    if (error) {
+        RemoveAll(copy);
+    }
+    return error;
 }
 
 std::error_code ReadFile(const std::string& path, std::string& content, std::uint64_t limit) {
@@ -377,8 +463,7 @@ std::error_code ReadFile(const std::string& path, std::string& content, std::uin
 }
 
 std::error_code WriteFile(const std::string& path, std::string_view content, unsigned mode) {
-    const std::string beside = path + "." + std::to_string(getpid()) + ".new";
-    unlink(beside.c_str());
+    const std::string beside = FreeNameBeside(path);
     Descriptor file(beside, O_WRONLY | O_CREAT | O_EXCL | O_NOFOLLOW, mode);
     if (!file) {
         return LastError();
@@ -387,7 +472,7 @@ std::error_code WriteFile(const std::string& path, std::string_view content, uns
     error = error ? error : Result(fsync(file.Get()));
     const auto closed = file.Close();
     error = error ? error : closed;
-    error = error ? error : Replace(beside, path);
+    error = error ? error : Result(rename(beside.c_str(), path.c_str()));
     if (error) {
         unlink(beside.c_str());
     }
@@ -397,6 +482,57 @@ std::error_code WriteFile(const std::string& path, std::string_view content, uns
 std::error_code Sync(const std::string& path) {
     const Descriptor file(path, O_RDONLY);
     return file ? Result(fsync(file.Get())) : LastError();
+}
+
+std::error_code SetModified(const std::string& path, double secondsSince1970) {
+    const double seconds = std::floor(secondsSince1970);
+    const timespec times[] = {
+        {0, UTIME_OMIT},
+        {static_cast<time_t>(seconds), static_cast<long>((secondsSince1970 - seconds) * 1e9)}};
+    return Result(utimensat(AT_FDCWD, path.c_str(), times, 0));
+}
+
+std::error_code Touch(const std::string& path) {
+    if (utimensat(AT_FDCWD, path.c_str(), nullptr, 0) == 0) {
+        return {};
+    }
+    if (errno != ENOENT) {
+        return LastError();
+    }
+    const Descriptor file(path, O_WRONLY | O_CREAT | O_NONBLOCK, 0666);
+    return file ? std::error_code() : LastError();
+}
+
+std::error_code SetLocked(const std::string& path, bool locked) {
+    Status status;
+    if (const auto error = GetStatus(path, status)) {
+        return error;
+    }
+    const unsigned mode = locked ? status.mode & ~0222u : status.mode | 0200;
+    if (chmod(path.c_str(), mode) < 0) {
+        return LastError();
+    }
+    // FAT has one attribute for all users, and silently ignores a change for the owner alone.
+    if (!locked && !GetStatus(path, status) && IsLocked(status)) {
+        return Result(chmod(path.c_str(), status.mode | 0222));
+    }
+    return {};
+}
+
+std::error_code GetAttribute(const std::string& path, const std::string& name, std::string& value) {
+    std::string found(XATTR_SIZE_MAX, '\0');
+    const ssize_t size =
+        getxattr(path.c_str(), ("user." + name).c_str(), found.data(), found.size());
+    if (size < 0) {
+        return LastError();
+    }
+    value = found.substr(0, static_cast<std::size_t>(size));
+    return {};
+}
+
+std::error_code SetAttribute(const std::string& path, const std::string& name,
+                             const std::string& value) {
+    return Result(setxattr(path.c_str(), ("user." + name).c_str(), value.data(), value.size(), 0));
 }
 
 std::error_code GetSpace(const std::string& path, Space& space) {
@@ -413,12 +549,16 @@ std::string Folder(Place place) {
     switch (place) {
         case Place::Home:
             return HomeFolder();
+        case Place::Account:
+            return AccountFolder();
         case Place::Configuration:
             return FromEnvironment("XDG_CONFIG_HOME", HomeFolder() + "/.config");
         case Place::Cache:
             return FromEnvironment("XDG_CACHE_HOME", HomeFolder() + "/.cache");
         case Place::Data:
             return FromEnvironment("XDG_DATA_HOME", HomeFolder() + "/.local/share");
+        case Place::SharedData:
+            return "/usr/local/share";
         case Place::Documents:
             return DocumentsFolder();
         case Place::Temporary:

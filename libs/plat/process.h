@@ -1,0 +1,20 @@
+#pragma once
+
+#include <chrono>
+#include <optional>
+#include <string>
+#include <system_error>
+#include <vector>
+
+namespace plat {
+
+// Runs another program and waits for its end: its name or path, then its arguments, which reach it
+// as they are, with no shell in between. It reads nothing from our input, and what it prints goes
+// to our standard error output.
+//
+// The status is the one that it exits with, or 128 and the number of the signal that ended it. With
+// a limit, a program that takes longer goes on by itself, with the status 0.
+std::error_code RunProgram(const std::vector<std::string>& command, int& status,
+                           std::optional<std::chrono::milliseconds> limit = std::nullopt);
+
+}  // namespace plat
