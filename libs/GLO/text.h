@@ -38,6 +38,9 @@ wchar_t to_lower(wchar_t character);
 wchar_t to_upper(wchar_t character);
 char to_lower(char character, unsigned int encoding);
 char to_upper(char character, unsigned int encoding);
+// In place: what grows beyond the range is cut off.
+void to_lower(wchar_t* first, wchar_t* last);
+void to_lower(char* first, char* last, unsigned int encoding);
 
 // Classes of characters. A byte that is no whole character of the encoding belongs to none, nor do
 // characters above U+FFFF.

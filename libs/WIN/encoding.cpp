@@ -7,6 +7,7 @@
 #include <memory>
 
 #include "GLO/units.h"
+#include "WIN/language.h"
 #include "plat/utf8.h"
 
 namespace win {
@@ -92,6 +93,12 @@ const unsigned int& SystemEncoding() {
 
 const unsigned int& DeviceSystemEncoding() {
     return Utf8Encoding();
+}
+
+const unsigned int& AppEncoding() {
+    static const unsigned int encoding =
+        EncodingFromCodePage(WindowsCodePage()).value_or(gcEncodingWindowsLatin1);
+    return encoding;
 }
 
 std::optional<unsigned int> EncodingFromCodePage(unsigned int codePage) {

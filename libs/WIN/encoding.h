@@ -16,6 +16,7 @@ const unsigned int& Utf8Encoding();
 const unsigned int& AsciiEncoding();
 const unsigned int& SystemEncoding();  // of file names and of programs' output: UTF-8
 const unsigned int& DeviceSystemEncoding();
+const unsigned int& AppEncoding();  // of narrow texts in the program's language (WIN/language.h)
 
 // The encoding of a Windows code page (1252, 932, 65001 ...), nothing for an unknown one.
 std::optional<unsigned int> EncodingFromCodePage(unsigned int codePage);

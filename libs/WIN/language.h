@@ -3,16 +3,18 @@
 #include <string>
 #include <vector>
 
+#include "base/resource.h"
+
 // The language that the program speaks to the user, by the names that devices, maps and web
 // services know it by. It is the best of the program's localisations for this user; one that a
 // service does not know counts as English. Another choice of the user takes effect at the next
 // start.
 namespace win {
 
-unsigned short WindowsCodePage();   // 1252 for German
-std::wstring AppWinLangID();        // "deu"
-std::wstring AppWinDotNetLangID();  // "de", "nb-NO"
-std::wstring AppISOLangID();        // "de", "nb"
+unsigned short WindowsCodePage();  // 1252 for German
+std::wstring AppWinLangID();       // "deu"
+using base::system::AppWinDotNetLangID;
+std::wstring AppISOLangID();  // "de", "nb"
 
 // 1031 for German. When Windows has no number for the best localisation, that of the next one.
 unsigned short AppLanguageId();

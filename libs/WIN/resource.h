@@ -10,15 +10,15 @@ namespace win {
 // A text for the user with the values in its places "{0}", "{1}" ...; base/resource.h tells what
 // happens when it is missing.
 template <typename... Values>
-std::wstring ResourceString(std::wstring_view table, std::wstring_view key, const char* sourceFile,
-                            unsigned short line, const Values&... values) {
+std::wstring ResourceString(const std::wstring& table, const std::wstring& key,
+                            const char* sourceFile, unsigned short line, const Values&... values) {
     return base::string::Resource(table, key, sourceFile, line, values...);
 }
 
 // A text that is looked up once and filled again and again.
 class WResourceString_t {
 public:
-    WResourceString_t(std::wstring_view table, std::wstring_view key, const char* sourceFile,
+    WResourceString_t(const std::wstring& table, const std::wstring& key, const char* sourceFile,
                       unsigned short line)
         : mText(ResourceString(table, key, sourceFile, line)) {}
 

@@ -2,7 +2,6 @@
 
 #include <sstream>
 #include <string>
-#include <string_view>
 #include <vector>
 
 #include "base/string.h"
@@ -14,9 +13,9 @@
 // __LINE__. May be used from any thread.
 namespace base::string {
 
-std::wstring GetWResource(std::string_view table, std::string_view key, const char* sourceFile,
+std::wstring GetWResource(const std::string& table, const std::string& key, const char* sourceFile,
                           unsigned short line);
-std::string GetNResource(std::string_view table, std::string_view key, const char* sourceFile,
+std::string GetNResource(const std::string& table, const std::string& key, const char* sourceFile,
                          unsigned short line);
 
 // Appends values as texts, numbers in plain decimal.
@@ -27,7 +26,7 @@ void GetStrings(std::vector<std::wstring>& texts, const Values&... values) {
 
 // The text with the values in its places "{0}", "{1}" ...
 template <typename... Values>
-std::wstring Resource(std::string_view table, std::string_view key, const char* sourceFile,
+std::wstring Resource(const std::string& table, const std::string& key, const char* sourceFile,
                       unsigned short line, const Values&... values) {
     std::wstring text = GetWResource(table, key, sourceFile, line);
     if constexpr (sizeof...(values) > 0) {
@@ -39,7 +38,7 @@ std::wstring Resource(std::string_view table, std::string_view key, const char* 
 }
 
 template <typename... Values>
-std::wstring Resource(std::wstring_view table, std::wstring_view key, const char* sourceFile,
+std::wstring Resource(const std::wstring& table, const std::wstring& key, const char* sourceFile,
                       unsigned short line, const Values&... values) {
     return Resource(WStrToStr(table), WStrToStr(key), sourceFile, line, values...);
 }

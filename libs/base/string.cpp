@@ -87,17 +87,20 @@ bool NoCaseEqual(const std::wstring& a, const std::wstring& b) {
 }
 
 bool NoCaseEqual(const std::string& a, const std::string& b) {
-    std::wstring wideA;
-    std::wstring wideB;
-    const bool areTexts = plat::WideFromUtf8(a, wideA) && plat::WideFromUtf8(b, wideB);
-    return areTexts ? NoCaseEqual(wideA, wideB) : a == b;
+    return glo::CompareNoCase(a, b, win::gcEncodingUtf8) == 0;
 }
 
 std::wstring ToUpper(const std::wstring& text) {
+    if (!plat::IsText(text)) {
+        return text;
+    }
     return glo::WideFromUnits(glo::UnitsFromWide(text).toUpper(icu::Locale::getRoot()));
 }
 
 std::wstring ToLower(const std::wstring& text) {
+    if (!plat::IsText(text)) {
+        return text;
+    }
     return glo::WideFromUnits(glo::UnitsFromWide(text).toLower(icu::Locale::getRoot()));
 }
 

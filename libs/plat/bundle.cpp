@@ -5,6 +5,7 @@
 #include <string_view>
 
 #include "plat/fs.h"
+#include "plat/locale.h"
 #include "plat/property_list.h"
 
 namespace plat {
@@ -97,33 +98,6 @@ private:
 
     std::string_view mRest;
 };
-
-// The languages that the environment asks for, most wanted first: "de_AT.UTF-8" gives "de_AT".
-std::vector<std::string> WantedLocales() {
-    std::string locale;
-    for (const char* name : {"LC_ALL", "LC_MESSAGES", "LANG"}) {
-        if (const char* value = std::getenv(name); value != nullptr && *value != '\0') {
-            locale = value;
-            break;
-        }
-    }
-    std::string list = locale;
-    const char* languages = std::getenv("LANGUAGE");
-    const bool isPlain = locale.empty() || locale.starts_with("C") || locale == "POSIX";
-    if (languages != nullptr && !isPlain) {
-        list = std::string(languages) + ":" + locale;
-    }
-    std::vector<std::string> wanted;
-    for (std::size_t start = 0; start <= list.size();) {
-        const std::size_t end = std::min(list.find(':', start), list.size());
-        const std::string one = list.substr(start, end - start);
-        if (!one.empty()) {
-            wanted.push_back(one.substr(0, one.find_first_of(".@")));
-        }
-        start = end + 1;
-    }
-    return wanted;
-}
 
 // The names under which a locale's texts may lie, the closest first.
 std::vector<std::string> LocalisationNames(const std::string& locale) {
@@ -219,7 +193,7 @@ std::vector<std::string> Bundle::Localisations() const {
 std::vector<std::string> Bundle::PreferredLocalisations() const {
     const std::vector<std::string> available = Localisations();
     std::vector<std::string> preferred;
-    for (const std::string& locale : WantedLocales()) {
+    for (const std::string& locale : UserLanguages()) {
         for (const std::string& name : LocalisationNames(locale)) {
             const bool isNew =
                 std::find(preferred.begin(), preferred.end(), name) == preferred.end();

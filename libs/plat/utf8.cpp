@@ -1,5 +1,7 @@
 #include "plat/utf8.h"
 
+#include <algorithm>
+
 namespace plat {
 
 namespace {
@@ -16,7 +18,8 @@ char32_t Decoded(std::string_view utf8, std::size_t length) {
     return character;
 }
 
-bool IsCharacter(char32_t character) {
+bool IsCharacter(wchar_t unit) {
+    const auto character = static_cast<char32_t>(unit);
     return character < 0xD800 || (character >= 0xE000 && character <= 0x10FFFF);
 }
 
@@ -75,6 +78,10 @@ std::size_t CharacterLength(std::string_view text) {
     return 0;
 }
 
+bool IsText(std::wstring_view wide) {
+    return std::all_of(wide.begin(), wide.end(), IsCharacter);
+}
+
 bool WideFromUtf8(std::string_view utf8, std::wstring& wide) {
     wide.clear();
     wide.reserve(utf8.size());
@@ -93,7 +100,7 @@ bool Utf8FromWide(std::wstring_view wide, std::string& utf8) {
     utf8.clear();
     utf8.reserve(wide.size());
     for (const wchar_t character : wide) {
-        if (!IsCharacter(static_cast<char32_t>(character))) {
+        if (!IsCharacter(character)) {
             return false;
         }
         Append(utf8, static_cast<char32_t>(character));
@@ -103,9 +110,8 @@ bool Utf8FromWide(std::wstring_view wide, std::string& utf8) {
 
 std::string ReadableUtf8(std::wstring_view wide) {
     std::string utf8;
-    for (const wchar_t unit : wide) {
-        const auto character = static_cast<char32_t>(unit);
-        Append(utf8, IsCharacter(character) ? character : cReplacement);
+    for (const wchar_t character : wide) {
+        Append(utf8, IsCharacter(character) ? static_cast<char32_t>(character) : cReplacement);
     }
     return utf8;
 }

@@ -10,6 +10,9 @@ namespace plat {
 // Bytes of the character that the text begins with; 0 when it begins with none, or is empty.
 std::size_t CharacterLength(std::string_view utf8);
 
+// Whether the text holds nothing but characters.
+bool IsText(std::wstring_view wide);
+
 // False when the text holds anything that is no character; the result is then not to be used.
 bool WideFromUtf8(std::string_view utf8, std::wstring& wide);
 bool Utf8FromWide(std::wstring_view wide, std::string& utf8);

@@ -1,0 +1,52 @@
+#include "plat/locale.h"
+
+#include <algorithm>
+#include <cstdlib>
+
+namespace plat {
+
+namespace {
+
+std::string Variable(const char* name) {
+    const char* value = std::getenv(name);
+    return value == nullptr ? "" : value;
+}
+
+// "de_AT.UTF-8@euro" without what follows the country.
+std::string LanguageAndCountry(const std::string& locale) {
+    return locale.substr(0, locale.find_first_of(".@"));
+}
+
+}  // namespace
+
+std::string UserLocale() {
+    for (const char* name : {"LC_ALL", "LC_MESSAGES", "LANG"}) {
+        const std::string locale = LanguageAndCountry(Variable(name));
+        if (!locale.empty()) {
+            return locale == "C" || locale == "POSIX" ? "" : locale;
+        }
+    }
+    return {};
+}
+
+std::vector<std::string> UserLanguages() {
+    const std::string locale = UserLocale();
+    if (locale.empty()) {  // LANGUAGE counts only beside a locale
+        return {};
+    }
+    const std::string list = Variable("LANGUAGE") + ":" + locale;
+    std::vector<std::string> languages;
+    for (std::size_t start = 0; start < list.size();) {
+        const std::size_t end = std::min(list.find(':', start), list.size());
+        const std::string language = LanguageAndCountry(list.substr(start, end - start));
+        const bool isNew =
+            std::find(languages.begin(), languages.end(), language) == languages.end();
+        if (isNew && !language.empty()) {
+            languages.push_back(language);
+        }
+        start = end + 1;
+    }
+    return languages;
+}
+
+}  // namespace plat

@@ -1,0 +1,14 @@
+#pragma once
+
+#include <string>
+#include <vector>
+
+namespace plat {
+
+// The user's language and country, "de_AT" or "de"; "" for one who chose none.
+std::string UserLocale();
+
+// The languages that the user reads, in the same form, most wanted first.
+std::vector<std::string> UserLanguages();
+
+}  // namespace plat
