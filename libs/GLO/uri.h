@@ -2,14 +2,23 @@
 
 #include <string>
 
-// Percent-escapes, which stand for the bytes of a text's UTF-8 form. There are two strengths: for a
-// whole address, whose delimiters stay, and for a single value within one.
+// Addresses and their percent-escapes, which stand for the bytes of a text's UTF-8 form. There are
+// two strengths: for a whole address, whose delimiters stay, and for a single value within one.
 
 namespace glo {
 
 std::wstring EncodeUri(const std::wstring& uri);
-// Also turns a "file://" address into the path. "" when the escapes are no UTF-8.
+// Also turns a "file://" address into its path. "" when the escapes are no UTF-8.
 std::wstring DecodeUri(const std::wstring& uri);
+
+// The "file://" address of an absolute path.
+std::wstring FileUrl(const std::wstring& path);
+
+// What a user who typed this means: an existing file, or a web address that may lack its "http://".
+std::wstring urlWithFreeformString(const std::wstring& text);
+
+// The first free one of "notes.txt", "notes 2.txt", "notes 3.txt" ... for a "file://" address.
+std::wstring uniqueFileUrl(const std::wstring& url);
 
 }  // namespace glo
 

@@ -24,15 +24,25 @@ std::vector<Text> SplitText(const Text& text, const Text& delimiters) {
     return pieces;
 }
 
-// The index that a text names after the brace at the given place, -1 when it names none. The third
-// character of a place is always its closing brace and not looked at.
+// A place "{12}" of a text.
+struct Place_t {
+    std::size_t index = 0;
+    std::size_t length = 0;  // with its braces; 0 when there is no place
+};
+
+// The place that may begin with the given brace. The character behind the digits is always its
+// closing brace and not looked at.
 template <typename Text>
-int PlaceIndex(const Text& text, std::size_t brace) {
-    if (brace + 1 >= text.size()) {
-        return -1;
+Place_t PlaceAt(const Text& text, std::size_t brace) {
+    constexpr std::size_t cBeyondAny = 1'000'000;
+    Place_t place;
+    std::size_t end = brace + 1;
+    for (; end < text.size() && text[end] >= '0' && text[end] <= '9'; ++end) {
+        const std::size_t digit = text[end] - '0';
+        place.index = std::min(place.index * 10 + digit, cBeyondAny);
     }
-    const auto digit = text[brace + 1];
-    return digit >= '0' && digit <= '9' ? digit - '0' : -1;
+    place.length = end == brace + 1 ? 0 : end + 1 - brace;
+    return place;
 }
 
 template <typename Text>
@@ -41,13 +51,14 @@ void Fill(Text& text, const std::vector<Text>& replacements, const char* sourceF
     std::size_t count = 0;
     bool isPlaceLeft = false;
     for (auto brace = text.find('{'); brace != text.npos;) {
-        const int index = PlaceIndex(text, brace);
-        if (index >= 0 && static_cast<std::size_t>(index) < replacements.size()) {
-            text.replace(brace, 3, replacements[index]);
-            brace = text.find('{', brace + replacements[index].size());
+        const Place_t place = PlaceAt(text, brace);
+        if (place.length > 0 && place.index < replacements.size()) {
+            const Text& replacement = replacements[place.index];
+            text.replace(brace, place.length, replacement);
+            brace = text.find('{', brace + replacement.size());
             ++count;
         } else {
-            isPlaceLeft |= index >= 0;
+            isPlaceLeft |= place.length > 0;
             brace = text.find('{', brace + 1);
         }
     }
@@ -56,6 +67,14 @@ void Fill(Text& text, const std::vector<Text>& replacements, const char* sourceF
                                                    plat::ReadableWide(sourceFile) + L": " +
                                                    std::to_wstring(line));
     }
+}
+
+std::wstring ReplacementOfTag(const std::wstring& tag) {
+    if (tag == L"<>") {  // no tag
+        return tag;
+    }
+    const std::wstring name = ToLower(tag);
+    return name == L"</p>" || name == L"<br>" || name == L"<br/>" ? L"\n" : L"";
 }
 
 template <typename Mapping>
@@ -128,6 +147,25 @@ std::vector<std::string> Split(const std::string& text, const std::string& delim
 
 std::vector<std::wstring> Split(const std::wstring& text, const std::wstring& delimiters) {
     return SplitText(text, delimiters);
+}
+
+std::wstring stringByTrimmingNewlineCharacters(const std::wstring& text) {
+    return glo::Trim(text, L"\n\v\f\r\u0085");
+}
+
+std::wstring stringByStrippingHtml(const std::wstring& html) {
+    std::wstring text;
+    std::size_t start = 0;
+    for (auto tag = html.find(L'<'); tag != html.npos; tag = html.find(L'<', start)) {
+        const auto end = html.find(L'>', tag);
+        if (end == html.npos) {
+            break;
+        }
+        text.append(html, start, tag - start);
+        text += ReplacementOfTag(html.substr(tag, end + 1 - tag));
+        start = end + 1;
+    }
+    return text.append(html, start);
 }
 
 }  // namespace base::string

@@ -24,8 +24,8 @@ std::wstring ToLower(const std::wstring& text);
 std::string ToUpper(const std::string& text);
 std::string ToLower(const std::string& text);
 
-// Fills the places "{0}", "{1}" ... of a text. What was inserted is not searched again. Logs a
-// warning that names the caller's file and line when places and replacements do not match.
+// Fills the places "{0}", "{1}" ... "{12}" of a text. What was inserted is not searched again. Logs
+// a warning that names the caller's file and line when places and replacements do not match.
 void Replace(std::wstring& text, const std::vector<std::wstring>& replacements,
              const char* sourceFile, unsigned short line);
 void Replace(std::string& text, const std::vector<std::string>& replacements,
@@ -34,5 +34,11 @@ void Replace(std::string& text, const std::vector<std::string>& replacements,
 // The runs of characters that are not in the set. There are no empty pieces.
 std::vector<std::string> Split(const std::string& text, const std::string& delimiters);
 std::vector<std::wstring> Split(const std::wstring& text, const std::wstring& delimiters);
+
+// Without line ends at the two ends of the text.
+std::wstring stringByTrimmingNewlineCharacters(const std::wstring& text);
+
+// What HTML says without its tags. Paragraphs and <br> end a line; entities stay as they are.
+std::wstring stringByStrippingHtml(const std::wstring& html);
 
 }  // namespace base::string

@@ -47,6 +47,10 @@ TEST(String, FillsPlacesOnce) {
         {"{0}{0}", {"A"}, "AA", true},
         {"{1}{0}", {"{1}", "x"}, "x{1}", false},
         {"{x} { {", {}, "{x} { {", false},
+        {"{1} {10} {99999999999999999999}",
+         {"0", "1", "2", "3", "4", "5", "6", "7", "8", "9", "ten"},
+         "1 ten {99999999999999999999}",
+         true},
     };
     for (const auto& c : cases) {
         std::string text = c.text;
@@ -63,6 +67,12 @@ TEST(String, SplitsIntoPiecesWithoutEmptyOnes) {
               Split(std::string(",,a,,b,"), std::string(",")));
     EXPECT_EQ((std::vector<std::string>{"a, b"}), Split(std::string("a, b"), std::string()));
     EXPECT_TRUE(Split(std::string(), std::string(",")).empty());
+}
+
+TEST(String, ReadsHtmlAsPlainText) {
+    EXPECT_EQ(L"ab\nc\nd", stringByStrippingHtml(L"a<p class='x'>b</p>c<BR>d"));
+    EXPECT_EQ(L"1 <> 2 < 3", stringByStrippingHtml(L"1 <> 2 < 3"));
+    EXPECT_EQ(L"a\nb", stringByTrimmingNewlineCharacters(L"\r\na\nb\u0085\n"));
 }
 
 }  // namespace
