@@ -11,7 +11,7 @@ class ostream;
 namespace glo {
 
 // 1989-12-31 00:00:00 UTC, from which devices count.
-const Time_t& GpsEpoch();
+Time_t GpsEpoch();
 
 // A point in time as devices store it: seconds since their epoch, in 32 bits. 0, 0x7FFFFFFF and
 // 0xFFFFFFFF mean that there is no time.

@@ -1,15 +1,9 @@
 #include "GLO/time.h"
 
-#include <unicode/datefmt.h>
-#include <unicode/simpletz.h>
-
 #include <algorithm>
 #include <cstdio>
-#include <map>
-#include <memory>
-#include <utility>
 
-#include "GLO/units.h"
+#include "base/chrono.h"
 #include "base/except.h"
 
 namespace glo {
@@ -52,41 +46,18 @@ unsigned short Field(int value) {
     return static_cast<unsigned short>(value);
 }
 
-icu::DateFormat::EStyle DateStyle(Time_t::DateFormatFlag_t flag) {
-    return flag == Time_t::NoDate      ? icu::DateFormat::kNone
-           : flag == Time_t::ShortDate ? icu::DateFormat::kShort
-                                       : icu::DateFormat::kLong;
-}
-
-icu::DateFormat::EStyle ClockStyle(Time_t::TimeFormatFlag_t flag) {
-    return flag == Time_t::NoTime      ? icu::DateFormat::kNone
-           : flag == Time_t::ShortTime ? icu::DateFormat::kShort
-                                       : icu::DateFormat::kMedium;
-}
-
-// Formatters are slow to make and hold state, so each thread keeps its own. Null when the user's
-// language has none.
-icu::DateFormat* Formatter(Time_t::DateFormatFlag_t date, Time_t::TimeFormatFlag_t clock) {
-    thread_local std::map<std::pair<int, int>, std::unique_ptr<icu::DateFormat>> formatters;
-    const auto [formatter, isNew] = formatters.try_emplace({date, clock});
-    if (isNew) {
-        formatter->second.reset(
-            icu::DateFormat::createDateTimeInstance(DateStyle(date), ClockStyle(clock)));
-    }
-    return formatter->second.get();
-}
-
 std::wstring Formatted(const Time_t& time, Time_t::DateFormatFlag_t date,
-                       Time_t::TimeFormatFlag_t clock, int secondsEast) {
-    icu::DateFormat* const formatter =
-        date == Time_t::NoDate && clock == Time_t::NoTime ? nullptr : Formatter(date, clock);
-    if (formatter == nullptr) {
-        return {};
-    }
-    formatter->adoptTimeZone(new icu::SimpleTimeZone(secondsEast * 1000, "fixed"));
-    icu::UnicodeString text;
-    formatter->format(UDate{time.Seconds() * 1000.0}, text);
-    return WideFromUnits(text);
+                       Time_t::TimeFormatFlag_t clock, double secondsEast) {
+    using base::chrono::DateFormatFlag_t;
+    using base::chrono::TimeFormatFlag_t;
+    const DateFormatFlag_t dateStyle = date == Time_t::NoDate      ? DateFormatFlag_t::DateNone
+                                       : date == Time_t::ShortDate ? DateFormatFlag_t::DateShort
+                                                                   : DateFormatFlag_t::DateLong;
+    const TimeFormatFlag_t clockStyle = clock == Time_t::NoTime      ? TimeFormatFlag_t::TimeNone
+                                        : clock == Time_t::ShortTime ? TimeFormatFlag_t::TimeShort
+                                                                     : TimeFormatFlag_t::TimeLong;
+    return base::chrono::StringFromTime(static_cast<double>(time.Seconds()), secondsEast, dateStyle,
+                                        clockStyle);
 }
 
 }  // namespace
@@ -254,7 +225,7 @@ std::wstring Time_t::ToStringUtc(DateFormatFlag_t date, TimeFormatFlag_t clock) 
 
 std::wstring Time_t::ToStringOffset(DateFormatFlag_t date, TimeFormatFlag_t clock,
                                     const TimeSpan_t& offset) const {
-    return Formatted(*this, date, clock, static_cast<int>(offset.Seconds()));
+    return Formatted(*this, date, clock, offset.Seconds());
 }
 
 TimeSpan_t operator-(const Time_t& a, const Time_t& b) {

@@ -54,4 +54,27 @@ TEST(Time, IsShownInTheChosenStyles) {
     EXPECT_EQ(L"", time.ToStringUtc(Time_t::NoDate, Time_t::NoTime));
 }
 
+TEST(TimeSpan, IsShownInItsGreatestUnits) {
+    const struct {
+        double seconds;
+        const wchar_t* duration;
+        const wchar_t* rounded;
+    } cases[] = {
+        {0, L"0 sec", L"0 sec"},
+        {29, L"1 min", L"29 sec"},
+        {59, L"1 min", L"1 min"},
+        {89, L"2 min", L"1 min"},
+        {90, L"2 min", L"2 min"},
+        {3540, L"59 min", L"59 min"},
+        {3569, L"1 hr 0 min", L"59 min"},
+        {3570, L"1 hr 0 min", L"1 hr 0 min"},
+        {7260, L"2 hr 1 min", L"2 hr 1 min"},
+    };
+    for (const auto& c : cases) {
+        EXPECT_EQ(c.duration, TimeSpan_t(c.seconds).Duration(true)) << c.seconds;
+        EXPECT_EQ(c.rounded, TimeSpan_t(c.seconds).DurationWithRounding(true)) << c.seconds;
+    }
+    EXPECT_EQ(L"2 h 1 min", TimeSpan_t(7260).Duration(false));
+}
+
 }  // namespace

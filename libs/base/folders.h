@@ -2,14 +2,16 @@
 
 #include <string>
 
-// Where the program keeps its files. Nothing here creates a folder. Those of the user end without a
-// slash, those of the program with one. They are found once, on first use, from any thread.
+// Where the program keeps its files. Nothing here creates a folder. May be called from any thread.
 namespace base::system {
 
-std::wstring UserAppSupportPath();  // outside the sandbox, also for a program that runs in one
+// Without a slash at the end. The first lies outside the sandbox, also for a program that runs in
+// one.
+std::wstring UserAppSupportPath();
 std::wstring UserAppCachePath();
-std::wstring UserDocumentsPath();  // ends with a slash
 
+// With a slash.
+std::wstring UserDocumentsPath();
 std::wstring AppNeutralResourcesPath();
 std::wstring AppDataPath();
 std::wstring AppCachePath();

@@ -5,12 +5,16 @@
 #include <cstdio>
 #include <vector>
 
+#include "base/run_log.h"
 #include "base/settings.h"
 #include "plat/utf8.h"
 
 namespace base::system {
 
 namespace {
+
+// Off: nobody has asked yet for a file that every run adds to.
+constexpr bool cWritesRunLog = false;
 
 // The level of one sink: a user setting that is read once.
 class SinkLevel_t {
@@ -141,7 +145,10 @@ void FileLogLevel(LogLevel level) {
     File().Set(level);
 }
 
-// The run log (base/run_log.h) is not connected: nobody asked for a file that grows with each run.
-void LogToFile(LogLevel /*level*/, const std::string& /*text*/) {}
+void LogToFile(LogLevel level, const std::string& text) {
+    if constexpr (cWritesRunLog) {
+        LogToFileImpl(level, text.c_str());
+    }
+}
 
 }  // namespace base::system
