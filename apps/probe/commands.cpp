@@ -23,6 +23,7 @@ std::span<const Verb_t> HelpVerbs() {
 constexpr std::span<const Verb_t> (*cSources[])() = {
     HelpVerbs,
     ProgramVerbs,
+    TimeVerbs,
 };
 
 std::vector<Verb_t> Verbs() {
