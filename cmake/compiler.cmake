@@ -22,7 +22,8 @@ if(SUITE_WERROR)
 endif()
 if(SUITE_SANITIZE)
     add_compile_options(-O1 -fsanitize=address,undefined -fno-sanitize-recover=all -fno-omit-frame-pointer)
-    add_link_options(-fsanitize=address,undefined)
+    # The runtime inside the program: tests with emulated devices load a library of their own first.
+    add_link_options(-fsanitize=address,undefined -static-libasan)
 endif()
 
 find_program(SUITE_CCACHE ccache)

@@ -1,0 +1,82 @@
+#include "support/emulated_unit.h"
+
+#include <gtest/gtest.h>
+#include <stdlib.h>
+
+#include <cstdio>
+#include <filesystem>
+#include <fstream>
+#include <sstream>
+
+namespace {
+
+// Set in the process that runs a part: which of the test's parts it is, and the unit's folder.
+constexpr char cPart[] = "EMULATED_UNIT_PART";
+constexpr char cFolder[] = "EMULATED_UNIT_FOLDER";
+
+int gPart = 0;
+
+void Write(const std::string& path, const std::string& text) {
+    std::ofstream(path) << text;
+}
+
+std::string Read(const std::string& path) {
+    std::ostringstream text;
+    text << std::ifstream(path).rdbuf();
+    return text.str();
+}
+
+std::filesystem::path ThisProgram() {
+    return std::filesystem::read_symlink("/proc/self/exe");
+}
+
+std::string ThisTest() {
+    const testing::TestInfo& test = *testing::UnitTest::GetInstance()->current_test_info();
+    return std::string(test.test_suite_name()) + "." + test.name();
+}
+
+}  // namespace
+
+EmulatedUnit_t::EmulatedUnit_t(const std::string& script) : mScript(script) {
+    const char* const folder = getenv(cFolder);
+    mFolder = folder != nullptr ? folder : std::filesystem::temp_directory_path().string();
+}
+
+void EmulatedUnit_t::Run(const std::function<void()>& part) {
+    const std::string number = std::to_string(++gPart);
+    if (const char* const current = getenv(cPart)) {
+        if (current == number) {
+            part();
+        }
+        return;
+    }
+    setenv(cPart, number.c_str(), true);
+    setenv(cFolder, mFolder.c_str(), true);
+    const std::string output = mFolder + "/output";
+    const int status = system((Command(ThisProgram().string() + " --gtest_filter=" + ThisTest()) +
+                               " >" + output + " 2>&1")
+                                  .c_str());
+    unsetenv(cPart);
+    unsetenv(cFolder);
+    EXPECT_EQ(0, status) << Read(output) << "The unit saw:\n" << Transcript();
+}
+
+std::string EmulatedUnit_t::Probe(const std::string& commands) {
+    const std::string probe = (ThisProgram().parent_path().parent_path() / "probe").string();
+    Write(mFolder + "/commands", commands);
+    const int status = system((Command(probe + " -") + " <" + mFolder + "/commands >" + mFolder +
+                               "/output 2>" + mFolder + "/errors")
+                                  .c_str());
+    EXPECT_EQ(0, status) << Read(mFolder + "/errors");
+    return Read(mFolder + "/output");
+}
+
+std::string EmulatedUnit_t::Transcript() const {
+    return Read(mFolder + "/transcript");
+}
+
+std::string EmulatedUnit_t::Command(const std::string& program) const {
+    Write(mFolder + "/script", mScript);
+    const std::string emulator = (ThisProgram().parent_path() / "usb_unit").string();
+    return emulator + " " + mFolder + "/script " + mFolder + "/transcript " + program;
+}

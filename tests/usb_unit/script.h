@@ -1,0 +1,61 @@
+#pragma once
+
+#include <cstdint>
+#include <iosfwd>
+#include <limits>
+#include <string>
+#include <vector>
+
+// What an emulated unit does, written down as answers to the packets that it receives:
+//
+//     # Takes a region, and loses its plug for half a second after three pieces of it.
+//     on 20.75
+//         send 20.74 u16:0
+//     on 20.36 times 3
+//     on 20.36
+//         vanish
+//         wait 500
+//         return
+//
+// A packet is named by its layer and id. The first rule that fits it and is not used up (`times`)
+// decides, and the actions below it are done in order; a rule without actions swallows the packet.
+// DATA is any number of `00ff` (bytes), `u8:1` `u16:1` `u32:1` `u64:1` (little-endian), "text"
+// (with a closing zero) and `list:L001,A010` (protocols). In a rule it is what the packet begins
+// with.
+//
+//     send PACKET DATA        as a unit answers: a notice, the packet, the end of the series
+//     interrupt [PACKET] DATA a transfer on the interrupt endpoint; nothing at all is an empty one
+//     bulk [PACKET] DATA      the same on the bulk endpoint
+//     wait MS                 before what follows
+//     freeze MS               takes and sends nothing, as a unit that is busy with its memory
+//     vanish                  loses its plug
+//     return                  is plugged in again and gets a new address
+namespace usb_unit {
+
+using Bytes_t = std::vector<std::uint8_t>;
+
+struct Action_t {
+    enum class Kind_t { Send, Interrupt, Bulk, Wait, Freeze, Vanish, Return };
+    Kind_t kind{};
+    Bytes_t bytes;
+    unsigned int milliseconds = 0;
+};
+
+struct Rule_t {
+    std::uint8_t layer = 0;
+    std::uint16_t id = 0;
+    Bytes_t start;
+    unsigned int timesLeft = std::numeric_limits<unsigned int>::max();
+    std::vector<Action_t> actions;
+};
+
+// Header and data, as they travel.
+Bytes_t Packet(std::uint8_t layer, std::uint16_t id, const Bytes_t& data);
+
+// Throws std::runtime_error with the line that it cannot read.
+std::vector<Rule_t> ReadScript(std::istream& script);
+
+// What any good unit does. Its rules stand behind those of the script.
+std::vector<Rule_t> OrdinaryRules();
+
+}  // namespace usb_unit

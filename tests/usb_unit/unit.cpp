@@ -1,0 +1,140 @@
+#include "usb_unit/unit.h"
+
+#include <algorithm>
+#include <cstdio>
+#include <utility>
+
+namespace usb_unit {
+
+namespace {
+
+constexpr std::size_t cHeaderSize = 12;
+
+std::string Hex(const Bytes_t& bytes, std::size_t from) {
+    std::string text;
+    for (std::size_t i = from; i < bytes.size(); ++i) {
+        char digits[3];
+        std::snprintf(digits, sizeof digits, "%02x", bytes[i]);
+        text += digits;
+    }
+    return text;
+}
+
+bool Fits(const Rule_t& rule, const Bytes_t& packet) {
+    return rule.timesLeft > 0 && packet.size() >= cHeaderSize + rule.start.size() &&
+           packet[0] == rule.layer && (packet[4] | packet[5] << 8) == rule.id &&
+           std::equal(rule.start.begin(), rule.start.end(), packet.begin() + cHeaderSize);
+}
+
+}  // namespace
+
+Unit_t::Unit_t(std::vector<Rule_t> rules, const std::string& transcriptPath)
+    : mRules(std::move(rules)), mTranscript(transcriptPath) {
+    Do({Action_t::Kind_t::Return, {}, 0});
+}
+
+void Unit_t::Tick() {
+    while (!mDue.empty() && mDue.front().time <= Clock_t::now() && !IsFrozen()) {
+        const Action_t action = std::move(mDue.front().action);
+        mDue.pop_front();
+        Do(action);
+    }
+}
+
+void Unit_t::Take(const Bytes_t& transfer) {
+    if (transfer.empty()) {
+        Note("> +");
+    }
+    mPacket.insert(mPacket.end(), transfer.begin(), transfer.end());
+    const bool isComplete = transfer.size() % gcPacketSize != 0 || transfer.empty();
+    if (isComplete && !mPacket.empty()) {
+        Answer(std::exchange(mPacket, {}));
+    }
+}
+
+std::optional<Bytes_t> Unit_t::Give(Endpoint_t endpoint, std::size_t size) {
+    std::deque<Bytes_t>& transfers = Ready(endpoint);
+    if (transfers.empty()) {
+        return std::nullopt;
+    }
+    Bytes_t& next = transfers.front();
+    if (next.size() < size) {
+        Bytes_t given = std::move(next);
+        transfers.pop_front();
+        return given;
+    }
+    // A read that is filled does not see the end of the transfer; the next one does.
+    const Bytes_t given(next.begin(), next.begin() + size);
+    next.erase(next.begin(), next.begin() + size);
+    return given;
+}
+
+void Unit_t::Note(const std::string& event) {
+    mTranscript << event << std::endl;  // others read along
+}
+
+void Unit_t::Answer(const Bytes_t& packet) {
+    NotePacket(">", packet);
+    const auto rule = std::find_if(mRules.begin(), mRules.end(),
+                                   [&](const Rule_t& rule) { return Fits(rule, packet); });
+    if (rule == mRules.end()) {
+        return;
+    }
+    --rule->timesLeft;
+    auto time = mDue.empty() ? Clock_t::now() : std::max(Clock_t::now(), mDue.back().time);
+    for (const Action_t& action : rule->actions) {
+        if (action.kind == Action_t::Kind_t::Wait) {
+            time += std::chrono::milliseconds(action.milliseconds);
+        } else {
+            mDue.push_back({time, action});
+        }
+    }
+    Tick();
+}
+
+void Unit_t::Do(const Action_t& action) {
+    using Kind_t = Action_t::Kind_t;
+    switch (action.kind) {
+        case Kind_t::Send:
+            mInterruptTransfers.push_back(Packet(0, 2, {}));
+            mBulkTransfers.push_back(action.bytes);
+            mBulkTransfers.push_back({});
+            NotePacket("<", action.bytes);
+            break;
+        case Kind_t::Interrupt:
+        case Kind_t::Bulk:
+            Ready(action.kind == Kind_t::Bulk ? Endpoint_t::BulkIn : Endpoint_t::Interrupt)
+                .push_back(action.bytes);
+            NotePacket("<", action.bytes);
+            break;
+        case Kind_t::Wait:
+            break;  // is in the time of the actions behind it
+        case Kind_t::Freeze:
+            mFrozenUntil = Clock_t::now() + std::chrono::milliseconds(action.milliseconds);
+            break;
+        case Kind_t::Vanish:
+            mIsPlugged = false;
+            mPacket.clear();
+            mInterruptTransfers.clear();
+            mBulkTransfers.clear();
+            Note("unplugged");
+            break;
+        case Kind_t::Return:
+            mIsPlugged = true;
+            Note("plugged " + std::to_string(++mAddress));
+            break;
+    }
+}
+
+void Unit_t::NotePacket(const char* direction, const Bytes_t& packet) {
+    if (packet.size() < cHeaderSize) {
+        Note(std::string(direction) + " raw " + Hex(packet, 0));
+        return;
+    }
+    const std::string name =
+        std::to_string(packet[0]) + "." + std::to_string(packet[4] | packet[5] << 8);
+    const std::string data = Hex(packet, cHeaderSize);
+    Note(std::string(direction) + " " + name + (data.empty() ? "" : " " + data));
+}
+
+}  // namespace usb_unit
