@@ -21,9 +21,7 @@ std::span<const Verb_t> HelpVerbs() {
 }
 
 constexpr std::span<const Verb_t> (*cSources[])() = {
-    HelpVerbs,
-    ProgramVerbs,
-    TimeVerbs,
+    HelpVerbs, ProgramVerbs, QtVerbs, TextVerbs, TimeVerbs,
 };
 
 std::vector<Verb_t> Verbs() {

@@ -32,6 +32,8 @@ struct Verb_t {
 // Each library's verbs stand in a source of their own; `cSources` in commands.cpp joins them.
 std::span<const Verb_t> ProgramVerbs();
 std::span<const Verb_t> TimeVerbs();
+std::span<const Verb_t> QtVerbs();
+std::span<const Verb_t> TextVerbs();
 
 enum class Status_t { Done = 0, Error = 1, Usage = 2 };
 

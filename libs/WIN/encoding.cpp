@@ -20,6 +20,8 @@ struct Encoding_t {
     const char* converter;  // ICU's name; its "cp" names mean other tables
 };
 
+constexpr unsigned int cEncodingJapanese = 0x420;
+
 constexpr Encoding_t cEncodings[] = {
     {1250, 0x501, "windows-1250"},
     {1251, 0x502, "windows-1251"},
@@ -31,7 +33,7 @@ constexpr Encoding_t cEncodings[] = {
     {1257, 0x507, "windows-1257"},
     {1258, 0x508, "windows-1258"},
     {874, 0x41D, "windows-874"},
-    {932, 0x420, "windows-932"},
+    {932, cEncodingJapanese, "windows-932"},
     {936, 0x421, "windows-936"},
     {949, 0x422, "windows-949"},
     {950, 0x423, "windows-950"},
@@ -42,6 +44,21 @@ constexpr Encoding_t cEncodings[] = {
     {12000, 0x1C000100, "UTF-32LE"},
     {12001, 0x18000100, "UTF-32BE"},
 };
+
+// ICU knows Japanese Windows by a table of IBM's, where these control characters changed places ...
+constexpr std::u16string_view cControls = u"\x1A\x1C\x7F";
+constexpr std::u16string_view cControlsInTable = u"\x1C\x7F\x1A";
+// ... and where the characters that other systems use for some signs are missing.
+constexpr std::u16string_view cSigns = u"\u301C\u2212\u2016\u00A2\u00A3\u00AC";
+constexpr std::u16string_view cSignsInTable = u"\uFF5E\uFF0D\u2225\uFFE0\uFFE1\uFFE2";
+
+void Exchange(icu::UnicodeString& units, std::u16string_view from, std::u16string_view to) {
+    for (int32_t i = 0; i < units.length(); ++i) {
+        if (const auto found = from.find(units[i]); found != from.npos) {
+            units.setCharAt(i, to[found]);
+        }
+    }
+}
 
 using Converter_t = std::unique_ptr<UConverter, void (*)(UConverter*)>;
 
@@ -111,12 +128,19 @@ std::optional<unsigned int> EncodingFromCodePage(unsigned int codePage) {
 }
 
 std::optional<std::string> EncodedText(std::wstring_view text, unsigned int encoding) {
-    std::string utf8;
-    if (!plat::Utf8FromWide(text, utf8)) {
+    if (!plat::IsText(text)) {
         return std::nullopt;
     }
     UConverter* const converter = encoding == gcEncodingUtf8 ? nullptr : ConverterOf(encoding);
-    return converter == nullptr ? utf8 : Encoded(glo::UnitsFromWide(text), converter);
+    if (converter == nullptr) {
+        return plat::ReadableUtf8(text);
+    }
+    icu::UnicodeString units = glo::UnitsFromWide(text);
+    if (encoding == cEncodingJapanese) {
+        Exchange(units, cControls, cControlsInTable);
+        Exchange(units, cSigns, cSignsInTable);
+    }
+    return Encoded(units, converter);
 }
 
 std::optional<std::wstring> DecodedText(std::string_view bytes, unsigned int encoding) {
@@ -132,6 +156,9 @@ std::optional<std::wstring> DecodedText(std::string_view bytes, unsigned int enc
     const int32_t length = ucnv_toUChars(converter, units.getBuffer(capacity), capacity,
                                          bytes.data(), static_cast<int32_t>(bytes.size()), &error);
     units.releaseBuffer(U_SUCCESS(error) ? length : 0);
+    if (encoding == cEncodingJapanese) {
+        Exchange(units, cControlsInTable, cControls);
+    }
     return U_SUCCESS(error) ? std::optional(glo::WideFromUnits(units)) : std::nullopt;
 }
 
