@@ -23,7 +23,7 @@ enum class HourFlag_t : int { WhenNeeded = 0, Always = 1 };
 
 enum class RoundingBehavior_t : int { ToSeconds = 0, ToMinutes = 1, None = 2 };
 
-// How many words a friendly text makes: "1 h", "1 hr 5 min", "1 hour 5 minutes".
+// How long the words of a friendly text are.
 enum class Format_t : int { Shortest = 0, Short = 1, Long = 2 };
 
 // In the user's language.
@@ -60,7 +60,7 @@ std::wstring StringFromDuration(const double& seconds, DayFlag_t days, SecFlag_t
 std::wstring StringFromTimeSpan(const TimeSpan_t& span, DayFlag_t days, SecFlag_t seconds,
                                 HourFlag_t hours);
 
-// The two greatest units that are not 0, in words.
+// Hours and minutes, or minutes and seconds, in words.
 std::wstring UserFriendlyStringFromDuration(const double& seconds, Format_t format);
 
 // Date and time of day, a number of seconds east of Greenwich. Times are seconds since 1970.
