@@ -37,6 +37,23 @@ TEST(Encoding, ReplacesWhatItLacks) {
     EXPECT_EQ(std::nullopt, win::EncodedText(std::wstring(1, wchar_t{0xD800}), Encoding(1252)));
 }
 
+TEST(Encoding, ChoosesBetweenTwoCodes) {
+    const struct {
+        unsigned int codePage;
+        const wchar_t* text;
+        const char* bytes;
+        const char* otherBytes;
+    } cases[] = {
+        {932, L"\u9ad9", "\xEE\xE0", "\xFB\xFC"},
+        {950, L"\u2550", "\xA2\xA4", "\xF9\xF9"},
+        {950, L"\u5341", "\xA4\x51", "\xA2\xCC"},
+    };
+    for (const auto& c : cases) {
+        EXPECT_EQ(c.bytes, win::EncodedText(c.text, Encoding(c.codePage)));
+        EXPECT_EQ(c.text, win::DecodedText(c.otherBytes, Encoding(c.codePage)));
+    }
+}
+
 TEST(Encoding, TakesOnlyValidBytes) {
     EXPECT_EQ(std::nullopt, win::DecodedText("a\x93", Encoding(932)));
     EXPECT_EQ(std::nullopt, win::DecodedText("\xC3", win::gcEncodingUtf8));
