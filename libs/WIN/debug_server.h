@@ -43,6 +43,17 @@ public:
         }
     }
 
+    // A whole line, put together from texts and numbers.
+    template <typename... Parts>
+    void PrintLine(const Parts&... parts) {
+        if (mEnabled) {
+            std::ostringstream line;
+            line.imbue(std::locale::classic());
+            (line << ... << parts) << '\n';
+            PrintStr(line.str().c_str());
+        }
+    }
+
     void PrintException(const base::except::Exception_t& exception);
     void PrintException(const base::except::Exception_t& exception, const std::string& extra);
 

@@ -1,0 +1,48 @@
+#pragma once
+
+#include <cstdint>
+#include <vector>
+
+#include "IOL/packet.h"
+#include "THR/cancel.h"
+#include "WIN/timer.h"
+
+namespace iol {
+
+// How long users of links wait for a device, unless they have a reason for another time.
+inline constexpr win::Duration_t gcDefaultTimeout = 3000;
+
+// The way to one device. It belongs to the thread that made it.
+//
+// Durations are milliseconds; win::gcDurationInfinite waits without a limit. Whoever does not know
+// better passes `mTimeout`.
+class Link_t {
+public:
+    Link_t(thr::CancelRequested_t& cancelRequested, win::Duration_t timeout)
+        : mCancelRequested(cancelRequested), mTimeout(timeout) {}
+
+    // The next frame, in the order in which they came. Throws glo::Timeout_t when none does.
+    virtual Frame_t GetFrameWithTimeout(win::Duration_t duration) = 0;
+    // Throws glo::Timeout_t when the device does not take it.
+    virtual void SendFrameWithTimeout(const Frame_t& frame, win::Duration_t duration) = 0;
+    virtual ~Link_t() = default;
+    // The data bytes that one frame can carry.
+    virtual std::uint32_t MaxPacketSize() const = 0;
+
+    // Does not wait for an answer.
+    void SendPacket(const Packet_t& packet, win::Duration_t duration);
+
+    // Waits for a frame with the packet's id and drops all others. Each frame may take the whole
+    // duration, so a device that talks of other things can stretch it to nearly twice its length.
+    void GetPacket(Packet_t& packet, win::Duration_t duration);
+    // The same for the first frame that fits any of them; tells which one accepted it.
+    using Packets_t = std::vector<Packet_t*>;
+    Packets_t::const_iterator GetPacket(const Packets_t& packets, win::Duration_t duration);
+
+    // What ends long operations over this link. They clear it when they have ended by it.
+    thr::CancelRequested_t& mCancelRequested;
+    // The time that operations over this link give the device; their caller may change it.
+    win::Duration_t mTimeout;
+};
+
+}  // namespace iol

@@ -1,0 +1,20 @@
+#pragma once
+
+#include <optional>
+#include <string>
+#include <vector>
+
+#include "plat/usb.h"
+
+// The maker's units that are plugged in and speak the link protocol.
+namespace iou {
+
+// By vendor, product and release. The setting "UsbVendorId" can name another vendor.
+bool IsBrelkoDevice(const plat::usb::Identity& device);
+
+// Their link names, with which iou::UsbLink_t opens them, in the system's order. A name stays the
+// same when the unit restarts. Throws Exception_t when the system will not tell.
+std::vector<std::string> FindAllBrelkoDevices();
+std::optional<std::string> FindFirstBrelkoDevice();
+
+}  // namespace iou

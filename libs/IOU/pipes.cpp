@@ -1,0 +1,109 @@
+#include "IOU/impl/pipes.h"
+
+#include <utility>
+
+#include "IOU/impl/debug.h"
+#include "IOU/impl/session.h"
+
+namespace iou {
+
+namespace {
+
+constexpr std::size_t cReadSize = 4096;
+constexpr std::uint16_t cDataAvailable = 2;  // packet id
+
+}  // namespace
+
+InPipe_t::InPipe_t(Session_t& session, plat::usb::Device& device,
+                   const plat::usb::Endpoint& endpoint, InPipe_t* dataPipe)
+    : mSession(session), mDevice(device), mEndpoint(endpoint), mDataPipe(dataPipe) {}
+
+void InPipe_t::Read() {
+    if (mIsReading) {
+        mReadsAgain = true;
+        return;
+    }
+    mIsReading = true;
+    mIsFetching = true;
+    ReadAsync();
+}
+
+void InPipe_t::ReadAsync() {
+    const auto error = mDevice.StartRead(
+        mEndpoint, cReadSize, [this](std::error_code error, std::span<const std::uint8_t> bytes) {
+            CompleteRead(error, bytes);
+        });
+    DebugServer().PrintLine(Name(), " ReadPipeAsync IOResult: ", error.value());
+    if (error) {
+        mSession.ReportError(error, __FILE__, __LINE__);
+    }
+}
+
+void InPipe_t::CompleteRead(std::error_code error, std::span<const std::uint8_t> bytes) {
+    DebugServer().PrintLine(Name(), " CompleteReadOfSize Bytes: ", bytes.size(),
+                            " IOResult: ", error.value());
+    if (error) {
+        mSession.ReportError(error, __FILE__, __LINE__);
+        return;
+    }
+    mPacket.insert(mPacket.end(), bytes.begin(), bytes.end());
+    const bool isComplete = bytes.size() < cReadSize;
+    if (isComplete && mPacket.empty() && IsBulk()) {
+        EndSeries();
+        return;
+    }
+    if (isComplete && !mPacket.empty()) {
+        TakePacket();
+    }
+    ReadAsync();
+}
+
+void InPipe_t::TakePacket() {
+    mIsFetching = false;
+    auto packet = MakeUsbPacket(std::exchange(mPacket, {}));
+    if (!packet) {
+        return;
+    }
+    if (packet->layer != Layer_t::Usb || packet->id != cDataAvailable) {
+        mSession.SavePacket(std::move(*packet));
+    } else if (IsBulk()) {
+        DebugServer().PrintLine("Notice on the bulk pipe dropped");
+    } else {
+        mDataPipe->Read();
+    }
+}
+
+void InPipe_t::EndSeries() {
+    mIsReading = false;
+    mIsFetching = false;
+    if (std::exchange(mReadsAgain, false)) {
+        Read();
+    }
+}
+
+void OutPipe_t::Write(plat::usb::Bytes packet, unsigned int number) {
+    const std::size_t count = packet.size();
+    const auto error = mDevice.StartWrite(
+        mEndpoint, std::move(packet),
+        [this, number](std::error_code error, std::span<const std::uint8_t> bytes) {
+            CompleteWrite(error, bytes.size(), number);
+        });
+    DebugServer().PrintLine("Out WriteAsync Bytes: ", count, " IOResult: ", error.value());
+    if (error) {
+        mSession.ReportError(error, __FILE__, __LINE__);
+    }
+}
+
+void OutPipe_t::CompleteWrite(std::error_code error, std::size_t count, unsigned int number) {
+    DebugServer().PrintLine("Out CompleteWriteAsyncOfSize Bytes: ", count,
+                            " IOReturn: ", error.value());
+    if (error) {
+        mSession.ReportError(error, __FILE__, __LINE__);
+    } else if (count != 0 && count % mEndpoint.packetSize == 0) {
+        Write({}, number);  // without it the unit waits for more
+    } else {
+        mSession.CompleteWrite(number);
+    }
+}
+
+}  // namespace iou
