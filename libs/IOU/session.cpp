@@ -38,8 +38,9 @@ std::optional<std::uint32_t> NumberIn(const UsbPacket_t& packet, std::uint16_t i
     if (packet.layer != Layer_t::Usb || packet.id != id || packet.data.size() != 4) {
         return std::nullopt;
     }
+    bin::stringstream data(packet.data);
     unsigned int number = 0;
-    bin::stringstream(packet.data) >> number;
+    data >> number;
     return number;
 }
 
