@@ -37,7 +37,6 @@ function(suite_library name)
         cmake_path(GET source STEM program)
         add_executable(${program} EXCLUDE_FROM_ALL ${source})
         target_link_libraries(${program} PRIVATE ${name} benchmark::benchmark_main)
-        add_dependencies(${program} resources)
     endforeach()
 endfunction()
 
@@ -49,31 +48,25 @@ function(suite_test name)
     target_include_directories(${name} PRIVATE "${CMAKE_SOURCE_DIR}/tests" "${CMAKE_SOURCE_DIR}/libs")
     target_compile_definitions(${name} PRIVATE TESTDATA="${CMAKE_CURRENT_SOURCE_DIR}/testdata/")
     target_link_libraries(${name} PRIVATE ${arg_USES} GTest::gmock GTest::gtest)
-    add_dependencies(${name} resources)
     gtest_discover_tests(${name} DISCOVERY_MODE PRE_TEST PROPERTIES TIMEOUT 120)
 endfunction()
 
 include(GoogleTest)
-add_custom_target(resources)
 
-# Gathers the resource folders of all libraries into one beside the programs. Called once, last.
+# Gathers the resource folders of all libraries into one beside the programs. In a file whose name
+# ends in ".in", which it loses, @NAME@ stands for that build option. Called once, last.
 function(suite_resources)
     get_property(folders GLOBAL PROPERTY suite_resource_folders)
     set(gathered "${CMAKE_RUNTIME_OUTPUT_DIRECTORY}/resources")
-    set(files)
-    set(copies)
+    file(REMOVE_RECURSE "${gathered}")
     foreach(folder IN LISTS folders)
-        file(GLOB_RECURSE found CONFIGURE_DEPENDS "${folder}/*")
-        list(APPEND files ${found})
-        list(APPEND copies COMMAND ${CMAKE_COMMAND} -E copy_directory "${folder}" "${gathered}")
+        file(GLOB_RECURSE files CONFIGURE_DEPENDS RELATIVE "${folder}" "${folder}/*")
+        foreach(file IN LISTS files)
+            if(file MATCHES "(.*)\\.in$")
+                configure_file("${folder}/${file}" "${gathered}/${CMAKE_MATCH_1}" @ONLY)
+            else()
+                configure_file("${folder}/${file}" "${gathered}/${file}" COPYONLY)
+            endif()
+        endforeach()
     endforeach()
-    add_custom_command(
-        OUTPUT "${CMAKE_BINARY_DIR}/resources.stamp"
-        COMMAND ${CMAKE_COMMAND} -E rm -rf "${gathered}"
-        ${copies}
-        COMMAND ${CMAKE_COMMAND} -E touch "${CMAKE_BINARY_DIR}/resources.stamp"
-        DEPENDS ${files}
-        COMMENT "Gathering resources")
-    add_custom_target(gather_resources ALL DEPENDS "${CMAKE_BINARY_DIR}/resources.stamp")
-    add_dependencies(resources gather_resources)
 endfunction()

@@ -1,7 +1,13 @@
 #include "WIN/registry.h"
 
+#include <charconv>
+#include <map>
+#include <sstream>
+
 #include "WIN/debug_server.h"
 #include "base/metadata.h"
+#include "plat/fs.h"
+#include "plat/utf8.h"
 
 namespace win {
 
@@ -9,6 +15,35 @@ namespace {
 
 std::wstring Child(const std::wstring& path, const std::wstring& name) {
     return path + L"\\" + name;
+}
+
+std::wstring Trimmed(const std::wstring& text) {
+    constexpr wchar_t cBlanks[] = L" \t\r";
+    const std::size_t first = text.find_first_not_of(cBlanks);
+    return first == text.npos ? std::wstring()
+                              : text.substr(first, text.find_last_not_of(cBlanks) - first + 1);
+}
+
+using MachineSettings_t = std::map<std::wstring, std::wstring>;
+
+MachineSettings_t ReadMachineSettings() {
+    std::string content;
+    plat::fs::ReadFile(plat::ReadableUtf8(MachineSettingsPath()), content);
+    std::wistringstream lines(plat::ReadableWide(content));
+    MachineSettings_t settings;
+    for (std::wstring line; std::getline(lines, line);) {
+        const std::size_t equals = line.find(L'=');
+        const std::wstring name = Trimmed(line.substr(0, equals));
+        if (equals != line.npos && !name.starts_with(L'#')) {
+            settings[name] = Trimmed(line.substr(equals + 1));
+        }
+    }
+    return settings;
+}
+
+const MachineSettings_t& MachineSettings() {
+    static const auto& settings = *new MachineSettings_t(ReadMachineSettings());
+    return settings;
 }
 
 // A byte that is no truth value is removed. What is of another kind is left: somebody put it there.
@@ -130,11 +165,16 @@ bool BrelkoCurrentUserKeyExists() {
 }
 
 bool BrelkoLocalMachineKeyExists() {
-    return RegistryUtils::PathExists(2, BrelkoLocalMachineKey().Path().c_str());
+    return !MachineSettings().empty() ||
+           RegistryUtils::PathExists(2, BrelkoLocalMachineKey().Path().c_str());
 }
 
 bool AppLocalMachineKeyExists() {
     return BrelkoLocalMachineKey().SubKeyExists(base::system::AppMetaData().internalName);
+}
+
+std::wstring MachineSettingsPath() {
+    return plat::ReadableWide(plat::fs::MachineFile("brelko.conf"));
 }
 
 namespace stored {
@@ -152,6 +192,21 @@ bool Read(const RegKey_t& key, const std::wstring& name, std::wstring& value) {
 
 void Write(RegKey_t& key, const std::wstring& name, const std::wstring& value) {
     RegistryUtils::SetRegistryValue(key.Root(), key.Path().c_str(), name.c_str(), TXString(value));
+}
+
+std::optional<std::wstring> MachineText(const RegKey_t& key, const std::wstring& name) {
+    const auto setting = MachineSettings().find(name);
+    const bool answers =
+        key.Path() == BrelkoLocalMachineKey().Path() && setting != MachineSettings().end();
+    return answers ? std::optional(setting->second) : std::nullopt;
+}
+
+std::optional<std::int64_t> NumberFromText(const std::wstring& text) {
+    const std::string digits = plat::ReadableUtf8(text);
+    const char* const end = digits.data() + digits.size();
+    std::int64_t number = 0;
+    const auto read = std::from_chars(digits.data(), end, number);
+    return read.ec == std::errc() && read.ptr == end ? std::optional(number) : std::nullopt;
 }
 
 }  // namespace stored

@@ -2,8 +2,10 @@
 
 #include <cstdint>
 #include <cstring>
+#include <optional>
 #include <string>
 #include <type_traits>
+#include <utility>
 
 #include "GLO/exception.h"
 #include "GLO/optional.h"
@@ -73,6 +75,11 @@ bool BrelkoCurrentUserKeyExists();
 bool BrelkoLocalMachineKeyExists();
 bool AppLocalMachineKeyExists();
 
+// What an administrator has set for everybody: a file with a line `Name = value` for each value of
+// BrelkoLocalMachineKey, numbers in decimal, comments behind "#". A value in the user's own store
+// goes before. The program never writes this file.
+std::wstring MachineSettingsPath();
+
 // How each type lies in the store: byte blocks of a fixed width, least significant byte first, and
 // texts. A block of another width, or one that is no value of the type, is unreadable.
 namespace stored {
@@ -136,6 +143,26 @@ void Write(RegKey_t& key, const std::wstring& name, const Type& value) {
 }
 void Write(RegKey_t& key, const std::wstring& name, const std::wstring& value);
 
+// The setting as an administrator wrote it, if any.
+std::optional<std::wstring> MachineText(const RegKey_t& key, const std::wstring& name);
+std::optional<std::int64_t> NumberFromText(const std::wstring& text);
+
+template <typename Type>
+bool FromText(const std::wstring& text, Type& value) {
+    using Block_t = typename Form_t<Type>::Block_t;
+    if constexpr (std::is_integral_v<Block_t>) {
+        const auto number = NumberFromText(text);
+        return number && std::in_range<Block_t>(*number) &&
+               Form_t<Type>::FromBlock(static_cast<Block_t>(*number), value);
+    } else {
+        return false;
+    }
+}
+inline bool FromText(const std::wstring& text, std::wstring& value) {
+    value = text;
+    return true;
+}
+
 }  // namespace stored
 
 // A setting that is only read: once, when the object is made, and again by `Refresh`.
@@ -152,11 +179,13 @@ public:
 
     // Never forgets a value: one that is gone from the store stays as it was.
     void Refresh() const {
-        if (!mKey.ValueExists(mName)) {
+        const bool isStored = mKey.ValueExists(mName);
+        const auto text = isStored ? std::nullopt : stored::MachineText(mKey, mName);
+        if (!isStored && !text) {
             return;
         }
         Type value{};
-        if (!stored::Read(mKey, mName, value)) {
+        if (isStored ? !stored::Read(mKey, mName, value) : !stored::FromText(*text, value)) {
             throw RegError_t(__FILE__, __LINE__, mName, sizeof value);
         }
         mValue.SetValue(value);

@@ -5,6 +5,7 @@
 #include <thread>
 
 #include "plat/defaults.h"
+#include "plat/fs.h"
 
 namespace {
 
@@ -133,6 +134,25 @@ TEST(RegKey, JoinsNames) {
     EXPECT_EQ(L"HKEY_LOCAL_MACHINE\\Software\\Brelko", BrelkoLocalMachineKey().Path());
     EXPECT_EQ(L"Software\\Brelko", RegKey_t(BrelkoCurrentUserKey(), std::wstring()).Path());
     EXPECT_THROW(RegKey_t(RegKey_t(SettingsKey(), L"Nowhere"), 0u), RegException_t);
+}
+
+TEST(MachineSettings, AnswerWhereTheUserHasSetNothing) {
+    const std::string folder = std::string(std::getenv("HOME")) + "/machine";
+    setenv("XDG_CONFIG_DIRS", ("/nowhere:" + folder).c_str(), 1);
+    plat::fs::CreateFolders(folder);
+    plat::fs::WriteFile(folder + "/brelko.conf",
+                        "# UpdateServerPort = 1\n\nUpdateServerPort = 8443\r\n"
+                        "\tUpdateUrlPath=a = b \nWide = 65536\nSwitch = 1\nHost = h\n");
+    RegKey_t key = BrelkoLocalMachineKey();
+    stored::Write(key, L"Host", std::wstring(L"own"));
+
+    EXPECT_TRUE(BrelkoLocalMachineKeyExists());
+    EXPECT_EQ(8443, ConstRegValue_t<unsigned short>(key, L"UpdateServerPort").Get());
+    EXPECT_EQ(L"a = b", ConstRegValue_t<std::wstring>(key, L"UpdateUrlPath").Get());
+    EXPECT_TRUE(ConstRegValue_t<bool>(key, L"Switch").Get());
+    EXPECT_EQ(L"own", ConstRegValue_t<std::wstring>(key, L"Host").Get());
+    EXPECT_FALSE(ConstRegValue_t<unsigned short>(key, L"Wide").HasValue());
+    EXPECT_FALSE(ConstRegValue_t<bool>(SettingsKey(), L"Switch").HasValue());
 }
 
 }  // namespace

@@ -105,4 +105,8 @@ enum class Place {
 };
 std::string Folder(Place place);
 
+// A settings file for the whole machine, which only an administrator writes. Gives the path where
+// it belongs when there is none of that name.
+std::string MachineFile(const std::string& name);
+
 }  // namespace plat::fs

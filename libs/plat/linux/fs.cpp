@@ -569,4 +569,16 @@ std::string Folder(Place place) {
     return "/";
 }
 
+std::string MachineFile(const std::string& name) {
+    std::istringstream folders(FromEnvironment("XDG_CONFIG_DIRS", "/etc/xdg"));
+    std::string path;
+    for (std::string folder; std::getline(folders, folder, ':');) {
+        path = folder + "/" + name;
+        if (Exists(path)) {
+            break;
+        }
+    }
+    return path;
+}
+
 }  // namespace plat::fs

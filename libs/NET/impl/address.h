@@ -1,0 +1,14 @@
+#pragma once
+
+#include <string>
+
+// Addresses as they go over the line.
+namespace net::impl {
+
+// Servers give addresses with blanks and accents in them. Escapes stay as they are.
+std::string EscapedUrl(const std::wstring& url);
+
+// Where a redirection leads, which may be told relative to the address that was asked.
+std::wstring RedirectTarget(const std::wstring& asked, const std::wstring& location);
+
+}  // namespace net::impl

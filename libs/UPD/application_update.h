@@ -1,0 +1,78 @@
+#pragma once
+
+#include <cstdint>
+#include <optional>
+#include <string>
+#include <vector>
+
+#include "UPD/updpc2.h"
+#include "base/metadata.h"
+
+// What the update server offers for a program.
+namespace upd {
+
+// One version that can be downloaded.
+struct UpdateFile_t {
+    UpdateFile_t(const updpc2::Update_t& update);
+
+    bool IsRelease() const { return buildType == L"Release"; }
+    updpc2::Update_t Xml() const;
+
+    struct CompareUpdateVersions_t {
+        bool operator()(const UpdateFile_t& a, const UpdateFile_t& b) const {
+            return a.version < b.version;
+        }
+    };
+
+    std::optional<std::wstring> additionalInfo;
+    base::system::Version_t version;
+    std::wstring changeDescriptionFile;  // the release notes themselves, as HTML
+    std::uint32_t size;                  // in kilobytes
+    std::wstring location;               // the file's address
+    std::wstring buildType;
+};
+
+// The versions that are worth downloading.
+class UpdateFilesList_t {
+public:
+    UpdateFilesList_t() = default;
+    explicit UpdateFilesList_t(const xml::Vector_t<updpc2::Update_t>& offered) { Set(offered); }
+
+    // Adds the newest of the offered versions that is newer than the running program. A release
+    // takes releases only, any other build betas too.
+    void Set(const xml::Vector_t<updpc2::Update_t>& offered);
+    std::vector<updpc2::Update_t> Xml() const;
+    std::uint64_t Size() const { return mSize; }  // of all, in kilobytes
+
+    std::vector<UpdateFile_t> files;
+
+private:
+    std::uint64_t mSize = 0;
+};
+
+// The answer about one program.
+class Update_t {
+public:
+    // About this program, or about the one with that part number. Throws upd::InvalidResponse_t
+    // when the answer is about another.
+    explicit Update_t(const updpc2::Response_t& response);
+    Update_t(const updpc2::Response_t& response, const std::wstring& partNumber);
+
+    const std::wstring& ProductName() const { return mProductName; }
+    const std::wstring& PartNumber() const { return mPartNumber; }
+    const base::system::Version_t& Version() const { return mVersion; }  // 0 when nothing is newer
+    const UpdateFilesList_t& Updates() const { return mFiles; }
+    std::uint64_t ProductUpdatesSize() const { return mFiles.Size(); }  // in kilobytes
+    std::wstring ProductUpdatesSizeString() const;                      // "12.3 MB"
+
+    void Write(xml::OStream_t& output) const;
+
+private:
+    std::wstring mProductName;
+    std::wstring mPartNumber;
+    base::system::Version_t mVersion;
+    std::optional<std::wstring> mAdditionalInfo;
+    UpdateFilesList_t mFiles;
+};
+
+}  // namespace upd

@@ -1,0 +1,33 @@
+#pragma once
+
+#include <cstdint>
+#include <string>
+
+// Where downloaded updates lie until they are installed: a folder of the user's own among the
+// temporary files. Asking for a path makes the folder, and throws upd::UpdateFailure_t when that
+// cannot be done.
+namespace upd {
+
+// For updates of this program; without a name, its installer and the server's answer about it.
+std::wstring LocalSoftwareUpdatePath(const std::wstring& name);
+std::wstring LocalSoftwareUpdatePath();
+std::wstring LocalSoftwareUpdateResponsePath();
+
+// For updates of devices. Without a name, the file of the system software: there is only one.
+std::wstring LocalFirmwareFolder();
+std::wstring LocalFirmwareUpdatePath(const std::wstring& name);
+std::wstring LocalFirmwareUpdatePath();
+std::wstring LocalFirmwareUpdateResponsePath(const std::wstring& name);
+
+// Remove such a file if it is there. They never fail: what cannot be removed stays.
+void RemoveOldSoftwareUpdate(const std::wstring& path);
+void RemoveOldSoftwareUpdate();
+void RemoveOldSoftwareUpdateResponse(const std::wstring& path);
+void RemoveOldSoftwareUpdateResponse();
+void RemoveOldFirmwareUpdateFile(const std::wstring& path);
+void RemoveOldFirmwareUpdate();
+
+// How long a download takes, in words.
+std::wstring GetEstimatedDownloadTimeString(std::uint64_t kilobytes, bool fastLink);
+
+}  // namespace upd

@@ -1,0 +1,75 @@
+#include "UPD/registry.h"
+
+namespace upd {
+
+namespace {
+
+std::wstring MachineSetting(const wchar_t* name, const wchar_t* otherwise) {
+    const win::ConstRegValue_t<std::wstring> setting(win::BrelkoLocalMachineKey(), name);
+    return setting.HasValue() ? setting.Get() : otherwise;
+}
+
+constexpr wchar_t cLastCheck[] = L"LastCheckForUpdate";
+
+bool IsDue(const glo::Optional_t<glo::Time_t>& lastCheck, unsigned int daysBetween) {
+    constexpr double cDay = 24 * 60 * 60;
+    return !lastCheck.IsKnown() ||
+           (glo::Time_t() - lastCheck.GetValue()).Seconds() >= daysBetween * cDay;
+}
+
+}  // namespace
+
+std::wstring FilePath() {
+    return MachineSetting(L"UpdateUrlPath", L"support/");
+}
+
+std::wstring FirmwalderServletName() {
+    return MachineSetting(L"FirmwalderServletName", L"FWSoftwareUpdate.jsp");
+}
+
+std::wstring PCUpdateServletName() {
+    return MachineSetting(L"UpdatePCUpdateServletName", L"PCSoftwareUpdate.jsp");
+}
+
+Registry_t::Registry_t()
+    : mDaysBetweenUpdateChecks(win::SettingsKey(), L"DaysBetweenUpdateChecks", 1u),
+      mLastCheckForUpdate(win::SettingsKey(), cLastCheck),
+      mDaysBetweenDeviceUpdateChecks(win::SettingsKey(), L"DaysBetweenDeviceUpdateChecks", 1u),
+      mHavePromptedForUpdate(win::SettingsKey(), L"HavePromptedForUpdate", false),
+      mDevices(win::SettingsKey(), L"Devices") {}
+
+glo::Optional_t<glo::Time_t> Registry_t::GetLastCheckForUpdate() const {
+    return mLastCheckForUpdate.HasValue() ? glo::Optional_t(mLastCheckForUpdate.Get())
+                                          : glo::Optional_t<glo::Time_t>();
+}
+
+void Registry_t::SetLastCheckForUpdate() {
+    mLastCheckForUpdate.Set(glo::Time_t());
+}
+
+glo::Optional_t<glo::Time_t> Registry_t::GetLastCheckForDeviceUpdate(unsigned int unitId) const {
+    const win::RegKey_t device(mDevices, std::to_wstring(unitId));
+    const win::ConstRegValue_t<glo::Time_t> lastCheck(device, cLastCheck);
+    return lastCheck.HasValue() ? glo::Optional_t(lastCheck.Get()) : glo::Optional_t<glo::Time_t>();
+}
+
+void Registry_t::SetLastCheckForDeviceUpdate(unsigned int unitId) {
+    win::RegKey_t device(mDevices, std::to_wstring(unitId));
+    win::stored::Write(device, cLastCheck, glo::Time_t());
+}
+
+Registry_t& Registry() {
+    static Registry_t& registry = *new Registry_t;
+    return registry;
+}
+
+bool IsTimeForSoftwareUpdate() {
+    return IsDue(Registry().GetLastCheckForUpdate(), Registry().mDaysBetweenUpdateChecks.Get());
+}
+
+bool IsTimeForDeviceSoftwareUpdate(unsigned int unitId) {
+    return IsDue(Registry().GetLastCheckForDeviceUpdate(unitId),
+                 Registry().mDaysBetweenDeviceUpdateChecks.Get());
+}
+
+}  // namespace upd

@@ -1,0 +1,42 @@
+#pragma once
+
+#include <string>
+
+#include "GLO/optional.h"
+#include "GLO/time.h"
+#include "WIN/registry.h"
+
+namespace upd {
+
+// Where the update server answers: a path, and behind it a name for devices and one for programs.
+// Settings of the local machine.
+std::wstring FilePath();
+std::wstring FirmwalderServletName();
+std::wstring PCUpdateServletName();
+
+// When the user was last told about updates, and how often to look. Settings of the user.
+class Registry_t {
+public:
+    Registry_t();
+
+    glo::Optional_t<glo::Time_t> GetLastCheckForUpdate() const;  // of this program
+    void SetLastCheckForUpdate();                                // now
+    glo::Optional_t<glo::Time_t> GetLastCheckForDeviceUpdate(unsigned int unitId) const;
+    void SetLastCheckForDeviceUpdate(unsigned int unitId);
+
+    win::RegValue_t<unsigned int> mDaysBetweenUpdateChecks;
+    win::RegValue_t<glo::Time_t> mLastCheckForUpdate;
+    win::RegValue_t<unsigned int> mDaysBetweenDeviceUpdateChecks;
+    win::RegValue_t<bool> mHavePromptedForUpdate;
+
+private:
+    win::RegKey_t mDevices;  // a key for each device, named by its unit id
+};
+
+// Throws win::RegException_t when a stored time cannot be read.
+Registry_t& Registry();
+
+bool IsTimeForSoftwareUpdate();
+bool IsTimeForDeviceSoftwareUpdate(unsigned int unitId);
+
+}  // namespace upd

@@ -1,0 +1,72 @@
+#include "UPD/unit_product.h"
+
+#include "base/except.h"
+
+namespace upd {
+
+namespace {
+
+// With zeros before it, up to that many digits.
+std::wstring Padded(unsigned int number, std::size_t digits) {
+    const std::wstring text = std::to_wstring(number);
+    return text.size() < digits ? std::wstring(digits - text.size(), L'0') + text : text;
+}
+
+}  // namespace
+
+std::wstring UnitRegion_t::VersionString() const {
+    return std::to_wstring(VersionMajor()) + L"." + Padded(VersionMinor(), 2);
+}
+
+updunit3::Region_t UnitRegion_t::CreateRegion() const {
+    return {static_cast<std::int8_t>(mId), CreateVersion()};
+}
+
+updunit3::Version_t UnitRegion_t::CreateVersion() const {
+    return {VersionMajor(), VersionMinor(), BuildType()};
+}
+
+UnitProduct_t::UnitProduct_t(const std::wstring& unitAlias, const std::wstring& productName,
+                             const std::wstring& partNumber, const std::wstring& transferType)
+    : mUnitAlias(unitAlias),
+      mProductName(productName),
+      mTransferType(transferType),
+      mPartNumber(partNumber) {
+    if (transferType != L"Serial" && transferType != L"USB" && transferType != L"Card") {
+        throw base::except::Assert_t(__FILE__, __LINE__);
+    }
+}
+
+UnitProduct_t::UnitProduct_t(const std::wstring& unitAlias, const std::wstring& productName,
+                             std::uint16_t productId, const std::wstring& transferType)
+    : UnitProduct_t(unitAlias, productName, CreatePartNumber(productId), transferType) {}
+
+std::wstring UnitProduct_t::CreatePartNumber(std::uint16_t productId) {
+    return L"006-B" + Padded(productId, 4) + L"-00";
+}
+
+const std::wstring& UnitProduct_t::PartNumber() const {
+    if (mPartNumber.empty()) {
+        throw base::except::Assert_t(__FILE__, __LINE__);
+    }
+    return mPartNumber;
+}
+
+std::wstring UnitProduct_t::ProductVersionString() const {
+    for (const UnitRegion_t& region : mRegions) {
+        if (region.Id() == gcSystemRegion) {
+            return region.VersionString();
+        }
+    }
+    return {};
+}
+
+updunit3::Request_t UnitProduct_t::CreateRequest() const {
+    xml::Vector_t<updunit3::Region_t> regions;
+    for (const UnitRegion_t& region : mRegions) {
+        regions.push_back(region.CreateRegion());
+    }
+    return {mPartNumber, L"Card", regions};
+}
+
+}  // namespace upd
