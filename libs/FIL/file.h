@@ -4,7 +4,6 @@
 #include <string>
 
 #include "GLO/auto_ptr.h"
-#include "GLO/optional.h"
 #include "GLO/smart_ptr.h"
 #include "plat/file.h"
 
@@ -88,11 +87,13 @@ private:
     static constexpr unsigned int cWindowSize = 512;
 
     void CheckOpen() const;
+    void FillWindow(std::uint64_t start);
 
     plat::fs::File mFile;
     std::wstring mPath;
-    unsigned char mWindow[cWindowSize];
-    glo::Optional_t<unsigned long long> mWindowStart;
+    unsigned char mWindow[cWindowSize];  // what GetBuffer() shows
+    unsigned int mWindowSize = 0;
+    std::uint64_t mWindowStart = 0;
 };
 
 }  // namespace fil
