@@ -3,7 +3,7 @@
 #include <ios>
 #include <string>
 
-#include "BIN/impl/file_reader.h"
+#include "BIN/impl/file_access.h"
 #include "BIN/iostream.h"
 #include "FIL/file.h"
 
@@ -23,7 +23,7 @@ public:
     void open(const std::wstring& path, ShareMode_t share = fil::FileIntf_t::ShareRead);
     void close();
     bool isopen() const override { return mFile.IsOpen(); }
-    std::uint64_t size() const;
+    std::uint64_t size() const { return isopen() ? mFile.Size() : 0; }
 
     istream& ignore(std::uint64_t count) override;
     istream& ignore_string() override;
@@ -36,7 +36,7 @@ public:
 
 private:
     fil::File_t mFile;
-    impl::FileReader_t mReader{mFile, *this};
+    impl::FileReader_t mReader{mFile, *this, mAhead};
 };
 
 // Makes a new file or empties an old one.
@@ -61,6 +61,7 @@ public:
 
 private:
     fil::File_t mFile;
+    impl::FileWriter_t mWriter{mFile, *this};
 };
 
 // Reads and writes one file, at two positions.
@@ -78,7 +79,7 @@ public:
               ShareMode_t share = fil::FileIntf_t::ShareRead);
     void close();
     bool isopen() const override { return mFile.IsOpen(); }
-    std::uint64_t size() const;
+    std::uint64_t size() const { return isopen() ? mFile.Size() : 0; }
 
     istream& ignore(std::uint64_t count) override;
     istream& ignore_string() override;
@@ -99,8 +100,8 @@ public:
 
 private:
     fil::File_t mFile;
-    impl::FileReader_t mReader{mFile, *this};
-    std::uint64_t mPut = 0;
+    impl::FileReader_t mReader{mFile, *this, mAhead};
+    impl::FileWriter_t mWriter{mFile, *this};
 };
 
 }  // namespace bin

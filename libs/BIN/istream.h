@@ -1,6 +1,8 @@
 #pragma once
 
+#include <cstddef>
 #include <cstdint>
+#include <cstring>
 #include <list>
 #include <map>
 #include <set>
@@ -13,6 +15,15 @@
 #include "GLO/time.h"
 
 namespace bin {
+
+namespace impl {
+
+struct ReadAhead_t {
+    const char* next = nullptr;
+    const char* last = nullptr;
+};
+
+}  // namespace impl
 
 // Reads little-endian values from a file, a device packet or memory.
 //
@@ -52,6 +63,22 @@ public:
     void encodingg(const glo::Optional_t<unsigned int>& encoding) { mEncoding = encoding; }
     const glo::Optional_t<unsigned int>& encodingg() const { return mEncoding; }
 
+    // Takes a small value from what was read ahead; false when it must come by BinInput().
+    bool TakeAhead(void* destination, std::size_t count) {
+        if (static_cast<std::size_t>(mAhead.last - mAhead.next) <= count || !good()) {
+            return false;
+        }
+        std::memcpy(destination, mAhead.next, count);
+        mAhead.next += count;
+        return true;
+    }
+
+protected:
+    // Bytes from the read position on that a stream has at hand, if it keeps any. They save single
+    // values the virtual call. The last of them always comes by BinInput(), which knows whether the
+    // end is reached.
+    impl::ReadAhead_t mAhead;
+
 private:
     std::uint64_t mGcount = 0;
     glo::Optional_t<unsigned int> mEncoding;
@@ -60,7 +87,9 @@ private:
 // Numbers have the width that they have in memory. For 64 bits take `long long`: see `long` below.
 template <Number_t Number>
 istream& operator>>(istream& in, Number& value) {
-    in.BinInput(&value, sizeof value);
+    if (!in.TakeAhead(&value, sizeof value)) {
+        in.BinInput(&value, sizeof value);
+    }
     return in;
 }
 
