@@ -1,5 +1,6 @@
 #pragma once
 
+#include <cstdint>
 #include <string>
 
 #include "GLO/exception.h"
@@ -11,6 +12,24 @@ class Error_t : public glo::Exception_t {
 public:
     Error_t(const char* sourceFile, unsigned short line)
         : Exception_t(sourceFile, line, std::wstring()) {}
+};
+
+// A fault of the processor, where the system turns one into an exception. This one does not: it
+// ends the process with a crash report.
+class StructuredException_t : public glo::Exception_t {
+public:
+    using Exception_t::Exception_t;
+};
+
+// A volume lacks the room for what is to be written.
+class InsufficientDiskSpace_t : public glo::Exception_t {
+public:
+    InsufficientDiskSpace_t(const char* sourceFile, unsigned short line, std::uint64_t bytesNeeded)
+        : Exception_t(sourceFile, line, std::wstring()), mBytesNeeded(bytesNeeded) {}
+    std::uint64_t BytesNeeded() const { return mBytesNeeded; }
+
+private:
+    std::uint64_t mBytesNeeded;
 };
 
 }  // namespace win
