@@ -22,6 +22,9 @@ std::span<const Verb_t> HelpVerbs() {
 
 constexpr std::span<const Verb_t> (*cSources[])() = {
     HelpVerbs, ProgramVerbs, QtVerbs, TextVerbs, TimeVerbs,
+    HelpVerbs,
+    BinaryVerbs,
+    ProgramVerbs,
 };
 
 std::vector<Verb_t> Verbs() {

@@ -1,5 +1,6 @@
 #pragma once
 
+#include <algorithm>
 #include <cstdint>
 #include <limits>
 #include <stdexcept>
@@ -147,6 +148,27 @@ std::string WordFrom(const Type& value) {
     } else {
         return NumberWord(value);
     }
+}
+
+// Several values of one type: `1,2`.
+template <typename Element>
+void SetFromWord(const std::string& word, std::vector<Element>& elements) {
+    for (std::size_t start = 0; start < word.size();) {
+        const std::size_t end = std::min(word.find(',', start), word.size());
+        Element element{};
+        SetFromWord(word.substr(start, end - start), element);
+        elements.push_back(element);
+        start = end + 1;
+    }
+}
+
+template <typename Element>
+std::string WordFrom(const std::vector<Element>& elements) {
+    std::string word;
+    for (const Element& element : elements) {
+        word += (word.empty() ? "" : ",") + WordFrom(element);
+    }
+    return word;
 }
 
 // The two halves of `u16:443`.
