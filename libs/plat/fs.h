@@ -67,6 +67,7 @@ std::error_code CopyOver(const std::string& from, const std::string& to);
 std::error_code ReadFile(const std::string& path, std::string& content,
                          std::uint64_t limit = std::uint64_t{1} << 30);
 // Writes beside, waits until it is on the disk, and renames: the old file or the new, never half.
+// Links stay, and so do pipes and devices, which are written into.
 std::error_code WriteFile(const std::string& path, std::string_view content, unsigned mode = 0666);
 // Waits until the content of a file or folder has reached its medium.
 std::error_code Sync(const std::string& path);

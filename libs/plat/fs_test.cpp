@@ -6,6 +6,7 @@
 #include <unistd.h>
 
 #include <algorithm>
+#include <filesystem>
 
 namespace {
 
@@ -140,6 +141,14 @@ TEST_F(FileSystem, AFailedWriteKeepsTheOldFile) {
     std::string content = "untouched";
     EXPECT_EQ(std::errc::file_too_large, ReadFile(At("a"), content, 2));
     EXPECT_EQ("untouched", content);
+}
+
+TEST_F(FileSystem, WritingReplacesNeitherLinksNorDevices) {
+    Put("a", "old");
+    std::filesystem::create_symlink("a", At("link"));
+    EXPECT_FALSE(WriteFile(At("link"), "new"));
+    EXPECT_EQ("new", Content("a"));
+    EXPECT_EQ(std::errc::no_space_on_device, WriteFile("/dev/full", "new"));
 }
 
 TEST_F(FileSystem, ChangesWhatStandsBesideTheContent) {

@@ -63,6 +63,24 @@ std::error_code WriteAll(int descriptor, std::string_view content) {
     return {};
 }
 
+// For a pipe or a device, such as the standard output: no file may take its place.
+std::error_code WriteInto(const std::string& path, std::string_view content) {
+    Descriptor file(path, O_WRONLY);
+    if (!file) {
+        return LastError();
+    }
+    const auto error = WriteAll(file.Get(), content);
+    const auto closed = file.Close();
+    return error ? error : closed;
+}
+
+// The path without links, if something is there.
+std::string AfterLinks(const std::string& path) {
+    std::error_code missing;
+    const auto real = std::filesystem::canonical(path, missing);
+    return missing ? path : real.string();
+}
+
 std::error_code CopyContent(int from, int to) {
     if (ioctl(to, FICLONE, from) == 0) {  // shares the blocks where the file system can
         return {};
@@ -463,7 +481,11 @@ std::error_code ReadFile(const std::string& path, std::string& content, std::uin
 }
 
 std::error_code WriteFile(const std::string& path, std::string_view content, unsigned mode) {
-    const std::string beside = FreeNameBeside(path);
+    if (Status old; !GetStatus(path, old) && old.kind == Kind::Other) {
+        return WriteInto(path, content);
+    }
+    const std::string target = AfterLinks(path);
+    const std::string beside = FreeNameBeside(target);
     Descriptor file(beside, O_WRONLY | O_CREAT | O_EXCL | O_NOFOLLOW, mode);
     if (!file) {
         return LastError();
@@ -472,7 +494,7 @@ std::error_code WriteFile(const std::string& path, std::string_view content, uns
     error = error ? error : Result(fsync(file.Get()));
     const auto closed = file.Close();
     error = error ? error : closed;
-    error = error ? error : Result(rename(beside.c_str(), path.c_str()));
+    error = error ? error : Result(rename(beside.c_str(), target.c_str()));
     if (error) {
         unlink(beside.c_str());
     }
