@@ -87,6 +87,9 @@ private:
     bool mIsOwned = false;
 };
 
+// A new element in the parent's namespace and with its prefix. Stands nowhere yet.
+DomElement_t MakeChild(const DomElement_t& parent, const std::wstring& name);
+
 XercesString_t QualifiedName(const OptXercesString_t& prefix, const XercesString_t& name);
 
 using Nodes_t = std::vector<const xercesc::DOMNode*>;
@@ -101,6 +104,9 @@ const xercesc::DOMNode* FindAttributeByName(const xercesc::DOMNode* element,
 
 // Whether the whole text matches a regular expression of XML Schema.
 bool MatchesPattern(const std::wstring& text, const std::wstring& pattern);
+
+// Makes the prefix "xsi" known, which XML Schema's own attributes carry in any document.
+void DeclareSchemaInstance(DomElement_t& root);
 
 // Collects where the schemas of a document lie, for the attributes in which its root says so.
 class SchemaLocations_t {

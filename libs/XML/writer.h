@@ -14,22 +14,11 @@ class OStream_t : public glo::NonCopyable_t {
 public:
     virtual ~OStream_t() = default;
     virtual xercesc::XMLFormatTarget& OutputTarget() = 0;
+    // Called when a document has been written to the end.
+    virtual void Complete() {}
 
 private:
     Lib_t mHold;
-};
-
-// The file is created, or emptied, when the stream is made, and complete once a document has been
-// written. Throws xml::Exception_t when the file cannot be written.
-class OFileStream_t : public OStream_t {
-public:
-    explicit OFileStream_t(const std::wstring& path);
-    ~OFileStream_t() override;
-    xercesc::XMLFormatTarget& OutputTarget() override;
-
-private:
-    class Target_t;
-    glo::AutoPtr<Target_t> mTarget;
 };
 
 class OStringStream_t : public OStream_t {
@@ -41,8 +30,20 @@ public:
     std::string Str() const;  // what was written so far, in UTF-8
 
 private:
-    class Target_t;
-    glo::AutoPtr<Target_t> mTarget;
+    glo::AutoPtr<xercesc::MemBufFormatTarget> mTarget;
+};
+
+// Takes the place of the old file once the whole document is there. Until then, and whenever
+// something fails, the old file stays as it is.
+class OFileStream_t : public OStream_t {
+public:
+    explicit OFileStream_t(const std::wstring& path) : mPath(path) {}
+    xercesc::XMLFormatTarget& OutputTarget() override { return mContent.OutputTarget(); }
+    void Complete() override;  // throws xml::Exception_t when the file cannot be written
+
+private:
+    std::wstring mPath;
+    OStringStream_t mContent;
 };
 
 class WriterImpl_t;
@@ -54,11 +55,9 @@ public:
     Writer_t();
     ~Writer_t();
 
-    // False when the document holds what XML has no form for, such as a control character; the
-    // output then ends in the middle. Throws xml::Exception_t when the output fails.
-    bool Write(OStream_t& output, const DomDocument_t& document) const;
-    // What the parser library said about the last document that could not be written.
-    const std::wstring& Error() const;
+    // Throws xml::Exception_t, also when the document holds what XML has no form for, such as a
+    // control character.
+    void Write(OStream_t& output, const DomDocument_t& document) const;
 
 private:
     glo::AutoPtr<WriterImpl_t> mImplementation;

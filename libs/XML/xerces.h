@@ -13,6 +13,7 @@ class DOMLSException;
 class DOMLSInput;
 class DOMNode;
 class DOMText;
+class MemBufFormatTarget;
 class SAXException;
 class XMLException;
 class XMLFormatTarget;

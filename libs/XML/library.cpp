@@ -1,0 +1,70 @@
+#include "XML/library.h"
+
+#include <memory>
+#include <mutex>
+#include <xercesc/util/PlatformUtils.hpp>
+#include <xercesc/util/XMLException.hpp>
+#include <xercesc/util/XMLUni.hpp>
+
+#include "XML/error.h"
+#include "XML/impl/memory_manager.h"
+#include "plat/property_list.h"
+
+namespace xml {
+
+namespace {
+
+// Above this peak, stopping the parser library gives back memory that is worth the next start.
+constexpr std::uint64_t cMemoryWorthKeeping = 10'000'000;
+
+// The parser library, running.
+class ParserLibWrapper_t {
+public:
+    ParserLibWrapper_t() {
+        try {
+            xercesc::XMLPlatformUtils::Initialize(xercesc::XMLUni::fgXercescDefaultLocale, nullptr,
+                                                  nullptr, &mMemory);
+        } catch (const xercesc::XMLException& error) {
+            ConvertXmlException(error, {});
+        }
+    }
+    ~ParserLibWrapper_t() {
+        try {
+            xercesc::XMLPlatformUtils::Terminate();
+        } catch (...) {  // nobody can do anything about it
+        }
+    }
+
+    std::uint64_t PeakMemory() const { return mMemory.Peak(); }
+
+private:
+    MemoryManager_t mMemory;
+};
+
+// Present while the parser library runs. Never destroyed: documents may outlive static objects.
+std::unique_ptr<ParserLibWrapper_t>& ParserLibWrapper() {
+    static auto& holder = *new std::unique_ptr<ParserLibWrapper_t>;
+    return holder;
+}
+
+}  // namespace
+
+std::uint64_t Lib_t::mInstanceCount = 0;
+
+Lib_t::Lib_t() {
+    const std::scoped_lock lock(plat::ParserLibraryMutex());
+    if (!ParserLibWrapper()) {
+        ParserLibWrapper() = std::make_unique<ParserLibWrapper_t>();
+    }
+    ++mInstanceCount;
+}
+
+Lib_t::~Lib_t() {
+    const std::scoped_lock lock(plat::ParserLibraryMutex());
+    --mInstanceCount;
+    if (mInstanceCount == 0 && ParserLibWrapper()->PeakMemory() > cMemoryWorthKeeping) {
+        ParserLibWrapper().reset();
+    }
+}
+
+}  // namespace xml

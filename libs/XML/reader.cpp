@@ -1,0 +1,273 @@
+#include "XML/reader.h"
+
+#include <algorithm>
+#include <iterator>
+#include <memory>
+#include <xercesc/framework/LocalFileInputSource.hpp>
+#include <xercesc/framework/MemBufInputSource.hpp>
+#include <xercesc/framework/Wrapper4InputSource.hpp>
+#include <xercesc/framework/XMLPScanToken.hpp>
+#include <xercesc/sax/EntityResolver.hpp>
+#include <xercesc/sax2/DefaultHandler.hpp>
+#include <xercesc/sax2/SAX2XMLReader.hpp>
+#include <xercesc/sax2/XMLReaderFactory.hpp>
+#include <xercesc/util/SecurityManager.hpp>
+#include <xercesc/validators/common/Grammar.hpp>
+
+#include "WIN/resource.h"
+#include "XML/error.h"
+#include "XML/impl/dom_ls.h"
+#include "XML/impl/parser_call.h"
+#include "base/except.h"
+
+namespace xml {
+
+namespace {
+
+using xercesc::XMLUni;
+
+// What the parser gets in place of anything that a document asks for by an address.
+class EmptyInputSource_t : public xercesc::InputSource {
+public:
+    xercesc::BinInputStream* makeStream() const override { return nullptr; }
+};
+
+class LSResourceResolver_t : public xercesc::DOMLSResourceResolver {
+public:
+    xercesc::DOMLSInput* resolveResource(const XMLCh* /*type*/, const XMLCh* /*nameSpace*/,
+                                         const XMLCh* /*publicId*/, const XMLCh* /*systemId*/,
+                                         const XMLCh* /*baseUri*/) override {
+        return new xercesc::Wrapper4InputSource(new EmptyInputSource_t);
+    }
+};
+
+class RefusingEntityResolver_t : public xercesc::EntityResolver {
+public:
+    xercesc::InputSource* resolveEntity(const XMLCh* /*publicId*/,
+                                        const XMLCh* /*systemId*/) override {
+        return new EmptyInputSource_t;
+    }
+};
+
+class RootNamespaceHandler_t : public xercesc::DefaultHandler {
+public:
+    void startElement(const XMLCh* uri, const XMLCh* /*localName*/, const XMLCh* /*name*/,
+                      const xercesc::Attributes& /*attributes*/) override {
+        if (*uri != 0) {
+            mNamespace = uri;
+        }
+        mIsDone = true;
+    }
+    bool IsDone() const { return mIsDone; }
+    const OptXercesString_t& Namespace() const { return mNamespace; }
+
+private:
+    bool mIsDone = false;
+    OptXercesString_t mNamespace;
+};
+
+// Reads a file up to its first element. Whatever the parser library throws on the way passes.
+void ReadRoot(const std::wstring& path, RootNamespaceHandler_t& handler) {
+    const std::unique_ptr<xercesc::SAX2XMLReader> reader(
+        xercesc::XMLReaderFactory::createXMLReader(xercesc::XMLPlatformUtils::fgMemoryManager));
+    RefusingEntityResolver_t resolver;
+    reader->setFeature(XMLUni::fgSAX2CoreNameSpaces, true);
+    reader->setFeature(XMLUni::fgSAX2CoreValidation, false);
+    reader->setFeature(XMLUni::fgXercesSchema, false);
+    reader->setFeature(XMLUni::fgXercesLoadExternalDTD, false);
+    reader->setEntityResolver(&resolver);
+    reader->setContentHandler(&handler);
+    const xercesc::LocalFileInputSource file(WideToXerces(path).c_str());
+    xercesc::XMLPScanToken position;
+    if (!reader->parseFirst(file, position)) {
+        return;
+    }
+    while (!handler.IsDone() && reader->parseNext(position)) {
+    }
+    reader->parseReset(position);
+}
+
+SchemaList_t SchemasOf(const Namespaces_t& namespaces) {
+    SchemaList_t schemas;
+    for (const auto& [name, classes] : namespaces) {
+        schemas.emplace_back(name, classes.schema);
+    }
+    return schemas;
+}
+
+}  // namespace
+
+class ReaderImpl_t {
+public:
+    ReaderImpl_t();
+
+    void Read(xercesc::DOMLSInput& input, const SchemaList_t& schemas);
+    void Reset();
+    DomDocument_t& Document() { return mDocument; }
+
+private:
+    void Set(const XMLCh* parameter, bool value);
+    void Set(const XMLCh* parameter, const void* value);
+    void ValidateWith(const SchemaList_t& schemas);
+    xercesc::DOMDocument* Parse(xercesc::DOMLSInput& input);
+
+    Lib_t mHold;
+    DomErrorHandler_t mErrors;
+    LSResourceResolver_t mResolver;
+    xercesc::SecurityManager mLimits;  // ends entities that grow without end
+    Released_t<xercesc::DOMLSParser> mParser;
+    DomDocument_t mDocument;
+};
+
+ReaderImpl_t::ReaderImpl_t() {
+    mParser.reset(CallParser([] {
+        return DomLS().createLSParser(xercesc::DOMImplementationLS::MODE_SYNCHRONOUS, nullptr,
+                                      xercesc::XMLPlatformUtils::fgMemoryManager);
+    }));
+    Set(XMLUni::fgDOMErrorHandler, &mErrors);
+    Set(XMLUni::fgDOMResourceResolver, &mResolver);
+    Set(XMLUni::fgXercesSecurityManager, &mLimits);
+    Set(XMLUni::fgDOMComments, false);
+    Set(XMLUni::fgXercesUserAdoptsDOMDocument, true);
+    Set(XMLUni::fgDOMNamespaces, true);
+}
+
+void ReaderImpl_t::Set(const XMLCh* parameter, bool value) {
+    CallParser([&] { mParser->getDomConfig()->setParameter(parameter, value); });
+}
+
+void ReaderImpl_t::Set(const XMLCh* parameter, const void* value) {
+    CallParser([&] { mParser->getDomConfig()->setParameter(parameter, value); });
+}
+
+void ReaderImpl_t::Read(xercesc::DOMLSInput& input, const SchemaList_t& schemas) {
+    Reset();
+    if (schemas.empty()) {
+        Set(XMLUni::fgDOMValidateIfSchema, true);
+    } else {
+        ValidateWith(schemas);
+    }
+    mDocument.Reset(Parse(input));
+}
+
+void ReaderImpl_t::Reset() {
+    CallParser([&] { mParser->resetDocumentPool(); });
+    mDocument.Reset(nullptr);
+}
+
+void ReaderImpl_t::ValidateWith(const SchemaList_t& schemas) {
+    Set(XMLUni::fgDOMValidate, true);
+    Set(XMLUni::fgXercesSchema, true);
+    Set(XMLUni::fgXercesSchemaFullChecking, true);
+    Set(XMLUni::fgDOMElementContentWhitespace, false);
+    Set(XMLUni::fgXercesUseCachedGrammarInParse, true);
+    Set(XMLUni::fgXercesCacheGrammarFromParse, true);
+    Set(XMLUni::fgDOMDatatypeNormalization, true);
+    CallParser([&] { mParser->resetCachedGrammarPool(); });
+    for (const auto& [name, schema] : schemas) {
+        IResourceStream_t input(schema);
+        CallParser([&] {
+            mParser->loadGrammar(&input.InputSource(), xercesc::Grammar::SchemaGrammarType, true);
+        });
+        if (name.empty()) {
+            Set(XMLUni::fgXercesSchemaExternalNoNameSpaceSchemaLocation, u"");
+        }
+    }
+}
+
+xercesc::DOMDocument* ReaderImpl_t::Parse(xercesc::DOMLSInput& input) {
+    Released_t<xercesc::DOMDocument> document(
+        CallParser([&] { return mParser->parse(&input); }, &mErrors));
+    if (mErrors.ErrorSeen()) {
+        throw ParseException_t(__FILE__, __LINE__, mErrors.Record());
+    }
+    if (!document || document->getDocumentElement() == nullptr) {
+        throw base::except::Assert_t(__FILE__, __LINE__);
+    }
+    return document.release();
+}
+
+void IStream_t::AddNamespaces(const Namespaces_t& namespaces) {
+    mNamespaces.insert(namespaces.begin(), namespaces.end());
+}
+
+IFileStream_t::IFileStream_t(const std::wstring& path, Namespaces_t namespaces)
+    : IStream_t(std::move(namespaces)), mInput(CallParser([&] {
+          return new xercesc::Wrapper4InputSource(
+              new xercesc::LocalFileInputSource(WideToXerces(path).c_str()));
+      })) {}
+
+IFileStream_t::~IFileStream_t() = default;
+
+xercesc::DOMLSInput& IFileStream_t::InputSource() {
+    return *mInput;
+}
+
+IStringStream_t::IStringStream_t(std::string text, Namespaces_t namespaces)
+    : IStream_t(std::move(namespaces)),
+      mText(std::move(text)),
+      mInput(new xercesc::Wrapper4InputSource(new xercesc::MemBufInputSource(
+          reinterpret_cast<const XMLByte*>(mText.data()), mText.size(), "String Stream"))) {}
+
+IStringStream_t::~IStringStream_t() = default;
+
+xercesc::DOMLSInput& IStringStream_t::InputSource() {
+    return *mInput;
+}
+
+IResourceStream_t::IResourceStream_t(const Schema_t& schema)
+    : IStringStream_t(win::LoadCustomResource(schema.file)) {}
+
+Reader_t::Reader_t(xercesc::DOMLSInput& input, const Namespaces_t& namespaces)
+    : Reader_t(input, SchemasOf(namespaces)) {}
+
+Reader_t::Reader_t(xercesc::DOMLSInput& input, const SchemaList_t& schemas)
+    : mImplementation(new ReaderImpl_t) {
+    mImplementation->Read(input, schemas);
+}
+
+Reader_t::~Reader_t() = default;
+
+void Reader_t::Read(xercesc::DOMLSInput& input, const Namespaces_t& namespaces) {
+    mImplementation->Read(input, SchemasOf(namespaces));
+}
+
+DomElement_t Reader_t::Node() const {
+    return mImplementation->Document().RootElement();
+}
+
+DomDocument_t* Reader_t::Document() {
+    return &mImplementation->Document();
+}
+
+glo::Optional_t<unsigned int> Reader_t::Encoding() const {
+    return mImplementation->Document().Encoding();
+}
+
+void Reader_t::Reset() {
+    mImplementation->Reset();
+}
+
+OptXercesString_t RootNamespace(const std::wstring& path) {
+    OptXercesString_t rootNamespace;
+    IsXmlFile(path, rootNamespace);
+    return rootNamespace;
+}
+
+bool IsXmlFile(const std::wstring& path) {
+    OptXercesString_t ignored;
+    return IsXmlFile(path, ignored);
+}
+
+bool IsXmlFile(const std::wstring& path, OptXercesString_t& rootNamespace) {
+    RootNamespaceHandler_t handler;
+    try {
+        const Lib_t hold;
+        ReadRoot(path, handler);
+    } catch (...) {  // no XML, or not as far as its root element
+    }
+    rootNamespace = handler.Namespace();
+    return handler.IsDone();
+}
+
+}  // namespace xml
