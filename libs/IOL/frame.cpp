@@ -9,13 +9,19 @@ namespace iol {
 
 FrameStream_t::FrameStream_t(const Frame_t& frame) : stringstream(frame.Bytes()) {}
 
+std::vector<char> FrameStream_t::Rest() {
+    std::vector<char> bytes(RemainingSize());
+    if (!bytes.empty()) {  // reading nothing at the end would count as a failure
+        BinInput(bytes.data(), bytes.size());
+    }
+    return bytes;
+}
+
 Frame_t::Frame_t(unsigned short id, FrameStream_t& stream) : mId(id), mData(new Data_t) {
-    const std::uint64_t size = stream.RemainingSize();
-    if (size > std::numeric_limits<std::uint32_t>::max()) {
+    if (stream.RemainingSize() > std::numeric_limits<std::uint32_t>::max()) {
         throw Exception_t(__FILE__, __LINE__);
     }
-    mData->bytes.resize(size);
-    stream.read(mData->bytes.data(), size);
+    mData->bytes = stream.Rest();
 }
 
 Frame_t::Frame_t(unsigned short id, const void* bytes, std::uint32_t count)

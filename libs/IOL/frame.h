@@ -17,6 +17,9 @@ public:
     FrameStream_t() = default;
     explicit FrameStream_t(const std::vector<char>& bytes) : stringstream(bytes) {}
     explicit FrameStream_t(const Frame_t& frame);
+
+    // Takes all bytes that are left, which may be none.
+    std::vector<char> Rest();
 };
 
 // One unit of a conversation with a device: what kind of packet it is, and its bytes. Copies share
