@@ -1,0 +1,39 @@
+#pragma once
+
+#include <string>
+#include <vector>
+
+#include "IOL/packet.h"
+
+namespace ioa {
+
+// What a unit is, as it says itself when a channel opens.
+class ProductData_t : public iol::Packet_t {
+public:
+    ProductData_t() : Packet_t(255) {}
+
+    // The product's name, from the first description: what stands before the software version.
+    std::wstring DisplayName() const;
+
+    unsigned short productId = 0;
+    short softwareVersion = 0;  // 305 is version 3.05
+    std::vector<std::wstring> descriptions;
+
+protected:
+    void Read(iol::FrameStream_t& in) override;
+    void Write(iol::FrameStream_t& out) const override;
+};
+
+// More that some units say about themselves.
+class ProductDataExt_t : public iol::Packet_t {
+public:
+    ProductDataExt_t() : Packet_t(248) {}
+
+    std::vector<std::wstring> texts;
+
+protected:
+    void Read(iol::FrameStream_t& in) override;
+    void Write(iol::FrameStream_t& out) const override;
+};
+
+}  // namespace ioa
