@@ -99,6 +99,9 @@ public:
     void CallSync(Stack_t& stack);
 
 private:
+    // Errors of the standard library come out as errors of the system.
+    void CallOwn(const Function_t& function, Stack_t& stack);
+
     Object_t& mObject;
 };
 
