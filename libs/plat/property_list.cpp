@@ -34,6 +34,14 @@ private:
 
 struct NotAPropertyList {};
 
+// From the parser library's memory manager, which need not be the one that it starts with.
+struct Deallocate {
+    void operator()(XMLByte* block) const {
+        xc::XMLPlatformUtils::fgMemoryManager->deallocate(block);
+    }
+};
+using Bytes = std::unique_ptr<XMLByte, Deallocate>;
+
 std::string Utf8(const XMLCh* text) {
     const xc::TranscodeToStr converted(text, "UTF-8");
     return std::string(reinterpret_cast<const char*>(converted.str()), converted.length());
@@ -73,9 +81,8 @@ Value::Data DataOf(const xc::DOMElement& element) {
         return {};
     }
     XMLSize_t length = 0;
-    const std::unique_ptr<XMLByte, void (*)(XMLByte*)> bytes(
-        xc::Base64::decode(reinterpret_cast<const XMLByte*>(text.c_str()), &length),
-        [](XMLByte* block) { xc::XMLPlatformUtils::fgMemoryManager->deallocate(block); });
+    const Bytes bytes(xc::Base64::decode(reinterpret_cast<const XMLByte*>(text.c_str()), &length,
+                                         xc::XMLPlatformUtils::fgMemoryManager));
     if (!bytes) {
         throw NotAPropertyList();
     }
@@ -181,9 +188,8 @@ std::string Base64Text(const Value::Data& data) {
         return {};
     }
     XMLSize_t length = 0;
-    const std::unique_ptr<XMLByte, void (*)(XMLByte*)> text(
-        xc::Base64::encode(data.data(), data.size(), &length),
-        [](XMLByte* block) { xc::XMLPlatformUtils::fgMemoryManager->deallocate(block); });
+    const Bytes text(xc::Base64::encode(data.data(), data.size(), &length,
+                                        xc::XMLPlatformUtils::fgMemoryManager));
     return std::string(reinterpret_cast<const char*>(text.get()), length);
 }
 
