@@ -20,12 +20,18 @@ std::span<const Verb_t> HelpVerbs() {
     return cHelp;
 }
 
+// One a line, so that several people can add theirs.
+// clang-format off
 constexpr std::span<const Verb_t> (*cSources[])() = {
-    HelpVerbs, ProgramVerbs, QtVerbs, TextVerbs, TimeVerbs,
     HelpVerbs,
     BinaryVerbs,
     ProgramVerbs,
+    QtVerbs,
+    TextVerbs,
+    TimeVerbs,
+    XmlVerbs,
 };
+// clang-format on
 
 std::vector<Verb_t> Verbs() {
     std::vector<Verb_t> verbs;

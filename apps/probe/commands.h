@@ -32,9 +32,10 @@ struct Verb_t {
 // Each library's verbs stand in a source of their own; `cSources` in commands.cpp joins them.
 std::span<const Verb_t> BinaryVerbs();
 std::span<const Verb_t> ProgramVerbs();
-std::span<const Verb_t> TimeVerbs();
 std::span<const Verb_t> QtVerbs();
 std::span<const Verb_t> TextVerbs();
+std::span<const Verb_t> TimeVerbs();
+std::span<const Verb_t> XmlVerbs();
 
 enum class Status_t { Done = 0, Error = 1, Usage = 2 };
 
