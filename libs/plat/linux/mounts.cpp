@@ -36,6 +36,8 @@ bool LiesIn(const std::string& path, const std::string& folder) {
     return folder == "/" || path == folder || path.starts_with(folder + "/");
 }
 
+}  // namespace
+
 // The system has a link to each device, named after the label of its volume.
 std::string Label(const std::string& device) {
     const std::string folder = "/dev/disk/by-label";
@@ -49,8 +51,6 @@ std::string Label(const std::string& device) {
     return {};
 }
 
-}  // namespace
-
 std::vector<Mount> Mounts() {
     const char* replacement = getenv("PLAT_MOUNTINFO");
     std::string content;
@@ -59,12 +59,13 @@ std::vector<Mount> Mounts() {
     std::istringstream lines(content);
     for (std::string line; std::getline(lines, line);) {
         std::istringstream words(line);
-        std::string skipped, folder, fileSystem, source;
-        words >> skipped >> skipped >> skipped >> skipped >> folder;
+        std::string skipped, number, root, folder, fileSystem, source;
+        words >> skipped >> skipped >> number >> root >> folder;
         while (words >> skipped && skipped != "-") {  // options, a varying number of them
         }
         if (words >> fileSystem >> source) {
-            mounts.push_back({FromMountInfo(folder), FromMountInfo(source), fileSystem});
+            mounts.push_back({number, FromMountInfo(root), FromMountInfo(folder),
+                              FromMountInfo(source), fileSystem});
         }
     }
     return mounts;
