@@ -21,6 +21,7 @@ std::span<const Verb_t> HelpVerbs() {
 }
 
 // One a line, so that several people can add theirs.
+// One a line, so that additions merge.
 // clang-format off
 constexpr std::span<const Verb_t> (*cSources[])() = {
     HelpVerbs,
@@ -30,6 +31,7 @@ constexpr std::span<const Verb_t> (*cSources[])() = {
     TextVerbs,
     TimeVerbs,
     XmlVerbs,
+    VolumeVerbs,
 };
 // clang-format on
 
