@@ -69,6 +69,10 @@ std::error_code ReadFile(const std::string& path, std::string& content,
 // Writes beside, waits until it is on the disk, and renames: the old file or the new, never half.
 // Links stay, and so do pipes and devices, which are written into.
 std::error_code WriteFile(const std::string& path, std::string_view content, unsigned mode = 0666);
+// For larger files the same by hand: write under a free name beside the path that links lead to,
+// then Sync() and Replace().
+std::string FreeNameBeside(const std::string& path);  // hidden
+std::string AfterLinks(const std::string& path);      // unchanged when nothing is there
 // Waits until the content of a file or folder has reached its medium.
 std::error_code Sync(const std::string& path);
 

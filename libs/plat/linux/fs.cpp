@@ -74,13 +74,6 @@ std::error_code WriteInto(const std::string& path, std::string_view content) {
     return error ? error : closed;
 }
 
-// The path without links, if something is there.
-std::string AfterLinks(const std::string& path) {
-    std::error_code missing;
-    const auto real = std::filesystem::canonical(path, missing);
-    return missing ? path : real.string();
-}
-
 std::error_code CopyContent(int from, int to) {
     if (ioctl(to, FICLONE, from) == 0) {  // shares the blocks where the file system can
         return {};
@@ -199,19 +192,6 @@ std::string WithoutTrailingSlash(std::string path) {
         path.pop_back();
     }
     return path;
-}
-
-// A free name in the same folder, for what is not yet, or no longer, to be seen under its own. It
-// does not build on that one, which may be as long as names can be.
-std::string FreeNameBeside(const std::string& path) {
-    static std::atomic<unsigned> counter = 0;
-    const std::string start =
-        path.substr(0, path.rfind('/') + 1) + "." + std::to_string(getpid()) + "-";
-    std::string name;
-    do {
-        name = start + std::to_string(++counter) + ".new";
-    } while (ExistsAtAll(name));
-    return name;
 }
 
 // Makes a whole copy beside the target. Neither may lie in the other: copying would never end, or
@@ -455,6 +435,24 @@ std::error_code CopyOver(const std::string& from, const std::string& to) {
         RemoveAll(copy);
     }
     return error;
+}
+
+// It does not build on the name in the path, which may be as long as names can be.
+std::string FreeNameBeside(const std::string& path) {
+    static std::atomic<unsigned> counter = 0;
+    const std::string start =
+        path.substr(0, path.rfind('/') + 1) + "." + std::to_string(getpid()) + "-";
+    std::string name;
+    do {
+        name = start + std::to_string(++counter) + ".new";
+    } while (ExistsAtAll(name));
+    return name;
+}
+
+std::string AfterLinks(const std::string& path) {
+    std::error_code missing;
+    const auto real = std::filesystem::canonical(path, missing);
+    return missing ? path : real.string();
 }
 
 std::error_code ReadFile(const std::string& path, std::string& content, std::uint64_t limit) {
