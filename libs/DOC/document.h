@@ -1,0 +1,46 @@
+#pragma once
+
+#include <concepts>
+#include <string>
+
+#include "BIN/ios.h"
+#include "DOC/info.h"
+#include "GLO/time.h"
+
+namespace doc {
+
+// What the records of a document ask it, whether they are read or written.
+class Document_t {
+public:
+    const Info_t& Info() const { return mInfo; }
+    unsigned short DataVersion() const { return mInfo.dataVersion.version.number; }
+    unsigned short HeaderVersion() const { return mInfo.headerVersion.number; }
+
+    // Where its file lies, ending in "/". Records keep their larger parts in files beside it. Empty
+    // for a document in memory, whose records hold everything themselves.
+    const std::wstring& Folder() const { return mFolder; }
+
+    // Whether unknown values are followed by a filler of the same form, as old headers demand.
+    bool HasFillers() const { return HeaderVersion() <= 101; }
+
+protected:
+    Document_t(const Info_t& info, const std::wstring& folder) : mInfo(info), mFolder(folder) {}
+    ~Document_t() = default;
+
+    static std::wstring FolderOf(const std::wstring& path) {
+        return path.substr(0, path.rfind(L'/') + 1);
+    }
+
+    Info_t mInfo;
+
+private:
+    std::wstring mFolder;
+};
+
+// What goes into a document as into any binary stream. Records have operators of their own, since
+// their form depends on the document's versions.
+template <typename Value>
+concept PlainValue_t = bin::Number_t<Value> || std::same_as<Value, std::string> ||
+    std::same_as<Value, std::wstring> || std::same_as<Value, glo::Time_t>;
+
+}  // namespace doc

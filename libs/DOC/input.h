@@ -1,0 +1,48 @@
+#pragma once
+
+#include <memory>
+#include <string>
+
+#include "BIN/istream.h"
+#include "DOC/document.h"
+#include "GLO/smart_ptr.h"
+
+namespace bin {
+class ifstream;
+}
+
+namespace doc {
+
+// Reads a binary document of the user's data: a header, then records.
+//
+// It checks neither the magic number nor the versions: whoever opens a document decides what to do
+// with one that is of another kind, or too new. A file that is missing, or ends inside its header,
+// leaves the magic number 0 and a failed stream. One that holds something else throws
+// InvalidRecordTypeException_t.
+class Input_t : public Document_t, public glo::NonCopyable_t {
+public:
+    // Both read the header. For the flag see DistrustsMarks().
+    Input_t(bin::istream& in, bool distrustsMarks);
+    Input_t(const std::wstring& path, bool distrustsMarks);
+    // For a record inside a document: its content, read with the header of the whole.
+    Input_t(bin::istream& in, const Info_t& info, bool distrustsMarks, const std::wstring& folder);
+    ~Input_t();
+
+    bin::istream& Stream() { return mStream; }
+
+    // Whether records work out again what they stored about themselves ready-made.
+    bool DistrustsMarks() const { return mDistrustsMarks; }
+
+private:
+    bool mDistrustsMarks;
+    std::unique_ptr<bin::ifstream> mFile;
+    bin::istream& mStream;
+};
+
+template <PlainValue_t Value>
+Input_t& operator>>(Input_t& in, Value& value) {
+    in.Stream() >> value;
+    return in;
+}
+
+}  // namespace doc

@@ -1,0 +1,52 @@
+#pragma once
+
+#include "DOC/input.h"
+#include "DOC/output.h"
+#include "GLO/optional.h"
+
+// Values that may be unknown: a byte that tells, then the value if it is known. Documents with an
+// old header hold a filler in the place of an unknown one, which readers drop.
+//
+// It works for every type with document operators of its own; a new value of that type is the
+// filler.
+namespace doc {
+
+template <typename Value>
+Output_t& operator<<(Output_t& out, const glo::Optional_t<Value>& optional) {
+    out << optional.IsKnown();
+    if (optional.IsKnown()) {
+        out << optional.GetValue();
+    } else if (out.HasFillers()) {
+        out << Value();
+    }
+    return out;
+}
+
+// A time has 32 bits. One that lies beyond them, in 2038 or later, is written as unknown: a single
+// one must not keep the rest of the document from being saved.
+Output_t& operator<<(Output_t& out, const glo::Optional_t<glo::Time_t>& time);
+
+// The target changes only when all could be read.
+template <typename Value>
+Input_t& operator>>(Input_t& in, glo::Optional_t<Value>& optional) {
+    bool isKnown = false;
+    in >> isKnown;
+    glo::Optional_t<Value> read;
+    if (!in.Stream().fail() && (isKnown || in.HasFillers())) {
+        Value value{};
+        in >> value;
+        if (isKnown) {
+            read = value;
+        }
+    }
+    if (!in.Stream().fail()) {
+        optional = read;
+    }
+    return in;
+}
+
+// An unknown value of a type that the writer does not know. Since it can't write the filler, the
+// process ends on a document that needs one.
+void OutputUnknownOptional(Output_t& out);
+
+}  // namespace doc

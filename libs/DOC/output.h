@@ -1,0 +1,46 @@
+#pragma once
+
+#include <memory>
+#include <string>
+
+#include "BIN/ostream.h"
+#include "DOC/document.h"
+#include "GLO/smart_ptr.h"
+
+namespace doc {
+
+namespace impl {
+class NewFile_t;
+}
+
+// Writes a binary document of the user's data: a header, then records.
+//
+// On a path it writes a new file beside the old one. Commit() comes last and puts it in the old
+// one's place; without it the new file goes when the output does, and the old one stays.
+class Output_t : public Document_t, public glo::NonCopyable_t {
+public:
+    // Both write the header.
+    Output_t(const Info_t& info, const std::wstring& path);
+    Output_t(const Info_t& info, bin::ostream& out);
+    // For a record inside a document: its content, written with the header of the whole.
+    Output_t(bin::ostream& out, const Info_t& info, const std::wstring& folder);
+    ~Output_t();
+
+    bin::ostream& Stream() { return mStream; }
+
+    // Only for a document on a path. When anything could not be written it throws
+    // base::file::Exception_t, and the old file is still there.
+    void Commit();
+
+private:
+    std::unique_ptr<impl::NewFile_t> mFile;
+    bin::ostream& mStream;
+};
+
+template <PlainValue_t Value>
+Output_t& operator<<(Output_t& out, const Value& value) {
+    out.Stream() << value;
+    return out;
+}
+
+}  // namespace doc
