@@ -1,0 +1,28 @@
+#pragma once
+
+#include <memory>
+
+namespace jnl {
+
+// One change of a database, and how to take it back.
+//
+// A transaction stands in a journal as a start mark, its changes and a complete mark. The marks are
+// actions too: the database makes them.
+class Action_t {
+public:
+    virtual ~Action_t() = default;
+
+    // Does the opposite of the change. The database records that as a change of its own, which is
+    // what makes redoing possible.
+    virtual void Undo() const = 0;
+
+    virtual bool StartPlayback() const { return false; }  // true for the complete mark only
+    virtual bool StopPlayback() const { return false; }   // true for the start mark only
+
+    // The change can't be taken back any more. Those that erased something now delete its files.
+    virtual void Cleanup() {}
+
+    virtual std::unique_ptr<Action_t> Clone() const = 0;
+};
+
+}  // namespace jnl
