@@ -1,0 +1,26 @@
+#pragma once
+
+#include <string>
+
+#include "DOC/info.h"
+
+// The headers of the user's data files, and what people are told about versions.
+namespace udb {
+
+const doc::Info_t& DatabaseInfo();  // of everything written today
+// The three versions of the format that people were told of by number: see ExternalUdbVersion().
+const doc::Info_t& DocInfo();
+const doc::Info_t& PreviousInfo();
+// Of the lists of map products on devices.
+const doc::Info_t& KvxInfo();
+
+// Whether a file begins as all of these do.
+bool IsKvxOrUdbFile(const std::wstring& path);
+
+// "1", "2" or "3". Only for headers of one of those three versions; others end the process.
+std::wstring ExternalUdbVersion(const doc::Info_t& info);
+
+const std::wstring& PreviousVersionMessage();
+const std::wstring& FutureVersionMessage();
+
+}  // namespace udb
