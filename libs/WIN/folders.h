@@ -46,6 +46,14 @@ std::optional<std::wstring> UsersAppSupportPath(const std::wstring& subPath);
 std::optional<std::wstring> LocalAppSupportPath(const std::wstring& subPath);
 std::optional<std::wstring> NetworkAppSupportPath(const std::wstring& subPath);
 
+// Where map products were found.
+enum class LocationType_t {
+    UserAppSupport = 0,
+    LocalAppSupport = 1,
+    AppResources = 2,
+    OtherAppSupport = 3,
+};
+
 // Makes the folder that a file is to lie in. False when it is not there afterwards.
 bool EnsureValidPath(const std::wstring& filePath);
 // The same for a name, or a path, below a folder that must exist: throws win::FileError_t if not.
