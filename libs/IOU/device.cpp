@@ -5,7 +5,7 @@
 #include "IOU/devices.h"
 #include "IOU/exception.h"
 #include "IOU/impl/debug.h"
-#include "IOU/impl/session.h"
+#include "IOU/session.h"
 #include "base/log.h"
 
 namespace iou {

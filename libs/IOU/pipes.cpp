@@ -3,7 +3,7 @@
 #include <utility>
 
 #include "IOU/impl/debug.h"
-#include "IOU/impl/session.h"
+#include "IOU/session.h"
 
 namespace iou {
 

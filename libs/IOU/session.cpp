@@ -1,9 +1,10 @@
-#include "IOU/impl/session.h"
+#include "IOU/session.h"
 
 #include <algorithm>
 
 #include "IOU/exception.h"
 #include "IOU/impl/debug.h"
+#include "IOU/impl/device.h"
 
 namespace iou {
 
@@ -83,7 +84,7 @@ void Session_t::SendFrameWithTimeout(const iol::Frame_t& frame, Layer_t layer,
                             " Id: ", frame.Id(), " Size: ", frame.Bytes().size());
 }
 
-iol::Frame_t Session_t::GetFrameWithTimeout(win::Duration_t timeout) {
+UsbPacket_t Session_t::GetPacketWithTimeout(win::Duration_t timeout) {
     WaitUntil([&] { return !mPackets.empty(); }, timeout);
     CheckForError();
     if (mPackets.empty()) {
@@ -91,12 +92,11 @@ iol::Frame_t Session_t::GetFrameWithTimeout(win::Duration_t timeout) {
             "Session_t::GetFrameWithTimeout - Timed out waiting to receive frame");
         throw glo::Timeout_t(__FILE__, __LINE__);
     }
-    const UsbPacket_t packet = std::move(mPackets.front());
+    UsbPacket_t packet = std::move(mPackets.front());
     mPackets.pop();
     DebugServer().PrintLine("GetFrameWithTimeout complete. Id: ", packet.id,
                             " Size: ", packet.data.size());
-    return iol::Frame_t(packet.id, packet.data.data(),
-                        static_cast<std::uint32_t>(packet.data.size()));
+    return packet;
 }
 
 // A late end of an earlier write, which has timed out, says nothing about this one.

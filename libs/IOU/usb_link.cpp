@@ -1,6 +1,6 @@
 #include "IOU/usb_link.h"
 
-#include "IOU/impl/session.h"
+#include "IOU/session.h"
 
 namespace iou {
 
@@ -12,7 +12,9 @@ UsbLink_t::UsbLink_t(thr::CancelRequested_t& cancelRequested, const std::string&
 UsbLink_t::~UsbLink_t() = default;
 
 iol::Frame_t UsbLink_t::GetFrameWithTimeout(win::Duration_t duration) {
-    return mSession->GetFrameWithTimeout(duration);
+    const UsbPacket_t packet = mSession->GetPacketWithTimeout(duration);
+    return iol::Frame_t(packet.id, packet.data.data(),
+                        static_cast<std::uint32_t>(packet.data.size()));
 }
 
 void UsbLink_t::SendFrameWithTimeout(const iol::Frame_t& frame, win::Duration_t duration) {

@@ -1,4 +1,4 @@
-#include "IOU/impl/usb_packet.h"
+#include "IOU/usb_packet.h"
 
 #include <sstream>
 

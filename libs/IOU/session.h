@@ -8,12 +8,13 @@
 #include <string>
 
 #include "IOL/frame.h"
-#include "IOU/impl/device.h"
-#include "IOU/impl/usb_packet.h"
+#include "IOU/usb_packet.h"
 #include "THR/cancel.h"
 #include "WIN/timer.h"
 
 namespace iou {
+
+class Device_t;
 
 // A session with a unit: from the greeting, in which the unit says who it is, until the end of the
 // object. Everything here runs on one thread; packets come in only while it waits.
@@ -26,7 +27,7 @@ public:
     ~Session_t();
 
     void SendFrameWithTimeout(const iol::Frame_t& frame, Layer_t layer, win::Duration_t timeout);
-    iol::Frame_t GetFrameWithTimeout(win::Duration_t timeout);
+    UsbPacket_t GetPacketWithTimeout(win::Duration_t timeout);
 
     std::uint32_t UnitId() const { return mUnitId; }
     std::uint32_t MaxPacketSize() const { return mMaxPacketSize; }  // data bytes
