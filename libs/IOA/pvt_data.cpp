@@ -31,6 +31,10 @@ bool ReportsFixTooHigh(unsigned short productId, short softwareVersion) {
 
 }  // namespace
 
+bool PvtData_t::HasFix() const {
+    return fix >= cLeastFix;
+}
+
 geo::Position_t PvtData_t::Position() const {
     CheckHasFix();
     geo::Position_t position;
@@ -84,7 +88,7 @@ void PvtData_t::Write(iol::FrameStream_t& out) const {
 }
 
 void PvtData_t::CheckHasFix() const {
-    if (fix < cLeastFix) {
+    if (!HasFix()) {
         throw base::except::Assert_t(__FILE__, __LINE__);
     }
 }

@@ -15,7 +15,8 @@ public:
     PvtData_t(unsigned short productId, short softwareVersion)
         : Packet_t(51), mProductId(productId), mSoftwareVersion(softwareVersion) {}
 
-    // All of these need a fix of 2 or more; without one they end the process.
+    // Without a fix the unit does not know the rest, and asking for it ends the process.
+    bool HasFix() const;
     geo::Position_t Position() const;
     double Alt() const;  // metres; not a number when the unit does not know it
     glo::Time_t Time() const;

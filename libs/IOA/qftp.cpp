@@ -7,7 +7,6 @@
 #include "IOA/impl/data_packet.h"
 #include "IOL/exception.h"
 #include "WIN/encoding.h"
-#include "base/path.h"
 
 namespace ioa {
 
@@ -32,7 +31,7 @@ void ThrowIfError(const iol::Frame_t& frame) {
 
 // Where a file that the unit names lies in the folder; nothing for a name that leads out of it.
 std::optional<std::wstring> PathInFolder(const std::wstring& name, const std::wstring& folder) {
-    const std::filesystem::path path = base::file::BackslashFreePath(name);
+    const std::filesystem::path path = name;
     bool isInside = !path.empty() && path.is_relative();
     for (const std::filesystem::path& component : path) {
         isInside = isInside && component != "..";
