@@ -21,16 +21,17 @@ std::span<const Verb_t> HelpVerbs() {
 }
 
 // One a line, so that several people can add theirs.
-// One a line, so that additions merge.
 // clang-format off
 constexpr std::span<const Verb_t> (*cSources[])() = {
     HelpVerbs,
     BinaryVerbs,
     ProgramVerbs,
+    ProtocolVerbs,
     QtVerbs,
     TextVerbs,
     TimeVerbs,
     XmlVerbs,
+    UsbVerbs,
     VolumeVerbs,
 };
 // clang-format on

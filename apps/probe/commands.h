@@ -36,6 +36,8 @@ std::span<const Verb_t> QtVerbs();
 std::span<const Verb_t> TextVerbs();
 std::span<const Verb_t> TimeVerbs();
 std::span<const Verb_t> XmlVerbs();
+std::span<const Verb_t> ProtocolVerbs();
+std::span<const Verb_t> UsbVerbs();
 std::span<const Verb_t> VolumeVerbs();
 
 enum class Status_t { Done = 0, Error = 1, Usage = 2 };

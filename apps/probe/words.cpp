@@ -244,6 +244,12 @@ glo::Time_t TimeOf(const std::string& word) {
                        field(second));
 }
 
+std::string PositionWord(const geo::Position_t& position) {
+    char word[32];
+    std::snprintf(word, sizeof word, "%.8f,%.8f", position.LatDegrees(), position.LonDegrees());
+    return word;
+}
+
 std::pair<std::string, std::string> TypeAndValue(const std::string& word) {
     const auto colon = word.find(':');
     if (colon == word.npos) {

@@ -10,6 +10,7 @@
 #include <utility>
 #include <vector>
 
+#include "GEO/position.h"
 #include "GLO/time.h"
 #include "GLO/time_span.h"
 
@@ -76,6 +77,8 @@ Number NumberOf(const std::string& word) {
 
 std::string TimeWord(const glo::Time_t& time);  // `2019-03-07T14:05:09Z`
 glo::Time_t TimeOf(const std::string& word);    // or seconds since 1970
+
+std::string PositionWord(const geo::Position_t& position);  // `LAT,LON` in degrees
 
 // A value of a named type: `u16:443`. An `enum` is one of the settings' enumerations.
 enum class Enumeration_t : int {};

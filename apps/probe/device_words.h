@@ -1,0 +1,21 @@
+#pragma once
+
+#include <string>
+
+#include "IOA/product_inventory.h"
+#include "IOA/protocols.h"
+#include "probe/commands.h"
+
+// How answers write down what devices tell about themselves.
+namespace probe {
+
+std::string VersionWord(int version);    // `3.05` for 305
+int VersionOf(const std::string& word);  // also takes the number that devices send, `305`
+
+std::string ProtocolsWord(const ioa::Protocols_t& protocols);  // `L001 A010`
+ioa::Protocols_t ProtocolsOf(const std::string& word);
+
+// A line a region: region, version, types, part number, description.
+void InventoryLines(const ioa::ProductInventory_t& inventory, Answer_t& answer);
+
+}  // namespace probe
