@@ -37,8 +37,9 @@ private:
     std::wstring mFolder;
 };
 
-// What goes into a document as into any binary stream. Records have operators of their own, since
-// their form depends on the document's versions.
+// What goes into a document as into any binary stream. The form of a record depends on the
+// document's versions, so it has either operators of its own or the members `Read(doc::Input_t&)`
+// and `Write(doc::Output_t&) const`.
 template <typename Value>
 concept PlainValue_t = bin::Number_t<Value> || std::same_as<Value, std::string> ||
     std::same_as<Value, std::wstring> || std::same_as<Value, glo::Time_t>;

@@ -132,6 +132,24 @@ TEST(Optional, DragsFillersAlongInOldDocuments) {
     }
 }
 
+TEST(Optional, FillsTheFieldsOfARecordToo) {
+    struct Record_t {
+        glo::Optional_t<int> number;
+        void Write(doc::Output_t& out) const { out << number; }
+        void Read(doc::Input_t& in) { in >> number; }
+    };
+    bin::stringstream stream;
+    doc::Output_t out(stream, Header(101), {});
+    out << glo::Optional_t<Record_t>() << glo::Optional_t<Record_t>(Record_t{7});
+    EXPECT_EQ(stream.str(), "\0\0\0\0\0\0\x01\x01\x07\0\0\0"s);
+    doc::Input_t in(stream, Header(101), false, {});
+    glo::Optional_t<Record_t> first(Record_t{1});
+    glo::Optional_t<Record_t> second;
+    in >> first >> second;
+    EXPECT_FALSE(first.IsKnown());
+    EXPECT_TRUE(second.GetValue().number.Equal(7));
+}
+
 TEST(Optional, LeavesOutTimesThatDoNotFit) {
     bin::stringstream stream;
     doc::Output_t out(stream, Header(102), {});

@@ -45,4 +45,13 @@ Input_t& operator>>(Input_t& in, Value& value) {
     return in;
 }
 
+template <typename Record>
+requires requires(Record& record, Input_t& in) {
+    record.Read(in);
+}
+Input_t& operator>>(Input_t& in, Record& record) {
+    record.Read(in);
+    return in;
+}
+
 }  // namespace doc

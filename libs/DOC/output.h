@@ -43,4 +43,13 @@ Output_t& operator<<(Output_t& out, const Value& value) {
     return out;
 }
 
+template <typename Record>
+requires requires(const Record& record, Output_t& out) {
+    record.Write(out);
+}
+Output_t& operator<<(Output_t& out, const Record& record) {
+    record.Write(out);
+    return out;
+}
+
 }  // namespace doc
