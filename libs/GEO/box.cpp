@@ -4,7 +4,9 @@
 
 #include "BIN/istream.h"
 #include "BIN/ostream.h"
+#include "GEO/impl/box_stream.h"
 #include "GEO/polyline.h"
+#include "THR/stack.h"
 
 namespace geo {
 
@@ -158,22 +160,32 @@ bool Box_t::Equals(const Box_t& other) const {
 }
 
 bin::ostream& operator<<(bin::ostream& out, const Box_t& box) {
-    out << box.empty();
-    return box.empty() ? out : out << box.NE() << box.SW();
+    return impl::WriteBox(out, box);
 }
 
 bin::istream& operator>>(bin::istream& in, Box_t& box) {
+    return impl::ReadBox<Position_t>(in, box, [&] { return in.fail(); });
+}
+
+thr::Stack_t& operator<<(thr::Stack_t& stack, const Box_t& box) {
+    if (!box.empty()) {
+        stack << box.SW() << box.NE();
+    }
+    return stack << box.empty();
+}
+
+thr::Stack_t& operator>>(thr::Stack_t& stack, Box_t& box) {
     bool isEmpty = true;
+    stack >> isEmpty;
+    if (isEmpty) {
+        box = Box_t();
+        return stack;
+    }
     Position_t northEast;
     Position_t southWest;
-    in >> isEmpty;
-    if (!isEmpty) {
-        in >> northEast >> southWest;
-    }
-    if (!in.fail()) {
-        box = isEmpty ? Box_t() : Box_t(northEast, southWest);
-    }
-    return in;
+    stack >> northEast >> southWest;
+    box = {northEast, southWest};
+    return stack;
 }
 
 }  // namespace geo

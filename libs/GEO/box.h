@@ -72,15 +72,18 @@ private:
 
 // What a spatial index keeps of a box. Other than a box's, its edges may be any numbers.
 struct BoundingBox_t {
-    Semicircle_t north;
-    Semicircle_t east;
-    Semicircle_t south;
-    Semicircle_t west;
+    Semicircle_t north = 0;
+    Semicircle_t east = 0;
+    Semicircle_t south = 0;
+    Semicircle_t west = 0;
 
+    BoundingBox_t() = default;
     BoundingBox_t(Semicircle_t north, Semicircle_t east, Semicircle_t south, Semicircle_t west)
         : north(north), east(east), south(south), west(west) {}
     explicit BoundingBox_t(const Box_t& box)  // throws for an empty one
         : BoundingBox_t(box.North(), box.East(), box.South(), box.West()) {}
+
+    friend bool operator==(const BoundingBox_t&, const BoundingBox_t&) = default;
 };
 
 // Stored as a byte that is 1 for an empty box, and for others the north-east and the south-west

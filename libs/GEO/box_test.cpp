@@ -6,6 +6,7 @@
 
 #include "BIN/stringstream.h"
 #include "GEO/testing.h"
+#include "THR/stack.h"
 
 namespace {
 
@@ -153,6 +154,13 @@ TEST(Box, TravelsInStreams) {
     bin::stringstream cut(std::vector<char>(10, 0));
     cut >> box;
     EXPECT_TRUE(cut.fail());
+    EXPECT_TRUE(box.Equals(cArc(170, -170)));
+
+    thr::Stack_t stack;
+    stack << box << Box_t();
+    stack >> box;
+    EXPECT_TRUE(box.empty());
+    stack >> box;
     EXPECT_TRUE(box.Equals(cArc(170, -170)));
 }
 

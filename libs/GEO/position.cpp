@@ -5,6 +5,7 @@
 #include "BIN/istream.h"
 #include "BIN/ostream.h"
 #include "GEO/impl/vector.h"
+#include "THR/stack.h"
 
 namespace geo {
 
@@ -99,6 +100,29 @@ bin::istream& operator>>(bin::istream& in, Position_t& position) {
     }
     position = {latitude, longitude};
     return in;
+}
+
+thr::Stack_t& operator<<(thr::Stack_t& stack, const Position_t& position) {
+    return stack << position.Lat() << position.Lon();
+}
+
+thr::Stack_t& operator>>(thr::Stack_t& stack, Position_t& position) {
+    Semicircle_t latitude = 0;
+    Semicircle_t longitude = 0;
+    stack >> longitude >> latitude;
+    position = {latitude, longitude};
+    return stack;
+}
+
+thr::Stack_t& operator<<(thr::Stack_t& stack, const Semidiff_t& distance) {
+    return stack << distance.Semicircles();
+}
+
+thr::Stack_t& operator>>(thr::Stack_t& stack, Semidiff_t& distance) {
+    std::uint32_t semicircles = 0;
+    stack >> semicircles;
+    distance = semicircles;
+    return stack;
 }
 
 }  // namespace geo

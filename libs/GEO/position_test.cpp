@@ -7,6 +7,7 @@
 
 #include "BIN/stringstream.h"
 #include "GEO/testing.h"
+#include "THR/stack.h"
 
 namespace {
 
@@ -125,6 +126,13 @@ TEST(Position, TravelsInStreams) {
     cut >> position;
     EXPECT_TRUE(cut.fail());
     EXPECT_EQ(At(1, -1), position);
+
+    thr::Stack_t stack;
+    stack << At(3, 4) << geo::Semidiff_t(77);
+    geo::Semidiff_t distance;
+    stack >> distance >> position;
+    EXPECT_EQ(77u, distance.Semicircles());
+    EXPECT_EQ(At(3, 4), position);
 }
 
 }  // namespace
