@@ -39,6 +39,7 @@ struct Vector3_t {
     void Transform(const std::vector<double>& matrix);
 
     double AngleDegrees(const Vector3_t& other) const;  // 0 to 180
+    bool operator==(const Vector3_t&) const = default;
 };
 
 }  // namespace glo
