@@ -6,6 +6,7 @@
 #include <cstdio>
 #include <filesystem>
 #include <fstream>
+#include <map>
 #include <sstream>
 
 namespace {
@@ -13,8 +14,6 @@ namespace {
 // Set in the process that runs a part: which of the test's parts it is, and the unit's folder.
 constexpr char cPart[] = "EMULATED_UNIT_PART";
 constexpr char cFolder[] = "EMULATED_UNIT_FOLDER";
-
-int gPart = 0;
 
 void Write(const std::string& path, const std::string& text) {
     std::ofstream(path) << text;
@@ -35,6 +34,12 @@ std::string ThisTest() {
     return std::string(test.test_suite_name()) + "." + test.name();
 }
 
+// Counts the parts of each test from 1, also when several tests run in one process.
+std::string NextPart() {
+    static std::map<std::string, int> counts;
+    return std::to_string(++counts[ThisTest()]);
+}
+
 }  // namespace
 
 EmulatedUnit_t::EmulatedUnit_t(const std::string& script) : mScript(script) {
@@ -43,10 +48,11 @@ EmulatedUnit_t::EmulatedUnit_t(const std::string& script) : mScript(script) {
 }
 
 void EmulatedUnit_t::Run(const std::function<void()>& part) {
-    const std::string number = std::to_string(++gPart);
+    const std::string number = NextPart();
     if (const char* const current = getenv(cPart)) {
         if (current == number) {
             part();
+            Write(mFolder + "/ran", number);
         }
         return;
     }
@@ -59,6 +65,8 @@ void EmulatedUnit_t::Run(const std::function<void()>& part) {
     unsetenv(cPart);
     unsetenv(cFolder);
     EXPECT_EQ(0, status) << Read(output) << "The unit saw:\n" << Transcript();
+    EXPECT_TRUE(status != 0 || Read(mFolder + "/ran") == number) << "This part did not run";
+    std::filesystem::remove(mFolder + "/ran");
 }
 
 std::string EmulatedUnit_t::Probe(const std::string& commands) {
