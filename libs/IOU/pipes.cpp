@@ -11,6 +11,7 @@ namespace {
 
 constexpr std::size_t cReadSize = 4096;
 constexpr std::uint16_t cDataAvailable = 2;  // packet id
+constexpr std::chrono::milliseconds cDeliveryTime(100);
 
 }  // namespace
 
@@ -20,11 +21,11 @@ InPipe_t::InPipe_t(Session_t& session, plat::usb::Device& device,
 
 void InPipe_t::Read() {
     if (mIsReading) {
-        mReadsAgain = true;
+        ++mSeriesToCome;
         return;
     }
     mIsReading = true;
-    mIsFetching = true;
+    mExpectedUntil = Clock_t::now() + cDeliveryTime;
     ReadAsync();
 }
 
@@ -59,7 +60,7 @@ void InPipe_t::CompleteRead(std::error_code error, std::span<const std::uint8_t>
 }
 
 void InPipe_t::TakePacket() {
-    mIsFetching = false;
+    mExpectedUntil = {};
     auto packet = MakeUsbPacket(std::exchange(mPacket, {}));
     if (!packet) {
         return;
@@ -75,8 +76,9 @@ void InPipe_t::TakePacket() {
 
 void InPipe_t::EndSeries() {
     mIsReading = false;
-    mIsFetching = false;
-    if (std::exchange(mReadsAgain, false)) {
+    mExpectedUntil = {};
+    if (mSeriesToCome > 0) {
+        --mSeriesToCome;
         Read();
     }
 }

@@ -26,9 +26,6 @@ constexpr std::uint32_t cLeastPacketSize = 6;
 
 // How often a wait looks whether the user has cancelled.
 constexpr Milliseconds_t cSlice(200);
-// A unit that has announced a packet gets this long to deliver it, even when nobody wants to wait:
-// it may be the refusal of what is being sent.
-constexpr Milliseconds_t cFetchTime(100);
 
 Milliseconds_t ToTime(win::Duration_t duration) {
     return duration == win::gcDurationInfinite ? std::chrono::hours(24 * 365)
@@ -156,7 +153,7 @@ std::optional<std::uint32_t> Session_t::GetNumber(std::uint16_t id, win::Duratio
 void Session_t::WaitUntil(const std::function<bool()>& isDone, win::Duration_t timeout) {
     const auto deadline = Clock_t::now() + ToTime(timeout);
     const auto TimeLeft = [&] {
-        const auto end = deadline + (mDevice->IsFetching() ? cFetchTime : Milliseconds_t(0));
+        const auto end = std::max(deadline, mDevice->ExpectedUntil());
         return std::max(std::chrono::ceil<Milliseconds_t>(end - Clock_t::now()), Milliseconds_t(0));
     };
     int ended = 1;

@@ -17,7 +17,7 @@ public:
     std::error_code Pump(plat::usb::Milliseconds limit, int& ended) {
         return mDevice.Pump(limit, ended);
     }
-    bool IsFetching() const { return mBulkIn->IsFetching(); }
+    auto ExpectedUntil() const { return mBulkIn->ExpectedUntil(); }
 
 private:
     const plat::usb::Endpoint& Find(plat::usb::Endpoint::Kind kind, bool isInput) const;

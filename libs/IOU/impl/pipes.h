@@ -1,5 +1,7 @@
 #pragma once
 
+#include <chrono>
+
 #include "GLO/smart_ptr.h"
 #include "plat/usb.h"
 
@@ -17,12 +19,15 @@ public:
     InPipe_t(Session_t& session, plat::usb::Device& device, const plat::usb::Endpoint& endpoint,
              InPipe_t* dataPipe);
 
+    using Clock_t = std::chrono::steady_clock;
+
     // Reads until there is no more: the interrupt pipe for ever, the bulk pipe to the end of the
-    // series. While it reads, another notice makes it look again afterwards.
+    // series. Called while it reads, it reads another series afterwards.
     void Read();
 
-    // Data was announced and nothing has come yet.
-    bool IsFetching() const { return mIsFetching; }
+    // A unit that has just announced a packet should be heard until then, even by those who don't
+    // want to wait: it may be the refusal of what is being sent.
+    Clock_t::time_point ExpectedUntil() const { return mExpectedUntil; }
 
 private:
     bool IsBulk() const { return mDataPipe == nullptr; }
@@ -38,8 +43,8 @@ private:
     InPipe_t* const mDataPipe;
     plat::usb::Bytes mPacket;  // as far as it has come
     bool mIsReading = false;
-    bool mIsFetching = false;
-    bool mReadsAgain = false;
+    int mSeriesToCome = 0;
+    Clock_t::time_point mExpectedUntil;
 };
 
 class OutPipe_t : public glo::NonCopyable_t {
