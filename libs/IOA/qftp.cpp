@@ -6,6 +6,7 @@
 #include "BIN/fstream.h"
 #include "IOA/impl/data_packet.h"
 #include "IOL/exception.h"
+#include "IOU/usb_link.h"
 #include "WIN/encoding.h"
 
 namespace ioa {
@@ -152,6 +153,9 @@ void Qftp_t::Serve(const std::wstring& folder) {
 }
 
 void Qftp_t::SendFileData(bin::istream& file) {
+    if (dynamic_cast<const iou::UsbLink_t*>(&mLink) == nullptr) {
+        throw base::except::Assert_t(__FILE__, __LINE__);
+    }
     QftpData_t packet;
     for (; !file.eof(); ++packet.sequence) {
         packet.data.resize(cFullPacket);

@@ -98,7 +98,8 @@ protected:
     void Write(iol::FrameStream_t& out) const override;
 };
 
-// Carries whole files from and to a unit that has files with names.
+// Carries whole files from and to a unit that has files with names. Only links over USB can send
+// them; another one ends the process.
 //
 // A file ends with the first packet that is not full. One that fills its last packet has no such
 // end; the receiver then waits until the link's time-out.
