@@ -33,7 +33,9 @@ struct Verb_t {
 std::span<const Verb_t> BinaryVerbs();
 std::span<const Verb_t> ProgramVerbs();
 std::span<const Verb_t> QtVerbs();
+std::span<const Verb_t> RegionVerbs();
 std::span<const Verb_t> TextVerbs();
+std::span<const Verb_t> ThreadVerbs();
 std::span<const Verb_t> TimeVerbs();
 std::span<const Verb_t> XmlVerbs();
 std::span<const Verb_t> ProtocolVerbs();
