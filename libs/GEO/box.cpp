@@ -2,8 +2,8 @@
 
 #include <algorithm>
 
-#include "BIN/istream.h"
-#include "BIN/ostream.h"
+#include "DOC/input.h"
+#include "DOC/output.h"
 #include "GEO/impl/box_stream.h"
 #include "GEO/polyline.h"
 #include "THR/stack.h"
@@ -165,6 +165,16 @@ bin::ostream& operator<<(bin::ostream& out, const Box_t& box) {
 
 bin::istream& operator>>(bin::istream& in, Box_t& box) {
     return impl::ReadBox<Position_t>(in, box, [&] { return in.fail(); });
+}
+
+doc::Output_t& operator<<(doc::Output_t& out, const Box_t& box) {
+    out.Stream() << box;
+    return out;
+}
+
+doc::Input_t& operator>>(doc::Input_t& in, Box_t& box) {
+    in.Stream() >> box;
+    return in;
 }
 
 thr::Stack_t& operator<<(thr::Stack_t& stack, const Box_t& box) {

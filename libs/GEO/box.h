@@ -90,6 +90,8 @@ struct BoundingBox_t {
 // corner after it.
 bin::ostream& operator<<(bin::ostream& out, const Box_t& box);
 bin::istream& operator>>(bin::istream& in, Box_t& box);
+doc::Output_t& operator<<(doc::Output_t& out, const Box_t& box);
+doc::Input_t& operator>>(doc::Input_t& in, Box_t& box);
 
 thr::Stack_t& operator<<(thr::Stack_t& stack, const Box_t& box);
 thr::Stack_t& operator>>(thr::Stack_t& stack, Box_t& box);

@@ -4,6 +4,8 @@
 #include <cmath>
 #include <limits>
 
+#include "DOC/input.h"
+#include "DOC/output.h"
 #include "GEO/box.h"
 #include "GEO/impl/vector.h"
 
@@ -149,6 +151,20 @@ bool Polyline_t::ProjectedPosition(const Position_t& position, Position_t& foot,
     }
     offer(Distance(position, back()), back(), end());
     return true;
+}
+
+doc::Output_t& operator<<(doc::Output_t& out, const Polyline_t& polyline) {
+    out.Stream() << polyline.mPoints;
+    return out;
+}
+
+doc::Input_t& operator>>(doc::Input_t& in, Polyline_t& polyline) {
+    std::vector<Position_t> points;
+    in.Stream() >> points;
+    if (!in.Stream().fail()) {
+        polyline.mPoints = std::move(points);
+    }
+    return in;
 }
 
 void FilteredPolyline_t::push_back(const Position_t& point) {

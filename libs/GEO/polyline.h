@@ -57,12 +57,20 @@ public:
     bool ProjectedPosition(const Position_t& position, Position_t& foot, const_iterator& next,
                            double& distance) const;
 
+    friend doc::Output_t& operator<<(doc::Output_t& out, const Polyline_t& polyline);
+    friend doc::Input_t& operator>>(doc::Input_t& in, Polyline_t& polyline);
+
 protected:
     void ReplaceLast(const Position_t& point) { mPoints.back() = point; }
 
 private:
     std::vector<Position_t> mPoints;
 };
+
+// Stored as the number of points and the points. What cannot be read whole leaves the line as it
+// was; what can is taken as it is, also by a line that leaves out points.
+doc::Output_t& operator<<(doc::Output_t& out, const Polyline_t& polyline);
+doc::Input_t& operator>>(doc::Input_t& in, Polyline_t& polyline);
 
 // Leaves out points that come too close: the last one gives way to a new one until it is far enough
 // from the one before it. So the newest point is always there.

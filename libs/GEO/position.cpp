@@ -2,8 +2,8 @@
 
 #include <cmath>
 
-#include "BIN/istream.h"
-#include "BIN/ostream.h"
+#include "DOC/input.h"
+#include "DOC/output.h"
 #include "GEO/impl/vector.h"
 #include "THR/stack.h"
 
@@ -99,6 +99,16 @@ bin::istream& operator>>(bin::istream& in, Position_t& position) {
         return in;
     }
     position = {latitude, longitude};
+    return in;
+}
+
+doc::Output_t& operator<<(doc::Output_t& out, const Position_t& position) {
+    out.Stream() << position;
+    return out;
+}
+
+doc::Input_t& operator>>(doc::Input_t& in, Position_t& position) {
+    in.Stream() >> position;
     return in;
 }
 

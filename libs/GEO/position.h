@@ -11,6 +11,11 @@ class istream;
 class ostream;
 }  // namespace bin
 
+namespace doc {
+class Input_t;
+class Output_t;
+}  // namespace doc
+
 namespace thr {
 class Stack_t;
 }  // namespace thr
@@ -98,6 +103,8 @@ void NorthEast(const glo::Vector3_t& place, glo::Vector3_t& north, glo::Vector3_
 // whatever cannot be read leaves the position as it was.
 bin::ostream& operator<<(bin::ostream& out, const Position_t& position);
 bin::istream& operator>>(bin::istream& in, Position_t& position);
+doc::Output_t& operator<<(doc::Output_t& out, const Position_t& position);
+doc::Input_t& operator>>(doc::Input_t& in, Position_t& position);
 
 thr::Stack_t& operator<<(thr::Stack_t& stack, const Position_t& position);
 thr::Stack_t& operator>>(thr::Stack_t& stack, Position_t& position);

@@ -1,7 +1,6 @@
 #include "GEO/with_alt.h"
 
-#include "BIN/istream.h"
-#include "BIN/ostream.h"
+#include "DOC/optional.h"
 #include "GEO/impl/box_stream.h"
 
 namespace geo {
@@ -61,12 +60,56 @@ bin::istream& operator>>(bin::istream& in, PositionWithAlt_t& position) {
     return in;
 }
 
+doc::Output_t& operator<<(doc::Output_t& out, const PositionWithAlt_t& position) {
+    return out << position.Position() << position.Altitude();
+}
+
+doc::Input_t& operator>>(doc::Input_t& in, PositionWithAlt_t& position) {
+    Position_t place;
+    glo::Optional_t<double> altitude;
+    in >> place >> altitude;
+    if (!in.Stream().fail()) {
+        position = PositionWithAlt_t(place, altitude);
+    }
+    return in;
+}
+
 bin::ostream& operator<<(bin::ostream& out, const BoxWithAlt_t& box) {
     return impl::WriteBox(out, box);
 }
 
 bin::istream& operator>>(bin::istream& in, BoxWithAlt_t& box) {
     return impl::ReadBox<PositionWithAlt_t>(in, box, [&] { return in.fail(); });
+}
+
+doc::Output_t& operator<<(doc::Output_t& out, const BoxWithAlt_t& box) {
+    return impl::WriteBox(out, box);
+}
+
+doc::Input_t& operator>>(doc::Input_t& in, BoxWithAlt_t& box) {
+    return impl::ReadBox<PositionWithAlt_t>(in, box, [&] { return in.Stream().fail(); });
+}
+
+doc::Output_t& operator<<(doc::Output_t& out, const PolylineWithAlt_t& polyline) {
+    out << bin::impl::StoredCount(polyline.size());
+    for (const PositionWithAlt_t& point : polyline) {
+        out << point;
+    }
+    return out;
+}
+
+doc::Input_t& operator>>(doc::Input_t& in, PolylineWithAlt_t& polyline) {
+    PolylineWithAlt_t read;
+    unsigned int count = 0;
+    for (in >> count; count > 0 && !in.Stream().fail(); --count) {
+        PositionWithAlt_t point;
+        in >> point;
+        read.push_back(point);
+    }
+    if (!in.Stream().fail()) {
+        polyline = std::move(read);
+    }
+    return in;
 }
 
 }  // namespace geo

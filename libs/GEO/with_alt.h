@@ -75,8 +75,16 @@ private:
 bin::ostream& operator<<(bin::ostream& out, const PositionWithAlt_t& position);
 bin::istream& operator>>(bin::istream& in, PositionWithAlt_t& position);
 
-// Stored as a geo::Box_t is.
+// In documents with an old header, zeros fill the place of an altitude that is not known.
+doc::Output_t& operator<<(doc::Output_t& out, const PositionWithAlt_t& position);
+doc::Input_t& operator>>(doc::Input_t& in, PositionWithAlt_t& position);
+
+// Stored as a geo::Box_t and a geo::Polyline_t are.
 bin::ostream& operator<<(bin::ostream& out, const BoxWithAlt_t& box);
 bin::istream& operator>>(bin::istream& in, BoxWithAlt_t& box);
+doc::Output_t& operator<<(doc::Output_t& out, const BoxWithAlt_t& box);
+doc::Input_t& operator>>(doc::Input_t& in, BoxWithAlt_t& box);
+doc::Output_t& operator<<(doc::Output_t& out, const PolylineWithAlt_t& polyline);
+doc::Input_t& operator>>(doc::Input_t& in, PolylineWithAlt_t& polyline);
 
 }  // namespace geo

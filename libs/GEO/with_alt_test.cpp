@@ -5,6 +5,8 @@
 #include <cmath>
 
 #include "BIN/stringstream.h"
+#include "DOC/input.h"
+#include "DOC/output.h"
 #include "GEO/testing.h"
 
 namespace {
@@ -42,6 +44,55 @@ TEST(WithAlt, StoresWhatIsKnown) {
     PositionWithAlt_t read;
     notANumber >> read;
     EXPECT_EQ(PositionWithAlt_t(At(1, 2)), read);
+}
+
+TEST(WithAlt, OldDocumentsHaveRoomForEveryAltitude) {
+    const PositionWithAlt_t known(At(47, 8), 408.5);
+    const PositionWithAlt_t unknown(At(46, 7));
+    for (const auto& [version, size] : {std::pair(101, 17u), std::pair(102, 9u)}) {
+        doc::Info_t info;
+        info.headerVersion.number = version;
+        bin::stringstream stream;
+        doc::Output_t out(stream, info, L"");
+        out << unknown;
+        EXPECT_EQ(size, stream.Buffer().size());
+
+        geo::PolylineWithAlt_t line;
+        line.push_back(unknown);
+        line.push_back(known);
+        out << BoxWithAlt_t(known, unknown) << line;
+        doc::Input_t in(stream, info, false, L"");
+        PositionWithAlt_t position;
+        BoxWithAlt_t box;
+        geo::PolylineWithAlt_t read;
+        in >> position >> box >> read;
+        EXPECT_FALSE(stream.fail());
+        EXPECT_EQ(unknown, position);
+        EXPECT_EQ(known, box.NE());
+        EXPECT_EQ(unknown, box.SW());
+        ASSERT_EQ(2u, read.size());
+        EXPECT_EQ(known, read[1]);
+    }
+}
+
+TEST(WithAlt, LinesAreReadWholeOrNotAtAll) {
+    const geo::Polyline_t whole(geo::testing::Of(1, 1, 0, 0));
+    bin::stringstream stored;
+    doc::Output_t out(stored, doc::Info_t(), L"");
+    out << whole << geo::PolylineWithAlt_t(whole);
+    const std::size_t plainSize = 4 + 5 * 8;
+    const auto read = [&](std::size_t start, std::size_t end, auto line) {
+        bin::stringstream stream({stored.Buffer().begin() + start, stored.Buffer().begin() + end});
+        doc::Input_t in(stream, doc::Info_t(), false, L"");
+        in >> line;
+        EXPECT_EQ(line.empty(), stream.fail());
+        return geo::Polyline_t(line);
+    };
+    EXPECT_TRUE(whole.Equal(read(0, plainSize, geo::FilteredPolyline_t(1e6))));
+    EXPECT_TRUE(read(0, plainSize - 1, geo::Polyline_t()).empty());
+    const std::size_t size = stored.Buffer().size();
+    EXPECT_TRUE(whole.Equal(read(plainSize, size, geo::PolylineWithAlt_t())));
+    EXPECT_TRUE(read(plainSize, size - 1, geo::PolylineWithAlt_t()).empty());
 }
 
 TEST(WithAlt, BoxesGoBothWays) {
