@@ -4,10 +4,14 @@
 
 #include <fstream>
 #include <sstream>
+#include <thread>
 
 #include "BIN/stringstream.h"
 #include "GLO/exception.h"
 #include "IOL/exception.h"
+#include "IOU/devices.h"
+#include "IOU/exception.h"
+#include "IOU/usb_link.h"
 #include "support/emulated_unit.h"
 #include "support/scripted_link.h"
 
@@ -198,6 +202,34 @@ TEST(FileSender, TheUserCanCancel) {
     EXPECT_THROW(ioa::FileSender_t(link).Send(14, 500, source, progress), glo::Terminate_t);
     EXPECT_THAT(link.SentIds(), ElementsAre(cStart, cData, cEnd));
     EXPECT_FALSE(link.cancelRequested());
+}
+
+// Some units restart when they have accepted a region. They then expect its data.
+TEST(FileSender, GoesOnOverANewLink) {
+    EmulatedUnit_t unit("on 20.75\n wait 100\n vanish\n wait 300\n return");
+    unit.Run([&] {
+        thr::CancelRequestedFunctor_t never;
+        const std::string name = *iou::FindFirstBrelkoDevice();
+        ioa::TransferProgress_t progress;
+        {
+            iou::UsbLink_t link(never, name, iol::gcDefaultTimeout);
+            ioa::FileSender_t(link).InitializeSend(14);
+            EXPECT_THROW(ioa::FileSender_t(link).WaitForResponse(14, progress), iou::Exception_t);
+        }
+        std::unique_ptr<iou::UsbLink_t> link;
+        for (int attempt = 0; attempt < 100 && link == nullptr; ++attempt) {
+            try {
+                link = std::make_unique<iou::UsbLink_t>(never, name, iol::gcDefaultTimeout);
+            } catch (const iou::Exception_t&) {
+                std::this_thread::sleep_for(std::chrono::milliseconds(50));
+            }
+        }
+        ASSERT_NE(nullptr, link);
+        bin::stringstream source(Pattern(3));
+        ioa::FileSender_t(*link).CompleteSend(14, 3, source, progress, {},
+                                              thr::TransferPhase_t::Data);
+        EXPECT_THAT(unit.Transcript(), EndsWith("> 20.36 0000000000070e\n> 20.45 0e00\n"));
+    });
 }
 
 // The same from outside: the program, the system's USB and a unit.

@@ -41,6 +41,8 @@ public:
 
     std::uint32_t MaxPacketSize() const override { return maxPacketSize; }
 
+    void ForgetAnswers() { mWaiting.clear(); }
+
     std::vector<unsigned short> SentIds() const {
         std::vector<unsigned short> ids;
         for (const iol::Frame_t& frame : sent) {
