@@ -35,8 +35,8 @@ bool Remove(const std::wstring& path);
 bool RemoveDirectory(const std::wstring& path);  // with all it holds
 
 bool CreateDirectory(const std::wstring& path);  // and the folders on the way; true if it was there
-// Makes the folder that a file is to lie in.
-void EnsureValidPath(const std::wstring& filePath);
+// Makes the folder that a file is to lie in. False when it is not there afterwards.
+bool EnsureValidPath(const std::wstring& filePath);
 
 std::vector<std::wstring> EnumerateSubFolders(const std::wstring& folder);
 

@@ -2,6 +2,7 @@
 
 #include <unicode/locid.h>
 
+#include <charconv>
 #include <stdexcept>
 
 #include "GLO/text.h"
@@ -139,6 +140,13 @@ void Replace(std::wstring& text, const std::vector<std::wstring>& replacements,
 void Replace(std::string& text, const std::vector<std::string>& replacements,
              const char* sourceFile, unsigned short line) {
     Fill(text, replacements, sourceFile, line);
+}
+
+std::wstring FixedNumber(double number, int decimals) {
+    char text[512];  // the largest number has 309 digits
+    const auto end =
+        std::to_chars(text, text + sizeof text, number, std::chars_format::fixed, decimals);
+    return std::wstring(text, end.ptr);
 }
 
 std::vector<std::string> Split(const std::string& text, const std::string& delimiters) {

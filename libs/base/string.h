@@ -31,6 +31,9 @@ void Replace(std::wstring& text, const std::vector<std::wstring>& replacements,
 void Replace(std::string& text, const std::vector<std::string>& replacements,
              const char* sourceFile, unsigned short line);
 
+// A number with that many decimals, a "." before them, and no grouping, whatever the locale.
+std::wstring FixedNumber(double number, int decimals);
+
 // The runs of characters that are not in the set. There are no empty pieces.
 std::vector<std::string> Split(const std::string& text, const std::string& delimiters);
 std::vector<std::wstring> Split(const std::wstring& text, const std::wstring& delimiters);

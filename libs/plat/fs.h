@@ -63,6 +63,8 @@ std::error_code CopyOver(const std::string& from, const std::string& to);
 // own, and takes its place when it is whole and on the medium. So there must be room for both, and
 // what stands under a name is never cut off, even if the device is unplugged.
 
+// Makes an empty file; `file_exists` when anything is there, were it a link to nothing.
+std::error_code CreateFile(const std::string& path, unsigned mode = 0666);
 // Reads a whole file, refusing one above the limit with `file_too_large`.
 std::error_code ReadFile(const std::string& path, std::string& content,
                          std::uint64_t limit = std::uint64_t{1} << 30);
@@ -77,6 +79,8 @@ std::string AfterLinks(const std::string& path);      // unchanged when nothing 
 std::error_code Sync(const std::string& path);
 
 std::error_code SetModified(const std::string& path, double secondsSince1970);
+// `operation_not_supported` where the system keeps this date to itself.
+std::error_code SetCreated(const std::string& path, double secondsSince1970);
 std::error_code Touch(const std::string& path);  // modified now; made when missing
 
 // A locked file is one that its owner may not write to. On FAT this is the read-only attribute.
@@ -84,6 +88,7 @@ inline bool IsLocked(const Status& status) {
     return (status.mode & 0200) == 0;
 }
 std::error_code SetLocked(const std::string& path, bool locked);
+std::error_code SetMode(const std::string& path, unsigned mode);  // permission bits
 
 // Small texts that a file system may keep beside the content of a file.
 std::error_code GetAttribute(const std::string& path, const std::string& name, std::string& value);

@@ -455,6 +455,11 @@ std::string AfterLinks(const std::string& path) {
     return missing ? path : real.string();
 }
 
+std::error_code CreateFile(const std::string& path, unsigned mode) {
+    const Descriptor file(path, O_WRONLY | O_CREAT | O_EXCL | O_NOFOLLOW, mode);
+    return file ? std::error_code() : LastError();
+}
+
 std::error_code ReadFile(const std::string& path, std::string& content, std::uint64_t limit) {
     const Descriptor file(path, O_RDONLY);
     if (!file) {
@@ -512,6 +517,10 @@ std::error_code SetModified(const std::string& path, double secondsSince1970) {
     return Result(utimensat(AT_FDCWD, path.c_str(), times, 0));
 }
 
+std::error_code SetCreated(const std::string&, double) {
+    return make_error_code(std::errc::operation_not_supported);
+}
+
 std::error_code Touch(const std::string& path) {
     if (utimensat(AT_FDCWD, path.c_str(), nullptr, 0) == 0) {
         return {};
@@ -537,6 +546,10 @@ std::error_code SetLocked(const std::string& path, bool locked) {
         return Result(chmod(path.c_str(), status.mode | 0222));
     }
     return {};
+}
+
+std::error_code SetMode(const std::string& path, unsigned mode) {
+    return Result(chmod(path.c_str(), mode));
 }
 
 std::error_code GetAttribute(const std::string& path, const std::string& name, std::string& value) {
