@@ -20,8 +20,9 @@ public:
     virtual bool OpenWith(const std::wstring& application, const std::wstring& path);
     virtual void Deactivate() {}  // leaves the front to other programs
 
-    // Waits until the user has read it.
-    virtual void ShowAlert(const std::wstring& message, const std::wstring& details);
+    // With one button. Waits until the user has read it; may be called from any thread.
+    virtual void ShowAlert(const std::wstring& message, const std::wstring& details,
+                           const std::wstring& button);
 
     virtual QWidget* MainWindow() { return nullptr; }
     virtual bool IsAppModal() { return false; }  // the user must answer something first

@@ -4,7 +4,6 @@
 #include <fstream>
 #include <memory>
 #include <string>
-#include <vector>
 
 #include "GLO/time.h"
 #include "WIN/file_error.h"
@@ -92,10 +91,5 @@ std::uint64_t GetTotalDiskSpace(const std::wstring& path);
 std::uint64_t GetUsedDiskSpace(const std::wstring& path);
 // Whether a file of that size fits, in the place of the one that is there.
 bool SufficientSpaceOnVolume(std::uint64_t bytes, const std::wstring& path);
-
-// Reads a Windows bitmap file: what lies between its file header and the pixels, and the pixels.
-// Throws base::file::Exception_t for anything that is none.
-void OpenBitmap(const std::wstring& path, std::vector<unsigned char>& header,
-                std::vector<unsigned char>& pixels);
 
 }  // namespace win

@@ -5,6 +5,8 @@
 #include <vector>
 
 #include "GLO/optional.h"
+#include "base/file_operations.h"
+#include "base/folders.h"
 #include "base/path.h"
 
 // Where things lie. Those that return a text end in "/"; those of the maker's folders for data, and
@@ -23,7 +25,7 @@ std::wstring ApplicationCachePath(const std::wstring& subPath);
 
 std::wstring ApplicationFolder();  // where the program lies, without a "/"
 std::wstring AppResourcesPath();
-// A resource file by its name, in the user's language where there are several; empty without one.
+// A resource file by its name, or else that of the user's language; empty without one.
 std::wstring AppResourcePath(const std::wstring& name);
 std::wstring AppResourcePathNonLocalized(const std::wstring& name);
 
@@ -54,8 +56,7 @@ enum class LocationType_t {
     OtherAppSupport = 3,
 };
 
-// Makes the folder that a file is to lie in. False when it is not there afterwards.
-bool EnsureValidPath(const std::wstring& filePath);
+using base::file::EnsureValidPath;
 // The same for a name, or a path, below a folder that must exist: throws win::FileError_t if not.
 bool EnsureValidPath(const std::wstring& folder, const std::wstring& name);
 
@@ -66,7 +67,7 @@ bool IsAbsolutePath(const std::wstring& path);
 bool IsPathWithinFolder(const std::wstring& path, const std::wstring& folder);
 
 std::optional<std::wstring> PathVolume(const std::wstring& path);  // the name of its volume
-bool IsFilePathAccessible(const std::wstring& path, int accessMode);
-bool IsAppSandboxed();
+using base::file::IsFilePathAccessible;
+using base::system::IsAppSandboxed;
 
 }  // namespace win

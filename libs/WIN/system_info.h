@@ -4,6 +4,8 @@
 #include <string>
 
 #include "base/metadata.h"
+#include "base/os_version.h"
+#include "base/thread.h"
 
 // What the machine and the system are, for reports and usage statistics, and a few services that
 // belong to no library in particular. May be called from any thread.
@@ -13,6 +15,14 @@ namespace win {
 std::wstring OsStr();
 // Machine class, model, architecture and number of processors: "x86_64 Model 5 x86_64 8 CPU(s)".
 std::wstring ProcessorStr();
+
+using base::system::OsVersionIsElCapitanOrGreater;
+using base::system::OsVersionIsLeopardOrGreater;
+using base::system::OsVersionIsLionOrGreater;
+using base::system::OsVersionIsMavericksOrGreater;
+using base::system::OsVersionIsMountainLionOrGreater;
+using base::system::OsVersionIsSnowLeopardOrGreater;
+using base::system::OsVersionIsYosemiteOrGreater;
 
 bool Is64bitKernel();
 int NumberOfProcessors();          // as programs see them; 1 when unknown
@@ -37,6 +47,8 @@ bool CaseAndDiacriticInsensitiveStringContains(const std::wstring& text, const s
 
 // A new random identifier, "1B4E28BA-2FA1-41D2-883F-0016D3CCA427".
 std::string CreateGUID();
+
+using base::thread::StackTrace;
 
 // To the console and the debug log.
 void Log(const std::wstring& text);
