@@ -21,10 +21,12 @@ std::span<const Verb_t> HelpVerbs() {
 }
 
 // One a line, so that several people can add theirs.
+// One a line, so that additions merge.
 // clang-format off
 constexpr std::span<const Verb_t> (*cSources[])() = {
     HelpVerbs,
     BinaryVerbs,
+    FileVerbs,
     ProgramVerbs,
     ProtocolVerbs,
     QtVerbs,

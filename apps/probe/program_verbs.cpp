@@ -5,12 +5,12 @@
 #include "GLO/exception.h"
 #include "WIN/debug_server.h"
 #include "WIN/error.h"
+#include "WIN/folders.h"
 #include "WIN/registry.h"
+#include "base/metadata.h"
 #include "base/settings.h"
-#include "plat/bundle.h"
 #include "plat/crash.h"
 #include "plat/defaults.h"
-#include "plat/fs.h"
 #include "plat/run_loop.h"
 #include "plat/utf8.h"
 #include "probe/commands.h"
@@ -26,14 +26,19 @@ struct Place_t {
     std::string (*path)();
 };
 
+std::string FolderWord(std::wstring folder) {
+    folder.resize(folder.find_last_not_of(L'/') + 1);
+    return plat::ReadableUtf8(folder);
+}
+
 constexpr Place_t cPlaces[] = {
     {"settings", [] { return plat::Defaults::Standard().Path(); }},
     {"log", [] { return plat::ReadableUtf8(win::DebugServer().Path()); }},
     {"reports", [] { return plat::crash::ReportFolder(); }},
-    {"cache", [] { return plat::fs::Folder(plat::fs::Place::Cache) + "/Brelko"; }},
-    {"data", [] { return plat::fs::Folder(plat::fs::Place::Data) + "/Brelko"; }},
-    {"temp", [] { return plat::fs::Folder(plat::fs::Place::Temporary); }},
-    {"resources", [] { return plat::Bundle::Main().ResourceFolder(); }},
+    {"cache", [] { return FolderWord(win::ApplicationCachePath({})); }},
+    {"data", [] { return FolderWord(win::AppDataPath(base::system::AppMetaData().productName)); }},
+    {"temp", [] { return FolderWord(win::AppTempPath()); }},
+    {"resources", [] { return FolderWord(win::AppResourcesPath()); }},
 };
 
 void Where(const Arguments_t& arguments, Answer_t& answer) {
