@@ -20,7 +20,6 @@ std::span<const Verb_t> HelpVerbs() {
     return cHelp;
 }
 
-// One a line, so that several people can add theirs.
 // One a line, so that additions merge.
 // clang-format off
 constexpr std::span<const Verb_t> (*cSources[])() = {
