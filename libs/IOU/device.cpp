@@ -23,12 +23,16 @@ void TellAboutMissingRights(const std::string& linkName) {
 }  // namespace
 
 Device_t::Device_t(const std::string& linkName, Session_t& session) {
-    const std::error_code error = mDevice.Open(linkName);
+    std::error_code error = mDevice.Open(linkName);
     if (error == std::errc::permission_denied) {
         TellAboutMissingRights(linkName);
     }
-    // Another device may have taken the socket since the name was found.
-    if (error || !IsBrelkoDevice(mDevice.Who()) || mDevice.Claim()) {
+    if (!error) {  // another device may have taken the socket since the name was found
+        error = IsBrelkoDevice(mDevice.Who()) ? mDevice.Claim()
+                                              : std::make_error_code(std::errc::no_such_device);
+    }
+    if (error) {
+        DebugServer().PrintLine("Cannot open ", linkName, ": ", error.message());
         throw BadUsbDevice_t(__FILE__, __LINE__);
     }
     mBulkIn = std::make_unique<InPipe_t>(session, mDevice, Find(Kind_t::Bulk, true), nullptr);

@@ -19,6 +19,10 @@ InPipe_t::InPipe_t(Session_t& session, plat::usb::Device& device,
                    const plat::usb::Endpoint& endpoint, InPipe_t* dataPipe)
     : mSession(session), mDevice(device), mEndpoint(endpoint), mDataPipe(dataPipe) {}
 
+InPipe_t::~InPipe_t() {
+    DebugServer().PrintLine(Name(), " AbortPipe");
+}
+
 void InPipe_t::Read() {
     if (mIsReading) {
         ++mSeriesToCome;
@@ -81,6 +85,18 @@ void InPipe_t::EndSeries() {
         --mSeriesToCome;
         Read();
     }
+}
+
+OutPipe_t::OutPipe_t(Session_t& session, plat::usb::Device& device,
+                     const plat::usb::Endpoint& endpoint)
+    : mSession(session), mDevice(device), mEndpoint(endpoint) {
+    DebugServer().PrintLine("Constructing Out Pipe.");
+    DebugServer().PrintLine("Out Pipe Constructed.");
+}
+
+OutPipe_t::~OutPipe_t() {
+    DebugServer().PrintLine("Out AbortPipe");
+    DebugServer().PrintLine("Out Pipe Destructed.");
 }
 
 void OutPipe_t::Write(plat::usb::Bytes packet, unsigned int number) {

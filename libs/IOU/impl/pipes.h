@@ -18,6 +18,7 @@ public:
     // `dataPipe` is the one that a notice on this pipe is about.
     InPipe_t(Session_t& session, plat::usb::Device& device, const plat::usb::Endpoint& endpoint,
              InPipe_t* dataPipe);
+    ~InPipe_t();  // the device ends what still runs when it closes
 
     using Clock_t = std::chrono::steady_clock;
 
@@ -49,8 +50,8 @@ private:
 
 class OutPipe_t : public glo::NonCopyable_t {
 public:
-    OutPipe_t(Session_t& session, plat::usb::Device& device, const plat::usb::Endpoint& endpoint)
-        : mSession(session), mDevice(device), mEndpoint(endpoint) {}
+    OutPipe_t(Session_t& session, plat::usb::Device& device, const plat::usb::Endpoint& endpoint);
+    ~OutPipe_t();
 
     // Tells the session by the number that all has gone.
     void Write(plat::usb::Bytes packet, unsigned int number);
