@@ -232,6 +232,24 @@ TEST(FileSender, GoesOnOverANewLink) {
     });
 }
 
+TEST(FileSender, TheUserNeedNotWaitForAUnitThatMakesUpItsMind) {
+    EmulatedUnit_t unit("on 20.75");
+    unit.Run([&] {
+        thr::CancelRequestedFunctor_t cancelRequested;
+        iou::UsbLink_t link(cancelRequested, "1-2.3", iol::gcDefaultTimeout);
+        std::thread user([&] {
+            std::this_thread::sleep_for(std::chrono::milliseconds(100));
+            cancelRequested.Set();
+        });
+        bin::stringstream source(Pattern(3));
+        ioa::TransferProgress_t progress;
+        EXPECT_THROW(ioa::FileSender_t(link).Send(14, 3, source, progress), glo::Terminate_t);
+        user.join();
+        EXPECT_FALSE(cancelRequested());
+        EXPECT_THAT(unit.Transcript(), EndsWith("> 20.75 0e00\n> 20.45 0e00\n"));
+    });
+}
+
 // The same from outside: the program, the system's USB and a unit.
 class Upload : public testing::Test {
 protected:
