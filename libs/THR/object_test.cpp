@@ -2,14 +2,15 @@
 
 #include <gmock/gmock.h>
 
-#include <future>
-#include <memory>
+#include <atomic>
 #include <stdexcept>
 #include <vector>
 
 #include "THR/thread.h"
 
 namespace {
+
+using testing::ElementsAre;
 
 constexpr thr::Function_t gcRegister = 3;  // of the test's own object
 constexpr thr::Function_t gcAnswer = 4;
@@ -22,12 +23,21 @@ constexpr thr::Function_t gcWork = 6;  // until it is cancelled; then notes 0
 constexpr thr::Function_t gcFail = 7;
 constexpr thr::Function_t gcAbort = 8;
 
+class WorkerProxy_t : public thr::Interface_t, public thr::Proxy_t {
+public:
+    void Cancel() override { RequestCancel(); }
+    void Push(thr::Stack_t& stack) const override { PushOnStack(stack); }
+    void Pop(thr::Stack_t& stack) override { PopOffStack(stack); }
+};
+
+using WorkerPtr_t = glo::SmartPtr_t<WorkerProxy_t>;
+
 // Lives on the thread of the test and gets to know the worker.
 class Home_t : public thr::Object_t {
 public:
     Home_t() { AddReference(glo::AutoPtr<thr::LocalReference_t>(new Reference_t(*this))); }
 
-    std::unique_ptr<thr::Proxy_t> worker;
+    WorkerPtr_t worker;
 
 private:
     class Reference_t : public thr::LocalReference_t {
@@ -39,8 +49,8 @@ private:
                 stack << 42;
                 return;
             }
-            mHome.worker = std::make_unique<thr::Proxy_t>();
-            mHome.worker->PopOffStack(stack);
+            mHome.worker.Set(new WorkerProxy_t);
+            stack >> *mHome.worker;
         }
 
     private:
@@ -106,16 +116,16 @@ class Object : public testing::Test {
 protected:
     Object() {
         thr::Stack_t stack;
-        stack << &mEnded;
         mHome.PushOnStack(stack);
+        sWorkerIsRunning = true;
         thr::StartThread(RunWorker, stack);
         while (!mHome.worker) {
             thr::ProcessMessageWithInfiniteWait();
         }
     }
     ~Object() override {
-        mHome.worker.reset();
-        mEnded.get_future().wait();
+        mHome.worker.Set(nullptr);
+        sWorkerIsRunning.wait(true);
     }
 
     void Send(thr::Function_t function, thr::Stack_t arguments = {}) const {
@@ -137,24 +147,22 @@ protected:
         return numbers;
     }
 
+    Home_t mHome;
+
 private:
     static void RunWorker(thr::Stack_t& stack) {
-        std::promise<void>* ended = nullptr;
         {
             thr::Proxy_t home;
             home.PopOffStack(stack);
-            stack >> ended;
             const Worker_t worker(home);
             worker.RunLoop();
         }
-        ended->set_value_at_thread_exit();
+        sWorkerIsRunning = false;
+        sWorkerIsRunning.notify_one();
     }
 
-    Home_t mHome;
-    std::promise<void> mEnded;
+    static inline std::atomic<bool> sWorkerIsRunning = false;
 };
-
-using testing::ElementsAre;
 
 TEST_F(Object, IsCalledInOrder) {
     Note(1);
@@ -184,9 +192,22 @@ TEST_F(Object, IsCancelledInTheMiddleOfItsWork) {
     Note(1);
     Send(gcWork);
     Note(2);  // served while the work goes on
-    Send(thr::gcRequestCancel);
+    mHome.worker->Cancel();
     Note(3);  // behind the request: served when the work has ended
     EXPECT_THAT(Ask(gcNotes), ElementsAre(1, 2, 0, 3));
+}
+
+TEST_F(Object, LivesAsLongAsAnyProxy) {
+    thr::Stack_t stack;
+    stack << WorkerPtr_t() << mHome.worker;
+    WorkerPtr_t handedOn(new WorkerProxy_t);
+    stack >> handedOn;
+    mHome.worker = handedOn;  // lets the first one go
+    Note(1);
+    EXPECT_THAT(Ask(gcNotes), ElementsAre(1));
+
+    stack >> handedOn;
+    EXPECT_FALSE(handedOn);
 }
 
 TEST_F(Object, WithoutProxiesItsWorkIsCancelled) {

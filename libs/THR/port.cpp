@@ -73,7 +73,7 @@ struct MessagePort_t::Queue_t {
         return queues;
     }
 
-    void HandleNext() {
+    void HandlePortMessage() {
         std::unique_lock lock(Lock());
         if (messages.empty()) {
             return;  // the port has ended
@@ -137,7 +137,7 @@ void MessagePort_t::SendStack(MessageId_t id, Stack_t stack, const std::wstring&
     }
     const std::shared_ptr<Queue_t> queue = found->second;
     queue->messages.push_back({id, std::move(stack)});
-    queue->loop.Post([queue] { queue->HandleNext(); });
+    queue->loop.Post([queue] { queue->HandlePortMessage(); });
 }
 
 std::shared_ptr<LocalPort_t>& LocalPort_t::OfThread() {
