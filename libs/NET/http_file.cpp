@@ -27,7 +27,7 @@ constexpr auto cLongestExchange = 24h;
 constexpr auto cSlice = 250ms;
 constexpr std::size_t cPiece = 16384;
 // No document is that long. A server that never stops must not take all memory.
-constexpr std::size_t cLongestBody = 256u << 20;
+constexpr std::size_t cLongestBody = 64u << 20;
 
 constexpr const char* cVerbs[] = {"HEAD",   "GET",   "POST",    "PUT",
                                   "DELETE", "TRACE", "OPTIONS", "CONNECT"};

@@ -14,8 +14,8 @@ namespace net::impl {
 
 namespace {
 
-// Most that one step of a transfer reads.
-constexpr long cStep = 256 * 1024;
+// libcurl reads up to a hundred times that much before it lets us write.
+constexpr long cStep = 64 * 1024;
 
 // Appends a line to one of libcurl's lists, which is made with its first line.
 void Append(std::shared_ptr<curl_slist>& list, const std::string& line) {
@@ -206,23 +206,27 @@ std::size_t HttpStream_t::Read(void* buffer, std::size_t size) {
     return count;
 }
 
-// An answer may come after preliminary ones, each with a header of its own: those with a status
-// below 200, and the demands of a proxy that libcurl negotiates with.
 void HttpStream_t::TakeHeaderLine(std::string_view line) {
     const std::size_t colon = line.find(':');
     if (line.starts_with("HTTP/")) {
         mIncoming = {StatusOf(line), {}};
+        mIsIncomingComplete = false;
     } else if (colon != line.npos) {
         std::wstring& value = mIncoming.headers[UpperCase(Trimmed(line.substr(0, colon)))];
         value +=
             (value.empty() ? L"" : L", ") + plat::ReadableWide(Trimmed(line.substr(colon + 1)));
-    } else if (mIncoming.status >= 200 && !(mIncoming.status == 407 && mNegotiatesWithProxy)) {
-        TakeAnswer();
+    } else if (Trimmed(line).empty()) {
+        mIsIncomingComplete = true;
+        if (!(mIncoming.status == 407 && mNegotiatesWithProxy)) {
+            TakeAnswer();
+        }
     }
 }
 
+// An answer may come after preliminary ones, each with a header of its own: those with a status
+// below 200, and the demands of a proxy that libcurl negotiates with.
 void HttpStream_t::TakeAnswer() {
-    if (mIncoming.status != 0) {
+    if (mIsIncomingComplete && mIncoming.status >= 200) {
         mResponse = std::exchange(mIncoming, {});
     }
 }

@@ -69,7 +69,8 @@ private:
     std::shared_ptr<std::FILE> mBodyFile;
     bool mNegotiatesWithProxy;
 
-    HttpResponse_t mIncoming;  // a header that is not complete yet
+    HttpResponse_t mIncoming;  // the latest header
+    bool mIsIncomingComplete = false;
     HttpResponse_t mResponse;
     std::string mArrived;
     std::size_t mRead = 0;  // of what arrived
