@@ -86,8 +86,9 @@ void BinaryHttpFile_t::SendDataRequest(const std::wstring& serverPath, Bytes_t& 
         throw base::except::Assert_t(__FILE__, __LINE__);
     }
     Headers_t ignored;
-    SendDataRequest(serverPath, HttpCommand_t::Get, std::string(), {}, {}, response, ignored,
-                    cancelled);
+    SetVerb(HttpCommand_t::Get);
+    OpenURL(serverPath);
+    ReadAnswer(response, ignored, cancelled);
 }
 
 void BinaryHttpFile_t::ReadAnswer(Bytes_t& response, Headers_t& responseHeaders,

@@ -67,6 +67,9 @@ public:
     BinaryHttpFile_t(HttpConnection_t& connection, win::Duration_t connectionTimeout,
                      win::Duration_t sendReceiveTimeout);
 
+    // Whether the answer has a file, after `SendRequest`.
+    bool HasFile() const { return mIsReceiving; }
+
     // The progress may be missing; it counts bytes, and ends in the phase Finished.
     void ReadFile(const std::wstring& localPath, Progress_t* progress,
                   const thr::CancelRequested_t& cancelled) override;
@@ -103,7 +106,7 @@ private:
 
     std::ostream* mTarget = nullptr;  // while the body is read
     Progress_t* mProgress = nullptr;
-    bool mIsReceiving = false;  // the answer has a file, which has begun to arrive
+    bool mIsReceiving = false;  // the first bytes of a file are there
     std::vector<char> mBuffer;
 };
 

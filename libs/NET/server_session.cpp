@@ -9,6 +9,12 @@
 
 namespace net {
 
+namespace {
+
+constexpr int cHttpsPort = 443;
+
+}  // namespace
+
 ServerSession_t::ServerSession_t()
     : ServerSession_t(Registry().WebServer(), Registry().ServerPort()) {}
 
@@ -55,14 +61,19 @@ glo::SmartPtr_t<BinaryHttpFileIntf_t> ServerSession_t::CreateBinaryHttpFile() {
 
 void ServerSession_t::DownloadBinaryFile(const std::wstring& serverPath,
                                          const std::wstring& localPath) {
-    BinaryHttpFile_t file(*mConnection, L"https://" + mConnection->Host() + serverPath,
-                          mSendReceiveTimeout, mSendReceiveTimeout);
+    HttpConnection_t connection(mConnection->Host(), cHttpsPort);
+    BinaryHttpFile_t file(connection, serverPath, mSendReceiveTimeout, mSendReceiveTimeout);
     const thr::CancelRequestedFunctor_t never;
-    file.SendRequest(never);
-    file.ReadFile(localPath, nullptr, never);
     unsigned int status = 0;
-    file.QueryInfoStatusCode(status);
-    if (status != 200 || file.WasInterrupted()) {
+    bool isWhole = false;
+    try {
+        file.SendRequest(never);
+        file.QueryInfoStatusCode(status);
+        file.ReadFile(localPath, nullptr, never);
+        isWhole = file.HasFile() && !file.WasInterrupted();
+    } catch (const Exception_t&) {  // it wrote itself to the log
+    }
+    if (!isWhole) {
         throw HttpCommError_t(__FILE__, __LINE__, serverPath, static_cast<int>(status));
     }
 }
