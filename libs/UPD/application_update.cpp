@@ -1,21 +1,9 @@
 #include "UPD/application_update.h"
 
-#include <algorithm>
-
 #include "UPD/exception.h"
 #include "WIN/file_names.h"
 
 namespace upd {
-
-namespace {
-
-bool IsWorthDownloading(const UpdateFile_t& file) {
-    const auto& running = base::system::AppMetaData();
-    const bool isForUs = file.IsRelease() || (!running.IsRelease() && file.buildType == L"Beta");
-    return isForUs && running.version < file.version;
-}
-
-}  // namespace
 
 UpdateFile_t::UpdateFile_t(const updpc2::Update_t& update)
     : additionalInfo(TextFrom(update.AdditionalInfo)),
@@ -33,18 +21,24 @@ updpc2::Update_t UpdateFile_t::Xml() const {
             {location, size}};
 }
 
-void UpdateFilesList_t::Set(const xml::Vector_t<updpc2::Update_t>& offered) {
-    std::vector<UpdateFile_t> worthy;
-    for (const updpc2::Update_t& update : offered) {
-        const UpdateFile_t file(update);
-        if (IsWorthDownloading(file)) {
-            worthy.push_back(file);
+std::optional<UpdateFile_t> NewestFile(const std::vector<UpdateFile_t>& offered,
+                                       const base::system::Version_t& running, bool isRelease) {
+    std::optional<UpdateFile_t> newest;
+    for (const UpdateFile_t& file : offered) {
+        const bool isForUs = file.IsRelease() || (!isRelease && file.buildType == L"Beta");
+        if (isForUs && (newest ? newest->version : running) < file.version) {
+            newest = file;
         }
     }
-    if (!worthy.empty()) {
-        files.push_back(*std::max_element(worthy.begin(), worthy.end(),
-                                          UpdateFile_t::CompareUpdateVersions_t()));
-        mSize += files.back().size;
+    return newest;
+}
+
+void UpdateFilesList_t::Set(const xml::Vector_t<updpc2::Update_t>& offered) {
+    const auto& program = base::system::AppMetaData();
+    const std::vector<UpdateFile_t> all(offered.begin(), offered.end());
+    if (const auto newest = NewestFile(all, program.version, program.IsRelease())) {
+        files.push_back(*newest);
+        mSize += newest->size;
     }
 }
 

@@ -13,6 +13,7 @@ namespace upd {
 
 // One version that can be downloaded.
 struct UpdateFile_t {
+    UpdateFile_t() = default;
     UpdateFile_t(const updpc2::Update_t& update);
 
     bool IsRelease() const { return buildType == L"Release"; }
@@ -27,10 +28,15 @@ struct UpdateFile_t {
     std::optional<std::wstring> additionalInfo;
     base::system::Version_t version;
     std::wstring changeDescriptionFile;  // the release notes themselves, as HTML
-    std::uint32_t size;                  // in kilobytes
+    std::uint32_t size = 0;              // in kilobytes
     std::wstring location;               // the file's address
     std::wstring buildType;
 };
+
+// The newest file, if it is newer than the version that runs. A release takes releases only, any
+// other build betas too.
+std::optional<UpdateFile_t> NewestFile(const std::vector<UpdateFile_t>& offered,
+                                       const base::system::Version_t& running, bool isRelease);
 
 // The versions that are worth downloading.
 class UpdateFilesList_t {
@@ -38,8 +44,7 @@ public:
     UpdateFilesList_t() = default;
     explicit UpdateFilesList_t(const xml::Vector_t<updpc2::Update_t>& offered) { Set(offered); }
 
-    // Adds the newest of the offered versions that is newer than the running program. A release
-    // takes releases only, any other build betas too.
+    // Adds the one that is best for the running program, if any is.
     void Set(const xml::Vector_t<updpc2::Update_t>& offered);
     std::vector<updpc2::Update_t> Xml() const;
     std::uint64_t Size() const { return mSize; }  // of all, in kilobytes

@@ -1,6 +1,5 @@
 #include "UPD/downloads.h"
 
-#include "GLO/time_span.h"
 #include "UPD/exception.h"
 #include "WIN/file_error.h"
 #include "WIN/file_operations.h"
@@ -30,6 +29,14 @@ void RemoveIfThere(const std::wstring& path) {
     try {
         win::RemoveFile(path);
     } catch (const base::except::Exception_t&) {  // it wrote itself to the log
+    }
+}
+
+// A path of ours, which cannot be told when its folder cannot be made.
+void RemoveIfThere(std::wstring (*path)()) {
+    try {
+        RemoveIfThere(path());
+    } catch (const UpdateFailure_t&) {
     }
 }
 
@@ -68,7 +75,7 @@ void RemoveOldSoftwareUpdate(const std::wstring& path) {
 }
 
 void RemoveOldSoftwareUpdate() {
-    RemoveIfThere(LocalSoftwareUpdatePath());
+    RemoveIfThere(LocalSoftwareUpdatePath);
 }
 
 void RemoveOldSoftwareUpdateResponse(const std::wstring& path) {
@@ -76,7 +83,7 @@ void RemoveOldSoftwareUpdateResponse(const std::wstring& path) {
 }
 
 void RemoveOldSoftwareUpdateResponse() {
-    RemoveIfThere(LocalSoftwareUpdateResponsePath());
+    RemoveIfThere(LocalSoftwareUpdateResponsePath);
 }
 
 void RemoveOldFirmwareUpdateFile(const std::wstring& path) {
@@ -84,12 +91,16 @@ void RemoveOldFirmwareUpdateFile(const std::wstring& path) {
 }
 
 void RemoveOldFirmwareUpdate() {
-    RemoveIfThere(LocalFirmwareUpdatePath());
+    RemoveIfThere(LocalFirmwareUpdatePath);
+}
+
+glo::TimeSpan_t EstimatedDownloadTime(std::uint64_t kilobytes, bool fastLink) {
+    const double bytesPerSecond = fastLink ? 32768 : 4608;
+    return glo::TimeSpan_t(static_cast<double>(kilobytes) * 1024 / bytesPerSecond);
 }
 
 std::wstring GetEstimatedDownloadTimeString(std::uint64_t kilobytes, bool fastLink) {
-    const double bytesPerSecond = fastLink ? 32768 : 4608;
-    return glo::TimeSpan_t(static_cast<double>(kilobytes) * 1024 / bytesPerSecond).Duration(true);
+    return EstimatedDownloadTime(kilobytes, fastLink).Duration(true);
 }
 
 }  // namespace upd

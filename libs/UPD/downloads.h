@@ -3,6 +3,8 @@
 #include <cstdint>
 #include <string>
 
+#include "GLO/time_span.h"
+
 // Where downloaded updates lie until they are installed: a folder of the user's own among the
 // temporary files. Asking for a path makes the folder, and throws upd::UpdateFailure_t when that
 // cannot be done.
@@ -27,7 +29,8 @@ void RemoveOldSoftwareUpdateResponse();
 void RemoveOldFirmwareUpdateFile(const std::wstring& path);
 void RemoveOldFirmwareUpdate();
 
-// How long a download takes, in words.
+// How long a download takes; also in words.
+glo::TimeSpan_t EstimatedDownloadTime(std::uint64_t kilobytes, bool fastLink);
 std::wstring GetEstimatedDownloadTimeString(std::uint64_t kilobytes, bool fastLink);
 
 }  // namespace upd

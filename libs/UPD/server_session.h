@@ -13,6 +13,8 @@ namespace upd {
 // server answers with a question.
 class ServerSession_t : public net::ServerSession_t {
 public:
+    using net::ServerSession_t::ServerSession_t;
+
     updpc2::Responses_t PostUpdateRequestsNoProgress(const updpc2::Requests_t& requests);
     updunit3::Responses_t PostUpdateRequestsNoProgress(const updunit3::Requests_t& requests);
 };

@@ -1,16 +1,27 @@
 #include "UPD/unit_query.h"
 
 #include "UPD/server_session.h"
+#include "base/except.h"
 
 namespace upd {
+
+namespace {
+
+const UnitRegion_t& FirstRegion(const UnitProduct_t& product) {
+    if (product.RegionList().empty()) {
+        throw base::except::Assert_t(__FILE__, __LINE__);
+    }
+    return product.RegionList().front();
+}
+
+}  // namespace
 
 std::vector<UnitFirmwareUpdate_t> GetFirmwareUpdates(ServerSession_t& session,
                                                      const std::vector<UnitProduct_t>& products) {
     xml::Vector_t<updunit3::Request_t> requests;
     for (const UnitProduct_t& product : products) {
-        requests.push_back({product.PartNumber(),
-                            product.TransferType(),
-                            {product.RegionList().front().CreateRegion()}});
+        requests.push_back(
+            {product.PartNumber(), product.TransferType(), {FirstRegion(product).CreateRegion()}});
     }
     const updunit3::Responses_t answer = session.PostUpdateRequestsNoProgress({requests});
     std::vector<UnitFirmwareUpdate_t> updates;
