@@ -1,0 +1,97 @@
+#pragma once
+
+#include <cstdint>
+#include <map>
+#include <memory>
+#include <string>
+
+#include "USG/usage_records.h"
+#include "WIN/lock.h"
+#include "WIN/registry.h"
+
+namespace usg {
+
+// Notes how the program is used. Nothing waits for the database, and nothing is noted unless the user
+// and the maker's server allow it.
+class AnalyticsCollectorIntf_t {
+public:
+    virtual ~AnalyticsCollectorIntf_t() = default;
+
+    virtual void RecordCounter(const std::wstring& name, std::int64_t value) = 0;  // the last one stays
+    virtual void RecordDeviceCounter(const std::wstring& deviceId, const std::wstring& name,
+                                     std::int64_t value) = 0;
+    virtual void RecordDeviceCounter(const std::wstring& deviceId, const std::wstring& name,
+                                     std::int64_t value, const std::wstring& info) = 0;
+    virtual void RecordSettingsData(const std::wstring& name, const std::wstring& value,
+                                    const OptionalText_t& info) = 0;
+    virtual void RecordUsageData(const std::wstring& event) = 0;  // a row each time
+    virtual void RecordUsageData(const std::wstring& event, const std::wstring& info) = 0;
+    // For what happens often: one row a run, with the number of times and the first and last time.
+    virtual void RecordHeavyUsageData(const std::wstring& event) = 0;
+    virtual void RecordHeavyUsageData(const std::wstring& event, const std::wstring& info) = 0;
+};
+
+// Knows whether the maker's server wants usage statistics of this version.
+class AnalyticsPermissionIntf_t {
+public:
+    virtual ~AnalyticsPermissionIntf_t() = default;
+    virtual bool AllowAppAnalytics() = 0;  // may wait for the server the first time
+};
+
+class AnalyticsCollector_t : public AnalyticsCollectorIntf_t {
+public:
+    void RecordCounter(const std::wstring& name, std::int64_t value) override;
+    void RecordDeviceCounter(const std::wstring& deviceId, const std::wstring& name,
+                             std::int64_t value) override;
+    void RecordDeviceCounter(const std::wstring& deviceId, const std::wstring& name, std::int64_t value,
+                             const std::wstring& info) override;
+    void RecordSettingsData(const std::wstring& name, const std::wstring& value,
+                            const OptionalText_t& info) override;
+    void RecordUsageData(const std::wstring& event) override;
+    void RecordUsageData(const std::wstring& event, const std::wstring& info) override;
+    void RecordHeavyUsageData(const std::wstring& event) override;
+    void RecordHeavyUsageData(const std::wstring& event, const std::wstring& info) override;
+
+    void CollectSystemInfo(std::shared_ptr<SystemInfoData_t> record);
+    void CollectMapInfo(std::shared_ptr<MapsInfoData_t> record);
+    void CollectDeviceInfo(std::shared_ptr<DevicesInfoData_t> record);
+
+    bool ShouldCollectInfo();
+    // Whom to ask; it must stay. Until somebody is named, nothing is allowed.
+    void SetPermission(AnalyticsPermissionIntf_t& permission) { mPermission = &permission; }
+
+    void Shutdown();  // forgets the events and settings of this run
+    void SendAnalyticsAndRestart() {}
+
+    // How a device's unit id is stored: 32 hexadecimal digits that do not tell it.
+    static std::wstring HashDeviceId(unsigned int deviceId);
+
+private:
+    // The row that this run keeps for a repeated event.
+    struct RepeatedEvent_t {
+        std::shared_ptr<const HeavyUsageHistoryData_t> inserted;  // the worker's: it learns the id
+        HeavyUsageHistoryData_t latest;
+    };
+
+    void RecordDeviceCounter(const DeviceUsageCountersData_t& record);
+    void RecordUsageData(const std::wstring& event, const OptionalText_t& info);
+    void RecordHeavyUsageData(const std::wstring& event, const OptionalText_t& info);
+
+    std::atomic<AnalyticsPermissionIntf_t*> mPermission = nullptr;
+    std::map<std::wstring, RepeatedEvent_t> mEvents;
+    std::map<std::wstring, SystemSettingsData_t> mSettings;
+    win::CriticalSection_t mLock;  // of both maps
+};
+
+AnalyticsCollector_t& AnalyticsCollector();
+
+// Settings. The user's refusal is read once a run.
+const win::RegKey_t& AnalyticsKey();
+const win::ConstRegValue_t<bool>& PreventAnalyticsCollection();
+win::RegValue_t<std::wstring>& AppAnalyticsMuidReg();
+void DeleteAnalyticsKey();
+
+// Address of the maker's privacy statement in the user's language.
+std::wstring LocalizedPrivacyPolicyUrl();
+
+}  // namespace usg
