@@ -1,0 +1,64 @@
+#include "DXH/device_cache.h"
+
+#include <limits>
+
+#include "FIL/file.h"
+#include "GLO/exception.h"
+#include "TUI/message_box.h"
+#include "WIN/file_operations.h"
+#include "WIN/folders.h"
+#include "WIN/resource.h"
+
+namespace dxh {
+
+std::wstring DeviceCacheDataPath(const Device_t& device, const std::wstring& folder) {
+    const win::UniqueDeviceId_t identity = device.UniqueDeviceId();
+    const std::wstring name = identity.unitId.IsKnown()
+                                  ? std::to_wstring(identity.unitId.GetValue())
+                                  : identity.cardId.GetValue();
+    const std::wstring path = win::ApplicationCachePath(L"DeviceCache") + L"/" + name + L"/";
+    return win::NormalizePath(folder.empty() ? path : path + folder + L"/");
+}
+
+bool SyncDeviceFileToCacheFile(const DeviceXferIntf_t& files, const std::wstring& devicePath,
+                               const std::wstring& cachePath,
+                               thr::CancelRequested_t& cancelRequested,
+                               TransferProgress_t& progress) {
+    const glo::Time_t changed = files.ModificationDate(devicePath);
+    if (win::FileExists(cachePath) && win::FileModificationDate(cachePath) == changed) {
+        return false;
+    }
+    files.ReceiveFile(devicePath, cachePath, progress, cancelRequested);
+    if (!cancelRequested()) {  // else the file is cut short, and the next time must copy it again
+        win::SetFileWriteTimeStamp(cachePath, changed);
+    }
+    return true;
+}
+
+bool SyncCacheFileToDevice(const DeviceXferIntf_t& files, const std::wstring& cachePath,
+                           const std::wstring& devicePath, thr::CancelRequested_t& cancelRequested,
+                           TransferProgress_t& progress, tui::MessageBoxIntf_t& box) {
+    if (files.FileExists(devicePath) &&
+        files.ModificationDate(devicePath) == win::FileModificationDate(cachePath)) {
+        return false;
+    }
+    fil::File_t source(cachePath);
+    if (files.FreeSpace(devicePath) < source.Size()) {
+        box.Ask(win::ResourceString(L"dxh", L"IDS_DXH_48", __FILE__, __LINE__, files.DisplayName()),
+                tui::gcWarning);
+        throw glo::ExitThread_t();
+    }
+    if (source.Size() > std::numeric_limits<std::uint32_t>::max()) {
+        throw base::except::OutOfRange_t(__FILE__, __LINE__, cachePath);
+    }
+    progress.Phase(thr::TransferPhase_t::Data, static_cast<std::uint32_t>(source.Size()));
+    files.SendFile(source, devicePath, progress, cancelRequested);
+    if (cancelRequested()) {  // perhaps before the last block: the device has the old file
+        return false;
+    }
+    // The device may round the date, so it is read back rather than set.
+    win::SetFileWriteTimeStamp(cachePath, files.ModificationDate(devicePath));
+    return true;
+}
+
+}  // namespace dxh

@@ -1,0 +1,143 @@
+#pragma once
+
+#include <cstdint>
+#include <string>
+#include <vector>
+
+#include "DXH/device.h"
+#include "GLO/auto_ptr.h"
+#include "GLO/optional.h"
+#include "GLO/time.h"
+
+namespace dsk {
+class Media_t;
+}
+namespace fil {
+class FileIntf_t;
+}
+
+namespace dxh {
+
+// The files of a device.
+//
+// A path is relative to the root of the device ("Brelko/GPX/a.gpx", a leading separator is allowed)
+// or the absolute path of something below that root. One that leads out of the root is refused.
+// Names are looked up as they are written first, then in any letter case.
+//
+// Failures are dxh::CommunicationsError_t. Searches append relative paths to the caller's list:
+// "Brelko/GPX/*.gpx" finds files by extension, "*" or "*.*" finds them all, and a path without "*"
+// is appended unchanged if there is such a file. A "*" inside a name finds nothing.
+class DeviceXferIntf_t {
+public:
+    using Paths_t = std::vector<std::wstring>;
+
+    virtual ~DeviceXferIntf_t() = default;
+
+    virtual std::wstring AbsolutePath(const std::wstring& path) const = 0;
+    virtual std::wstring RelativePath(const std::wstring& path) const = 0;
+    virtual std::wstring DisplayName() const = 0;
+
+    virtual bool FileExists(const std::wstring& path) const = 0;
+    virtual bool FileExists(const std::wstring& path,
+                            const thr::CancelRequested_t& cancelRequested) const = 0;
+    virtual bool DirectoryExists(const std::wstring& path) const = 0;
+    virtual bool IsDirectory(const std::wstring& path) const = 0;
+    virtual std::uint64_t FileSize(const std::wstring& path) const = 0;
+    virtual std::uint64_t DirectorySize(const std::wstring& path) const = 0;
+
+    virtual void FindFiles(const std::wstring& pattern, Paths_t& found) const = 0;
+    virtual void RecursiveFindFiles(const std::wstring& pattern, Paths_t& found) const = 0;
+    virtual void RecursiveFindFiles(const std::wstring& pattern,
+                                    const thr::CancelRequested_t& cancelRequested,
+                                    Paths_t& found) const = 0;
+
+    // Bytes; 0 when the volume can't tell. With a path: what a file of that name may fill after the
+    // old one is gone.
+    virtual std::uint64_t FreeSpace() const = 0;
+    virtual std::uint64_t FreeSpace(const std::wstring& replacedPath) const = 0;
+    virtual std::uint64_t TotalSpace() const = 0;
+
+    // Setting a date is false where the volume does not take it.
+    virtual glo::Time_t ModificationDate(const std::wstring& path) const = 0;
+    virtual bool ModificationDate(const std::wstring& path, const glo::Time_t& time) const = 0;
+    virtual glo::Optional_t<glo::Time_t> CreationDate(const std::wstring& path) const = 0;
+    virtual bool CreationDate(const std::wstring& path, const glo::Time_t& time) const = 0;
+
+    // Makes the folders on the way to a path, and the path itself when it ends in a separator.
+    virtual void CreateDirectory(const std::wstring& path) const = 0;
+    virtual void RemoveFile(const std::wstring& path) const = 0;
+    virtual void RemoveFolderAndContents(const std::wstring& path) const = 0;
+    virtual void RenameFile(const std::wstring& from, const std::wstring& to) const = 0;
+
+    // Copies a file to the computer. A request to cancel ends it without an error: the local file
+    // is cut short then, so callers ask the test again before they use it.
+    virtual void ReceiveFile(const std::wstring& path, const std::wstring& localPath,
+                             TransferProgress_t& progress,
+                             thr::CancelRequested_t& cancelRequested) const = 0;
+    // Makes sure that `AbsolutePath` can be read.
+    virtual void ReceiveFileIfNeeded(const std::wstring& path, TransferProgress_t& progress,
+                                     thr::CancelRequested_t& cancelRequested) const = 0;
+    // Copies the rest of an open file to the device. The old file goes when the new one is whole:
+    // after a failure or a request to cancel it is still there. The caller sets the phase.
+    virtual void SendFile(fil::FileIntf_t& source, const std::wstring& path,
+                          TransferProgress_t& progress,
+                          thr::CancelRequested_t& cancelRequested) const = 0;
+
+    // For small reads here and there. Empty when there is no such file.
+    virtual glo::AutoPtr<fil::FileIntf_t> OpenReadOnlyFile(const std::wstring& path) const = 0;
+    // A file that holds a disk image. Throws until a device type supports it.
+    virtual glo::SmartPtr_t<dsk::Media_t> MediaPointer(
+        const std::wstring& path, bool readOnly, const std::wstring& name,
+        const thr::CancelRequested_t& cancelRequested) const;
+};
+
+// The files of a mounted volume.
+class DeviceXfer_t : public DeviceXferIntf_t {
+public:
+    // The root is an absolute path that ends in a separator. The name is for messages to the user.
+    DeviceXfer_t(const std::wstring& root, const std::wstring& displayName);
+
+    std::wstring AbsolutePath(const std::wstring& path) const override;
+    std::wstring RelativePath(const std::wstring& path) const override;
+    std::wstring DisplayName() const override { return mDisplayName; }
+    bool FileExists(const std::wstring& path) const override;
+    bool FileExists(const std::wstring& path, const thr::CancelRequested_t&) const override;
+    bool DirectoryExists(const std::wstring& path) const override;
+    bool IsDirectory(const std::wstring& path) const override;
+    std::uint64_t FileSize(const std::wstring& path) const override;
+    std::uint64_t DirectorySize(const std::wstring& path) const override;
+    void FindFiles(const std::wstring& pattern, Paths_t& found) const override;
+    void RecursiveFindFiles(const std::wstring& pattern, Paths_t& found) const override;
+    void RecursiveFindFiles(const std::wstring& pattern, const thr::CancelRequested_t&,
+                            Paths_t& found) const override;
+    std::uint64_t FreeSpace() const override;
+    std::uint64_t FreeSpace(const std::wstring& replacedPath) const override;
+    std::uint64_t TotalSpace() const override;
+    glo::Time_t ModificationDate(const std::wstring& path) const override;
+    bool ModificationDate(const std::wstring& path, const glo::Time_t& time) const override;
+    glo::Optional_t<glo::Time_t> CreationDate(const std::wstring& path) const override;
+    bool CreationDate(const std::wstring& path, const glo::Time_t& time) const override;
+    void CreateDirectory(const std::wstring& path) const override;
+    void RemoveFile(const std::wstring& path) const override;
+    void RemoveFolderAndContents(const std::wstring& path) const override;
+    void RenameFile(const std::wstring& from, const std::wstring& to) const override;
+    void ReceiveFile(const std::wstring& path, const std::wstring& localPath,
+                     TransferProgress_t& progress,
+                     thr::CancelRequested_t& cancelRequested) const override;
+    void ReceiveFileIfNeeded(const std::wstring&, TransferProgress_t&,
+                             thr::CancelRequested_t&) const override {}
+    void SendFile(fil::FileIntf_t& source, const std::wstring& path, TransferProgress_t& progress,
+                  thr::CancelRequested_t& cancelRequested) const override;
+    glo::AutoPtr<fil::FileIntf_t> OpenReadOnlyFile(const std::wstring& path) const override;
+
+private:
+    bool IsBelowRoot(const std::wstring& normalizedPath) const;
+    // The path of what is there, whatever its letter case, else the path as given.
+    std::wstring HostPath(const std::wstring& path) const;
+    void Find(const std::wstring& pattern, unsigned int depth, Paths_t& found) const;
+
+    std::wstring mRoot;
+    std::wstring mDisplayName;
+};
+
+}  // namespace dxh

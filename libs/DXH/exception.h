@@ -1,0 +1,45 @@
+#pragma once
+
+#include "GLO/exception.h"
+
+// The errors of the device layer.
+namespace dxh {
+
+class Exception_t : public glo::Exception_t {
+public:
+    Exception_t(const char* sourceFile, unsigned short line, const std::wstring& reason)
+        : glo::Exception_t(sourceFile, line, reason) {}
+};
+
+// A device did not do what it was asked.
+class DeviceException_t : public glo::CommunicationsError_t {
+public:
+    using glo::CommunicationsError_t::CommunicationsError_t;
+};
+
+// A file on a device could not be read, written, renamed or removed.
+class CommunicationsError_t : public DeviceException_t {
+public:
+    CommunicationsError_t(const char* sourceFile, unsigned short line, const std::wstring& reason,
+                          unsigned int code = 0)
+        : DeviceException_t(sourceFile, line, reason), mCode(code) {}
+    unsigned int Code() const { return mCode; }
+
+private:
+    unsigned int mCode;
+};
+
+class FileNotFound_t : public DeviceException_t {
+public:
+    FileNotFound_t(const char* sourceFile, unsigned short line)
+        : DeviceException_t(sourceFile, line, std::wstring()) {}
+};
+
+// A map image on a device is damaged.
+class BadStream_t : public DeviceException_t {
+public:
+    BadStream_t(const char* sourceFile, unsigned short line)
+        : DeviceException_t(sourceFile, line, std::wstring()) {}
+};
+
+}  // namespace dxh
