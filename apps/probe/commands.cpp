@@ -36,6 +36,8 @@ constexpr std::span<const Verb_t> (*cSources[])() = {
     XmlVerbs,
     UsbVerbs,
     VolumeVerbs,
+    DatabaseVerbs,
+    DescriptionVerbs,
 };
 // clang-format on
 

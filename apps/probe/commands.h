@@ -42,6 +42,8 @@ std::span<const Verb_t> XmlVerbs();
 std::span<const Verb_t> ProtocolVerbs();
 std::span<const Verb_t> UsbVerbs();
 std::span<const Verb_t> VolumeVerbs();
+std::span<const Verb_t> DescriptionVerbs();
+std::span<const Verb_t> DatabaseVerbs();
 
 enum class Status_t { Done = 0, Error = 1, Usage = 2 };
 
