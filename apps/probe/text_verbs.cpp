@@ -4,8 +4,10 @@
 #include "GLO/uri.h"
 #include "WIN/encoding.h"
 #include "WIN/tx_string.h"
+#include "XML/values.h"
 #include "base/resource.h"
 #include "base/string.h"
+#include "plat/utf8.h"
 #include "probe/commands.h"
 
 namespace probe {
@@ -103,6 +105,16 @@ constexpr Base64Form_t cBase64Forms[] = {
      },
      glo::Base64DecodeRaw},
     {"framed", glo::Base64Encode, glo::Base64Decode},
+    {"xml",
+     [](const Bytes_t& data, std::string& text, const std::string&) {
+         text =
+             plat::ReadableUtf8(xml::XercesToWide(xml::base64BinaryConverter_t::DataToText(data)));
+     },
+     [](const std::string& text, Bytes_t& data) {
+         xml::base64BinaryConverter_t::TextToData(xml::WideToXerces(plat::ReadableWide(text)),
+                                                  data);
+         return true;  // it throws for anything else
+     }},
 };
 
 struct UriForm_t {
@@ -158,7 +170,7 @@ constexpr Verb_t cVerbs[] = {
     {"text fill", "TEXT ARG…", "the text with {0}, {1} … filled", TextFill},
     {"text lookup", "TABLE KEY [ARG…]", "the text in the user's language, filled", TextLookup},
     {"text number", "NUMBER", "the number as settings texts hold it", TextNumber},
-    {"base64 write", "FORM BYTES [NAME]", "text; FORM: raw, framed", Base64Write},
+    {"base64 write", "FORM BYTES [NAME]", "text; FORM: raw, framed, xml", Base64Write},
     {"base64 read", "FORM TEXT", "bytes; whether all was valid", Base64Read},
     {"uri write", "FORM TEXT", "text; FORM: whole address, param (query value)", UriWrite},
     {"uri read", "FORM TEXT", "text", UriRead},
