@@ -101,18 +101,16 @@ private:
 
 // The names under which a locale's texts may lie, the closest first.
 std::vector<std::string> LocalisationNames(const std::string& locale) {
-    std::vector<std::string> names{locale};
-    const auto separator = locale.find('_');
-    if (separator != locale.npos) {
-        const std::string language = locale.substr(0, separator);
-        const std::string country = locale.substr(separator + 1);
-        names.push_back(language + "-" + country);
-        if (language == "zh") {
-            const bool traditional = country == "TW" || country == "HK" || country == "MO";
-            names.push_back(traditional ? "zh-Hant" : "zh-Hans");
-        }
-        names.push_back(language);
-    } else if (locale == "no" || locale == "nn") {
+    const auto separator = std::min(locale.find('_'), locale.size());
+    const std::string language = locale.substr(0, separator);
+    const std::string country = locale.substr(std::min(separator + 1, locale.size()));
+    std::vector<std::string> names{locale, language + "-" + country};
+    if (language == "zh") {
+        const bool traditional = country == "TW" || country == "HK" || country == "MO";
+        names.push_back(traditional ? "zh-Hant" : "zh-Hans");
+    }
+    names.push_back(language);
+    if (language == "no" || language == "nn") {
         names.push_back("nb");
     }
     return names;

@@ -13,8 +13,9 @@ protected:
         const std::string home = plat::fs::Folder(plat::fs::Place::Home);
         mExtra = home + "/extra";
         mOwn = home + "/own";
-        for (const char* folder : {"/extra/en.lproj", "/own/en.lproj", "/own/de.lproj",
-                                   "/own/pt-BR.lproj", "/own/zh-Hant.lproj", "/own/a/b"}) {
+        for (const char* folder :
+             {"/extra/en.lproj", "/own/en.lproj", "/own/de.lproj", "/own/pt-BR.lproj",
+              "/own/zh-Hant.lproj", "/own/nb.lproj", "/own/a/b"}) {
             plat::fs::CreateFolders(home + folder);
         }
         plat::fs::WriteFile(mOwn + "/a/b/schema.xsd", "x");
@@ -47,6 +48,7 @@ TEST_F(BundleTest, PrefersTheUsersLanguages) {
         {"de_AT.UTF-8", "", {"de"}}, {"pt_BR.UTF-8", "", {"pt-BR"}},
         {"zh_TW", "", {"zh-Hant"}},  {"fr_FR.UTF-8", "", {"en"}},
         {"C.UTF-8", "de", {"en"}},   {"en_US.UTF-8", "fr:de", {"de", "en"}},
+        {"nn_NO.UTF-8", "", {"nb"}},
     };
     for (const auto& c : cases) {
         setenv("LANG", c.lang, 1);
