@@ -1,6 +1,7 @@
 #include "GLO/time.h"
 
 #include <algorithm>
+#include <cmath>
 #include <cstdio>
 
 #include "base/chrono.h"
@@ -89,12 +90,12 @@ Time_t Time_t::MakeLocalTime(const std::tm& local) {
 }
 
 Time_t& Time_t::operator+=(const TimeSpan_t& span) {
-    const double rounded = span.Seconds() + (span.Seconds() < 0 ? -0.5 : 0.5);
-    const long change = static_cast<int>(rounded);
-    if (mSeconds + change < 0) {
+    constexpr double cLatest = 1e15;  // far beyond the years that a calendar can count
+    const double seconds = static_cast<double>(mSeconds) + std::round(span.Seconds());
+    if (!(seconds >= 0 && seconds <= cLatest)) {
         throw base::except::OutOfRange_t(__FILE__, __LINE__, {});
     }
-    mSeconds += change;
+    mSeconds = static_cast<long>(seconds);
     return *this;
 }
 

@@ -1,5 +1,8 @@
 #include "GLO/time_span.h"
 
+#include <algorithm>
+#include <limits>
+
 #include "WIN/resource.h"
 
 namespace glo {
@@ -21,7 +24,8 @@ void NextMinute(Clock_t& clock) {
 }
 
 Clock_t ClockFrom(double seconds) {
-    const auto total = static_cast<unsigned int>(seconds);
+    constexpr double cLongest = std::numeric_limits<unsigned int>::max();
+    const auto total = static_cast<unsigned int>(seconds > 0 ? std::min(seconds, cLongest) : 0);
     return {total / 3600, total % 3600 / 60, total % 60};
 }
 

@@ -13,6 +13,7 @@
 
 #include "GLO/units.h"
 #include "base/resource.h"
+#include "plat/locale.h"
 
 namespace base::chrono {
 
@@ -83,6 +84,12 @@ icu::DateFormat::EStyle ClockStyle(TimeFormatFlag_t flag) {
                                                  : icu::DateFormat::kMedium;
 }
 
+// Who chose no language reads English dates beside English texts.
+icu::Locale DateLocale() {
+    const std::string locale = plat::UserLocale();
+    return icu::Locale(locale.empty() ? "en" : locale.c_str());
+}
+
 // Formatters are slow to make and hold state, so each thread keeps its own. Null when the user's
 // language has none.
 icu::DateFormat* Formatter(DateFormatFlag_t date, TimeFormatFlag_t clock) {
@@ -91,8 +98,8 @@ icu::DateFormat* Formatter(DateFormatFlag_t date, TimeFormatFlag_t clock) {
         formatters;
     const auto [formatter, isNew] = formatters.try_emplace({date, clock});
     if (isNew) {
-        formatter->second.reset(
-            icu::DateFormat::createDateTimeInstance(DateStyle(date), ClockStyle(clock)));
+        formatter->second.reset(icu::DateFormat::createDateTimeInstance(
+            DateStyle(date), ClockStyle(clock), DateLocale()));
     }
     return formatter->second.get();
 }
@@ -107,8 +114,9 @@ std::tm LocalTime(std::time_t time) {
 }  // namespace
 
 TimeSpan_t::Units_t TimeSpan_t::Units() const {
+    constexpr double cLongest = 1e15;  // more than any clock can show
     Units_t units;
-    double rest = mSeconds;
+    double rest = std::isnan(mSeconds) ? 0 : std::clamp(mSeconds, -cLongest, cLongest);
     units.days = static_cast<std::int64_t>(rest / cSecondsPerDay);
     rest -= units.days * cSecondsPerDay;
     units.hours = static_cast<std::int16_t>(rest / cSecondsPerHour);
