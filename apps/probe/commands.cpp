@@ -30,14 +30,15 @@ constexpr std::span<const Verb_t> (*cSources[])() = {
     ProtocolVerbs,
     QtVerbs,
     RegionVerbs,
+    ServerVerbs,
     TextVerbs,
     ThreadVerbs,
     TimeVerbs,
-    XmlVerbs,
     UsbVerbs,
     VolumeVerbs,
     DatabaseVerbs,
     DescriptionVerbs,
+    XmlVerbs,
 };
 // clang-format on
 

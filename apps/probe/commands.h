@@ -33,17 +33,18 @@ struct Verb_t {
 std::span<const Verb_t> BinaryVerbs();
 std::span<const Verb_t> FileVerbs();
 std::span<const Verb_t> ProgramVerbs();
+std::span<const Verb_t> ProtocolVerbs();
 std::span<const Verb_t> QtVerbs();
 std::span<const Verb_t> RegionVerbs();
+std::span<const Verb_t> ServerVerbs();
 std::span<const Verb_t> TextVerbs();
 std::span<const Verb_t> ThreadVerbs();
 std::span<const Verb_t> TimeVerbs();
-std::span<const Verb_t> XmlVerbs();
-std::span<const Verb_t> ProtocolVerbs();
 std::span<const Verb_t> UsbVerbs();
 std::span<const Verb_t> VolumeVerbs();
 std::span<const Verb_t> DescriptionVerbs();
 std::span<const Verb_t> DatabaseVerbs();
+std::span<const Verb_t> XmlVerbs();
 
 enum class Status_t { Done = 0, Error = 1, Usage = 2 };
 
