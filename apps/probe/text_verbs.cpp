@@ -2,6 +2,7 @@
 #include "GLO/base64.h"
 #include "GLO/text.h"
 #include "GLO/uri.h"
+#include "NET/url.h"
 #include "WIN/encoding.h"
 #include "WIN/tx_string.h"
 #include "XML/values.h"
@@ -126,6 +127,14 @@ struct UriForm_t {
 constexpr UriForm_t cUriForms[] = {
     {"whole", glo::EncodeUri, glo::DecodeUri},
     {"param", base::network::UriEncodeParam, base::network::UriDecodeParam},
+    {"form",
+     [](const std::wstring& text) {
+         return plat::ReadableWide(net::UrlEncodeString(base::string::WStrToStr(text)));
+     },
+     [](const std::wstring& text) {
+         return plat::ReadableWide(net::UrlDecodeString(base::string::WStrToStr(text)));
+     }},
+    {"url", net::UrlEncodeString, net::UrlDecodeString},
 };
 
 template <typename Form, std::size_t Count>
@@ -172,7 +181,8 @@ constexpr Verb_t cVerbs[] = {
     {"text number", "NUMBER", "the number as settings texts hold it", TextNumber},
     {"base64 write", "FORM BYTES [NAME]", "text; FORM: raw, framed, xml", Base64Write},
     {"base64 read", "FORM TEXT", "bytes; whether all was valid", Base64Read},
-    {"uri write", "FORM TEXT", "text; FORM: whole address, param (query value)", UriWrite},
+    {"uri write", "FORM TEXT",
+     "text; FORM: whole (address), param (query value), form (posted field), url", UriWrite},
     {"uri read", "FORM TEXT", "text", UriRead},
 };
 
