@@ -1,0 +1,80 @@
+// What a user's language may change, and what it must not.
+#include <gtest/gtest.h>
+#include <stdlib.h>
+
+#include <filesystem>
+#include <fstream>
+#include <string>
+#include <utility>
+#include <vector>
+
+namespace {
+
+// What probe answers to the commands, a line each, when it runs in that language.
+std::string Answers(const std::string& language, const std::vector<std::string>& commands) {
+    const std::string home = getenv("HOME");
+    std::ofstream input(home + "/commands");
+    for (const std::string& command : commands) {
+        input << command << "\n";
+    }
+    input.close();
+    const auto programs = std::filesystem::read_symlink("/proc/self/exe").parent_path() / "..";
+    const std::string command = "LANG=" + language + " " + (programs / "probe").string() + " - <" +
+                                home + "/commands >" + home + "/answers";
+    EXPECT_EQ(0, system(command.c_str()));
+    std::ifstream answers(home + "/answers");
+    std::string lines;
+    for (std::string line; std::getline(answers, line);) {
+        lines += line.empty() ? "" : line + "\n";
+    }
+    return lines;
+}
+
+// Makes the C library's locale, where 0.5 is "0,5"; few machines have it.
+void MakeGermanLocale() {
+    const std::string folder = std::string(getenv("HOME")) + "/locales";
+    std::filesystem::create_directories(folder);
+    const std::string command = "localedef -i de_DE -f UTF-8 " + folder + "/de_DE.UTF-8";
+    ASSERT_EQ(0, system(command.c_str()));
+    setenv("LOCPATH", folder.c_str(), 1);
+}
+
+TEST(Locale, LeavesNumbersAndCodesAlone) {
+    MakeGermanLocale();
+    // A unit's position at 0,0; the byte that is set tells that it has one.
+    const std::string packet = std::string(32, '0') + "03" + std::string(94, '0');
+    const std::pair<std::string, std::string> cases[] = {
+        {"qt", "ok"},  // from here on the C library speaks the user's language
+        {"text number 0.5", "0.500000"},
+        {"defaults set Half f64:0.25", "ok"},
+        {"defaults get Half f64", "f64:0.25"},
+        {"span show 5.25 0 2 0", "0:05.250"},
+        {"packet position " + packet, "1989-12-31T00:00:00Z\t0.00000000,0.00000000\t0"},
+        {"text lookup win IDS_WIN_3 0.5", "0.5 MB"},
+        {"xml value duration PT0.5S", "0.5\tPT0.500S"},
+        {"text upper 'straße i'", "STRASSE I"},
+        {"text compare IMG img", "equal"},
+        {"codepage write 1252 €", "80"},
+        {"uri write param 'a b+c/ä'", "a%20b%2Bc%2F%C3%A4"},
+    };
+    std::vector<std::string> commands;
+    std::string expected;
+    for (const auto& [command, answer] : cases) {
+        commands.push_back(command);
+        expected.append(answer).append("\n");
+    }
+    for (const char* language : {"en_US.UTF-8", "de_DE.UTF-8", "tr_TR.UTF-8", "C"}) {
+        EXPECT_EQ(expected, Answers(language, commands)) << language;
+    }
+}
+
+TEST(Locale, DecidesAboutDatesAndOrder) {
+    const std::vector<std::string> commands = {"time show 2019-03-07T14:05:09Z 2 0",
+                                               "text compare z ö"};
+    EXPECT_EQ("March 7, 2019\ngreater\n", Answers("en_US.UTF-8", commands));
+    EXPECT_EQ("March 7, 2019\ngreater\n", Answers("C", commands));
+    EXPECT_EQ("7. März 2019\ngreater\n", Answers("de_DE.UTF-8", commands));
+    EXPECT_EQ("7 mars 2019\nless\n", Answers("sv_SE.UTF-8", commands));
+}
+
+}  // namespace
