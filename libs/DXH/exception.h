@@ -35,6 +35,13 @@ public:
         : DeviceException_t(sourceFile, line, std::wstring()) {}
 };
 
+// A device did not take a part of an update.
+class RegionTranferFailure_t : public glo::CommunicationsError_t {
+public:
+    RegionTranferFailure_t(const char* sourceFile, unsigned short line)
+        : CommunicationsError_t(sourceFile, line, std::wstring()) {}
+};
+
 // A map image on a device is damaged.
 class BadStream_t : public DeviceException_t {
 public:

@@ -34,6 +34,12 @@ std::wstring ProductData_t::DisplayName() const {
         0, capital != description.npos ? capital : description.find(L" software"));
 }
 
+std::wstring BrelkoPartNumberString(unsigned short productId) {
+    const std::wstring digits = std::to_wstring(productId);
+    const std::size_t zeros = digits.size() < 4 ? 4 - digits.size() : 0;
+    return L"006-B" + std::wstring(zeros, L'0') + digits + L"-00";
+}
+
 void ProductData_t::Read(iol::FrameStream_t& in) {
     in >> productId >> softwareVersion;
     if (!in.fail()) {

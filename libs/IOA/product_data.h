@@ -24,6 +24,9 @@ protected:
     void Write(iol::FrameStream_t& out) const override;
 };
 
+// The part number of a product's system software: "006-B0007-00" for 7.
+std::wstring BrelkoPartNumberString(unsigned short productId);
+
 // More that some units say about themselves.
 class ProductDataExt_t : public iol::Packet_t {
 public:

@@ -1,5 +1,6 @@
 #include "THR/cancel.h"
 
+#include <algorithm>
 #include <chrono>
 #include <thread>
 
@@ -99,6 +100,18 @@ void Delay(unsigned int milliseconds, const CancelRequested_t& cancelRequested) 
             throw glo::Terminate_t(__FILE__, __LINE__);
     }
     throw base::except::Assert_t(__FILE__, __LINE__);
+}
+
+void DelayUnlessCancelled(unsigned int milliseconds, const CancelRequested_t& cancelRequested) {
+    constexpr unsigned int cMoment = 200;
+    while (milliseconds > 0) {
+        const unsigned int slice = std::min(milliseconds, cMoment);
+        Delay(slice, cancelRequested);
+        if (cancelRequested()) {
+            throw glo::Terminate_t(__FILE__, __LINE__);
+        }
+        milliseconds -= slice;
+    }
 }
 
 }  // namespace thr

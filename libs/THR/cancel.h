@@ -64,5 +64,7 @@ private:
 
 // Pauses, for instance between two attempts. Throws glo::Terminate_t when the test ends the pause.
 void Delay(unsigned int milliseconds, const CancelRequested_t& cancelRequested);
+// The same for long pauses: a request that comes meanwhile ends it within a moment.
+void DelayUnlessCancelled(unsigned int milliseconds, const CancelRequested_t& cancelRequested);
 
 }  // namespace thr

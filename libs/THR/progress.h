@@ -88,10 +88,10 @@ public:
 
 protected:
     // Signalled whenever a phase is entered, until somebody resets it.
-    win::Event_t& PhaseChanged() { return mPhaseChanged; }
+    win::Event_t& PhaseChanged() const { return mPhaseChanged; }
 
 private:
-    win::Event_t mPhaseChanged{0, true, false, nullptr};
+    mutable win::Event_t mPhaseChanged{0, true, false, nullptr};
     PhaseType mPhase;
     win::Timer_t mPhaseTimer;
 };

@@ -1,0 +1,110 @@
+#include "DXH/ioa_progress_adapter.h"
+
+#include <algorithm>
+
+#include "WIN/resource.h"
+
+namespace dxh {
+
+namespace {
+
+constexpr int cPhaseLine = 5881;
+constexpr int cResultLine = 5882;
+constexpr int cProgressLine = 5883;
+
+// The first seconds of a phase say little about the rest.
+constexpr win::Duration_t cUncertainTime = 5000;
+constexpr int cTextPhase = 15;  // its progress has no words
+
+struct PhaseText_t {
+    int phase;
+    const wchar_t* sending;
+    const wchar_t* receiving;
+};
+constexpr PhaseText_t cPhaseTexts[] = {
+    {0, L"IDS_DXH_15", L"IDS_DXH_15"},    {1, L"IDS_DXH_18", L"IDS_DXH_18"},
+    {2, L"IDS_DXH_17", L"IDS_DXH_17"},    {3, L"IDS_DXH_130", L"IDS_DXH_130"},
+    {4, L"IDS_DXH_131", L"IDS_DXH_131"},  {5, L"IDS_DXH_79", L"IDS_DXH_80"},
+    {6, L"IDS_DXH_27", L"IDS_DXH_28"},    {7, L"IDS_DXH_25", L"IDS_DXH_26"},
+    {8, L"IDS_DXH_21", L"IDS_DXH_22"},    {9, L"IDS_DXH_23", L"IDS_DXH_24"},
+    {10, L"IDS_DXH_123", L"IDS_DXH_123"}, {12, L"IDS_DXH_123", L"IDS_DXH_123"},
+    {13, L"IDS_DXH_131", L"IDS_DXH_131"}, {14, L"IDS_DXH_136", L"IDS_DXH_136"},
+    {15, L"IDS_DXH_123", L"IDS_DXH_123"},
+};
+
+template <typename... Values>
+std::wstring Text(const wchar_t* key, const Values&... values) {
+    return win::ResourceString(L"dxh", key, __FILE__, __LINE__, values...);
+}
+
+}  // namespace
+
+IOAProgressAdapter_t::IOAProgressAdapter_t(tui::ProgressDlgIntf_t& dialog,
+                                           XferDirection_t direction,
+                                           const std::wstring& deviceName)
+    : mDialog(dialog), mDirection(direction) {
+    mDialog.Begin();
+    SetProgressTitle(deviceName);
+    for (const int line : {cPhaseLine, cResultLine, cProgressLine}) {
+        mDialog.SetItemText(line, {});
+    }
+    Update();
+}
+
+void IOAProgressAdapter_t::SetProgressTitle(const std::wstring& deviceName) const {
+    const bool isSending = mDirection == XferDirection_t::ToDevice;
+    mDialog.SetTitle(Text(isSending ? L"IDS_DXH_82" : L"IDS_DXH_83", deviceName));
+}
+
+void IOAProgressAdapter_t::Update() const {
+    if (PhaseChanged().IsSignaled(0)) {
+        ReportPhaseChange();
+        PhaseChanged().Reset();
+    }
+    if (Phase() == thr::TransferPhase_t::End) {
+        Finish();
+    } else {
+        ReportCompletion();
+    }
+}
+
+void IOAProgressAdapter_t::ReportPhaseChange() const {
+    const int phase = static_cast<int>(Phase());
+    const auto text = std::ranges::find(cPhaseTexts, phase, &PhaseText_t::phase);
+    if (text == std::end(cPhaseTexts)) {
+        return;
+    }
+    if (phase == 10 || phase == 12 || phase == 15) {
+        mDialog.Mark();
+    }
+    const bool isSending = mDirection == XferDirection_t::ToDevice;
+    mDialog.SetItemText(cPhaseLine, Text(isSending ? text->sending : text->receiving));
+    if (phase == 4) {
+        mDialog.Mark();
+    }
+}
+
+void IOAProgressAdapter_t::ReportCompletion() const {
+    const auto percent = static_cast<unsigned int>(ExactPercentComplete());
+    mDialog.SetPercent(percent);
+    std::wstring text;
+    if (Phase() == thr::TransferPhase_t::WaitForDevice) {
+        text = Text(L"IDS_DXH_31");
+    } else if (static_cast<int>(Phase()) != cTextPhase) {
+        const bool isUncertain = percent < 1 || PhaseElapsedTime() <= cUncertainTime;
+        text = isUncertain ? Text(L"IDS_DXH_PERCENT_COMPLETE", percent)
+                           : Text(L"IDS_DXH_TIME_REMAINING", percent, PhaseRemainingTime());
+    }
+    mDialog.SetItemText(cProgressLine, text);
+}
+
+void IOAProgressAdapter_t::Finish() const {
+    const bool isSending = mDirection == XferDirection_t::ToDevice;
+    mDialog.SetItemText(cPhaseLine, {});
+    mDialog.SetTitle(Text(L"IDS_DXH_12"));
+    mDialog.SetItemText(cResultLine, Text(isSending ? L"IDS_DXH_13" : L"IDS_DXH_14"));
+    mDialog.SetItemText(cProgressLine, {});
+    mDialog.End();
+}
+
+}  // namespace dxh
