@@ -11,4 +11,7 @@ std::string UserLocale();
 // The languages that the user reads, in the same form, most wanted first.
 std::vector<std::string> UserLanguages();
 
+// Whether people measure in metres where the user lives. The setting "AppleMetricUnits" wins.
+bool PrefersMetric();
+
 }  // namespace plat

@@ -1,7 +1,11 @@
 #include "plat/locale.h"
 
+#include <unicode/ulocdata.h>
+
 #include <algorithm>
 #include <cstdlib>
+
+#include "plat/defaults.h"
 
 namespace plat {
 
@@ -17,16 +21,21 @@ std::string LanguageAndCountry(const std::string& locale) {
     return locale.substr(0, locale.find_first_of(".@"));
 }
 
-}  // namespace
-
-std::string UserLocale() {
-    for (const char* name : {"LC_ALL", "LC_MESSAGES", "LANG"}) {
+// What the user chose for one category, or for all; "" for nothing.
+std::string LocaleFor(const char* category) {
+    for (const char* name : {"LC_ALL", category, "LANG"}) {
         const std::string locale = LanguageAndCountry(Variable(name));
         if (!locale.empty()) {
             return locale == "C" || locale == "POSIX" ? "" : locale;
         }
     }
     return {};
+}
+
+}  // namespace
+
+std::string UserLocale() {
+    return LocaleFor("LC_MESSAGES");
 }
 
 std::vector<std::string> UserLanguages() {
@@ -47,6 +56,16 @@ std::vector<std::string> UserLanguages() {
         start = end + 1;
     }
     return languages;
+}
+
+bool PrefersMetric() {
+    if (const auto setting = Defaults::Standard().Get("AppleMetricUnits")) {
+        return setting->ToBool();
+    }
+    const std::string locale = LocaleFor("LC_MEASUREMENT");
+    UErrorCode error = U_ZERO_ERROR;
+    return !locale.empty() && ulocdata_getMeasurementSystem(locale.c_str(), &error) == UMS_SI &&
+           U_SUCCESS(error);
 }
 
 }  // namespace plat
