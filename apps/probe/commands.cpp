@@ -26,6 +26,7 @@ constexpr std::span<const Verb_t> (*cSources[])() = {
     HelpVerbs,
     BinaryVerbs,
     FileVerbs,
+    GeoVerbs,
     ProgramVerbs,
     ProtocolVerbs,
     QtVerbs,

@@ -15,11 +15,7 @@ using Vertices_t = std::vector<gpc_vertex>;
 constexpr std::string_view cEmpty = "none";
 
 gpc_vertex VertexOf(const std::string& word) {
-    std::vector<double> coordinates;
-    SetFromWord(word, coordinates);
-    if (coordinates.size() != 2) {
-        throw WrongArguments_t();
-    }
+    const std::vector<double> coordinates = RealsOf(word, 2);
     return {coordinates[0], coordinates[1]};
 }
 

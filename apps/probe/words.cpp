@@ -244,6 +244,20 @@ glo::Time_t TimeOf(const std::string& word) {
                        field(second));
 }
 
+std::vector<double> RealsOf(const std::string& word, std::size_t count) {
+    std::vector<double> numbers;
+    SetFromWord(word, numbers);
+    if (numbers.size() != count) {
+        throw WrongArguments_t();
+    }
+    return numbers;
+}
+
+geo::Position_t PositionOf(const std::string& word) {
+    const std::vector<double> coordinates = RealsOf(word, 2);
+    return geo::Position_t::FromDegrees(coordinates[0], coordinates[1]);
+}
+
 std::string PositionWord(const geo::Position_t& position) {
     char word[32];
     std::snprintf(word, sizeof word, "%.8f,%.8f", position.LatDegrees(), position.LonDegrees());

@@ -78,6 +78,10 @@ Number NumberOf(const std::string& word) {
 std::string TimeWord(const glo::Time_t& time);  // `2019-03-07T14:05:09Z`
 glo::Time_t TimeOf(const std::string& word);    // or seconds since 1970
 
+// Exactly so many numbers: `1.5,2`.
+std::vector<double> RealsOf(const std::string& word, std::size_t count);
+
+geo::Position_t PositionOf(const std::string& word);
 std::string PositionWord(const geo::Position_t& position);  // `LAT,LON` in degrees
 
 // A value of a named type: `u16:443`. An `enum` is one of the settings' enumerations.

@@ -26,6 +26,13 @@ Position_t::Position_t(const glo::Vector3_t& vector) {
     LatRadians(std::atan2(vector.z, std::sqrt(vector.x * vector.x + vector.y * vector.y)));
 }
 
+Position_t Position_t::FromDegrees(double latitude, double longitude) {
+    Position_t position;
+    position.LatDegrees(latitude);
+    position.LonDegrees(longitude);
+    return position;
+}
+
 void Position_t::Lat(Semicircle_t latitude) {
     if (latitude < gcMinLat || latitude > gcMaxLat) {
         throw base::except::OutOfRange_t(__FILE__, __LINE__, {});

@@ -40,6 +40,7 @@ public:
     // Reads a text as a grid writes it, and throws what the grid does.
     Position_t(const PosDescriptor_t& descriptor, const Datum_t& datum, const Grid_t& grid);
     PosDescriptor_t Descriptor(const Datum_t& datum, const Grid_t& grid) const;
+    static Position_t FromDegrees(double latitude, double longitude);
 
     Semicircle_t Lat() const { return mLatitude; }
     Semicircle_t Lon() const { return mLongitude; }

@@ -10,10 +10,7 @@
 namespace geo::testing {
 
 inline Position_t At(double latitude, double longitude) {
-    Position_t position;
-    position.LatDegrees(latitude);
-    position.LonDegrees(longitude);
-    return position;
+    return Position_t::FromDegrees(latitude, longitude);
 }
 
 inline Box_t Of(double north, double east, double south, double west) {
