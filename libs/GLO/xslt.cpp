@@ -9,6 +9,7 @@
 #include "WIN/file_operations.h"
 #include "WIN/resource.h"
 #include "WIN/temp_file.h"
+#include "XML/reader.h"
 #include "base/file_error.h"
 #include "base/path.h"
 #include "base/string.h"
@@ -53,8 +54,8 @@ std::vector<std::string> Command(const std::wstring& from, const std::wstring& t
     for (const auto& [name, text] : parameters) {
         AddParameter(command, WStrToStr(name), WStrToStr(text));
     }
-    const std::string rest[] = {"--nonet",      "--maxdepth",     "10000",        "--output",
-                                OutputPath(to), WStrToStr(sheet), WStrToStr(from)};
+    const std::string rest[] = {"--nonet",  "--novalid",    "--maxdepth",     "10000",
+                                "--output", OutputPath(to), WStrToStr(sheet), WStrToStr(from)};
     command.insert(command.end(), std::begin(rest), std::end(rest));
     return command;
 }
@@ -123,6 +124,9 @@ void TransformXmlFile(const std::wstring& from, const std::wstring& to,
 int GLOXmlTransformer::transformXmlFile(const std::wstring& from, const std::wstring& to,
                                         const std::wstring& sheetText,
                                         const glo::XsltParameters_t& parameters) {
+    if (!xml::IsSelfContained(from)) {  // it could take any file of the user into the result
+        return Failed;
+    }
     const win::SmartTempFile_t sheet(L"tempXslt", 0);
     plat::fs::WriteFile(glo::WStrToStr(sheet.Path()), glo::WStrToStr(sheetText));
 

@@ -44,6 +44,22 @@ TEST_F(Xslt, FailuresNameTheirFile) {
     EXPECT_THROW(failure(L"missing.xsl", L"out.xml"), base::file::Exception_t);
 }
 
+TEST_F(Xslt, NoOtherFilesGetIntoTheResult) {
+    Put(L"secret", "s3cret");
+    Put(L"secret.dtd", "<!ENTITY e SYSTEM 'secret'>");
+    Put(L"sheet.xsl", Sheet(R"(<xsl:output method="text"/>)"));
+    const std::wstring sheet = glo::FileUrl(mFolder + L"sheet.xsl");
+    for (const char* entity :
+         {"<!ENTITY e SYSTEM 'secret'>", "<!ENTITY % all SYSTEM 'secret.dtd'> %all;"}) {
+        Put(L"in.xml", "<!DOCTYPE a [" + std::string(entity) + "]><a>&e;</a>");
+        EXPECT_THROW(glo::TransformXmlFile(mFolder + L"in.xml", mFolder + L"out", sheet, {}),
+                     glo::XsltException_t);
+    }
+    Put(L"in.xml", "<!DOCTYPE a SYSTEM 'secret.dtd'><a>b</a>");
+    glo::TransformXmlFile(mFolder + L"in.xml", mFolder + L"out", sheet, {});
+    EXPECT_EQ("b", Content(L"out"));
+}
+
 TEST_F(Xslt, ReplacesAFileOrLeavesItAlone) {
     Put(L"resources/good.xsl", Sheet(R"(<xsl:template match="/"><b/></xsl:template>)"));
     Put(L"resources/bad.xsl", Sheet("<xsl:template/>"));

@@ -92,9 +92,12 @@ void AddCreateFailure(const std::error_code& error, const std::string& path) {
     throw base::file::Exception_t(__FILE__, __LINE__, Reason(error));
 }
 
+std::wstring WithoutEndingSlash(const std::wstring& path) {
+    return path.substr(0, path.find_last_not_of(L'/') + 1);
+}
+
 std::wstring FolderOf(const std::wstring& path) {
-    const auto nameEnd = path.find_last_not_of(L'/') + 1;
-    const std::wstring folder = base::file::PathComponents_t(path.substr(0, nameEnd)).directory;
+    const std::wstring folder = base::file::PathComponents_t(WithoutEndingSlash(path)).directory;
     return folder.empty() ? L"." : folder;
 }
 
@@ -253,10 +256,7 @@ void RemoveFolderAndContents(const std::wstring& path, unsigned int attributes,
     if (path.empty()) {
         throw base::except::Assert_t(__FILE__, __LINE__);
     }
-    std::string top = Narrow(path);
-    while (top.size() > 1 && top.ends_with('/')) {  // a link with a slash would be its target
-        top.pop_back();
-    }
+    const std::string top = Narrow(WithoutEndingSlash(path));  // else a link would be its target
     Status status;
     if (plat::fs::GetStatus(top, status, false)) {
         return;
@@ -316,12 +316,12 @@ void CopyBundle(const std::wstring& from, const std::wstring& to) {
                 L"win", L"there_is_not_enough_free_space_on_the_volume_to_continue_with_the_update",
                 __FILE__, __LINE__));
     }
-    const std::string fresh = Narrow(to) + "_tmp";
-    plat::fs::RemoveAll(fresh);
+    const std::string target = Narrow(WithoutEndingSlash(to));
+    const std::string fresh = plat::fs::FreeNameBeside(target);
     if (const auto error = plat::fs::Copy(Narrow(from), fresh)) {
         throw glo::Exception_t(__FILE__, __LINE__, Reason(error));
     }
-    if (plat::fs::Replace(fresh, Narrow(to))) {
+    if (plat::fs::Replace(fresh, target)) {
         plat::fs::RemoveAll(fresh);
         throw glo::Exception_t(
             __FILE__, __LINE__,

@@ -91,6 +91,8 @@ TEST_F(FileOperations, ABundleTakesThePlaceOfAnother) {
     Put(L"device/map/y", "old");
     win::CopyBundle(mFolder + L"from", mFolder + L"device/map");
     EXPECT_EQ((Names_t{"x"}), Names(L"device/map"));
+    win::CopyBundle(mFolder + L"from/", mFolder + L"device/map/");
+    EXPECT_EQ((Names_t{"x"}), Names(L"device/map"));
     EXPECT_EQ((Names_t{"map"}), Names(L"device"));
 }
 

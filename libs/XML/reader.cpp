@@ -49,42 +49,63 @@ public:
     }
 };
 
-class RootNamespaceHandler_t : public xercesc::DefaultHandler {
+// What a file tells before its content.
+struct Start_t {
+    bool hasRoot = false;
+    bool hasExternalEntities = false;
+    OptXercesString_t rootNamespace;
+};
+
+class StartHandler_t : public xercesc::DefaultHandler {
 public:
+    explicit StartHandler_t(Start_t& start) : mStart(&start) {}
     void startElement(const XMLCh* uri, const XMLCh* /*localName*/, const XMLCh* /*name*/,
                       const xercesc::Attributes& /*attributes*/) override {
         if (*uri != 0) {
-            mNamespace = uri;
+            mStart->rootNamespace = uri;
         }
-        mIsDone = true;
+        mStart->hasRoot = true;
     }
-    bool IsDone() const { return mIsDone; }
-    const OptXercesString_t& Namespace() const { return mNamespace; }
+    void externalEntityDecl(const XMLCh* /*name*/, const XMLCh* /*publicId*/,
+                            const XMLCh* /*systemId*/) override {
+        mStart->hasExternalEntities = true;
+    }
 
 private:
-    bool mIsDone = false;
-    OptXercesString_t mNamespace;
+    Start_t* mStart;
 };
 
 // Reads a file up to its first element. Whatever the parser library throws on the way passes.
-void ReadRoot(const std::wstring& path, RootNamespaceHandler_t& handler) {
+void ParseStart(const std::wstring& path, Start_t& start) {
     const std::unique_ptr<xercesc::SAX2XMLReader> reader(
         xercesc::XMLReaderFactory::createXMLReader(xercesc::XMLPlatformUtils::fgMemoryManager));
     RefusingEntityResolver_t resolver;
+    StartHandler_t handler(start);
     reader->setFeature(XMLUni::fgSAX2CoreNameSpaces, true);
     reader->setFeature(XMLUni::fgSAX2CoreValidation, false);
     reader->setFeature(XMLUni::fgXercesSchema, false);
     reader->setFeature(XMLUni::fgXercesLoadExternalDTD, false);
     reader->setEntityResolver(&resolver);
     reader->setContentHandler(&handler);
+    reader->setDeclarationHandler(&handler);
     const xercesc::LocalFileInputSource file(WideToXerces(path).c_str());
     xercesc::XMLPScanToken position;
     if (!reader->parseFirst(file, position)) {
         return;
     }
-    while (!handler.IsDone() && reader->parseNext(position)) {
+    while (!start.hasRoot && reader->parseNext(position)) {
     }
     reader->parseReset(position);
+}
+
+Start_t StartOf(const std::wstring& path) {
+    Start_t start;
+    try {
+        const Lib_t hold;
+        ParseStart(path, start);
+    } catch (...) {  // no XML, or not as far as its root element
+    }
+    return start;
 }
 
 SchemaList_t SchemasOf(const Namespaces_t& namespaces) {
@@ -249,25 +270,22 @@ void Reader_t::Reset() {
 }
 
 OptXercesString_t RootNamespace(const std::wstring& path) {
-    OptXercesString_t rootNamespace;
-    IsXmlFile(path, rootNamespace);
-    return rootNamespace;
+    return StartOf(path).rootNamespace;
 }
 
 bool IsXmlFile(const std::wstring& path) {
-    OptXercesString_t ignored;
-    return IsXmlFile(path, ignored);
+    return StartOf(path).hasRoot;
 }
 
 bool IsXmlFile(const std::wstring& path, OptXercesString_t& rootNamespace) {
-    RootNamespaceHandler_t handler;
-    try {
-        const Lib_t hold;
-        ReadRoot(path, handler);
-    } catch (...) {  // no XML, or not as far as its root element
-    }
-    rootNamespace = handler.Namespace();
-    return handler.IsDone();
+    const Start_t start = StartOf(path);
+    rootNamespace = start.rootNamespace;
+    return start.hasRoot;
+}
+
+bool IsSelfContained(const std::wstring& path) {
+    const Start_t start = StartOf(path);
+    return start.hasRoot && !start.hasExternalEntities;
 }
 
 }  // namespace xml

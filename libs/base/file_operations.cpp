@@ -1,5 +1,6 @@
 #include "base/file_operations.h"
 
+#include <algorithm>
 #include <chrono>
 #include <thread>
 

@@ -51,7 +51,8 @@ std::error_code Remove(const std::string& path);
 std::error_code RemoveAll(const std::string& path);
 
 // Neither replaces anything: an existing target is the error `file_exists`. Both work across file
-// systems, take whole folders, and keep permission bits and the date of change.
+// systems, take whole folders, and keep permission bits and the date of change. A link moves
+// itself; its copy is one of what it leads to. The links in a folder stay links.
 std::error_code Move(const std::string& from, const std::string& to);
 std::error_code Copy(const std::string& from, const std::string& to);
 

@@ -104,6 +104,11 @@ TEST_F(FileSystem, CopiesFoldersWithLinksAndOddNames) {
     EXPECT_FALSE(GetStatus(At("to/link"), link, false));
     EXPECT_EQ(Kind::Link, link.kind);
     EXPECT_EQ(std::errc::invalid_argument, Copy(At("from"), At("from/below/again")));
+    ASSERT_EQ(0, symlink("from/below", At("short cut").c_str()));
+    EXPECT_FALSE(Copy(At("short cut"), At("content")));
+    EXPECT_EQ("x", Content("content/\xFF"));
+    EXPECT_FALSE(GetStatus(At("content"), link, false));
+    EXPECT_EQ(Kind::Folder, link.kind);
 }
 
 TEST_F(FileSystem, RemovesLinksAndNotWhatTheyPointTo) {

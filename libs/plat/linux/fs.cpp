@@ -245,6 +245,26 @@ std::error_code RenameOver(const std::string& from, const std::string& to) {
     return {};
 }
 
+// Copies a file, a folder or the link itself beside the target, and then puts it in its place.
+std::error_code CopyAndPut(const std::string& from, const std::string& to,
+                           std::error_code (*put)(const std::string&, const std::string&)) {
+    const std::string target = WithoutTrailingSlash(to);
+    std::string copy;
+    if (const auto error = CopyBeside(from, target, copy)) {
+        return error;
+    }
+    const auto error = put(copy, target);
+    if (error) {
+        RemoveAll(copy);
+    }
+    return error;
+}
+
+std::error_code CopyToFree(const std::string& from, const std::string& to) {
+    return ExistsAtAll(WithoutTrailingSlash(to)) ? make_error_code(std::errc::file_exists)
+                                                 : CopyAndPut(from, to, RenameToFree);
+}
+
 std::string FromEnvironment(const char* name, const std::string& otherwise) {
     const char* value = getenv(name);
     return value != nullptr && *value == '/' ? WithoutTrailingSlash(value) : otherwise;
@@ -395,24 +415,12 @@ std::error_code Move(const std::string& from, const std::string& to) {
     if (error != std::errc::cross_device_link) {
         return error;
     }
-    const auto copied = Copy(from, to);
+    const auto copied = CopyToFree(from, to);
     return copied ? copied : RemoveAll(from);
 }
 
 std::error_code Copy(const std::string& from, const std::string& to) {
-    const std::string target = WithoutTrailingSlash(to);
-    if (ExistsAtAll(target)) {
-        return make_error_code(std::errc::file_exists);
-    }
-    std::string copy;
-    if (const auto error = CopyBeside(from, target, copy)) {
-        return error;
-    }
-    const auto error = RenameToFree(copy, target);
-    if (error) {
-        RemoveAll(copy);
-    }
-    return error;
+    return CopyToFree(AfterLinks(from), to);
 }
 
 std::error_code Replace(const std::string& from, const std::string& to) {
@@ -420,21 +428,12 @@ std::error_code Replace(const std::string& from, const std::string& to) {
     if (error != std::errc::cross_device_link) {
         return error;
     }
-    const auto copied = CopyOver(from, to);
+    const auto copied = CopyAndPut(from, to, RenameOver);
     return copied ? copied : RemoveAll(from);
 }
 
 std::error_code CopyOver(const std::string& from, const std::string& to) {
-    const std::string target = WithoutTrailingSlash(to);
-    std::string copy;
-    if (const auto error = CopyBeside(from, target, copy)) {
-        return error;
-    }
-    const auto error = RenameOver(copy, target);
-    if (error) {
-        RemoveAll(copy);
-    }
-    return error;
+    return CopyAndPut(AfterLinks(from), to, RenameOver);
 }
 
 // It does not build on the name in the path, which may be as long as names can be.
