@@ -3,6 +3,9 @@
 #include <algorithm>
 #include <string>
 
+#include "GLO/text.h"
+#include "WIN/encoding.h"
+
 namespace glo {
 
 namespace {
@@ -17,8 +20,8 @@ std::wstring Hex(std::size_t number, std::size_t width) {
     return digits;
 }
 
-wchar_t Printable(unsigned char byte) {
-    return byte >= 0x20 && byte < 0x7F ? byte : L'.';
+wchar_t Character(unsigned char byte) {
+    return IsPrintable(static_cast<char>(byte), win::AsciiEncoding()) ? byte : L'.';
 }
 
 }  // namespace
@@ -30,7 +33,7 @@ void HexValueDump(std::span<const unsigned char> bytes, std::wostream& out, bool
         std::wstring text;
         for (const unsigned char byte : row) {
             values += Hex(byte, 2) + L' ';
-            text += Printable(byte);
+            text += Character(byte);
         }
         values.resize(3 * cBytesPerLine, L' ');
         out << Hex(start, 4) << L": " << values << L"  " << (withText ? text : L"") << L'\n';

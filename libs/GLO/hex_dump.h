@@ -6,7 +6,7 @@
 namespace glo {
 
 // Writes bytes for people to read, 16 a line: the offset of the first, the bytes, and behind them,
-// when asked for, the same as ASCII text with "." for what cannot be printed.
+// when asked for, the same as ASCII text with "." for blanks, symbols and what cannot be printed.
 //
 //     0010: 41 42 00                                         AB.
 void HexValueDump(std::span<const unsigned char> bytes, std::wostream& out, bool withText);
