@@ -33,7 +33,7 @@ public:
     unsigned int Bit() const;
 
 private:
-    class EventHandle_t : public glo::RefCounter_t {
+    class EventHandle_t : public glo::ThreadSafeRefCounter_t {
     public:
         EventHandle_t();
         ~EventHandle_t() override;
