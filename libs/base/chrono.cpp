@@ -150,7 +150,9 @@ void TimeSpan_t::RoundUnits(Units_t& units, RoundingBehavior_t behavior, bool ca
 
 std::wstring TimeSpan_t::Str(DayFlag_t dayFlag, SecFlag_t secFlag, HourFlag_t hourFlag) const {
     if (mSeconds < 0) {
-        return L"-" + TimeSpan_t(-mSeconds).Str(dayFlag, secFlag, hourFlag);
+        const std::wstring text = TimeSpan_t(-mSeconds).Str(dayFlag, secFlag, hourFlag);
+        const bool isRoundedToZero = text.find_first_of(L"123456789") == text.npos;
+        return isRoundedToZero ? text : L"-" + text;
     }
     const RoundingBehavior_t rounding = RoundingFor(secFlag);
     // Otherwise 5.9996 would have 1000 milliseconds.

@@ -3,6 +3,8 @@
 #include <gtest/gtest.h>
 #include <stdlib.h>
 
+#include <cmath>
+
 namespace {
 
 using namespace base::chrono;
@@ -35,6 +37,8 @@ TEST(TimeSpan, IsShownAsAClockWould) {
         {86399.6, 2, 0, 0, L"24:00:00"},
         {40000 * 3600.0, 1, 0, 0, L"40000:00:00"},
         {-65, 0, 0, 0, L"-1:05"},
+        {-0.4, 0, 0, 0, L"0:00"},
+        {std::nan(""), 0, 0, 0, L"0:00"},
     };
     for (const auto& c : cases) {
         EXPECT_EQ(c.text, Clock(c.seconds, c.days, c.secondsFlag, c.hours)) << c.seconds;
