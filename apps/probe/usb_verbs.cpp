@@ -1,4 +1,5 @@
 // Units on USB, and the packets that go to and from them.
+#include <limits>
 #include <memory>
 
 #include "BIN/fstream.h"
@@ -70,12 +71,15 @@ void UsbUpload(const Arguments_t& arguments, Answer_t& answer) {
     if (!file.isopen()) {
         throw fil::FileNotFound_t(__FILE__, __LINE__, TextOf(arguments[1]));
     }
-    const auto size = arguments.size() > 2 ? NumberOf<unsigned int>(arguments[2])
-                                           : static_cast<unsigned int>(file.RemainingSize());
+    const std::uint64_t size =
+        arguments.size() > 2 ? NumberOf<std::uint32_t>(arguments[2]) : file.RemainingSize();
+    if (size > std::numeric_limits<std::uint32_t>::max()) {
+        throw base::except::OutOfRange_t(__FILE__, __LINE__, L"no region is that large");
+    }
     iou::UsbLink_t link(NeverCancelled(), FirstUnit(), iol::gcDefaultTimeout);
     link.mTimeout = cUploadTimeout;
     ioa::TransferProgress_t progress;
-    ioa::FileSender_t(link).Send(region, size, file, progress);
+    ioa::FileSender_t(link).Send(region, static_cast<unsigned int>(size), file, progress);
     answer.Ok();
 }
 

@@ -79,11 +79,14 @@ public:
     void AbortTransfer();
     void CheckCommandProtocol() const;  // throws Exception_t when the unit takes no commands
 
+protected:
+    void SendCommand(Command_t command) const;
+    iol::Link_t& Link() const { return mLink; }
+
 private:
     // How long a unit that has a list of protocols may take to send it.
     static constexpr win::Duration_t mPcpTimeout = 1000;
 
-    void SendCommand(Command_t command) const;
     void ReceiveProductData();
     void ReceiveProtocols();
     void CmndAsyncOff();
