@@ -91,7 +91,7 @@ TEST(ProductInventory, IsReadAsItWasWritten) {
 TEST(ProductInventory, KeepsOneRegionForEachRealPartNumber) {
     ioa::ProductInventory_t inventory;
     for (const wchar_t* number : {L"A", L"", L"B", L"A", L"C?D", L"*"}) {
-        inventory.regions.push_back({.partNumber = number});
+        inventory.regions.emplace_back().partNumber = number;
     }
     inventory.TrimInventoryList();
     EXPECT_THAT(PartNumbers(inventory), ElementsAre(L"A", L"B"));
