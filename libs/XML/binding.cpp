@@ -12,24 +12,6 @@ namespace {
 
 constexpr wchar_t cLocationsKey[] = L"SchemaLocations";
 
-// Extensions may hold elements that hold extensions. No document nests like that; a hostile one
-// must not end the stack.
-constexpr int cDeepest = 100;
-
-class Nesting_t {
-public:
-    explicit Nesting_t(int& depth) : mDepth(depth) {
-        if (mDepth == cDeepest) {
-            throw Exception_t(__FILE__, __LINE__, L"Too many elements within elements");
-        }
-        ++mDepth;
-    }
-    ~Nesting_t() { --mDepth; }
-
-private:
-    int& mDepth;
-};
-
 }  // namespace
 
 WildcardPtr_t IStream_t::Wildcard(glo::Optional_t<unsigned int>& encoding) {
@@ -48,7 +30,6 @@ WildcardPtr_t IStream_t::Wildcard(const xercesc::DOMNode* element) {
     if (factory == classes->second.factories.end()) {
         return new UnknownWildcard_t(element);
     }
-    const Nesting_t nesting(mDepth);
     return factory->second->Make(element, *this);
 }
 

@@ -17,12 +17,19 @@ namespace {
 // Above this peak, stopping the parser library gives back memory that is worth the next start.
 constexpr std::uint64_t cMemoryWorthKeeping = 10'000'000;
 
+// A document's tree lies in blocks that grow from the first size to the biggest. A bigger piece
+// gets a block of its own; any other must fit into the first block.
+constexpr XMLSize_t cFirstBlock = 1344;
+constexpr XMLSize_t cBiggestBlock = 0x80000;
+constexpr XMLSize_t cBiggestPiece = 1024;
+
 // The parser library, running.
 class ParserLibWrapper_t {
 public:
     ParserLibWrapper_t() {
         try {
-            xercesc::XMLPlatformUtils::Initialize(xercesc::XMLUni::fgXercescDefaultLocale, nullptr,
+            xercesc::XMLPlatformUtils::Initialize(cFirstBlock, cBiggestBlock, cBiggestPiece,
+                                                  xercesc::XMLUni::fgXercescDefaultLocale, nullptr,
                                                   nullptr, &mMemory);
         } catch (const xercesc::XMLException& error) {
             ConvertXmlException(error, {});

@@ -29,24 +29,47 @@ using xercesc::XMLUni;
 // What the parser gets in place of anything that a document asks for by an address.
 class EmptyInputSource_t : public xercesc::InputSource {
 public:
+    explicit EmptyInputSource_t(const XMLCh* address) : InputSource(address) {}
     xercesc::BinInputStream* makeStream() const override { return nullptr; }
 };
 
 class LSResourceResolver_t : public xercesc::DOMLSResourceResolver {
 public:
     xercesc::DOMLSInput* resolveResource(const XMLCh* /*type*/, const XMLCh* /*nameSpace*/,
-                                         const XMLCh* /*publicId*/, const XMLCh* /*systemId*/,
+                                         const XMLCh* /*publicId*/, const XMLCh* systemId,
                                          const XMLCh* /*baseUri*/) override {
-        return new xercesc::Wrapper4InputSource(new EmptyInputSource_t);
+        return new xercesc::Wrapper4InputSource(new EmptyInputSource_t(systemId));
     }
 };
 
 class RefusingEntityResolver_t : public xercesc::EntityResolver {
 public:
-    xercesc::InputSource* resolveEntity(const XMLCh* /*publicId*/,
-                                        const XMLCh* /*systemId*/) override {
-        return new EmptyInputSource_t;
+    xercesc::InputSource* resolveEntity(const XMLCh* /*publicId*/, const XMLCh* systemId) override {
+        return new EmptyInputSource_t(systemId);
     }
+};
+
+// No document nests like that. A hostile one must not end the stack of whoever walks through its
+// tree, nor take the parser ages.
+class DepthLimit_t : public xercesc::DOMLSParserFilter {
+public:
+    FilterAction startElement(xercesc::DOMElement* /*element*/) override {
+        if (++mDepth > cDeepest) {
+            throw ParseException_t(__FILE__, __LINE__, L"Too many elements within elements");
+        }
+        return FILTER_ACCEPT;
+    }
+    FilterAction acceptNode(xercesc::DOMNode* /*elementAtItsEnd*/) override {
+        --mDepth;
+        return FILTER_ACCEPT;
+    }
+    xercesc::DOMNodeFilter::ShowType getWhatToShow() const override {
+        return xercesc::DOMNodeFilter::SHOW_ELEMENT;
+    }
+
+private:
+    static constexpr int cDeepest = 200;
+    int mDepth = 0;
 };
 
 // What a file tells before its content.
@@ -81,10 +104,12 @@ void ParseStart(const std::wstring& path, Start_t& start) {
         xercesc::XMLReaderFactory::createXMLReader(xercesc::XMLPlatformUtils::fgMemoryManager));
     RefusingEntityResolver_t resolver;
     StartHandler_t handler(start);
+    xercesc::SecurityManager limits;  // ends entities that grow without end
     reader->setFeature(XMLUni::fgSAX2CoreNameSpaces, true);
     reader->setFeature(XMLUni::fgSAX2CoreValidation, false);
     reader->setFeature(XMLUni::fgXercesSchema, false);
     reader->setFeature(XMLUni::fgXercesLoadExternalDTD, false);
+    reader->setProperty(XMLUni::fgXercesSecurityManager, &limits);
     reader->setEntityResolver(&resolver);
     reader->setContentHandler(&handler);
     reader->setDeclarationHandler(&handler);
@@ -136,6 +161,7 @@ private:
     DomErrorHandler_t mErrors;
     LSResourceResolver_t mResolver;
     xercesc::SecurityManager mLimits;  // ends entities that grow without end
+    DepthLimit_t mDepthLimit;
     Released_t<xercesc::DOMLSParser> mParser;
     DomDocument_t mDocument;
 };
@@ -145,6 +171,7 @@ ReaderImpl_t::ReaderImpl_t() {
         return DomLS().createLSParser(xercesc::DOMImplementationLS::MODE_SYNCHRONOUS, nullptr,
                                       xercesc::XMLPlatformUtils::fgMemoryManager);
     }));
+    mParser->setFilter(&mDepthLimit);
     Set(XMLUni::fgDOMErrorHandler, &mErrors);
     Set(XMLUni::fgDOMResourceResolver, &mResolver);
     Set(XMLUni::fgXercesSecurityManager, &mLimits);

@@ -68,7 +68,6 @@ public:
 private:
     Lib_t mHold;
     Namespaces_t mNamespaces;
-    int mDepth = 0;  // of bindings within bindings
 };
 
 // The file is opened when it is read; one that is missing is a parse error.

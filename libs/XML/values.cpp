@@ -94,7 +94,8 @@ XercesString_t booleanConverter_t::DataToText(const Data_t& data) {
 template <typename Number>
 void NumberConverter_t<Number>::TextToData(const XercesString_t& text, Data_t& data) {
     // Streams take a byte for a character.
-    using Read_t = std::conditional_t<sizeof(Number) == 1, decltype(Number() + short()), Number>;
+    using Wider_t = std::conditional_t<std::is_signed_v<Number>, short, unsigned short>;
+    using Read_t = std::conditional_t<sizeof(Number) == 1, Wider_t, Number>;
     data = static_cast<Number>(ReadNumber<Read_t>(XercesToWide(text)));
 }
 

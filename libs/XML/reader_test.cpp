@@ -1,0 +1,163 @@
+#include "XML/reader.h"
+
+#include <arpa/inet.h>
+#include <gmock/gmock.h>
+#include <sys/socket.h>
+#include <unistd.h>
+
+#include <cstdlib>
+#include <xercesc/dom/DOM.hpp>
+
+#include "XML/error.h"
+#include "base/string.h"
+#include "plat/fs.h"
+#include "plat/property_list.h"
+
+namespace {
+
+using testing::HasSubstr;
+using testing::StartsWith;
+
+constexpr char cShopping[] = "http://schemas.brelko.example/xmlschemas/Shopping/v1";
+
+std::wstring FileWith(const std::string& text) {
+    const std::string path = plat::fs::Folder(plat::fs::Place::Temporary) + "/dokumänt.xml";
+    EXPECT_FALSE(plat::fs::WriteFile(path, text));
+    return base::string::StrToWStr(path);
+}
+
+// Stands for any host that a document may name.
+class Host_t {
+public:
+    Host_t() : mSocket(socket(AF_INET, SOCK_STREAM | SOCK_NONBLOCK, 0)) {
+        sockaddr_in address{};
+        address.sin_family = AF_INET;
+        address.sin_addr.s_addr = htonl(INADDR_LOOPBACK);
+        socklen_t size = sizeof address;
+        auto* generic = reinterpret_cast<sockaddr*>(&address);
+        EXPECT_EQ(0, bind(mSocket, generic, size));
+        EXPECT_EQ(0, listen(mSocket, 5));
+        EXPECT_EQ(0, getsockname(mSocket, generic, &size));
+        mUrl = "http://127.0.0.1:" + std::to_string(ntohs(address.sin_port)) + "/file";
+    }
+    ~Host_t() { close(mSocket); }
+
+    const std::string& Url() const { return mUrl; }
+    bool WasAsked() const { return accept(mSocket, nullptr, nullptr) >= 0; }
+
+private:
+    int mSocket;
+    std::string mUrl;
+};
+
+std::string TextOf(const std::string& document, const xml::SchemaList_t& schemas = {}) {
+    xml::IStringStream_t input(document);
+    const xml::Reader_t reader(input.InputSource(), schemas);
+    return base::string::WStrToStr(xml::XercesToWide(reader.Node().Get()->getTextContent()));
+}
+
+// What is wrong with it, "" when it can be read.
+std::string Complaint(const std::string& document, const xml::SchemaList_t& schemas = {}) {
+    try {
+        TextOf(document, schemas);
+        return "";
+    } catch (const xml::ParseException_t& error) {
+        return base::string::WStrToStr(error.Reason());
+    }
+}
+
+TEST(Reader, ChecksAgainstTheSchemasGivenAndTellsThePlace) {
+    setenv("PLAT_RESOURCES", TESTDATA, 1);
+    const xml::SchemaList_t schemas = {
+        {xml::WideToXerces(base::string::StrToWStr(cShopping)), {L"shop", L"Shoppingv1.xsd"}}};
+    const std::string start = std::string("<List xmlns='") + cShopping + "'>";
+    EXPECT_EQ("", Complaint(start + "<Time>2019-03-07T14:05:09Z</Time></List>", schemas));
+    EXPECT_THAT(Complaint(start + "\n<Time>soon</Time></List>", schemas),
+                StartsWith("Error: \nFile Path: String Stream, line: 2, char: "));
+    EXPECT_THAT(Complaint("<List/>", schemas), HasSubstr("List"));
+    EXPECT_THAT(Complaint("<List>"), StartsWith("Fatal Error: \nFile Path: String Stream, line: "));
+}
+
+TEST(Reader, ConnectsToNoAddressThatADocumentNames) {
+    const Host_t host;
+    const std::string& url = host.Url();
+    const std::string instance = "xmlns:xsi='http://www.w3.org/2001/XMLSchema-instance' ";
+    const std::string documents[] = {
+        "<!DOCTYPE a SYSTEM '" + url + "'><a/>",
+        "<!DOCTYPE a [<!ENTITY % e SYSTEM '" + url + "'> %e;]><a/>",
+        "<!DOCTYPE a [<!ELEMENT a ANY><!ENTITY e SYSTEM '" + url + "'>]><a>&e;</a>",
+        "<a " + instance + "xsi:noNamespaceSchemaLocation='" + url + "'/>",
+        "<a xmlns='urn:a' " + instance + "xsi:schemaLocation='urn:a " + url + "'/>",
+    };
+    setenv("PLAT_RESOURCES", TESTDATA, 1);
+    for (const std::string& document : documents) {
+        SCOPED_TRACE(document);
+        Complaint(document);
+        Complaint(document, {{u"urn:b", {L"shop", L"Discountv1.xsd"}}});
+        xml::IsXmlFile(FileWith(document));
+        EXPECT_FALSE(host.WasAsked());
+    }
+}
+
+TEST(Reader, GivesUpOnDocumentsWithoutEnd) {
+    std::string entities = "<!DOCTYPE a [<!ELEMENT a ANY><!ATTLIST a b CDATA ''><!ENTITY e0 'ha'>";
+    for (int i = 1; i < 20; ++i) {
+        const std::string last = "&e" + std::to_string(i - 1) + ";";
+        entities += "<!ENTITY e" + std::to_string(i) + " '" + last + last + last + last + "'>";
+    }
+    EXPECT_NE("", Complaint(entities + "]><a>&e19;</a>"));
+    EXPECT_FALSE(xml::IsXmlFile(FileWith(entities + "]><a b='&e19;'/>")));
+
+    std::string deep;
+    for (int depth = 0; depth < 1'000'000; ++depth) {
+        deep += "<a>";
+    }
+    EXPECT_NE("", Complaint(deep));
+}
+
+TEST(Reader, TellsTheNamespaceOfARootWithoutReadingOn) {
+    const struct {
+        const char* document;
+        bool isXml;
+        const char16_t* rootNamespace;
+    } cases[] = {
+        {"<?xml version='1.0'?><!-- x --><p:a xmlns:p='urn:p'/>", true, u"urn:p"},
+        {"<a xmlns='urn:a'><b> broken from here", true, u"urn:a"},
+        {"<a/>", true, nullptr},
+        {"just text", false, nullptr},
+        {"", false, nullptr},
+    };
+    for (const auto& c : cases) {
+        SCOPED_TRACE(c.document);
+        xml::OptXercesString_t rootNamespace;
+        EXPECT_EQ(c.isXml, xml::IsXmlFile(FileWith(c.document), rootNamespace));
+        EXPECT_EQ(xml::OptXercesString_t(c.rootNamespace), rootNamespace);
+    }
+    EXPECT_FALSE(xml::IsXmlFile(L"/no/such/file"));
+}
+
+// The parser library stops after the first of these, and starts anew.
+TEST(Reader, ReadsOnAfterALargeDocument) {
+    const std::string text(8'000'000, 'x');
+    EXPECT_EQ(text, TextOf("<a>" + text + "</a>"));
+    EXPECT_EQ("x", TextOf("<a>x</a>"));
+}
+
+TEST(Reader, ReadsManyDocumentsOneAfterTheOther) {
+    xml::IStringStream_t first("<a>0</a>");
+    xml::Reader_t reader(first.InputSource(), xml::Namespaces_t());
+    for (int i = 1; i < 300; ++i) {
+        xml::IStringStream_t next("<a><b/>" + std::to_string(i) + "</a>");
+        reader.Read(next.InputSource(), {});
+        EXPECT_EQ(std::to_wstring(i), xml::XercesToWide(reader.Node().Get()->getTextContent()));
+    }
+}
+
+// Both use the parser library, which has its memory from us then.
+TEST(Reader, LeavesSettingsAlone) {
+    const xml::Lib_t hold;
+    const plat::Value value(plat::Value::Data{1, 2, 3});
+    EXPECT_EQ(value, plat::ReadPropertyList(plat::WritePropertyList(value)));
+}
+
+}  // namespace
