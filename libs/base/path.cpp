@@ -46,8 +46,7 @@ void ReplaceAll(std::wstring& text, std::wstring_view search, std::wstring_view 
 }
 
 std::optional<std::wstring> PathOfFileUrl(const std::wstring& url) {
-    const std::wstring path = glo::DecodeUri(url);
-    return path.starts_with(L"/") ? std::optional(path) : std::nullopt;
+    return url.starts_with(L"file://") ? std::optional(glo::DecodeUri(url)) : std::nullopt;
 }
 
 }  // namespace
