@@ -3,6 +3,7 @@
 #include <thread>
 
 #include "GLO/exception.h"
+#include "USG/usage_database.h"
 #include "WIN/debug_server.h"
 #include "WIN/error.h"
 #include "WIN/folders.h"
@@ -38,6 +39,8 @@ constexpr Place_t cPlaces[] = {
     {"cache", [] { return FolderWord(win::ApplicationCachePath({})); }},
     {"data", [] { return FolderWord(win::AppDataPath(base::system::AppMetaData().productName)); }},
     {"temp", [] { return FolderWord(win::AppTempPath()); }},
+    {"downloads", [] { return FolderWord(win::ApplicationCachePath(L"SoftwareUpdates")); }},
+    {"usage", [] { return plat::ReadableUtf8(usg::DatabaseFilePath()); }},
     {"resources", [] { return FolderWord(win::AppResourcesPath()); }},
 };
 
