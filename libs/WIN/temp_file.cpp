@@ -1,17 +1,16 @@
 #include "WIN/temp_file.h"
 
-#include <unistd.h>
-
 #include "WIN/folders.h"
 #include "WIN/system_info.h"
 #include "plat/fs.h"
+#include "plat/process.h"
 #include "plat/utf8.h"
 
 namespace win {
 
 SmartTempFile_t::SmartTempFile_t(const std::wstring& prefix, const std::wstring& suffix,
                                  unsigned int)
-    : mPath(AppTempPath() + prefix + std::to_wstring(getpid()) + suffix) {
+    : mPath(AppTempPath() + prefix + std::to_wstring(plat::ProcessId()) + suffix) {
     constexpr unsigned int cOfThisUserAlone = 0600;
     while (plat::fs::CreateFile(plat::ReadableUtf8(mPath), cOfThisUserAlone) ==
            std::errc::file_exists) {

@@ -17,4 +17,7 @@ namespace plat {
 std::error_code RunProgram(const std::vector<std::string>& command, int& status,
                            std::optional<std::chrono::milliseconds> limit = std::nullopt);
 
+// The number of this process. No other has it at the same time.
+int ProcessId();
+
 }  // namespace plat

@@ -71,4 +71,8 @@ std::error_code RunProgram(const std::vector<std::string>& command, int& status,
     return {};
 }
 
+int ProcessId() {
+    return getpid();
+}
+
 }  // namespace plat
