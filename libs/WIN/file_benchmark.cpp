@@ -7,6 +7,7 @@
 #include "WIN/file_operations.h"
 #include "WIN/md5.h"
 #include "WIN/temp_file.h"
+#include "plat/fs.h"
 #include "plat/process.h"
 #include "plat/utf8.h"
 
@@ -25,7 +26,8 @@ const std::wstring& LargeFile() {
         for (int i = 0; i < cMegabytes; ++i) {
             stream->write(block.data(), static_cast<std::streamsize>(block.size()));
         }
-        return stream->flush().good();
+        stream->flush();
+        return stream->good() && !plat::fs::Sync(plat::ReadableUtf8(file.Path()));
     }();
     if (!isWritten) {
         throw std::runtime_error("no room for the large file");
