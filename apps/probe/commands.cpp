@@ -39,6 +39,7 @@ constexpr std::span<const Verb_t> (*cSources[])() = {
     VolumeVerbs,
     DatabaseVerbs,
     DescriptionVerbs,
+    DeviceVerbs,
     XmlVerbs,
 };
 // clang-format on

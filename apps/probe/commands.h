@@ -44,6 +44,7 @@ std::span<const Verb_t> TimeVerbs();
 std::span<const Verb_t> UsbVerbs();
 std::span<const Verb_t> VolumeVerbs();
 std::span<const Verb_t> DescriptionVerbs();
+std::span<const Verb_t> DeviceVerbs();
 std::span<const Verb_t> DatabaseVerbs();
 std::span<const Verb_t> XmlVerbs();
 

@@ -33,12 +33,7 @@ void Info(const Arguments_t& arguments, Answer_t& answer) {
 }
 
 void Capabilities(const Arguments_t& arguments, Answer_t& answer) {
-    std::vector<std::string> numbers;
-    for (const dxh::Capability_t& capability :
-         FileOf(arguments[0])->Capabilities(dxh::KnownIdentifiers())) {
-        numbers.push_back(NumberWord(capability.Number()));
-    }
-    answer.Line(numbers);
+    answer.Line(CapabilityWords(FileOf(arguments[0])->Capabilities(dxh::KnownIdentifiers())));
 }
 
 void Limits(const Arguments_t& arguments, Answer_t& answer) {
@@ -97,7 +92,7 @@ void Rename(const Arguments_t& arguments, Answer_t& answer) {
 
 // The files of a device that is any folder.
 dxh::DeviceXfer_t FilesOf(const std::string& root) {
-    const std::wstring path = TextOf(root) + L"/";
+    const std::wstring path = FolderOf(root);
     return {path, path};
 }
 

@@ -1,9 +1,11 @@
 #include "probe/device_words.h"
 
 #include <cstdio>
+#include <filesystem>
 #include <sstream>
 
 #include "IOA/candidates.h"
+#include "plat/utf8.h"
 
 namespace probe {
 
@@ -52,6 +54,19 @@ void InventoryLines(const ioa::ProductInventory_t& inventory, Answer_t& answer) 
                     types.empty() ? "none" : types, TextWord(info.partNumber),
                     TextWord(info.description));
     }
+}
+
+std::wstring FolderOf(const std::string& word) {
+    const std::filesystem::path path = std::filesystem::absolute(NarrowTextOf(word) + "/");
+    return plat::ReadableWide(path.lexically_normal().string());
+}
+
+std::vector<std::string> CapabilityWords(const dxh::Capabilities_t& capabilities) {
+    std::vector<std::string> numbers;
+    for (const dxh::Capability_t& capability : capabilities) {
+        numbers.push_back(NumberWord(capability.Number()));
+    }
+    return numbers;
 }
 
 }  // namespace probe

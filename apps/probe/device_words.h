@@ -2,6 +2,7 @@
 
 #include <string>
 
+#include "DXH/capability.h"
 #include "IOA/product_inventory.h"
 #include "IOA/protocols.h"
 #include "probe/commands.h"
@@ -17,5 +18,10 @@ ioa::Protocols_t ProtocolsOf(const std::string& word);
 
 // A line a region: region, version, types, part number, description.
 void InventoryLines(const ioa::ProductInventory_t& inventory, Answer_t& answer);
+
+// The absolute path of a folder, with a "/" at its end.
+std::wstring FolderOf(const std::string& word);
+
+std::vector<std::string> CapabilityWords(const dxh::Capabilities_t& capabilities);
 
 }  // namespace probe

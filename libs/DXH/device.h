@@ -10,6 +10,7 @@
 
 #include "DXH/capability.h"
 #include "DXH/xfer_types.h"
+#include "GLO/optional.h"
 #include "GLO/smart_ptr.h"
 #include "THR/cancel.h"
 #include "THR/progress.h"
@@ -214,6 +215,9 @@ public:
 class SmartDevices_t : public std::vector<glo::SmartPtr_t<Device_t>> {
 public:
     using std::vector<glo::SmartPtr_t<Device_t>>::vector;
+
+    // Which one a memory card is in; unknown when there is none in the list.
+    glo::Optional_t<unsigned long> ParentDevice(std::size_t index) const;
 };
 using Devices_t = SmartDevices_t;
 

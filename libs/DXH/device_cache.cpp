@@ -2,8 +2,10 @@
 
 #include <limits>
 
+#include "DXH/exception.h"
 #include "FIL/file.h"
 #include "GLO/exception.h"
+#include "GLO/text.h"
 #include "TUI/message_box.h"
 #include "WIN/file_operations.h"
 #include "WIN/folders.h"
@@ -11,12 +13,26 @@
 
 namespace dxh {
 
+namespace {
+
+// The id of a card is any text that stands on it, so it must not lead to another folder.
+std::wstring FolderName(const win::UniqueDeviceId_t& identity) {
+    if (identity.unitId.IsKnown()) {
+        return std::to_wstring(identity.unitId.GetValue());
+    }
+    std::wstring name = identity.cardId.IsKnown() ? identity.cardId.GetValue() : std::wstring();
+    if (name.empty() || name == L"." || name == L"..") {
+        throw Exception_t(__FILE__, __LINE__, L"The device has no identity");
+    }
+    name = glo::StrReplaceOccurrences(name, L"/", L"%2F");
+    return glo::StrReplaceOccurrences(name, L"\\", L"%5C");
+}
+
+}  // namespace
+
 std::wstring DeviceCacheDataPath(const Device_t& device, const std::wstring& folder) {
-    const win::UniqueDeviceId_t identity = device.UniqueDeviceId();
-    const std::wstring name = identity.unitId.IsKnown()
-                                  ? std::to_wstring(identity.unitId.GetValue())
-                                  : identity.cardId.GetValue();
-    const std::wstring path = win::ApplicationCachePath(L"DeviceCache") + L"/" + name + L"/";
+    const std::wstring path = win::ApplicationCachePath(L"DeviceCache") + L"/" +
+                              FolderName(device.UniqueDeviceId()) + L"/";
     return win::NormalizePath(folder.empty() ? path : path + folder + L"/");
 }
 

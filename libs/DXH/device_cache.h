@@ -7,7 +7,7 @@
 // Files of a device that are kept on the computer, in a folder for each device.
 namespace dxh {
 
-// Ends in "/"; nothing is made here. The device must have a unit id or a card id.
+// Ends in "/"; nothing is made here. Throws dxh::Exception_t for a device without an identity.
 std::wstring DeviceCacheDataPath(const Device_t& device, const std::wstring& folder);
 
 // These copy a file only when its date of change differs from that of the other one, which gets the

@@ -1,0 +1,210 @@
+#include "DXH/brelko_xml_device.h"
+
+#include <algorithm>
+
+#include "DXH/device_paths.h"
+#include "DXH/impl/identifiers.h"
+#include "DXH/impl/keywords.h"
+#include "DXH/known_identifiers.h"
+#include "DXH/model_type.h"
+#include "GLO/exception.h"
+#include "GLO/text.h"
+#include "IOA/product_inventory.h"
+#include "WIN/folders.h"
+#include "WIN/resource.h"
+
+namespace dxh {
+
+namespace {
+
+constexpr wchar_t cFolder[] = L"Brelko";
+constexpr wchar_t cName[] = L"Temp";
+
+constexpr const wchar_t* cMapFormats[] = {gcIMG, gcIMGFormat1, gcIMGFormat2};
+
+bool LeadsUp(const std::wstring& path) {
+    return (path + L"/").find(L"/../") != path.npos;
+}
+
+}  // namespace
+
+std::wstring NameWithUnitId(const std::wstring& model, std::uint32_t unitId) {
+    const std::wstring label = win::ResourceString(L"xfr", L"IDS_XFR_UNITID", __FILE__, __LINE__);
+    return model + L" (" + label + L" " + std::to_wstring(unitId) + L")";
+}
+
+void BrelkoXmlDevice_t::Describe(glo::AutoPtr<BrelkoDeviceFileIntf_t> description) {
+    mDescription = description.Release();
+    const auto name = mDescription->DisplayName();
+    mDisplayName = name.IsKnown() && !name.GetValue().empty()
+                       ? name.GetValue()
+                       : NameWithUnitId(ModelDescription(), mDescription->UnitId());
+    mModelType = ModelTypeOf(mDisplayName, ModelDescription());
+}
+
+void BrelkoXmlDevice_t::ReachBy(std::unique_ptr<const DeviceXferIntf_t> files) {
+    mFiles = std::move(files);
+    mLocations = std::make_unique<XmlDeviceLocations_t>(*mDescription, *mFiles);
+}
+
+const Capabilities_t& BrelkoXmlDevice_t::Capabilities() const {
+    return mDescription->Capabilities(KnownIdentifiers());
+}
+
+ioa::ProductInventory_t BrelkoXmlDevice_t::ReceiveProductInventory() const {
+    return mDescription->ProductInventory();
+}
+
+const DeviceXferIntf_t& BrelkoXmlDevice_t::GetFileXferIntf() const {
+    return *mFiles;
+}
+
+const FileLocationIntf_t& BrelkoXmlDevice_t::GetFileLocationIntf() const {
+    return *mLocations;
+}
+
+std::wstring BrelkoXmlDevice_t::Absolute(const std::wstring& location) const {
+    return location.empty() ? location : mFiles->AbsolutePath(location);
+}
+
+std::wstring BrelkoXmlDevice_t::LocationForUpdate(const std::wstring& partNumber,
+                                                  const std::wstring& defaultFolder,
+                                                  const std::wstring& defaultName) const {
+    return Absolute(mDescription->LocationForUpdate(partNumber, defaultFolder, defaultName));
+}
+
+std::wstring BrelkoXmlDevice_t::LocationForXfer(const std::wstring& dataType,
+                                                const std::wstring& identifier,
+                                                const std::wstring& defaultFolder,
+                                                const std::wstring& defaultName,
+                                                XferDirection_t direction) const {
+    return Absolute(
+        mLocations->LocationForXfer(dataType, identifier, defaultFolder, defaultName, direction));
+}
+
+std::vector<std::wstring> BrelkoXmlDevice_t::LocationsForXfer(
+    const std::wstring& dataType, const std::vector<std::wstring>& identifiers,
+    const std::wstring& defaultFolder, const std::wstring& defaultName,
+    XferDirection_t direction) const {
+    std::vector<std::wstring> locations;
+    mLocations->LocationsForXfer(dataType, identifiers, defaultFolder, defaultName, direction,
+                                 locations);
+    for (std::wstring& location : locations) {
+        location = Absolute(location);
+    }
+    return locations;
+}
+
+std::set<std::wstring> BrelkoXmlDevice_t::AllLocationsForReceiving() const {
+    std::set<std::wstring> locations;
+    for (const std::wstring& location : mDescription->AllLocationsForReceiving()) {
+        locations.insert(win::NormalizePath(Absolute(location)));
+    }
+    return locations;
+}
+
+bool BrelkoXmlDevice_t::IsReadableFilePath(const std::wstring& path) const {
+    const std::wstring prefix = VolumePrefix();
+    const std::wstring whole = win::NormalizePath(path.starts_with(prefix) ? path : prefix + path);
+    const base::file::PathComponents_t file(whole);
+    return !LeadsUp(whole) &&
+           std::ranges::any_of(AllLocationsForReceiving(), [&](const std::wstring& location) {
+               const base::file::PathComponents_t place(location);
+               if (!glo::WNoCaseEqualTo_t()(place.extension, file.extension)) {
+                   return false;
+               }
+               return place.base == L"*" ? file.directory.starts_with(place.directory)
+                                         : whole == location;
+           });
+}
+
+std::wstring BrelkoXmlDevice_t::GpxFile(XferDirection_t direction) const {
+    const std::wstring path = LocationForXfer(gcGPSData, gcGPX, cFolder, cName, direction);
+    return path.empty() || !mFiles->FileExists(path) ? std::wstring() : path;
+}
+
+bool BrelkoXmlDevice_t::HasUnreadFile() const {
+    const std::wstring sent = GpxFile(XferDirection_t::ToDevice);
+    if (SupportsUserDataSync() || sent.empty()) {
+        return false;
+    }
+    const std::wstring own = GpxFile(XferDirection_t::FromDevice);
+    return own.empty() || mFiles->ModificationDate(own) < mFiles->ModificationDate(sent);
+}
+
+std::set<std::wstring> BrelkoXmlDevice_t::PossibleBaseMaps() const {
+    std::set<std::wstring> locations;
+    for (const wchar_t* format : cMapFormats) {
+        locations.insert(glo::toupperstr(
+            LocationForXfer(gcBaseMaps, format, cFolder, cName, XferDirection_t::ToDevice)));
+    }
+    locations.erase(L"");
+    return locations;
+}
+
+std::vector<std::wstring> BrelkoXmlDevice_t::BaseMapLocations() const {
+    std::vector<std::wstring> locations;
+    for (const std::wstring& location : PossibleBaseMaps()) {
+        if (mFiles->FileExists(location)) {
+            locations.push_back(location);
+        }
+    }
+    return locations;
+}
+
+std::vector<std::wstring> BrelkoXmlDevice_t::MapLocations() const {
+    std::set<std::wstring> patterns;
+    const auto addFolderOf = [&](const std::wstring& location) {
+        if (!location.empty()) {
+            const base::file::PathComponents_t parts(glo::toupperstr(location));
+            patterns.insert(parts.directory + L"*.IMG");
+        }
+    };
+    for (const wchar_t* dataType : {gcBuiltinMaps, gcPreinstalledMaps, gcSupplementalMaps}) {
+        for (const wchar_t* format : cMapFormats) {
+            addFolderOf(
+                LocationForXfer(dataType, format, cFolder, cName, XferDirection_t::ToDevice));
+        }
+    }
+    addFolderOf(VolumePrefix() + gcSupplementalMapsPath + L"/");
+    for (const wchar_t* dataType : {gcNMaps, gcSystemNMaps}) {
+        addFolderOf(LocationForXfer(dataType, gcIMG, {}, {}, XferDirection_t::ToDevice));
+    }
+
+    std::vector<std::wstring> files;
+    for (const std::wstring& pattern : patterns) {
+        mFiles->FindFiles(pattern, files);
+    }
+    const std::set<std::wstring> baseMaps = PossibleBaseMaps();
+    std::vector<std::wstring> maps;
+    for (const std::wstring& file : files) {
+        const std::wstring path = mFiles->AbsolutePath(file);
+        if (!baseMaps.contains(glo::toupperstr(path))) {
+            maps.push_back(path);
+        }
+    }
+    return maps;
+}
+
+std::uint64_t BrelkoXmlDevice_t::ReceiveMapSpace() const {
+    const auto locations =
+        mDescription->LocationForXfer(gcSupplementalMaps, {gcIMGFormat2, gcIMGFormat1, gcIMG},
+                                      cFolder, cName, XferDirection_t::ToDevice);
+    if (locations.empty()) {
+        throw glo::CommunicationsError_t(__FILE__, __LINE__, {});
+    }
+    return mFiles->FreeSpace(locations.front());
+}
+
+std::vector<unsigned int> BrelkoXmlDevice_t::SupportedJnxFileFormats() const {
+    std::vector<unsigned int> versions;
+    for (const auto& [version, identifier] : JnxVersionTable()) {
+        if (mDescription->SupportsFileFormat(gcJnxOverlays, XferDirection_t::ToDevice,
+                                             identifier)) {
+            versions.push_back(static_cast<unsigned int>(version));
+        }
+    }
+    return versions;
+}
+
+}  // namespace dxh

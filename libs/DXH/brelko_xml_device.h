@@ -1,0 +1,95 @@
+#pragma once
+
+#include <memory>
+#include <set>
+
+#include "DXH/device.h"
+#include "DXH/device_file.h"
+#include "DXH/device_xfer.h"
+#include "DXH/locations.h"
+
+namespace fil {
+class File_t;
+}
+
+namespace dxh {
+
+// A device that tells about itself in a description file, however its files are reached. Its
+// answers are those of the file as it was when the object was made.
+//
+// Paths that it takes are relative to the device or absolute; those that it gives are absolute
+// unless a comment says that they are as the file has them.
+class BrelkoXmlDevice_t : public Device_t {
+public:
+    const std::wstring& DisplayName() const override { return mDisplayName; }
+    int ModelType() const override { return mModelType; }
+    const Capabilities_t& Capabilities() const override;
+    std::uint32_t ReceiveUnitId() const override { return Description().UnitId(); }
+    void Rename(const std::wstring& name) const override { Description().Rename(name); }
+    ioa::ProductInventory_t ReceiveProductInventory() const override;
+    std::vector<std::wstring> MapLocations() const override;
+    std::vector<std::wstring> BaseMapLocations() const override;
+    std::uint64_t ReceiveMapSpace() const override;
+    std::vector<unsigned int> SupportedJnxFileFormats() const override;
+    bool SupportsFileIntf() const override { return true; }
+    bool SupportsFileLocationIntf() const override { return true; }
+    const DeviceXferIntf_t& GetFileXferIntf() const override;
+    const FileLocationIntf_t& GetFileLocationIntf() const override;
+
+    virtual std::wstring XmlFilePath() const = 0;
+    // Sees to it that the device takes the GPX file at that path for a new one.
+    virtual bool EnsureFileIsMarkedUnread(const std::wstring& path) const = 0;
+
+    std::wstring ModelDescription() const { return Description().ModelDescription(); }
+    std::wstring PartNumber() const { return Description().PartNumber(); }
+    std::uint16_t ModelVersion() const { return Description().ModelVersion(); }
+    std::uint16_t CurrentVersion(const std::wstring& partNumber) const {
+        return Description().CurrentVersion(partNumber);
+    }
+    std::wstring VolumePrefix() const { return GetFileXferIntf().AbsolutePath({}); }
+    // All that the description file says, as it says it.
+    BrelkoDeviceFileIntf_t& Description() const { return *mDescription; }
+
+    // Where an update goes; empty when the device has no place for it.
+    std::wstring LocationForUpdate(const std::wstring& partNumber,
+                                   const std::wstring& defaultFolder,
+                                   const std::wstring& defaultName) const;
+    std::wstring LocationForXfer(const std::wstring& dataType, const std::wstring& identifier,
+                                 const std::wstring& defaultFolder, const std::wstring& defaultName,
+                                 XferDirection_t direction) const;
+    std::vector<std::wstring> LocationsForXfer(const std::wstring& dataType,
+                                               const std::vector<std::wstring>& identifiers,
+                                               const std::wstring& defaultFolder,
+                                               const std::wstring& defaultName,
+                                               XferDirection_t direction) const;
+    std::set<std::wstring> AllLocationsForReceiving() const;
+
+    // Whether the description file lets the computer read a file, and whether the device has not
+    // read the tracks yet that were sent to it last.
+    bool IsReadableFilePath(const std::wstring& path) const;
+    bool HasUnreadFile() const;
+    bool SupportsUserDataSync() const { return Supports(Capability_t::UserDataSync); }
+
+protected:
+    BrelkoXmlDevice_t() = default;
+
+    // Derived classes call these when they are made, in this order.
+    void Describe(glo::AutoPtr<BrelkoDeviceFileIntf_t> description);
+    void ReachBy(std::unique_ptr<const DeviceXferIntf_t> files);
+
+private:
+    std::wstring Absolute(const std::wstring& location) const;  // none stays none
+    std::wstring GpxFile(XferDirection_t direction) const;
+    std::set<std::wstring> PossibleBaseMaps() const;  // in upper case
+
+    glo::SmartPtr_t<BrelkoDeviceFileIntf_t> mDescription;
+    std::wstring mDisplayName;
+    int mModelType = 0;
+    std::unique_ptr<const DeviceXferIntf_t> mFiles;
+    std::unique_ptr<const XmlDeviceLocations_t> mLocations;
+};
+
+// "Model X (Unit ID 3900000000)"
+std::wstring NameWithUnitId(const std::wstring& model, std::uint32_t unitId);
+
+}  // namespace dxh
