@@ -62,7 +62,8 @@ std::error_code CopyOver(const std::string& from, const std::string& to);
 
 // What is copied, or moved from another file system, grows beside its target under a name of its
 // own, and takes its place when it is whole and on the medium. So there must be room for both, and
-// what stands under a name is never cut off, even if the device is unplugged.
+// what stands under a name is never cut off, even if the device is unplugged. When one of the four
+// returns, the medium knows the new name too.
 
 // Makes an empty file; `file_exists` when anything is there, were it a link to nothing.
 std::error_code CreateFile(const std::string& path, unsigned mode = 0666);

@@ -210,9 +210,21 @@ std::error_code CopyBeside(const std::string& from, const std::string& to, std::
     return error;
 }
 
+// Who unplugs a device right after a change of names must find the new file on it. FAT keeps the
+// place of a file's content in its folder, but writes it together with the file: so both go out.
+std::error_code SyncName(const std::string& path) {
+    const std::string folder = path.substr(0, path.rfind('/') + 1);
+    for (const std::string& entry : {path, folder.empty() ? "." : folder}) {
+        if (const auto error = Sync(entry); error == std::errc::io_error) {
+            return error;  // others mean that there is no such service here
+        }
+    }
+    return {};
+}
+
 std::error_code RenameToFree(const std::string& from, const std::string& to) {
     if (renameat2(AT_FDCWD, from.c_str(), AT_FDCWD, to.c_str(), RENAME_NOREPLACE) == 0) {
-        return {};
+        return SyncName(to);
     }
     if (errno != EINVAL && errno != ENOSYS) {
         return LastError();
@@ -220,14 +232,14 @@ std::error_code RenameToFree(const std::string& from, const std::string& to) {
     if (ExistsAtAll(to)) {  // this file system cannot refuse by itself
         return make_error_code(std::errc::file_exists);
     }
-    return Result(rename(from.c_str(), to.c_str()));
+    return rename(from.c_str(), to.c_str()) < 0 ? LastError() : SyncName(to);
 }
 
 // The system lets a file take the place of a file only. Whatever else is there moves aside first,
 // and comes back if the rest fails.
 std::error_code RenameOver(const std::string& from, const std::string& to) {
     if (rename(from.c_str(), to.c_str()) == 0) {
-        return {};
+        return SyncName(to);
     }
     if (errno != EISDIR && errno != ENOTDIR && errno != ENOTEMPTY && errno != EEXIST) {
         return LastError();
@@ -241,8 +253,9 @@ std::error_code RenameOver(const std::string& from, const std::string& to) {
         rename(aside.c_str(), to.c_str());
         return error;
     }
+    const auto error = SyncName(to);
     RemoveAll(aside);
-    return {};
+    return error;
 }
 
 // Copies a file, a folder or the link itself beside the target, and then puts it in its place.
@@ -504,7 +517,7 @@ std::error_code WriteFile(const std::string& path, std::string_view content, uns
 }
 
 std::error_code Sync(const std::string& path) {
-    const Descriptor file(path, O_RDONLY);
+    const Descriptor file(path, O_RDONLY | O_NONBLOCK);  // does not wait at a pipe
     return file ? Result(fsync(file.Get())) : LastError();
 }
 
