@@ -49,6 +49,12 @@ public:
     }
 };
 
+// Ends entities that grow without end.
+class EntityLimit_t : public xercesc::SecurityManager {
+public:
+    EntityLimit_t() { setEntityExpansionLimit(10'000); }
+};
+
 // No document nests like that. A hostile one must not end the stack of whoever walks through its
 // tree, nor take the parser ages.
 class DepthLimit_t : public xercesc::DOMLSParserFilter {
@@ -104,12 +110,12 @@ void ParseStart(const std::wstring& path, Start_t& start) {
         xercesc::XMLReaderFactory::createXMLReader(xercesc::XMLPlatformUtils::fgMemoryManager));
     RefusingEntityResolver_t resolver;
     StartHandler_t handler(start);
-    xercesc::SecurityManager limits;  // ends entities that grow without end
+    EntityLimit_t entityLimit;
     reader->setFeature(XMLUni::fgSAX2CoreNameSpaces, true);
     reader->setFeature(XMLUni::fgSAX2CoreValidation, false);
     reader->setFeature(XMLUni::fgXercesSchema, false);
     reader->setFeature(XMLUni::fgXercesLoadExternalDTD, false);
-    reader->setProperty(XMLUni::fgXercesSecurityManager, &limits);
+    reader->setProperty(XMLUni::fgXercesSecurityManager, &entityLimit);
     reader->setEntityResolver(&resolver);
     reader->setContentHandler(&handler);
     reader->setDeclarationHandler(&handler);
@@ -160,7 +166,7 @@ private:
     Lib_t mHold;
     DomErrorHandler_t mErrors;
     LSResourceResolver_t mResolver;
-    xercesc::SecurityManager mLimits;  // ends entities that grow without end
+    EntityLimit_t mEntityLimit;
     DepthLimit_t mDepthLimit;
     Released_t<xercesc::DOMLSParser> mParser;
     DomDocument_t mDocument;
@@ -174,7 +180,7 @@ ReaderImpl_t::ReaderImpl_t() {
     mParser->setFilter(&mDepthLimit);
     Set(XMLUni::fgDOMErrorHandler, &mErrors);
     Set(XMLUni::fgDOMResourceResolver, &mResolver);
-    Set(XMLUni::fgXercesSecurityManager, &mLimits);
+    Set(XMLUni::fgXercesSecurityManager, &mEntityLimit);
     Set(XMLUni::fgDOMComments, false);
     Set(XMLUni::fgXercesUserAdoptsDOMDocument, true);
     Set(XMLUni::fgDOMNamespaces, true);
