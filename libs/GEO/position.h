@@ -22,9 +22,9 @@ class Stack_t;
 
 namespace geo {
 
-class Datum_t;
 class Grid_t;
 class PositionWithAlt_t;
+struct Datum_t;
 struct PosDescriptor_t;
 
 // A place on the earth: WGS 84 latitude and longitude, in semicircles.

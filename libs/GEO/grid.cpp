@@ -1,0 +1,41 @@
+#include "GEO/grid.h"
+
+#include "GEO/radians.h"
+
+namespace geo {
+
+PosDescriptor_t Grid_t::PosToDesc(const Position_t& position, glo::Optional_t<double> altitude,
+                                  const Datum_t& datum) const {
+    FloatPosition_t place = InRadians(position);
+    datum.ConvertFromWGS84(place, altitude);
+    return {Write(place, datum), altitude};
+}
+
+std::pair<Position_t, glo::Optional_t<double>> Grid_t::DescToPos(const PosDescriptor_t& descriptor,
+                                                                 glo::Optional_t<double> altitude,
+                                                                 const Datum_t& datum) const {
+    FloatPosition_t place = Read(descriptor.text, datum);
+    datum.ConvertToWGS84(place, altitude);
+    return {place.RadToSemi(), altitude};
+}
+
+std::wstring Grid_t::PosToLatDesc(const Position_t&, const Datum_t&) const {
+    throw base::except::Assert_t(__FILE__, __LINE__);
+}
+
+std::wstring Grid_t::PosToLonDesc(const Position_t&, const Datum_t&) const {
+    throw base::except::Assert_t(__FILE__, __LINE__);
+}
+
+GridLines_t Grid_t::GridLines(const Box_t&, const Semidiff_t&, const Datum_t&) const {
+    throw base::except::Assert_t(__FILE__, __LINE__);
+}
+
+Position_t::Position_t(const PosDescriptor_t& descriptor, const Datum_t& datum, const Grid_t& grid)
+    : Position_t(grid.DescToPos(descriptor, {}, datum).first) {}
+
+PosDescriptor_t Position_t::Descriptor(const Datum_t& datum, const Grid_t& grid) const {
+    return grid.PosToDesc(*this, {}, datum);
+}
+
+}  // namespace geo

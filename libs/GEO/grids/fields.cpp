@@ -1,0 +1,35 @@
+#include "GEO/grids/fields.h"
+
+#include <iomanip>
+
+namespace geo::impl {
+
+std::wstring Fixed(double number, int decimals, int width) {
+    std::wostringstream text;
+    text.imbue(std::locale::classic());
+    text << std::fixed << std::setprecision(decimals) << std::setfill(L'0') << std::setw(width)
+         << number;
+    return text.str();
+}
+
+std::wstring Fields_t::WordOrNone() {
+    std::wstring word;
+    mText >> word;
+    return word;
+}
+
+wchar_t Fields_t::Peek() {
+    mText >> std::ws;
+    const auto next = mText.peek();
+    return next == std::char_traits<wchar_t>::eof() ? L'\0' : static_cast<wchar_t>(next);
+}
+
+double Fields_t::NotNegative(const wchar_t* missing, const wchar_t* negative) {
+    const double value = Number(missing);
+    if (value < 0) {
+        Refuse(negative);
+    }
+    return value;
+}
+
+}  // namespace geo::impl

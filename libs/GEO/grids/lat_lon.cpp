@@ -1,0 +1,153 @@
+#include "GEO/grids/lat_lon.h"
+
+#include <cmath>
+
+#include "GEO/box.h"
+#include "GEO/grids/fields.h"
+#include "GEO/grids/lat_lon_reader.h"
+#include "GEO/radians.h"
+
+namespace geo {
+
+namespace {
+
+const std::wstring& DegreeSign() {
+    static const auto& sign = *new std::wstring(
+        win::ResourceString(L"crl", L"IDS_CRL_DEGREE_SYMBOL", __FILE__, __LINE__));
+    return sign;
+}
+
+double Floored(double value, int decimals) {
+    const double scale = std::pow(10, decimals);
+    return std::floor(value * scale) / scale;
+}
+
+}  // namespace
+
+std::wstring LatLon_t::PosToLatDesc(const Position_t& position, const Datum_t& datum) const {
+    FloatPosition_t place = InRadians(position);
+    glo::Optional_t<double> noAltitude;
+    datum.ConvertFromWGS84(place, noAltitude);
+    return LatToAscii(place.latitude);
+}
+
+std::wstring LatLon_t::PosToLonDesc(const Position_t& position, const Datum_t& datum) const {
+    FloatPosition_t place = InRadians(position);
+    glo::Optional_t<double> noAltitude;
+    datum.ConvertFromWGS84(place, noAltitude);
+    return LonToAscii(place.longitude);
+}
+
+std::wstring LatLon_t::Write(const FloatPosition_t& place, const Datum_t&) const {
+    return LatToAscii(place.latitude) + L" " + LonToAscii(place.longitude);
+}
+
+FloatPosition_t LatLon_t::Read(const std::wstring& text, const Datum_t&) const {
+    const auto [latitude, longitude] = impl::ReadLatLon(text);
+    return {Radians(latitude), Radians(longitude)};
+}
+
+std::wstring LatLon_t::LatToAscii(double radians) const {
+    const wchar_t* const mark = HasLetters()  ? (radians > 0 ? L"N" : L"S")
+                                : radians < 0 ? L"-"
+                                              : L"";
+    return mark + Angle(std::abs(radians) * gcDegreesPerRadian);
+}
+
+std::wstring LatLon_t::LonToAscii(double radians) const {
+    const wchar_t* const mark = HasLetters()  ? (radians > 0 ? L"E" : L"W")
+                                : radians < 0 ? L"-"
+                                              : L"";
+    return mark + Angle(std::abs(radians) * gcDegreesPerRadian);
+}
+
+std::wstring LatLonDegrees_t::Angle(double degrees) const {
+    return impl::Fixed(degrees, 5) + DegreeSign();
+}
+
+// Half a unit of the last place is added before the degrees are taken, so that no text ever shows
+// 60 minutes.
+std::wstring LatLonDegMins_t::Angle(double degrees) const {
+    const double rounded = degrees + 0.0005 / 60;
+    const double whole = std::floor(rounded);
+    return impl::Fixed(whole, 0) + DegreeSign() + L" " +
+           impl::Fixed(Floored((rounded - whole) * 60, 3), 3, 6) + L"'";
+}
+
+std::wstring LatLonDMS_t::Angle(double degrees) const {
+    const double rounded = degrees + 0.05 / 3600;
+    const double whole = std::floor(rounded);
+    const double minutes = (rounded - whole) * 60;
+    const double wholeMinutes = std::floor(minutes);
+    return impl::Fixed(whole, 0) + DegreeSign() + L" " + impl::Fixed(wholeMinutes, 0, 2) + L"' " +
+           impl::Fixed(Floored((minutes - wholeMinutes) * 60, 1), 1, 4) + L"\"";
+}
+
+double LatLon_t::GridLineDegrees(const Semidiff_t& distance) const {
+    const double degrees = distance.Semicircles() / gcSemicirclesPerDegree;
+    double spacing = GridLineUnit();
+    if (degrees >= spacing) {
+        return spacing * std::floor(degrees / spacing);
+    }
+    while (spacing > degrees) {
+        spacing = degrees > 0 ? spacing / 2 : 0;
+    }
+    return spacing;
+}
+
+GridLines_t LatLon_t::GridLines(const Box_t& box, const Semidiff_t& spacing,
+                                const Datum_t& datum) const {
+    const double step = GridLineDegrees(spacing) * gcSemicirclesPerDegree;
+    GridLines_t lines;
+    if (box.empty() || step == 0) {
+        return lines;
+    }
+    const auto forEachLine = [&](std::int64_t from, std::int64_t to, auto add) {
+        for (double i = std::ceil(from / step); i * step < to; ++i) {
+            add(static_cast<Semicircle_t>(i * step));
+        }
+    };
+    const auto onWGS84 = [&](Semicircle_t latitude, Semicircle_t longitude) {
+        FloatPosition_t place = InRadians({latitude, longitude});
+        glo::Optional_t<double> noAltitude;
+        datum.ConvertToWGS84(place, noAltitude);
+        return place.RadToSemi();
+    };
+    const auto addMeridian = [&](Semicircle_t longitude) {
+        const Position_t ends[] = {onWGS84(box.North(), longitude),
+                                   onWGS84(box.South(), longitude)};
+        lines.emplace_back(Polyline_t(std::begin(ends), std::end(ends)),
+                           PosToLonDesc(ends[0], datum));
+    };
+    const auto addParallel = [&](Semicircle_t latitude) {
+        const Position_t ends[] = {onWGS84(latitude, box.West()), onWGS84(latitude, box.East())};
+        lines.emplace_back(Polyline_t(std::begin(ends), std::end(ends)),
+                           PosToLatDesc(ends[0], datum));
+    };
+    const std::int64_t pastEast = std::int64_t{box.East()} + 1;
+    if (box.East() < box.West()) {
+        forEachLine(gcMinLon, pastEast, addMeridian);
+        forEachLine(box.West(), gcMaxLon, addMeridian);
+    } else {
+        forEachLine(box.West(), pastEast, addMeridian);
+    }
+    forEachLine(box.South(), box.North(), addParallel);
+    return lines;
+}
+
+const LatLonDegrees_t& LatLonDegrees() {
+    static const auto& grid = *new LatLonDegrees_t;
+    return grid;
+}
+
+const LatLonDegMins_t& LatLonDegMins() {
+    static const auto& grid = *new LatLonDegMins_t;
+    return grid;
+}
+
+const LatLonDMS_t& LatLonDMS() {
+    static const auto& grid = *new LatLonDMS_t;
+    return grid;
+}
+
+}  // namespace geo
