@@ -27,6 +27,7 @@ constexpr std::span<const Verb_t> (*cSources[])() = {
     BinaryVerbs,
     FileVerbs,
     GeoVerbs,
+    GridVerbs,
     ProgramVerbs,
     ProtocolVerbs,
     QtVerbs,

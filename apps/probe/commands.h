@@ -33,6 +33,7 @@ struct Verb_t {
 std::span<const Verb_t> BinaryVerbs();
 std::span<const Verb_t> FileVerbs();
 std::span<const Verb_t> GeoVerbs();
+std::span<const Verb_t> GridVerbs();
 std::span<const Verb_t> ProgramVerbs();
 std::span<const Verb_t> ProtocolVerbs();
 std::span<const Verb_t> QtVerbs();
