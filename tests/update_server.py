@@ -23,8 +23,13 @@ def element(parent, name, text=None):
     return child
 
 
+def fields(text):
+    """Those of an address or of a posted form."""
+    return dict(urllib.parse.parse_qsl(text, keep_blank_values=True))
+
+
 def form(body):
-    return dict(urllib.parse.parse_qsl(body.decode("utf-8", "replace")))
+    return fields(body.decode("utf-8", "replace"))
 
 
 class Offers:
@@ -107,7 +112,7 @@ class Handler(http.server.BaseHTTPRequestHandler):
         body = self.rfile.read(int(self.headers.get("Content-Length", 0)))
         self.server.record(self, body)
         offers = Offers(self.server.folder)
-        trouble = offers.trouble(address.path) | dict(urllib.parse.parse_qsl(address.query))
+        trouble = offers.trouble(address.path) | fields(address.query)
         time.sleep(float(trouble.get("delay", 0)))
         if "redirect" in trouble:
             self.send(int(trouble.get("status", 302)), b"moved", trouble)

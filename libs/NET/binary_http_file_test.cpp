@@ -34,7 +34,7 @@ protected:
         if (before != "-") {
             std::ofstream(mPath) << before;
         }
-        BinaryHttpFile_t file(mConnection, url, 300, 300);
+        BinaryHttpFile_t file(mConnection, url, 0, mSendReceiveTimeout);
         file.SendRequest(mCancelled, offset);
         file.ReadFile(plat::ReadableWide(mPath), &mProgress, mCancelled);
         mStatus = 0;
@@ -49,6 +49,7 @@ protected:
     UpdateServer_t mServer;
     HttpConnection_t mConnection{L"localhost", mServer.Port()};
     const std::string mPath = std::string(std::getenv("HOME")) + "/download";
+    win::Duration_t mSendReceiveTimeout = 0;
     Progress_t mProgress;
     thr::CancelRequestedFunctor_t mCancelled;
     unsigned int mStatus = 0;
@@ -91,7 +92,7 @@ TEST_F(BinaryHttpFile, TellsHowFarItIs) {
         mutable std::uint32_t total = 0;
     } watcher;
     mServer.AddFile("big", std::string(100'000, 'x'));
-    BinaryHttpFile_t file(mConnection, L"files/big", 300, 300);
+    BinaryHttpFile_t file(mConnection, L"files/big", 0, 0);
     file.SendRequest(mCancelled);
     file.ReadFile(plat::ReadableWide(mPath), &watcher, mCancelled);
     EXPECT_EQ(100'000u, watcher.total);
@@ -103,11 +104,12 @@ TEST_F(BinaryHttpFile, KeepsThePartThatArrived) {
     EXPECT_EQ("0123", Download(L"files/a?cut=4"));
     EXPECT_EQ(200u, mStatus);
 
+    mSendReceiveTimeout = 300;
     EXPECT_THROW(Download(L"files/a?stall=4"), ConnectionTimeout_t);
     EXPECT_EQ("0123", Content());
     EXPECT_EQ(Phase_t::Finished, mProgress.Phase());
 
-    BinaryHttpFile_t file(mConnection, L"files/a", 300, 300);
+    BinaryHttpFile_t file(mConnection, L"files/a", 0, 0);
     file.SendRequest(mCancelled);
     mCancelled.Set();
     EXPECT_THROW(file.ReadFile(plat::ReadableWide(mPath), nullptr, mCancelled), glo::Terminate_t);
@@ -115,7 +117,7 @@ TEST_F(BinaryHttpFile, KeepsThePartThatArrived) {
 
 TEST_F(BinaryHttpFile, TellsWhenTheDiskDoesNotTakeTheFile) {
     for (const wchar_t* path : {L"/dev/full", L"/no/such/folder/file"}) {
-        BinaryHttpFile_t file(mConnection, L"files/a", 300, 300);
+        BinaryHttpFile_t file(mConnection, L"files/a", 0, 0);
         file.SendRequest(mCancelled);
         EXPECT_THROW(file.ReadFile(path, nullptr, mCancelled), HttpReadFailure_t);
     }
@@ -125,7 +127,7 @@ TEST_F(BinaryHttpFile, BringsAnswersAsBytes) {
     Bytes_t answer;
     Headers_t headers;
     std::ofstream(mPath) << "from a file";
-    BinaryHttpFile_t posted(mConnection, 300, 300);
+    BinaryHttpFile_t posted(mConnection, 0, 0);
     posted.AddAuthentication(L"user", L"password");
     posted.SendDataRequest(L"/a?answer=yes", HttpCommand_t::Put, plat::ReadableWide(mPath),
                            L"text/x", {{L"X-More", L"1"}}, answer, headers, mCancelled);
@@ -135,7 +137,7 @@ TEST_F(BinaryHttpFile, BringsAnswersAsBytes) {
                 testing::AllOf(HasSubstr("PUT"), HasSubstr("\"body\": \"from a file\""),
                                HasSubstr("\"Authorization\": \"Basic dXNlcjpwYXNzd29yZA==\"")));
 
-    BinaryHttpFile_t(mConnection, 300, 300).SendDataRequest(L"files/b", answer, mCancelled);
+    BinaryHttpFile_t(mConnection, 0, 0).SendDataRequest(L"files/b", answer, mCancelled);
     EXPECT_EQ(Bytes_t(), answer);
 }
 

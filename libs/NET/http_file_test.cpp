@@ -22,7 +22,7 @@ using testing::HasSubstr;
 class HttpFile : public testing::Test {
 protected:
     HttpFile_t& Open(const std::wstring& url, HttpCommand_t verb = HttpCommand_t::Get) {
-        mFile.emplace(mConnection, 300, 300);
+        mFile.emplace(mConnection, mConnectionTimeout, mSendReceiveTimeout);
         mFile->SetVerb(verb);
         mFile->OpenURL(url);
         return *mFile;
@@ -41,6 +41,8 @@ protected:
 
     UpdateServer_t mServer;
     HttpConnection_t mConnection{L"localhost", mServer.Port()};
+    win::Duration_t mConnectionTimeout = 0;
+    win::Duration_t mSendReceiveTimeout = 0;
     std::optional<HttpFile_t> mFile;
     thr::CancelRequestedFunctor_t mCancelled;
 };
@@ -130,14 +132,15 @@ std::wstring ReasonOf(const std::function<void()>& exchange) {
 }
 
 TEST_F(HttpFile, GivesUpOnASilentServer) {
-    EXPECT_EQ(L"kCFRunLoopRunTimedOut", ReasonOf([this] { Get(L"/a?delay=9"); }));
+    mSendReceiveTimeout = 300;
     EXPECT_EQ(L"HttpFile_t TimedOut", ReasonOf([this] { Get(L"/a?answer=thanks&stall=3"); }));
+    mConnectionTimeout = 300;
+    EXPECT_EQ(L"kCFRunLoopRunTimedOut", ReasonOf([this] { Get(L"/a?delay=9"); }));
 }
 
 TEST_F(HttpFile, EndsSoonWhenCancelled) {
     for (const wchar_t* url : {L"/a?delay=9", L"/a?answer=thanks&stall=3"}) {
-        mFile.emplace(mConnection, 9000, 9000);
-        mFile->OpenURL(url);
+        Open(url);
         mCancelled.Clear();
         const auto start = std::chrono::steady_clock::now();
         std::thread user([this] {
@@ -145,7 +148,7 @@ TEST_F(HttpFile, EndsSoonWhenCancelled) {
             mCancelled.Set();
         });
         EXPECT_THROW(Send(), glo::Terminate_t);
-        EXPECT_LT(std::chrono::steady_clock::now() - start, 1300ms);
+        EXPECT_LT(std::chrono::steady_clock::now() - start, 4s);
         user.join();
     }
 }

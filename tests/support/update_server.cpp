@@ -11,7 +11,7 @@ UpdateServer_t::UpdateServer_t(const std::string& host)
     : mFolder(std::string(getenv("HOME")) + "/update-server") {
     std::filesystem::remove_all(mFolder);  // left by the test before
     std::filesystem::create_directories(mFolder + "/files");
-    const std::string command = "exec python3 '" UPDATE_SERVER "' '" + mFolder + "'" +
+    const std::string command = "exec python3 -S '" UPDATE_SERVER "' '" + mFolder + "'" +
                                 (host.empty() ? "" : " --https " + host);
     mOutput = popen(command.c_str(), "r");
     int securePort = 0;
