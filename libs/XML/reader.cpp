@@ -223,6 +223,9 @@ void ReaderImpl_t::ValidateWith(const SchemaList_t& schemas) {
         CallParser([&] {
             mParser->loadGrammar(&input.InputSource(), xercesc::Grammar::SchemaGrammarType, true);
         });
+        if (mErrors.ErrorSeen()) {
+            throw ParseException_t(__FILE__, __LINE__, schema.file + (L": " + mErrors.Record()));
+        }
         if (name.empty()) {
             Set(XMLUni::fgXercesSchemaExternalNoNameSpaceSchemaLocation, u"");
         }

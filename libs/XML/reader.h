@@ -45,7 +45,8 @@ struct Classes_t {
 // gives its own (`updunit3::Namespaces`).
 using Namespaces_t = std::map<XercesString_t, Classes_t>;
 
-// For readers that need the schemas loaded in a given order. One entry a namespace.
+// For readers that need the schemas loaded in a given order, such as an imported one before those
+// that import it. One entry a namespace.
 using SchemaList_t = std::vector<std::pair<XercesString_t, Schema_t>>;
 
 // An XML text with the namespaces that it may use. With any, the document must be valid by their
