@@ -57,6 +57,7 @@ include(GoogleTest)
 # ends in ".in", which it loses, @NAME@ stands for that build option. Called once, last.
 function(suite_resources)
     get_property(folders GLOBAL PROPERTY suite_resource_folders)
+    list(REMOVE_DUPLICATES folders)  # a program and its library may share one
     set(gathered "${CMAKE_RUNTIME_OUTPUT_DIRECTORY}/resources")
     file(REMOVE_RECURSE "${gathered}")
     foreach(folder IN LISTS folders)

@@ -1,14 +1,35 @@
+#include <algorithm>
 #include <cstdio>
+#include <string>
+#include <vector>
 
 #include "base/metadata.h"
 #include "base/shutdown.h"
+#include "firmwalder/command_line.h"
 #include "plat/crash.h"
 #include "plat/utf8.h"
 
-int main() {
-    const auto& application = base::system::AppMetaData();
-    plat::crash::Install(plat::ReadableUtf8(application.productName));
-    std::printf("%s %s\n", plat::ReadableUtf8(application.productName).c_str(),
-                plat::ReadableUtf8(application.FormattedVersion()).c_str());
+namespace {
+
+// Desktops pass an argument of their own.
+bool IsStartedByDesktop(const std::vector<std::wstring>& words) {
+    return words.size() < 2 || std::ranges::any_of(words, [](const std::wstring& word) {
+               return word.find(L"-psn") != word.npos;
+           });
+}
+
+}  // namespace
+
+int main(int argc, char** argv) {
+    plat::crash::Install(plat::ReadableUtf8(base::system::AppMetaData().productName));
+    std::vector<std::wstring> words;
+    std::transform(argv, argv + argc, std::back_inserter(words), plat::ReadableWide);
+    app::CommandLineProcessing commandLine;
+    if (!IsStartedByDesktop(words)) {
+        commandLine.handleArguments(words);
+    }
+    if (commandLine.checkIfUINeeded()) {
+        std::puts("Firmwalder has no window yet. \"Firmwalder /h\" tells what it can do without.");
+    }
     base::system::ShutDown();
 }

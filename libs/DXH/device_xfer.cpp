@@ -20,6 +20,7 @@ namespace dxh {
 
 namespace {
 
+constexpr wchar_t cUnfinished[] = L"_tmp";  // behind the name of a file that is being sent
 constexpr std::uint32_t cBlockSize = 1 << 20;
 constexpr unsigned int cCachedPages = 12;
 constexpr unsigned int cMaximumDepth = 50;
@@ -69,7 +70,7 @@ std::wstring StoredName(const std::wstring& folder, const std::wstring& name) {
 class GrowingFile_t {
 public:
     explicit GrowingFile_t(const std::wstring& target)
-        : mPath(target + L"_tmp"), mFile(mPath, fil::File_t::OpenForWrite) {}
+        : mPath(target + cUnfinished), mFile(mPath, fil::File_t::OpenForWrite) {}
     ~GrowingFile_t() {
         if (!mIsInPlace) {
             plat::fs::Remove(Narrow(mPath));
@@ -84,6 +85,7 @@ public:
             throw CommunicationsError_t(__FILE__, __LINE__, plat::ReadableWide(error.message()));
         }
         mIsInPlace = !plat::fs::Replace(Narrow(mPath), Narrow(target));
+        plat::fs::Sync(Narrow(base::file::PathComponents_t(target).directory));
         return mIsInPlace;
     }
 
@@ -313,6 +315,10 @@ void DeviceXfer_t::SendFile(fil::FileIntf_t& source, const std::wstring& path,
     } catch (const base::file::Exception_t& error) {
         throw CommunicationsError_t(__FILE__, __LINE__, error.Reason());
     }
+}
+
+void DeviceXfer_t::RemoveUnfinished(const std::wstring& path) const {
+    RemoveFile(HostPath(path) + cUnfinished);
 }
 
 glo::AutoPtr<fil::FileIntf_t> DeviceXfer_t::OpenReadOnlyFile(const std::wstring& path) const {

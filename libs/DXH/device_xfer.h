@@ -83,6 +83,9 @@ public:
                           TransferProgress_t& progress,
                           thr::CancelRequested_t& cancelRequested) const = 0;
 
+    // What an earlier `SendFile` left when the device was unplugged meanwhile.
+    virtual void RemoveUnfinished(const std::wstring& path) const = 0;
+
     // For small reads here and there. Empty when there is no such file.
     virtual glo::AutoPtr<fil::FileIntf_t> OpenReadOnlyFile(const std::wstring& path) const = 0;
     // A file that holds a disk image. Throws until a device type supports it.
@@ -128,6 +131,7 @@ public:
                              thr::CancelRequested_t&) const override {}
     void SendFile(fil::FileIntf_t& source, const std::wstring& path, TransferProgress_t& progress,
                   thr::CancelRequested_t& cancelRequested) const override;
+    void RemoveUnfinished(const std::wstring& path) const override;
     glo::AutoPtr<fil::FileIntf_t> OpenReadOnlyFile(const std::wstring& path) const override;
 
 private:

@@ -17,6 +17,19 @@ namespace plat {
 std::error_code RunProgram(const std::vector<std::string>& command, int& status,
                            std::optional<std::chrono::milliseconds> limit = std::nullopt);
 
+// A program that runs beside this one until it is stopped, and prints to our output.
+class BackgroundProgram {
+public:
+    // One that can't be started is not there; nothing tells.
+    explicit BackgroundProgram(const std::vector<std::string>& command);
+    ~BackgroundProgram();  // ends it, and the programs that it has started
+    BackgroundProgram(const BackgroundProgram&) = delete;
+    BackgroundProgram& operator=(const BackgroundProgram&) = delete;
+
+private:
+    int mProcess = 0;
+};
+
 // The number of this process. No other has it at the same time.
 int ProcessId();
 

@@ -1,6 +1,7 @@
 #include "plat/process.h"
 
 #include <fcntl.h>
+#include <signal.h>
 #include <spawn.h>
 #include <sys/wait.h>
 #include <unistd.h>
@@ -13,10 +14,11 @@ namespace {
 
 class FileActions {
 public:
-    FileActions() {
+    // What the program prints goes to one of our outputs.
+    explicit FileActions(int output) {
         posix_spawn_file_actions_init(&mActions);
         posix_spawn_file_actions_addopen(&mActions, STDIN_FILENO, "/dev/null", O_RDONLY, 0);
-        posix_spawn_file_actions_adddup2(&mActions, STDERR_FILENO, STDOUT_FILENO);
+        posix_spawn_file_actions_adddup2(&mActions, output, STDOUT_FILENO);
     }
     ~FileActions() { posix_spawn_file_actions_destroy(&mActions); }
     FileActions(const FileActions&) = delete;
@@ -27,6 +29,15 @@ public:
 private:
     posix_spawn_file_actions_t mActions;
 };
+
+std::vector<char*> ArgumentsOf(const std::vector<std::string>& command) {
+    std::vector<char*> arguments;
+    for (const std::string& argument : command) {
+        arguments.push_back(const_cast<char*>(argument.c_str()));
+    }
+    arguments.push_back(nullptr);
+    return arguments;
+}
 
 int ExitStatus(int waited) {
     return WIFSIGNALED(waited) ? 128 + WTERMSIG(waited) : WEXITSTATUS(waited);
@@ -56,12 +67,8 @@ int WaitForEnd(pid_t program, std::chrono::milliseconds limit) {
 
 std::error_code RunProgram(const std::vector<std::string>& command, int& status,
                            std::optional<std::chrono::milliseconds> limit) {
-    std::vector<char*> arguments;
-    for (const std::string& argument : command) {
-        arguments.push_back(const_cast<char*>(argument.c_str()));
-    }
-    arguments.push_back(nullptr);
-    const FileActions files;
+    const std::vector<char*> arguments = ArgumentsOf(command);
+    const FileActions files(STDERR_FILENO);
     pid_t program = 0;
     if (const int error =
             posix_spawnp(&program, arguments[0], files.Get(), nullptr, arguments.data(), environ)) {
@@ -69,6 +76,27 @@ std::error_code RunProgram(const std::vector<std::string>& command, int& status,
     }
     status = limit ? WaitForEnd(program, *limit) : WaitForEnd(program);
     return {};
+}
+
+// In a session of its own, so that the whole group can be ended and Ctrl-C stays with us.
+BackgroundProgram::BackgroundProgram(const std::vector<std::string>& command) {
+    const std::vector<char*> arguments = ArgumentsOf(command);
+    const FileActions files(STDOUT_FILENO);
+    posix_spawnattr_t attributes;
+    posix_spawnattr_init(&attributes);
+    posix_spawnattr_setflags(&attributes, POSIX_SPAWN_SETSID);
+    if (posix_spawnp(&mProcess, arguments[0], files.Get(), &attributes, arguments.data(),
+                     environ)) {
+        mProcess = 0;
+    }
+    posix_spawnattr_destroy(&attributes);
+}
+
+BackgroundProgram::~BackgroundProgram() {
+    if (mProcess != 0) {
+        kill(-mProcess, SIGTERM);
+        WaitForEnd(mProcess);
+    }
 }
 
 int ProcessId() {

@@ -1,0 +1,34 @@
+#pragma once
+
+#include <memory>
+#include <string>
+#include <vector>
+
+#include "firmwalder/arguments.h"
+#include "firmwalder/device.h"
+
+namespace app {
+
+// The program without a window: finds a device, installs a file on it, and tells on the console
+// what became of it. Nothing here is an error for the caller.
+class CommandLineProcessing {
+public:
+    // The program's own path comes first.
+    void handleArguments(const std::vector<std::wstring>& words);
+    // Whether a window is to be opened all the same.
+    bool checkIfUINeeded() const;
+
+private:
+    void processAutorun();
+    void processFileUpload();
+    void selectDeviceToUpdate();
+    std::wstring findUpdateFileForDevice() const;
+    // `command` and `hint` are parts of what is printed when it fails.
+    void Install(const std::wstring& file, const std::wstring& command, const std::wstring& hint);
+
+    Arguments_t mArguments;
+    std::shared_ptr<BrelkoDevice> mDevice;
+    bool mIsInstalled = false;
+};
+
+}  // namespace app

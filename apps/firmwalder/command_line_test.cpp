@@ -1,0 +1,157 @@
+#include "firmwalder/command_line.h"
+
+#include <gmock/gmock.h>
+
+#include <fstream>
+
+#include "plat/maker.h"
+#include "plat/utf8.h"
+#include "support/emulated_unit.h"
+#include "support/made_up_volumes.h"
+
+namespace {
+
+using testing::EndsWith;
+using testing::HasSubstr;
+using testing::Not;
+using testing::StartsWith;
+
+std::string Record(char type, const std::string& content) {
+    const std::uint32_t size = static_cast<std::uint32_t>(content.size());
+    return std::string(reinterpret_cast<const char*>(&size), 4) + type + content;
+}
+
+std::string Region(char id, const std::string& data, std::uint32_t delay = 0) {
+    const std::uint32_t size = static_cast<std::uint32_t>(data.size());
+    return Record('R', std::string{id, 0} + std::string(reinterpret_cast<char*>(&delay), 4) +
+                           std::string(reinterpret_cast<const char*>(&size), 4) + data);
+}
+
+const std::string cHeader = std::string("KvZx\x64\0", 6) + Record('D', std::string("\x64\0", 2));
+
+class CommandLine : public testing::Test {
+protected:
+    // What the program prints.
+    static std::string Run(const std::vector<std::wstring>& words) {
+        std::vector<std::wstring> all{L"Firmwalder"};
+        all.insert(all.end(), words.begin(), words.end());
+        testing::internal::CaptureStdout();
+        app::CommandLineProcessing().handleArguments(all);
+        return testing::internal::GetCapturedStdout();
+    }
+    static std::wstring File(const std::string& name, const std::string& content) {
+        const std::string path = testing::TempDir() + name;
+        std::ofstream(path, std::ios::binary) << content;
+        return plat::ReadableWide(path);
+    }
+    static std::string Content(const std::string& path) {
+        std::ifstream file(path, std::ios::binary);
+        return file ? std::string(std::istreambuf_iterator<char>(file), {}) : "(missing)";
+    }
+    // A device whose description file has this about updates.
+    std::string MountDevice(const std::string& updates) {
+        const std::string root = mVolumes.Mount("MODELX", "usb1/1-2/1-2:1.0");
+        std::filesystem::create_directories(root + "/Brelko");
+        std::ofstream(root + "/Brelko/BrelkoDevice.xml")
+            << "<Device xmlns='http://" << plat::maker::gcSchemaHost
+            << "/xmlschemas/BrelkoDevice/v2'><Model><PartNumber>006-B0412-00</PartNumber>"
+               "<SoftwareVersion>420</SoftwareVersion><Description>Model X</Description></Model>"
+               "<Id>77</Id><MassStorageMode>"
+            << updates << "</MassStorageMode></Device>";
+        return root;
+    }
+    static std::string UpdatePlace(const std::string& place) {
+        return "<UpdateFile><PartNumber>006-B0412-00</PartNumber><Version><Major>4</Major>"
+               "<Minor>20</Minor></Version>" +
+               place + "</UpdateFile>";
+    }
+
+    MadeUpVolumes_t mVolumes;
+};
+
+TEST_F(CommandLine, TellsWhenThereIsNoDevice) {
+    EXPECT_EQ("\nNo matching device found.\n/autorun failed.\n\n", Run({L"/autorun"}));
+    EXPECT_EQ(
+        "\nNo matching device found.\n\nNo Brelko-mode device selected. /upload_file failed.\n",
+        Run({L"/upload_file", L"rgn=1", L"path=" + File("a.img", "map")}));
+}
+
+TEST_F(CommandLine, CopiesThePayloadOntoAVolume) {
+    const std::string root = MountDevice(UpdatePlace(""));
+    const std::wstring update =
+        File("new.RGN", cHeader + Region(12, "boot") + Record('X', "skipped") + Region(14, "new"));
+    const std::string output = Run({L"/autorun", L"MassStorage", update});
+    EXPECT_THAT(output, StartsWith("Device to update: Model X (Unit ID 77)\n"
+                                   "Unit ID of the device: 77\n"));
+    EXPECT_THAT(output, EndsWith("[100%] Complete.\n\nPlease eject, disconnect and restart the "
+                                 "device to apply the update.\n\n"));
+    EXPECT_EQ("new", Content(root + "/Brelko/Update.RGN"));
+}
+
+TEST_F(CommandLine, LeavesTheOldUpdateWhenTheNewOneIsNoGood) {
+    const std::string root = MountDevice(UpdatePlace(""));
+    const std::string place = root + "/Brelko/Update.RGN";
+    std::ofstream(place) << "old";
+    const struct {
+        const char* what;
+        std::string file;
+        const char* answer;
+    } cases[] = {
+        {"no update file", "MZ", "/autorun failed. The update file is corrupted.\n\n"},
+        {"cut short", cHeader + Region(14, "new").substr(0, 17),
+         "/autorun failed. Please make sure you are sending correct update file to the "
+         "device.\n\n"},
+        {"nothing for a volume", cHeader + Region(12, "boot"), "to the device.\n\n"},
+    };
+    for (const auto& c : cases) {
+        SCOPED_TRACE(c.what);
+        EXPECT_THAT(Run({L"/autorun", File("bad.rgn", c.file)}), EndsWith(c.answer));
+        EXPECT_EQ("old", Content(place));
+    }
+}
+
+TEST_F(CommandLine, WritesNowhereElseThanTheDeviceMay) {
+    const std::string root = MountDevice(UpdatePlace("<Path>../../..</Path>"));
+    EXPECT_THAT(Run({L"/autorun", File("new.bin", "new")}), HasSubstr("/autorun failed."));
+    EXPECT_FALSE(std::filesystem::exists(root + "/Update.RGN"));
+}
+
+TEST_F(CommandLine, HealsAVolumeWithADamagedDescription) {
+    const std::string root = mVolumes.Mount("BROKEN", "usb1/1-2/1-2:1.0");
+    std::filesystem::create_directories(root + "/Brelko");
+    std::filesystem::create_directories(root + "/.System");
+    std::ofstream(root + "/Brelko/BrelkoDevice.xml")
+        << "<Device><Model><PartNumber>006-B0412-00</PartNumber></Model>";
+    const std::string output = Run({L"/autorun", File("new.bin", "as it is")});
+    EXPECT_THAT(output, Not(HasSubstr("Unit ID")));
+    EXPECT_EQ("as it is", Content(root + "/.System/QUPDATE.QCD"));
+}
+
+TEST_F(CommandLine, SendsTheRegionsToAUnit) {
+    // Gone after the first region for as long as a restart takes.
+    EmulatedUnit_t unit("on 20.45 times 1\n wait 200\n vanish\n wait 1500\n return");
+    unit.Run([&] {
+        const std::wstring update = File("unit.rgn", cHeader + Region(0, "volume", 300) +
+                                                         Region(14, "first") + Region(5, "2nd"));
+        EXPECT_THAT(Run({L"/autorun", L"usb", update}), EndsWith("[100%] Complete.\n\n"));
+        const std::string transcript = unit.Transcript();
+        const auto first = transcript.find("> 20.75 0e00");
+        const auto second = transcript.find("> 20.75 0500");
+        EXPECT_LT(first, second);
+        EXPECT_NE(transcript.npos, second);
+        EXPECT_THAT(transcript, Not(HasSubstr("> 20.75 0000")));
+    });
+}
+
+TEST_F(CommandLine, UploadsAMapToItsRegion) {
+    EmulatedUnit_t unit;
+    unit.Run([&] {
+        const std::wstring map = L"path=" + File("map.IMG", "map");
+        EXPECT_THAT(Run({L"/upload_file", L"rgn=3x", map}), HasSubstr("/upload_file failed."));
+        EXPECT_THAT(unit.Transcript(), Not(HasSubstr("> 20.75")));
+        EXPECT_THAT(Run({L"/upload_file", L"rgn=3", map}), EndsWith("[100%] Complete.\n\n"));
+        EXPECT_THAT(unit.Transcript(), HasSubstr("> 20.75 0300"));
+    });
+}
+
+}  // namespace

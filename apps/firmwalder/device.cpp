@@ -1,0 +1,192 @@
+#include "firmwalder/device.h"
+
+#include <algorithm>
+#include <cstdio>
+
+#include "DXH/invalid_xml_device.h"
+#include "DXH/mass_storage.h"
+#include "DXH/usb_gps.h"
+#include "UPD/exception.h"
+#include "UPD/server_session.h"
+#include "UPD/unit_query.h"
+#include "USG/usage_facade.h"
+#include "XML/values.h"
+#include "base/except.h"
+#include "firmwalder/exception_logger.h"
+#include "firmwalder/mass_storage_device.h"
+#include "firmwalder/usb_device.h"
+
+namespace app {
+
+namespace {
+
+constexpr unsigned int cRestartAttempts = 5;
+constexpr unsigned int cRestartPause = 6000;  // milliseconds
+
+constexpr std::uint16_t Major(std::uint16_t version) {
+    return version / 100;
+}
+constexpr std::uint16_t Minor(std::uint16_t version) {
+    return version % 100;
+}
+
+upd::UnitRegion_t RegionOf(std::uint8_t id, std::uint16_t version) {
+    return {id, Major(version), Minor(version)};
+}
+
+void NoteOutcome(const BrelkoUpdate& update) {
+    TSAppUsageDBManager::sharedInstance().createUsageHistory(
+        update.isSuccessfullyUpdated() ? L"fw_additional_update_success"
+                                       : L"fw_additional_update_failure",
+        L"AU:" + update.name() + L"|" + update.partNumber() + L"|" + update.version());
+}
+
+bool CanBeAskedAbout(const std::wstring& partNumber) {
+    try {
+        const updunit3::PartNumber_t checked(partNumber);
+        return true;
+    } catch (const base::except::OutOfRange_t&) {
+        return false;
+    }
+}
+
+}  // namespace
+
+std::shared_ptr<BrelkoDevice> BrelkoDevice::initWithDevice(
+    const glo::SmartPtr_t<dxh::Device_t>& device) {
+    if (auto* unit = dynamic_cast<dxh::UsbGps_t*>(device.Get())) {
+        return std::make_shared<BrelkoUsbDevice>(unit);
+    }
+    if (auto* volume = dynamic_cast<dxh::BrelkoMassStorage_t*>(device.Get())) {
+        return std::make_shared<BrelkoMassStorageDevice>(volume);
+    }
+    if (auto* volume = dynamic_cast<dxh::InvalidMassStorage_t*>(device.Get())) {
+        return std::make_shared<BrelkoInvalidMassStorageDevice>(volume);
+    }
+    return nullptr;
+}
+
+void BrelkoDevice::Identify(const std::wstring& alias, const std::wstring& productName,
+                            const std::wstring& partNumber, std::uint16_t version,
+                            bool hasInventory) {
+    upd::UnitProduct_t product(alias, productName, partNumber, L"USB");
+    product.AddRegion(RegionOf(upd::gcSystemRegion, version));
+    mProductList = {product};
+    mSystemPartNumber = partNumber;
+    mCurrentVersion = version;
+    mSupportsMultipleRegions = hasInventory;
+}
+
+std::wstring BrelkoDevice::currentVersion() const {
+    wchar_t text[16];
+    std::swprintf(text, std::size(text), L"%d.%02d", Major(mCurrentVersion),
+                  Minor(mCurrentVersion));
+    return text;
+}
+
+bool BrelkoDevice::waitForAvailability() const {
+    for (unsigned int attempt = 0; attempt < cRestartAttempts; ++attempt) {
+        if (isDeviceAvailable()) {
+            return true;
+        }
+        thr::Delay(cRestartPause, thr::CancelRequestedFunctor_t());
+    }
+    return false;
+}
+
+void BrelkoDevice::loadSystemSoftwareUpdates(upd::ServerSession_t& session) {
+    Logged("BrelkoDevice::loadSystemSoftwareUpdates", [&] {
+        const auto offers = upd::GetFirmwareUpdates(session, mProductList);
+        mSystemUpdate.reset();
+        const auto offer = std::ranges::find_if(offers, [&](const upd::UnitFirmwareUpdate_t& o) {
+            return !o.regionUpdates.empty() &&
+                   o.regionUpdates.front().region.Id() == upd::gcSystemRegion &&
+                   o.partNumber == mSystemPartNumber;
+        });
+        if (offer == offers.end()) {
+            throw upd::UpdateAvailabilityUnknownException_t(__FILE__, __LINE__);
+        }
+        mSystemUpdate = std::make_shared<BrelkoSystemUpdate>(*offer);
+        const auto offered = offer->regionUpdates.front().region.Version();
+        const std::pair installed(Major(mCurrentVersion), Minor(mCurrentVersion));
+        mSystemUpdateState = offered > installed    ? UpdateState_t::Newer
+                             : offered == installed ? UpdateState_t::Same
+                                                    : UpdateState_t::Older;
+    });
+}
+
+bool BrelkoDevice::loadAdditionalSoftwareUpdates(upd::ServerSession_t& session) {
+    return Logged("BrelkoDevice::loadAdditionalSoftwareUpdates", [&] {
+        if (!mSupportsMultipleRegions) {
+            return !mAdditionalUpdates.empty();
+        }
+        return FindAdditionalUpdates(session, mProductList);
+    });
+}
+
+bool BrelkoDevice::FindAdditionalUpdates(upd::ServerSession_t& session,
+                                         std::vector<upd::UnitProduct_t> otherProducts) {
+    mAdditionalUpdates.clear();
+    ioa::ProductInventory_t inventory = Inventory();
+    inventory.TrimInventoryList();
+    std::vector<upd::UnitProduct_t> products;
+    for (const ioa::RegionInfo_t& region : inventory.regions) {
+        // One part number that the server can't be asked about would spoil the whole question.
+        if (region.partNumber != mSystemPartNumber && CanBeAskedAbout(region.partNumber)) {
+            products.emplace_back(region.description, region.description, region.partNumber,
+                                  mProductList.front().TransferType());
+            products.back().AddRegion(RegionOf(region.region, region.version));
+        }
+    }
+    products.insert(products.end(), otherProducts.begin(), otherProducts.end());
+    if (products.empty()) {
+        return false;
+    }
+    for (const upd::UnitFirmwareUpdate_t& offer : upd::GetFirmwareUpdates(session, products)) {
+        const auto region =
+            std::ranges::find(inventory.regions, offer.partNumber, &ioa::RegionInfo_t::partNumber);
+        if (region != inventory.regions.end() && isCandidate(*region, offer)) {
+            mAdditionalUpdates.push_back(std::make_shared<BrelkoUpdate>(offer));
+        }
+    }
+    return !mAdditionalUpdates.empty();
+}
+
+bool BrelkoDevice::isCandidate(const ioa::RegionInfo_t& region,
+                               const upd::UnitFirmwareUpdate_t& update) const {
+    if (update.partNumber == mSystemPartNumber || update.regionUpdates.empty()) {
+        return false;
+    }
+    const std::pair installed(Major(region.version), Minor(region.version));
+    return region.partNumber != region.secondPartNumber ||
+           update.regionUpdates.front().region.Version() > installed;
+}
+
+void BrelkoDevice::downloadAndInstallAdditionalSoftware(BrelkoProgressController& progress,
+                                                        thr::CancelRequested_t& cancelRequested) {
+    if (mAdditionalUpdates.empty()) {
+        throw base::except::Assert_t(__FILE__, __LINE__);
+    }
+    Logged("BrelkoDevice::downloadAndInstallAdditionalSoftware", [&] {
+        for (std::size_t i = 0; i < mAdditionalUpdates.size() && !cancelRequested(); ++i) {
+            BrelkoUpdate& update = *mAdditionalUpdates[i];
+            if (!update.isSelected()) {
+                continue;
+            }
+            if (update.downloadUpdate(*progress.watchNewNetProgress(), cancelRequested) &&
+                !cancelRequested()) {
+                installUpdate(update, progress);
+            }
+            const bool takesNoMore = !update.isSuccessfullyUpdated() &&
+                                     (mRecentTransferError == kBREErrorTransferErrorDeviceFull ||
+                                      mRecentTransferError == kBREErrorDeviceNotAvailableError);
+            if (takesNoMore && i + 1 < mAdditionalUpdates.size()) {
+                mAdditionalUpdates[i + 1]->setSuccessfullyUpdated(InstallResult_t::TransferError);
+                throw glo::Exception_t(__FILE__, __LINE__, std::wstring());
+            }
+            NoteOutcome(update);
+        }
+    });
+}
+
+}  // namespace app

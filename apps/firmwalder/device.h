@@ -1,0 +1,115 @@
+#pragma once
+
+#include <functional>
+#include <memory>
+#include <string>
+#include <vector>
+
+#include "DXH/device.h"
+#include "GLO/optional.h"
+#include "IOA/product_inventory.h"
+#include "UPD/unit_product.h"
+#include "firmwalder/progress_controller.h"
+#include "firmwalder/update.h"
+
+namespace upd {
+class ServerSession_t;
+}
+
+namespace app {
+
+// Why the last transfer failed, where the user can do something about it. It stays until the caller
+// has told the user and sets kBREErrorNoTransferError.
+enum TransferError_t {
+    kBREErrorNoTransferError,
+    kBREErrorTransferErrorDeviceFull,
+    kBREErrorDeviceNotAvailableError,
+    kBREErrorTransferErrorCorruptFile,
+};
+
+// How the offered system software compares with that of the device.
+enum class UpdateState_t : int { Unknown = 0, Newer = 1, Same = 2, Older = 3 };
+
+// A device as the user sees it: who it is, what is offered for it, and how that gets onto it.
+//
+// It shares its library device, so that a new search can't pull that away from a running operation.
+// Operations take long and belong on a worker thread, one at a time. They throw glo::Exception_t
+// and its kin when they fail; what can be cancelled takes the cancel test of its caller.
+class BrelkoDevice {
+public:
+    // Of the right kind; null for a device that can't be updated.
+    static std::shared_ptr<BrelkoDevice> initWithDevice(
+        const glo::SmartPtr_t<dxh::Device_t>& device);
+    virtual ~BrelkoDevice() = default;
+
+    virtual std::uint32_t unitId() const { return mUnitId; }  // 0 for a damaged description
+    virtual std::wstring displayName() const = 0;             // with the place of a volume
+    virtual std::wstring deviceName() const = 0;
+    virtual std::wstring modelDescription() const { return {}; }
+    virtual std::wstring partNumber() const { return {}; }
+    const std::wstring& systemPartNumber() const { return mSystemPartNumber; }
+    std::wstring currentVersion() const;  // "3.05"
+    std::uint16_t currentVersionNumber() const { return mCurrentVersion; }
+    bool supportsProductInventory() const { return mSupportsMultipleRegions; }
+
+    TransferError_t recentTransferError() const { return mRecentTransferError; }
+    void setRecentTransferError(TransferError_t error) { mRecentTransferError = error; }
+
+    // Asks the server about the system software. Throws UpdateAvailabilityUnknownException_t when
+    // it knows none.
+    void loadSystemSoftwareUpdates(upd::ServerSession_t& session);
+    const std::shared_ptr<BrelkoSystemUpdate>& systemUpdate() const { return mSystemUpdate; }
+    UpdateState_t updateState() const { return mSystemUpdateState; }
+
+    // The given file, or the downloaded system software.
+    virtual void installSystemSoftwareWithUpdateFile(const std::wstring& path,
+                                                     BrelkoProgressController& progress) = 0;
+
+    // Asks the server about everything else on the device. True when anything is offered.
+    virtual bool loadAdditionalSoftwareUpdates(upd::ServerSession_t& session);
+    using Updates_t = std::vector<std::shared_ptr<BrelkoUpdate>>;
+    const Updates_t& additionalUpdates() const { return mAdditionalUpdates; }
+
+    // Downloads and installs the selected updates, one after the other, and notes in each what
+    // became of it. A cancel ends a download; an installation is brought to its end first.
+    void downloadAndInstallAdditionalSoftware(BrelkoProgressController& progress,
+                                              thr::CancelRequested_t& cancelRequested);
+
+    virtual bool isDeviceAvailable() const = 0;
+    // Gives a device that restarts half a minute to come back.
+    bool waitForAvailability() const;
+
+protected:
+    BrelkoDevice() = default;
+
+    // What the server is asked about: the system software. The version counts in hundredths.
+    void Identify(const std::wstring& alias, const std::wstring& productName,
+                  const std::wstring& partNumber, std::uint16_t version, bool hasInventory);
+    void setUnitId(std::uint32_t unitId) { mUnitId = unitId; }
+    void setCurrentVersion(std::uint16_t version) { mCurrentVersion = version; }
+
+    virtual ioa::ProductInventory_t Inventory() const = 0;
+    // Notes the result in the update, or throws.
+    virtual void installUpdate(BrelkoUpdate& update, BrelkoProgressController& progress) = 0;
+
+    // Asks about the inventory's software, besides the given products.
+    bool FindAdditionalUpdates(upd::ServerSession_t& session,
+                               std::vector<upd::UnitProduct_t> otherProducts);
+
+    Updates_t mAdditionalUpdates;
+    std::vector<upd::UnitProduct_t> mProductList;
+
+private:
+    bool isCandidate(const ioa::RegionInfo_t& region,
+                     const upd::UnitFirmwareUpdate_t& update) const;
+
+    std::uint32_t mUnitId = 0;
+    std::uint16_t mCurrentVersion = 0;
+    std::wstring mSystemPartNumber;
+    bool mSupportsMultipleRegions = true;
+    TransferError_t mRecentTransferError = kBREErrorNoTransferError;
+    std::shared_ptr<BrelkoSystemUpdate> mSystemUpdate;
+    UpdateState_t mSystemUpdateState = UpdateState_t::Unknown;
+};
+
+}  // namespace app

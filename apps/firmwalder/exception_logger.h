@@ -1,0 +1,26 @@
+#pragma once
+
+#include "GLO/exception.h"
+
+namespace app {
+
+// Writes an error that the program has caught to the debug log, with the operation that failed.
+void LogCaught(const char* operation, const glo::Exception_t& exception);
+
+// Runs a step; what leaves it is written to the log first. Errors of other libraries leave as a
+// glo::Exception_t without a reason, so that callers know one family.
+template <typename Step>
+auto Logged(const char* operation, Step step) {
+    try {
+        return step();
+    } catch (const glo::Exception_t& exception) {
+        LogCaught(operation, exception);
+        throw;
+    } catch (const base::except::Exception_t& exception) {
+        const glo::Exception_t known(__FILE__, __LINE__, exception.Reason());
+        LogCaught(operation, known);
+        throw known;
+    }
+}
+
+}  // namespace app

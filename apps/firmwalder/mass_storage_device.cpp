@@ -1,0 +1,194 @@
+#include "firmwalder/mass_storage_device.h"
+
+#include <algorithm>
+
+#include "BIN/fstream.h"
+#include "DXH/finders.h"
+#include "DXH/rgn_file.h"
+#include "FIL/error.h"
+#include "FIL/file.h"
+#include "GLO/text.h"
+#include "IOM/volumes.h"
+#include "NET/url.h"
+#include "TUI/message_box.h"
+#include "WIN/file_operations.h"
+#include "WIN/temp_file.h"
+#include "base/path.h"
+#include "firmwalder/exception_logger.h"
+
+namespace app {
+
+namespace {
+
+constexpr wchar_t cUpdateFolder[] = L"Brelko";
+constexpr wchar_t cUpdateFile[] = L"Update.RGN";
+constexpr std::size_t cBlockSize = 1 << 20;
+
+bool IsRgnFile(const std::wstring& name) {
+    return glo::WNoCaseEqualTo_t()(base::file::PathComponents_t(name).extension, L".rgn");
+}
+
+// The file on the server, whose name tells what it is: our copy has a name of its own.
+std::wstring ServerFileName(const BrelkoUpdate& update) {
+    std::wstring host;
+    std::wstring folder;
+    std::wstring file;
+    net::CrackUrl(update.update().regionUpdates.at(0).location, host, folder, file);
+    return net::UriDecodeParam(file);
+}
+
+}  // namespace
+
+std::wstring BrelkoVolumeDevice::displayName() const {
+    return deviceName() + L" (" + VolumePrefix() + L")";
+}
+
+bool BrelkoVolumeDevice::isDeviceAvailable() const {
+    return iom::FindAllRemovableVolumes().contains(VolumePrefix()) &&
+           win::DirectoryExists(VolumePrefix());
+}
+
+void BrelkoVolumeDevice::installSystemSoftwareWithUpdateFile(const std::wstring& path,
+                                                             BrelkoProgressController& progress) {
+    Logged("BrelkoVolumeDevice::installSystemSoftware", [&] {
+        const bool isDownloaded = path.empty();
+        if (isDownloaded && (systemUpdate() == nullptr || systemUpdate()->filePath().empty())) {
+            throw glo::Exception_t(__FILE__, __LINE__, L"No system software was downloaded");
+        }
+        const win::SmartTempFile_t payload(L"tmp", 0);
+        std::wstring source = isDownloaded ? systemUpdate()->filePath() : path;
+        if (IsRgnFile(isDownloaded ? ServerFileName(*systemUpdate()) : path)) {
+            extractPayload(source, payload.Path());
+            source = payload.Path();
+        }
+        const std::wstring destination = LocationForUpdate(partNumber());
+        if (destination.empty()) {
+            throw glo::Exception_t(__FILE__, __LINE__, L"The device has no place for its update");
+        }
+        transferQCDFile(source, destination, progress);
+        if (isDownloaded) {
+            setCurrentVersion(systemUpdate()->versionNumber());
+        }
+    });
+}
+
+void BrelkoVolumeDevice::installUpdate(BrelkoUpdate& update, BrelkoProgressController& progress) {
+    update.setSuccessfullyUpdated(InstallResult_t::FileAccessError);
+    std::wstring source = update.filePath();
+    if (source.empty()) {
+        return;
+    }
+    if (!isDeviceAvailable()) {
+        update.setSuccessfullyUpdated(InstallResult_t::TransferError);
+        return;
+    }
+    const std::wstring destination = LocationForUpdate(update.partNumber());
+    if (destination.empty()) {
+        return;
+    }
+    const win::SmartTempFile_t payload(L"tmp", 0);
+    if (IsRgnFile(source)) {
+        try {
+            extractPayload(source, payload.Path());
+        } catch (const base::except::Exception_t&) {
+            return;
+        }
+        source = payload.Path();
+    }
+    transferQCDFile(source, destination, progress);
+    update.setSuccessfullyUpdated(InstallResult_t::Success);
+}
+
+// The old file stays until the new one is whole. Where there is no room for both it must go first,
+// unless the new one would not fit even then.
+void BrelkoVolumeDevice::transferQCDFile(const std::wstring& source,
+                                         const std::wstring& destination,
+                                         BrelkoProgressController& progress) {
+    if (!isDeviceAvailable()) {
+        throw glo::CommunicationsError_t(__FILE__, __LINE__, L"The device is gone");
+    }
+    fil::File_t file(source);
+    const dxh::DeviceXferIntf_t& files = Files();
+    files.RemoveUnfinished(destination);
+    if (file.Size() >= files.FreeSpace(destination)) {
+        setRecentTransferError(kBREErrorTransferErrorDeviceFull);
+        throw glo::Exception_t(__FILE__, __LINE__, L"The device is full");
+    }
+    if (file.Size() >= files.FreeSpace()) {
+        files.RemoveFile(destination);
+    }
+    const auto transfer = progress.watchNewIoaRgnProgress();
+    transfer->Phase(thr::TransferPhase_t::Data, static_cast<std::uint32_t>(file.Size()));
+    thr::CancelRequestedFunctor_t nobodyCancels;
+    files.SendFile(file, destination, *transfer, nobodyCancels);
+    transfer->Phase(thr::TransferPhase_t::End, 0);
+}
+
+void BrelkoVolumeDevice::extractPayload(const std::wstring& rgnFile,
+                                        const std::wstring& destination) {
+    bin::ifstream in(rgnFile);
+    glo::Optional_t<dxh::RgnRegion_t> payload;
+    try {
+        payload = dxh::VolumePayload(dxh::ReadWholeRgn(in));
+    } catch (const dxh::NoRegionFile_t&) {
+        setRecentTransferError(kBREErrorTransferErrorCorruptFile);
+        throw;
+    }
+    if (!payload.IsKnown()) {
+        throw glo::Exception_t(__FILE__, __LINE__, L"The update file holds nothing for the device");
+    }
+    in.seekg(payload.GetValue().position);
+    fil::File_t out(destination, fil::File_t::OpenForWrite);
+    std::vector<char> block(cBlockSize);
+    for (std::uint64_t left = payload.GetValue().size; left > 0;) {
+        const std::uint64_t count =
+            in.read(block.data(), std::min<std::uint64_t>(left, cBlockSize)).gcount();
+        if (count == 0) {
+            throw glo::Exception_t(__FILE__, __LINE__, L"The update file can't be read");
+        }
+        out.Write(block.data(), count);
+        left -= count;
+    }
+    out.Close();
+}
+
+BrelkoMassStorageDevice::BrelkoMassStorageDevice(
+    const glo::SmartPtr_t<dxh::BrelkoMassStorage_t>& device)
+    : mDevice(device) {
+    setUnitId(device->ReceiveUnitId());
+    Identify(device->DisplayName(), device->ModelDescription(), device->PartNumber(),
+             device->ModelVersion(), true);
+}
+
+bool BrelkoMassStorageDevice::loadAdditionalSoftwareUpdates(upd::ServerSession_t& session) {
+    return Logged("BrelkoMassStorageDevice::loadAdditionalSoftwareUpdates", [&] {
+        if (mAdditionalUpdates.empty()) {
+            return FindAdditionalUpdates(session, {});
+        }
+        std::erase_if(mAdditionalUpdates,
+                      [](const auto& update) { return update->isSuccessfullyUpdated(); });
+        return !mAdditionalUpdates.empty();
+    });
+}
+
+std::wstring BrelkoMassStorageDevice::LocationForUpdate(const std::wstring& partNumber) const {
+    dxh::Finders_t finders;
+    finders.push_back(dxh::BrelkoMassStorageFinder_t());
+    dxh::DeviceFinder_t found;
+    tui::ConsoleMessageBox_t box;
+    found.AppendAvailableDevices(finders, box, true, false);
+    auto* device = dynamic_cast<dxh::BrelkoMassStorage_t*>(found.Device(mDevice->ReceiveUnitId()));
+    if (device == nullptr) {
+        throw glo::Timeout_t(__FILE__, __LINE__);
+    }
+    mDevice = device;
+    return mDevice->LocationForUpdate(partNumber, cUpdateFolder, cUpdateFile);
+}
+
+BrelkoInvalidMassStorageDevice::BrelkoInvalidMassStorageDevice(
+    const glo::SmartPtr_t<dxh::InvalidMassStorage_t>& device)
+    : mDevice(device) {
+    Identify(device->DisplayName(), displayName(), device->PartNumber(), 0, true);
+}
+
+}  // namespace app

@@ -1,0 +1,80 @@
+#pragma once
+
+#include "DXH/invalid_xml_device.h"
+#include "DXH/mass_storage.h"
+#include "firmwalder/device.h"
+
+namespace app {
+
+// A device with a volume takes an update file in a known place, and installs it when it restarts.
+class BrelkoVolumeDevice : public BrelkoDevice {
+public:
+    std::wstring displayName() const override;  // "Model X (/media/MODELX/)"
+    // The place of an unplugged volume may still be there, as an empty folder of this computer.
+    bool isDeviceAvailable() const override;
+    void installSystemSoftwareWithUpdateFile(const std::wstring& path,
+                                             BrelkoProgressController& progress) override;
+
+protected:
+    virtual std::wstring VolumePrefix() const = 0;
+    virtual const dxh::DeviceXferIntf_t& Files() const = 0;
+    // Where an update goes; empty when the device has no place for it.
+    virtual std::wstring LocationForUpdate(const std::wstring& partNumber) const = 0;
+    void installUpdate(BrelkoUpdate& update, BrelkoProgressController& progress) override;
+
+private:
+    void transferQCDFile(const std::wstring& source, const std::wstring& destination,
+                         BrelkoProgressController& progress);
+    void extractPayload(const std::wstring& rgnFile, const std::wstring& destination);
+};
+
+// One whose description file tells the place.
+class BrelkoMassStorageDevice : public BrelkoVolumeDevice {
+public:
+    explicit BrelkoMassStorageDevice(const glo::SmartPtr_t<dxh::BrelkoMassStorage_t>& device);
+
+    std::wstring deviceName() const override { return mDevice->DisplayName(); }
+    std::wstring modelDescription() const override { return mDevice->ModelDescription(); }
+    std::wstring partNumber() const override { return mDevice->PartNumber(); }
+    // Once it has found something, it only drops what was installed meanwhile.
+    bool loadAdditionalSoftwareUpdates(upd::ServerSession_t& session) override;
+
+protected:
+    std::wstring VolumePrefix() const override { return mDevice->VolumePrefix(); }
+    const dxh::DeviceXferIntf_t& Files() const override { return mDevice->GetFileXferIntf(); }
+    // Looks for the volume anew, by its unit id: it may be mounted elsewhere now. Throws
+    // glo::Timeout_t when it is gone.
+    std::wstring LocationForUpdate(const std::wstring& partNumber) const override;
+    ioa::ProductInventory_t Inventory() const override {
+        return mDevice->ReceiveProductInventory();
+    }
+
+private:
+    mutable glo::SmartPtr_t<dxh::BrelkoMassStorage_t> mDevice;
+};
+
+// One whose description file is damaged. New software heals it.
+class BrelkoInvalidMassStorageDevice : public BrelkoVolumeDevice {
+public:
+    explicit BrelkoInvalidMassStorageDevice(
+        const glo::SmartPtr_t<dxh::InvalidMassStorage_t>& device);
+
+    std::wstring deviceName() const override { return mDevice->DisplayName(); }
+    std::wstring modelDescription() const override { return displayName(); }
+    std::wstring partNumber() const override { return mDevice->PartNumber(); }
+
+protected:
+    std::wstring VolumePrefix() const override { return mDevice->VolumePrefix(); }
+    const dxh::DeviceXferIntf_t& Files() const override { return mDevice->GetFileXferIntf(); }
+    std::wstring LocationForUpdate(const std::wstring&) const override {
+        return mDevice->LocationForUpdate();
+    }
+    ioa::ProductInventory_t Inventory() const override {
+        return mDevice->ReceiveProductInventory();
+    }
+
+private:
+    glo::SmartPtr_t<dxh::InvalidMassStorage_t> mDevice;
+};
+
+}  // namespace app

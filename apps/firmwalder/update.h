@@ -1,0 +1,73 @@
+#pragma once
+
+#include <memory>
+#include <string>
+
+#include "UPD/unit_update.h"
+#include "firmwalder/progress_controller.h"
+
+namespace app {
+
+// What became of an update.
+enum class InstallResult_t : int {
+    Success = 0,
+    Failed = 1,
+    FileAccessError = 2,
+    TransferAborted = 3,
+    TransferError = 4,
+};
+std::wstring InstallResultString(int result);  // empty for any other number
+
+// A piece of software that the server offers for a device.
+class BrelkoUpdate {
+public:
+    explicit BrelkoUpdate(const upd::UnitFirmwareUpdate_t& offer) : mOffer(offer) {}
+    virtual ~BrelkoUpdate() = default;
+
+    const upd::UnitFirmwareUpdate_t& update() const { return mOffer; }
+    const std::wstring& partNumber() const { return mOffer.partNumber; }
+    const std::wstring& version() const { return mOffer.version; }
+    const std::wstring& licenseLink() const { return mOffer.licenseLocation; }
+    std::wstring name() const;
+    std::wstring size() const { return mOffer.ProductUpdatesSizeString(); }
+    std::wstring estimatedDownloadTime() const;
+    std::wstring formattedReleaseInfo() const;  // HTML
+
+    bool isSelected() const { return mIsSelected; }  // by the user
+    void setSelected(bool selected) { mIsSelected = selected; }
+
+    bool isSuccessfullyUpdated() const { return mResult == InstallResult_t::Success; }
+    InstallResult_t result() const { return mResult; }
+    void setSuccessfullyUpdated(InstallResult_t result) { mResult = result; }
+
+    // The downloaded file; empty until there is one.
+    const std::wstring& filePath() const { return mFilePath; }
+
+    // Downloads the file and compares it with the server's digest. False on failure, which the
+    // result then tells; a request to cancel is one.
+    virtual bool downloadUpdate(net::Progress_t& progress, thr::CancelRequested_t& cancelRequested);
+
+protected:
+    // Throws whatever goes wrong.
+    void Download(const std::wstring& target, net::Progress_t& progress,
+                  thr::CancelRequested_t& cancelRequested);
+    // The first region is the one that is installed. Throws glo::Exception_t without any.
+    const upd::UnitRegionUpdate_t& Region() const;
+
+private:
+    upd::UnitFirmwareUpdate_t mOffer;
+    std::wstring mFilePath;
+    InstallResult_t mResult = InstallResult_t::Failed;
+    bool mIsSelected = true;
+};
+
+// The system software. Its download throws on failure.
+class BrelkoSystemUpdate : public BrelkoUpdate {
+public:
+    using BrelkoUpdate::BrelkoUpdate;
+    bool downloadUpdate(net::Progress_t& progress,
+                        thr::CancelRequested_t& cancelRequested) override;
+    std::uint16_t versionNumber() const;  // 305 is version 3.05
+};
+
+}  // namespace app
