@@ -46,6 +46,9 @@ void ReplaceAll(std::wstring& text, std::wstring_view search, std::wstring_view 
 }
 
 std::optional<std::wstring> PathOfFileUrl(const std::wstring& url) {
+    if (url.starts_with(L"/")) {
+        return url;
+    }
     return url.starts_with(L"file://") ? std::optional(glo::DecodeUri(url)) : std::nullopt;
 }
 

@@ -62,7 +62,7 @@ TEST(Path, RelativeToAFolder) {
               pathRelativeToFolderUrl(L"file:///a/b/c/my%20file.txt", L"file:///a/b/d/"));
     EXPECT_EQ(L"file.txt", pathRelativeToFolderUrl(L"file:///a/file.txt", L"file:///a"));
     EXPECT_FALSE(pathRelativeToFolderUrl(L"http://host/a", L"file:///a"));
-    EXPECT_FALSE(pathRelativeToFolderUrl(L"file:///a/b", L"/a"));
+    EXPECT_EQ(L"100%41.txt", pathRelativeToFolderUrl(L"/a/100%41.txt", L"file:///a"));
 }
 
 }  // namespace
