@@ -325,8 +325,11 @@ std::string TemporaryFolder() {
         (status.st_mode & 077) == 0) {
         return own;
     }
-    own += "-XXXXXX";
-    return mkdtemp(own.data()) == nullptr ? shared : own;
+    static const std::string fresh = [&] {  // somebody else has taken that name
+        std::string path = own + "-XXXXXX";
+        return mkdtemp(path.data()) == nullptr ? shared : path;
+    }();
+    return fresh;
 }
 
 std::string ProgramFolder() {
