@@ -124,7 +124,8 @@ TEST(SpatialMap, ThinsAndGroupsRecords) {
 // How records share nodes decides how maps stack them, so a change of it is a change that users
 // see. Worked out by hand for nine places on a line.
 TEST(SpatialMap, SharesNodesInOneWay) {
-    const auto groups = Points(9, 1).GroupByMinDistance(geo::SemicirclesFromDegrees(10));
+    const Map_t map = Points(9, 1);
+    const auto groups = map.GroupByMinDistance(geo::SemicirclesFromDegrees(10));
     ASSERT_EQ(2u, groups.size());
     EXPECT_EQ((std::multiset<int>{0, 1, 2, 3, 4}), Keys(groups[0]));
     EXPECT_EQ((std::multiset<int>{5, 6, 7, 8}), Keys(groups[1]));
