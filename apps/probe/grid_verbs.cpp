@@ -1,5 +1,6 @@
 // Positions as grids write them, and the datums they refer to.
 #include "GEO/datums.h"
+#include "GEO/magnetic_variation.h"
 #include "probe/commands.h"
 
 namespace probe {
@@ -71,12 +72,17 @@ void ShiftDatum(const Arguments_t& arguments, Answer_t& answer) {
     answer.Line(PositionWord(place.RadToSemi()));
 }
 
+void MagneticVariation(const Arguments_t& arguments, Answer_t& answer) {
+    answer.Line(NumberWord(geo::AutoMagVar(PositionOf(arguments[0]))));
+}
+
 constexpr Verb_t cVerbs[] = {
     {"grid write", "GRID DATUM POS", "text", WriteGrid},
     {"grid read", "GRID DATUM TEXT", "position", ReadGrid},
     {"grid list", "", "number, name", ListGrids},
     {"datum list", "", "number, name", ListDatums},
     {"datum shift", "FROM TO POS", "the position, given in one datum, in the other", ShiftDatum},
+    {"magvar", "POS", "degrees, east positive", MagneticVariation},
 };
 
 }  // namespace
