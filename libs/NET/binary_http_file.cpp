@@ -121,7 +121,9 @@ void BinaryHttpFile_t::ReadBody(std::ostream& target, Progress_t* progress,
     mProgress = progress;
     EnterPhase(Phase_t::Downloading, ContentLength().value_or(0));
     try {
-        ReadToEnd(cancelled, "net::BinaryHttpFile_t::ReadFile timeout after: ");
+        if (mIsReceiving) {
+            ReadToEnd(cancelled, "net::BinaryHttpFile_t::ReadFile timeout after: ");
+        }
     } catch (...) {
         EnterPhase(Phase_t::Finished, 0);
         throw;
@@ -142,20 +144,24 @@ void BinaryHttpFile_t::CheckTarget(const std::ostream& target) const {
     }
 }
 
+// A file begins with its first bytes. Nobody wants the page that comes with any other answer.
+void BinaryHttpFile_t::ConnectionOpenCompleted() {
+    if (Status() != cWholeFile && Status() != cRestOfFile) {
+        StopWaiting();
+    }
+}
+
 void BinaryHttpFile_t::ConnectionHasBytesAvailable() {
-    const bool hasFile = Status() == cWholeFile || Status() == cRestOfFile;
-    if (hasFile && !mIsReceiving) {  // these bytes wait for whoever reads the body
+    if (!mIsReceiving) {  // these bytes wait for whoever reads the body
         mIsReceiving = true;
         StopWaiting();
         return;
     }
     const std::size_t size = ReadBytes(mBuffer.data(), mBuffer.size());
-    if (mIsReceiving) {
-        mTarget->write(mBuffer.data(), static_cast<std::streamsize>(size));
-        CheckTarget(*mTarget);
-        if (mProgress != nullptr) {
-            mProgress->Increment(static_cast<std::uint32_t>(size));
-        }
+    mTarget->write(mBuffer.data(), static_cast<std::streamsize>(size));
+    CheckTarget(*mTarget);
+    if (mProgress != nullptr) {
+        mProgress->Increment(static_cast<std::uint32_t>(size));
     }
 }
 

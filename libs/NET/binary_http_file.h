@@ -92,7 +92,7 @@ public:
                          const thr::CancelRequested_t& cancelled) override;
 
 protected:
-    void ConnectionOpenCompleted() override {}  // the answer begins with its first bytes
+    void ConnectionOpenCompleted() override;
     void ConnectionHasBytesAvailable() override;
     void ConnectionTimeoutOccurred() override;
 
