@@ -1,6 +1,7 @@
 #include "IOA/product_data.h"
 
 #include "WIN/encoding.h"
+#include "base/metadata.h"
 
 namespace ioa {
 
@@ -35,9 +36,7 @@ std::wstring ProductData_t::DisplayName() const {
 }
 
 std::wstring BrelkoPartNumberString(unsigned short productId) {
-    const std::wstring digits = std::to_wstring(productId);
-    const std::size_t zeros = digits.size() < 4 ? 4 - digits.size() : 0;
-    return L"006-B" + std::wstring(zeros, L'0') + digits + L"-00";
+    return base::system::DevicePartNumber(productId);
 }
 
 void ProductData_t::Read(iol::FrameStream_t& in) {

@@ -1,21 +1,12 @@
 #include "UPD/unit_product.h"
 
 #include "base/except.h"
+#include "base/metadata.h"
 
 namespace upd {
 
-namespace {
-
-// With zeros before it, up to that many digits.
-std::wstring Padded(unsigned int number, std::size_t digits) {
-    const std::wstring text = std::to_wstring(number);
-    return text.size() < digits ? std::wstring(digits - text.size(), L'0') + text : text;
-}
-
-}  // namespace
-
 std::wstring UnitRegion_t::VersionString() const {
-    return std::to_wstring(VersionMajor()) + L"." + Padded(VersionMinor(), 2);
+    return base::system::DeviceStringFromVersion({VersionMajor(), VersionMinor()});
 }
 
 updunit3::Region_t UnitRegion_t::CreateRegion() const {
@@ -42,7 +33,7 @@ UnitProduct_t::UnitProduct_t(const std::wstring& unitAlias, const std::wstring& 
     : UnitProduct_t(unitAlias, productName, CreatePartNumber(productId), transferType) {}
 
 std::wstring UnitProduct_t::CreatePartNumber(std::uint16_t productId) {
-    return L"006-B" + Padded(productId, 4) + L"-00";
+    return base::system::DevicePartNumber(productId);
 }
 
 const std::wstring& UnitProduct_t::PartNumber() const {

@@ -122,6 +122,12 @@ Version_t VersionFromString(const std::wstring& text) {
     return VersionFromString(string::WStrToStr(text));
 }
 
+std::wstring DevicePartNumber(unsigned short productId) {
+    const std::wstring digits = std::to_wstring(productId);
+    const std::size_t zeros = digits.size() < 4 ? 4 - digits.size() : 0;
+    return L"006-B" + std::wstring(zeros, L'0') + digits + L"-00";
+}
+
 std::wstring AppMetaData_t::FormattedVersion() const {
     return buildType == L"Release" ? Joined({version.major, version.minor, version.buildMajor})
                                    : StringFromVersion(version) + L" " + buildType;

@@ -24,6 +24,9 @@ std::wstring DeviceStringFromVersion(const Version_t& version);      // "2.03", 
 Version_t VersionFromString(const std::string& text);
 Version_t VersionFromString(const std::wstring& text);
 
+// The one under which the maker sells devices of that product id: "006-B2413-00".
+std::wstring DevicePartNumber(unsigned short productId);
+
 // Who the running program is.
 struct AppMetaData_t {
     std::wstring productName;
