@@ -1,6 +1,8 @@
 // Positions as grids write them, and the datums they refer to.
 #include "GEO/datums.h"
+#include "GEO/line.h"
 #include "GEO/magnetic_variation.h"
+#include "GEO/settings.h"
 #include "probe/commands.h"
 
 namespace probe {
@@ -21,19 +23,26 @@ constexpr const char* cGridNames[geo::gcGridCount] = {
     "Xian80",        "IrishTM",       "GoogleDms",     "GoogleDmm",
 };
 
-const geo::Grid_t& GridOf(const std::string& word) {
-    const auto grid = geo::GridTable().find(static_cast<geo::Grids_t>(NumberOf<int>(word)));
-    if (grid == geo::GridTable().end()) {
-        throw WrongArguments_t();
-    }
-    return *grid->second;
+// The numbers of one kind go from 0 to below the count.
+template <typename Enumeration>
+Enumeration OneOf(const std::string& word, int count) {
+    return static_cast<Enumeration>(SignedOf(word, 0, count - 1));
 }
 
-geo::Datum_t DatumOf(const std::string& word) {
-    const auto id = static_cast<geo::Datums_t>(NumberOf<int>(word));
-    for (const geo::Datum_t& datum : geo::PredefinedDatums()) {
-        if (datum.id == id) {
-            return datum;
+// With the parameters that the settings hold.
+const geo::Grid_t& GridOf(const std::string& word) {
+    return geo::Settings().FindGrid(OneOf<geo::Grids_t>(word, geo::gcGridCount));
+}
+
+const geo::Datum_t& DatumOf(const std::string& word) {
+    return geo::Settings().FindDatum(OneOf<geo::Datums_t>(word, geo::gcDatumCount));
+}
+
+template <typename Key, typename Value>
+Key KeyOf(const std::map<Key, Value>& names, const Value& name) {
+    for (const auto& [key, known] : names) {
+        if (known == name) {
+            return key;
         }
     }
     throw WrongArguments_t();
@@ -72,6 +81,34 @@ void ShiftDatum(const Arguments_t& arguments, Answer_t& answer) {
     answer.Line(PositionWord(place.RadToSemi()));
 }
 
+void ListLoran(const Arguments_t&, Answer_t& answer) {
+    using geo::LoranTD_t;
+    for (const auto& [chain, number] : geo::ChainNumbers()) {
+        answer.Line(NumberWord(number), std::string("M"),
+                    PositionWord(LoranTD_t::MasterPosition(chain)));
+        for (const auto& [station, name] : geo::StationNames()) {
+            if (LoranTD_t::SecondaryStationExists(chain, station)) {
+                answer.Line(NumberWord(number), TextWord(name),
+                            PositionWord(LoranTD_t::SecondaryPosition(chain, station)));
+            }
+        }
+    }
+}
+
+void WriteLoran(const Arguments_t& arguments, Answer_t& answer) {
+    const geo::LoranTD_t grid(KeyOf(geo::ChainNumbers(), NumberOf<int>(arguments[0])),
+                              KeyOf(geo::StationNames(), TextOf(arguments[1])),
+                              KeyOf(geo::StationNames(), TextOf(arguments[2])), 0, 0);
+    answer.Line(TextWord(PositionOf(arguments[3]).Descriptor(geo::WGS84(), grid).text));
+}
+
+void WriteHeading(const Arguments_t& arguments, Answer_t& answer) {
+    const geo::Heading_t& heading =
+        geo::Settings().FindHeading(OneOf<geo::Headings_t>(arguments[0], geo::gcHeadingCount));
+    const geo::Vector_t vector(PositionOf(arguments[1]), 0, RealOf(arguments[2]));
+    answer.Line(NumberWord(heading.Value(vector)), TextWord(heading.AsString(vector, 0)));
+}
+
 void MagneticVariation(const Arguments_t& arguments, Answer_t& answer) {
     answer.Line(NumberWord(geo::AutoMagVar(PositionOf(arguments[0]))));
 }
@@ -82,6 +119,9 @@ constexpr Verb_t cVerbs[] = {
     {"grid list", "", "number, name", ListGrids},
     {"datum list", "", "number, name", ListDatums},
     {"datum shift", "FROM TO POS", "the position, given in one datum, in the other", ShiftDatum},
+    {"loran list", "", "a line a station: chain, letter (M for the master), position", ListLoran},
+    {"loran write", "CHAIN LETTER LETTER POS", "text; CHAIN as in 9960", WriteLoran},
+    {"heading write", "KIND POS BEARING", "number, text", WriteHeading},
     {"magvar", "POS", "degrees, east positive", MagneticVariation},
 };
 
