@@ -6,6 +6,7 @@
 #include <unistd.h>
 
 #include <cstdlib>
+#include <thread>
 #include <xercesc/dom/DOM.hpp>
 
 #include "XML/error.h"
@@ -150,6 +151,20 @@ TEST(Reader, ReadsManyDocumentsOneAfterTheOther) {
         xml::IStringStream_t next("<a><b/>" + std::to_string(i) + "</a>");
         reader.Read(next.InputSource(), {});
         EXPECT_EQ(std::to_wstring(i), xml::XercesToWide(reader.Node().Get()->getTextContent()));
+    }
+}
+
+// The long texts make the parser library stop whenever nobody else holds it.
+TEST(Reader, WorksOnSeveralThreadsAtOnce) {
+    const std::string longText(3'000'000, 'x');
+    std::vector<std::jthread> threads;
+    for (int i = 0; i < 3; ++i) {
+        threads.emplace_back([&] {
+            for (int round = 0; round < 2; ++round) {
+                EXPECT_EQ("x", TextOf("<a>x</a>"));
+                EXPECT_EQ(longText, TextOf("<a>" + longText + "</a>"));
+            }
+        });
     }
 }
 
