@@ -9,7 +9,6 @@ import os
 import pathlib
 import ssl
 import subprocess
-import sys
 import threading
 import time
 import urllib.parse
