@@ -1,6 +1,7 @@
 #pragma once
 
 #include <string>
+#include <system_error>
 #include <vector>
 
 // Memory cards, sticks, and devices that look like one.
@@ -20,5 +21,13 @@ struct Volume {
 // The environment variables PLAT_MOUNTINFO and PLAT_SYSFS name a mount list and a device tree that
 // are read instead of the system's.
 std::vector<Volume> ListRemovable();
+
+// Writes out what the system still holds back, unmounts all volumes of the disk that this one is
+// on, and ejects it where that can be done. It is never switched off: a device has yet to install
+// what was copied to it. Takes as long as the disk does.
+//
+// An error means that the user has to eject the volume. It is `device_or_resource_busy` while a
+// program uses it, and `function_not_supported` where nothing here can unmount for a user.
+std::error_code Eject(const std::string& folder);
 
 }  // namespace plat::volumes

@@ -1,11 +1,14 @@
 #include "plat/volumes.h"
 
+#include <gmock/gmock.h>
 #include <gtest/gtest.h>
 
+#include "support/made_up_disk_service.h"
 #include "support/made_up_volumes.h"
 
 using plat::volumes::ListRemovable;
 using plat::volumes::Volume;
+using testing::ElementsAre;
 
 TEST(Volumes, OnlyWhatCanBeTakenOut) {
     MadeUpVolumes_t made;
@@ -22,4 +25,43 @@ TEST(Volumes, OnlyWhatCanBeTakenOut) {
     EXPECT_EQ("1-2.3", volumes[0].usbPlace);
     EXPECT_EQ(floppy, volumes[1].folder);
     EXPECT_EQ("", volumes[1].usbPlace);
+}
+
+class Ejecting : public testing::Test {
+protected:
+    // Two volumes and a folder of one of them, all on one stick, and a card besides.
+    Ejecting() {
+        mVolumes.AddLine("40 20 8:17 / " + mFolder + " rw - vfat /dev/sdb1 rw");
+        mVolumes.AddLine("41 20 8:18 / /media/maps rw - vfat /dev/sdb2 rw");
+        mVolumes.AddLine("42 20 8:17 /music /music rw - vfat /dev/sdb1 rw");
+    }
+
+    const std::string mFolder = testing::TempDir();
+    const MadeUpDiskService_t::Drives_t mDrives = {
+        {"/dev/sdb1", "/stick"}, {"/dev/sdb2", "/stick"}, {"/dev/none", "/card"}};
+    MadeUpVolumes_t mVolumes;
+    const std::string mCard = mVolumes.Mount("CARD", "usb1/1-2/1-2:1.0");
+};
+
+TEST_F(Ejecting, UnmountsTheWholeDisk) {
+    MadeUpDiskService_t service(mDrives);
+    EXPECT_EQ(std::error_code(), plat::volumes::Eject(mFolder));
+    EXPECT_THAT(service.done, ElementsAre("Unmount /dev/sdb1", "Unmount /dev/sdb2",
+                                          "Unmount /dev/sdb1", "Eject /stick"));
+
+    service.done.clear();
+    service.isEjectable = false;
+    EXPECT_EQ(std::error_code(), plat::volumes::Eject(mCard + "/"));
+    EXPECT_THAT(service.done, ElementsAre("Unmount /dev/none"));
+}
+
+TEST_F(Ejecting, SaysWhenTheUserHasToDoIt) {
+    {
+        MadeUpDiskService_t service(mDrives);
+        service.busy = "/dev/sdb2";
+        EXPECT_EQ(std::errc::device_or_resource_busy, plat::volumes::Eject(mFolder));
+        EXPECT_THAT(service.done, ElementsAre("Unmount /dev/sdb1"));
+    }
+    const PrivateBus_t withoutService;
+    EXPECT_EQ(std::errc::function_not_supported, plat::volumes::Eject(mFolder));
 }

@@ -1,0 +1,111 @@
+#pragma once
+
+#include <gtest/gtest.h>
+#include <signal.h>
+#include <spawn.h>
+#include <stdlib.h>
+#include <sys/wait.h>
+#include <systemd/sd-bus.h>
+#include <unistd.h>
+
+#include <atomic>
+#include <chrono>
+#include <filesystem>
+#include <map>
+#include <string>
+#include <thread>
+#include <vector>
+
+// A system bus that nobody but this process and its children sees. It has no services.
+class PrivateBus_t {
+public:
+    PrivateBus_t() {
+        std::string folder = testing::TempDir() + "bus-XXXXXX";
+        mFolder = mkdtemp(folder.data());
+        const std::string address = "unix:path=" + (mFolder / "bus").string();
+        const std::string option = "--address=" + address;
+        const char* const command[] = {"dbus-daemon", "--session", "--nofork", option.c_str(),
+                                       nullptr};
+        EXPECT_EQ(0, posix_spawnp(&mDaemon, command[0], nullptr, nullptr,
+                                  const_cast<char**>(command), environ));
+        setenv("DBUS_SYSTEM_BUS_ADDRESS", address.c_str(), true);
+        for (int i = 0; i < 1000 && !std::filesystem::exists(mFolder / "bus"); ++i) {
+            std::this_thread::sleep_for(std::chrono::milliseconds(10));
+        }
+    }
+    ~PrivateBus_t() {
+        unsetenv("DBUS_SYSTEM_BUS_ADDRESS");
+        kill(mDaemon, SIGTERM);
+        waitpid(mDaemon, nullptr, 0);
+        std::filesystem::remove_all(mFolder);
+    }
+
+private:
+    std::filesystem::path mFolder;
+    pid_t mDaemon = 0;
+};
+
+// Plays udisks2 on a private bus, as long as it lives.
+class MadeUpDiskService_t {
+public:
+    // By device file, such as "/dev/sdb1": the drive that it is on.
+    using Drives_t = std::map<std::string, std::string>;
+
+    explicit MadeUpDiskService_t(const Drives_t& drives) : mDrives(drives) {
+        sd_bus_open_system(&mService);
+        sd_bus_add_fallback(mService, nullptr, "/", Answer, this);
+        EXPECT_LE(0, sd_bus_request_name(mService, "org.freedesktop.UDisks2", 0));
+        mThread = std::thread([this] {
+            while (!mStops) {
+                if (sd_bus_process(mService, nullptr) == 0) {
+                    sd_bus_wait(mService, 10'000);
+                }
+            }
+        });
+    }
+    ~MadeUpDiskService_t() {
+        mStops = true;
+        mThread.join();
+        sd_bus_flush_close_unref(mService);
+    }
+
+    std::string busy;         // a device file that a program uses
+    bool isEjectable = true;  // each drive
+
+    // What it was asked to do: "Unmount /dev/sdb1", "Eject /stick".
+    std::vector<std::string> done;
+
+private:
+    static int Answer(sd_bus_message* call, void* service, sd_bus_error* error) {
+        return static_cast<MadeUpDiskService_t*>(service)->Answer(call, error);
+    }
+
+    // Objects have the paths of their device files.
+    int Answer(sd_bus_message* call, sd_bus_error* error) {
+        const std::string object = sd_bus_message_get_path(call);
+        const std::string function = sd_bus_message_get_member(call);
+        const char* text = nullptr;
+        if (function == "ResolveDevice") {
+            sd_bus_message_read(call, "a{sv}", 1, nullptr, "s", &text);
+            return mDrives.contains(text) ? sd_bus_reply_method_return(call, "ao", 1, text)
+                                          : sd_bus_reply_method_return(call, "ao", 0);
+        }
+        if (function == "Get") {
+            sd_bus_message_read(call, "ss", nullptr, &text);
+            return std::string(text) == "Drive"
+                       ? sd_bus_reply_method_return(call, "v", "o", mDrives[object].c_str())
+                       : sd_bus_reply_method_return(call, "v", "b", int{isEjectable});
+        }
+        if (object == busy) {
+            return sd_bus_error_set(error, "org.freedesktop.UDisks2.Error.DeviceBusy", "in use");
+        }
+        done.push_back(function + " " + object);
+        return sd_bus_reply_method_return(call, "");
+    }
+
+    PrivateBus_t mBus;
+    Drives_t mDrives;
+    sd_bus* mService = nullptr;
+    std::atomic<bool> mStops = false;
+    std::thread mThread;
+};
