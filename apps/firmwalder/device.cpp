@@ -84,6 +84,10 @@ std::wstring BrelkoDevice::currentVersion() const {
     return text;
 }
 
+bool BrelkoDevice::unMountAndEject() const {
+    throw base::except::Assert_t(__FILE__, __LINE__);
+}
+
 bool BrelkoDevice::waitForAvailability() const {
     for (unsigned int attempt = 0; attempt < cRestartAttempts; ++attempt) {
         if (isDeviceAvailable()) {

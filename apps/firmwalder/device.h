@@ -75,6 +75,10 @@ public:
     void downloadAndInstallAdditionalSoftware(BrelkoProgressController& progress,
                                               thr::CancelRequested_t& cancelRequested);
 
+    // Only for a device with a volume. False when the user has to eject it: a program still uses
+    // it, or this system can't do it for us.
+    virtual bool unMountAndEject() const;
+
     virtual bool isDeviceAvailable() const = 0;
     // Gives a device that restarts half a minute to come back.
     bool waitForAvailability() const;

@@ -13,8 +13,10 @@
 #include "TUI/message_box.h"
 #include "WIN/file_operations.h"
 #include "WIN/temp_file.h"
+#include "base/log.h"
 #include "base/path.h"
 #include "firmwalder/exception_logger.h"
+#include "plat/volumes.h"
 
 namespace app {
 
@@ -41,6 +43,16 @@ std::wstring ServerFileName(const BrelkoUpdate& update) {
 
 std::wstring BrelkoVolumeDevice::displayName() const {
     return deviceName() + L" (" + VolumePrefix() + L")";
+}
+
+bool BrelkoVolumeDevice::unMountAndEject() const {
+    const std::error_code error =
+        plat::volumes::Eject(glo::string(VolumePrefix(), win::gcEncodingUtf8));
+    if (error) {
+        base::system::Log(base::system::LogLevel::Warning,
+                          "The volume can't be ejected: " + error.message());
+    }
+    return !error;
 }
 
 bool BrelkoVolumeDevice::isDeviceAvailable() const {

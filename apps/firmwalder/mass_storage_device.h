@@ -10,6 +10,7 @@ namespace app {
 class BrelkoVolumeDevice : public BrelkoDevice {
 public:
     std::wstring displayName() const override;  // "Model X (/media/MODELX/)"
+    bool unMountAndEject() const override;
     // The place of an unplugged volume may still be there, as an empty folder of this computer.
     bool isDeviceAvailable() const override;
     void installSystemSoftwareWithUpdateFile(const std::wstring& path,
