@@ -1,11 +1,11 @@
 #include <algorithm>
-#include <cstdio>
 #include <string>
 #include <vector>
 
 #include "base/metadata.h"
 #include "base/shutdown.h"
 #include "firmwalder/command_line.h"
+#include "firmwalder/window/run_window.h"
 #include "plat/crash.h"
 #include "plat/utf8.h"
 
@@ -29,7 +29,7 @@ int main(int argc, char** argv) {
         commandLine.handleArguments(words);
     }
     if (commandLine.checkIfUINeeded()) {
-        std::puts("Firmwalder has no window yet. \"Firmwalder /h\" tells what it can do without.");
+        return app::RunWindow(argc, argv);
     }
     base::system::ShutDown();
 }

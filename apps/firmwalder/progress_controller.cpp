@@ -1,7 +1,7 @@
 #include "firmwalder/progress_controller.h"
 
-#include "base/resource.h"
 #include "base/thread.h"
+#include "firmwalder/text.h"
 
 namespace app {
 
@@ -32,11 +32,6 @@ constexpr const char* cTransferPhases[] = {"Initializing...",
 template <std::size_t Count>
 const char* PhaseKey(const char* const (&keys)[Count], int phase) {
     return phase >= 0 && phase < static_cast<int>(Count) ? keys[phase] : "";
-}
-
-template <typename... Values>
-std::wstring Text(const char* key, const Values&... values) {
-    return base::string::Resource("Localizable", key, __FILE__, __LINE__, values...);
 }
 
 }  // namespace

@@ -8,8 +8,8 @@
 #include "UPD/downloads.h"
 #include "UPD/exception.h"
 #include "WIN/md5.h"
-#include "base/resource.h"
 #include "firmwalder/exception_logger.h"
+#include "firmwalder/text.h"
 
 namespace app {
 
@@ -19,10 +19,6 @@ constexpr unsigned int cStatusOk = 200;
 constexpr int cHttpsPort = 443;
 constexpr win::Duration_t cConnectionTimeout = 60000;
 constexpr win::Duration_t cDataTimeout = 120000;
-
-std::wstring Text(const char* key) {
-    return base::string::GetWResource("Localizable", key, __FILE__, __LINE__);
-}
 
 // An address, split where the server's part ends.
 struct Address_t {

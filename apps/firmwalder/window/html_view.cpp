@@ -1,0 +1,107 @@
+#include "firmwalder/window/html_view.h"
+
+#include <QDesktopServices>
+#include <QPointer>
+#include <thread>
+
+#include "NET/exception.h"
+#include "NET/server_session.h"
+#include "NET/url.h"
+#include "THR/cancel.h"
+#include "base/thread.h"
+#include "firmwalder/text.h"
+
+namespace app {
+
+namespace {
+
+constexpr unsigned int cStatusOk = 200;
+constexpr int cHttpsPort = 443;
+
+// Always over HTTPS. Empty when it can't be had.
+QByteArray Fetch(const std::wstring& url) {
+    try {
+        std::wstring host;
+        std::wstring folder;
+        std::wstring file;
+        if (!net::CrackUrl(url, host, folder, file)) {
+            return {};
+        }
+        const std::size_t path = url.find(L'/', url.find(L"//") + 2);
+        net::ServerSession_t session(host, cHttpsPort);
+        const auto exchange = session.CreateBinaryHttpFile();
+        net::Bytes_t bytes;
+        const thr::CancelRequestedFunctor_t nobodyCancels;
+        exchange->SendDataRequest(path == url.npos ? L"" : url.substr(path + 1), bytes,
+                                  nobodyCancels);
+        unsigned int status = 0;
+        if (!exchange->QueryInfoStatusCode(status) || status != cStatusOk) {
+            return {};
+        }
+        return {reinterpret_cast<const char*>(bytes.data()), static_cast<qsizetype>(bytes.size())};
+    } catch (const base::except::Exception_t&) {
+        return {};
+    }
+}
+
+// Hands the answer to the view on the main thread, if it is still there.
+template <typename Show>
+void FetchFor(HtmlView* view, const std::wstring& url, Show show) {
+    const QPointer<HtmlView> watched(view);
+    std::thread([=] {
+        const QByteArray content = Fetch(url);
+        base::thread::RunOnMainThread([=] {
+            if (watched) {
+                show(*watched, content);
+            }
+        });
+    }).detach();
+}
+
+}  // namespace
+
+HtmlView::HtmlView(QWidget* parent) : QTextBrowser(parent) {
+    setOpenLinks(false);
+    connect(this, &QTextBrowser::anchorClicked, [](const QUrl& url) {
+        if (url.scheme() == "http" || url.scheme() == "https") {
+            QDesktopServices::openUrl(url);
+        }
+    });
+}
+
+void HtmlView::show(const std::wstring& html) {
+    setHtml(QString::fromStdWString(html));
+}
+
+void HtmlView::load(const std::wstring& url) {
+    setPlainText(QString::fromStdWString(Text("Loading...")));
+    FetchFor(this, url, [url](HtmlView& view, const QByteArray& content) {
+        if (content.isEmpty()) {
+            const QString address = QString::fromStdWString(url).toHtmlEscaped();
+            view.setHtml(QString::fromStdWString(Text("The page can't be shown here. Read it at")) +
+                         " <a href=\"" + address + "\">" + address + "</a>");
+        } else {
+            view.document()->setBaseUrl(QUrl(QString::fromStdWString(url)));
+            view.setHtml(QString::fromUtf8(content));
+        }
+    });
+}
+
+// Pictures come later: the window does not wait for a server.
+QVariant HtmlView::loadResource(int type, const QUrl& name) {
+    const QUrl url = document()->baseUrl().resolved(name);
+    if (type == QTextDocument::ImageResource &&
+        (url.scheme() == "http" || url.scheme() == "https")) {
+        FetchFor(this, url.toString(QUrl::FullyEncoded).toStdWString(),
+                 [name](HtmlView& view, const QByteArray& content) {
+                     const QImage picture = QImage::fromData(content);
+                     if (!picture.isNull()) {
+                         view.document()->addResource(QTextDocument::ImageResource, name, picture);
+                         view.document()->markContentsDirty(0, view.document()->characterCount());
+                     }
+                 });
+    }
+    return {};
+}
+
+}  // namespace app

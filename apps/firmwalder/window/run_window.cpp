@@ -1,0 +1,33 @@
+#include "firmwalder/window/run_window.h"
+
+#include <QApplication>
+#include <QSessionManager>
+#include <QTimer>
+#include <clocale>
+#include <cstdlib>
+
+#include "USG/usage_facade.h"
+#include "base/shutdown.h"
+#include "firmwalder/window/main_thread.h"
+#include "firmwalder/window/window_controller.h"
+
+namespace app {
+
+int RunWindow(int argc, char** argv) {
+    QApplication application(argc, argv);
+    std::setlocale(LC_NUMERIC, "C");  // Qt took the user's, in which numbers in files can't be read
+    QObject::connect(
+        &application, &QGuiApplication::saveStateRequest,
+        [](QSessionManager& session) { session.setRestartHint(QSessionManager::RestartNever); });
+    const MainThreadPump_t pump;
+    // Never destroyed: the worker may still wait for a server when the window is closed.
+    auto* controller = new FirmwalderWindowController;
+    controller->window().show();
+    QTimer::singleShot(0, [controller] { controller->refreshDeviceList(); });
+    const int status = QApplication::exec();
+    TSAppUsageDBManager::sharedInstance().shutDown();
+    base::system::ShutDown();
+    std::_Exit(status);
+}
+
+}  // namespace app

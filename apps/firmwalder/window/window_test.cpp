@@ -1,0 +1,241 @@
+#include <gmock/gmock.h>
+#include <gtest/gtest.h>
+
+#include <QApplication>
+#include <QLabel>
+#include <QListWidget>
+#include <QMessageBox>
+#include <QPushButton>
+#include <QStackedWidget>
+#include <QTableWidget>
+#include <filesystem>
+#include <fstream>
+
+#include "WIN/registry.h"
+#include "firmwalder/window/main_thread.h"
+#include "firmwalder/window/window_controller.h"
+#include "plat/maker.h"
+#include "plat/utf8.h"
+#include "support/emulated_unit.h"
+#include "support/made_up_volumes.h"
+#include "support/update_server.h"
+
+namespace {
+
+using testing::EndsWith;
+using testing::HasSubstr;
+
+const std::string cHost = "updates.example";
+
+// "KvZx", version, header record, and region 14 with the text "new".
+const std::string cUpdateFile("KvZx\x64\0\x02\0\0\0D\x64\0\x0D\0\0\0R\x0E\0\0\0\0\0\x03\0\0\0new",
+                              31);
+
+// The window with a server and, for most tests, a volume. Everything is done by the names of its
+// widgets, as somebody in front of it would.
+class Window : public testing::Test {
+protected:
+    Window() {
+        setenv("QT_QPA_PLATFORM", "offscreen", true);
+        static int count = 1;
+        static char* arguments[] = {const_cast<char*>("Firmwalder"), nullptr};
+        static auto* application = new QApplication(count, arguments);
+        static auto* pump = new app::MainThreadPump_t;
+        EXPECT_TRUE(application != nullptr && pump != nullptr);
+    }
+
+    std::string MountDevice() {
+        const std::string root = mVolumes.Mount("MODELX", "usb1/1-2/1-2:1.0");
+        std::filesystem::create_directories(root + "/Brelko");
+        std::ofstream(root + "/Brelko/BrelkoDevice.xml")
+            << "<Device xmlns='http://" << plat::maker::gcSchemaHost
+            << "/xmlschemas/BrelkoDevice/v2'><Model><PartNumber>006-B0412-00</PartNumber>"
+               "<SoftwareVersion>420</SoftwareVersion><Description>Model X</Description></Model>"
+               "<Id>77</Id><MassStorageMode><UpdateFile><PartNumber>006-B0412-00</PartNumber>"
+               "<Version><Major>4</Major><Minor>20</Minor></Version></UpdateFile><UpdateFile>"
+               "<PartNumber>006-D1111-00</PartNumber><Version><Major>2</Major><Minor>5</Minor>"
+               "</Version><Description>Voice</Description><FileName>V.RGN</FileName></UpdateFile>"
+               "</MassStorageMode></Device>";
+        return root;
+    }
+    void Offer(const std::string& units, const std::string& trouble = "{}") {
+        mServer.AddFile("unit.rgn", cUpdateFile);
+        mServer.AddFile("licence.html", "<p>Be kind</p>");
+        mServer.Offer(R"({"host": ")" + cHost + R"(", "licence": "licence.html", "units": {)" +
+                      units + R"(}, "trouble": )" + trouble + "}");
+    }
+    app::MainWindow& Open() {
+        const win::RegKey_t& settings = win::BrelkoLocalMachineKey();
+        win::RegValue_t<std::wstring>(settings, L"UpdateWebServer").Set(L"localhost");
+        win::RegValue_t<unsigned short>(settings, L"UpdateServerPort")
+            .Set(static_cast<unsigned short>(mServer.Port()));
+        mController = new app::FirmwalderWindowController;  // like the program, never destroyed
+        mController->window().show();
+        mController->refreshDeviceList();
+        return mController->window();
+    }
+
+    // Lets the window run until the condition holds.
+    template <typename Condition>
+    static bool WaitUntil(Condition condition, int seconds = 30) {
+        const auto end = std::chrono::steady_clock::now() + std::chrono::seconds(seconds);
+        while (!condition() && std::chrono::steady_clock::now() < end) {
+            QApplication::processEvents(QEventLoop::WaitForMoreEvents | QEventLoop::AllEvents, 20);
+        }
+        return condition();
+    }
+    template <typename Widget = QWidget>
+    static Widget* Find(const char* name) {
+        for (QWidget* window : QApplication::topLevelWidgets()) {
+            for (auto* widget : window->findChildren<Widget*>(name)) {
+                if (widget->isVisible()) {
+                    return widget;
+                }
+            }
+        }
+        return nullptr;
+    }
+    static std::string Page(const char* pane) {
+        return Find<QStackedWidget>(pane)->currentWidget()->objectName().toStdString();
+    }
+    static bool WaitForPage(const char* pane, const char* page) {
+        return WaitUntil([=] { return Page(pane) == page; });
+    }
+    static void Press(const char* name) {
+        ASSERT_TRUE(WaitUntil([=] {
+            const auto* button = Find<QPushButton>(name);
+            return button != nullptr && button->isEnabled();
+        })) << name;
+        Find<QPushButton>(name)->click();
+    }
+    // The text of a message that comes up; it is closed.
+    static std::string Message() {
+        QMessageBox* message = nullptr;
+        WaitUntil([&] {
+            for (QWidget* window : QApplication::topLevelWidgets()) {
+                message = window->isVisible() ? qobject_cast<QMessageBox*>(window) : nullptr;
+                if (message != nullptr) {
+                    return true;
+                }
+            }
+            return false;
+        });
+        if (message == nullptr) {
+            return "(none)";
+        }
+        const std::string text = message->text().toStdString();
+        message->reject();
+        return text;
+    }
+    static std::string Content(const std::string& path) {
+        std::ifstream file(path, std::ios::binary);
+        return file ? std::string(std::istreambuf_iterator<char>(file), {}) : "(missing)";
+    }
+
+    MadeUpVolumes_t mVolumes;
+    UpdateServer_t mServer{cHost};
+    app::FirmwalderWindowController* mController = nullptr;
+};
+
+constexpr char cSystem[] = "systemSoftwareUpdatePane";
+constexpr char cAdditional[] = "additionalUpdatesPane";
+const std::string cNewer = R"("006-B0412-00": [{"version": "4.50", "file": "unit.rgn"}])";
+
+TEST_F(Window, BringsSystemSoftwareOntoAVolume) {
+    const std::string root = MountDevice();
+    Offer(cNewer);
+    app::MainWindow& window = Open();
+    ASSERT_TRUE(WaitForPage(cSystem, app::kStageSystemSoftwareFoundNewUpdate));
+    EXPECT_EQ(500, window.centralWidget()->height());
+    EXPECT_EQ("Version 4.50 is available. Version 4.20 is installed.",
+              Find<QLabel>("offeredVersion")->text().toStdString());
+    Press("performSystemSoftwareUpdate");
+    Press("mAgreeButton");
+    ASSERT_TRUE(WaitForPage(cSystem, app::kStageSystemSoftwareUsbMassStorageInstallSuccess));
+    EXPECT_EQ("new", Content(root + "/Brelko/Update.RGN"));
+    EXPECT_EQ(360, window.centralWidget()->height());
+}
+
+TEST_F(Window, InstallsNothingThatIsNotWhatTheServerPromised) {
+    const std::string root = MountDevice();
+    Offer(R"("006-B0412-00": [{"version": "4.50", "file": "unit.rgn", "md5": "0123"}])");
+    Open();
+    Press("performSystemSoftwareUpdate");
+    Press("mAgreeButton");
+    EXPECT_EQ("Error communicating with Brelko server", Message());
+    ASSERT_TRUE(WaitForPage(cSystem, app::kStageSystemSoftwareFoundNewUpdate));
+    EXPECT_EQ("(missing)", Content(root + "/Brelko/Update.RGN"));
+}
+
+TEST_F(Window, ACancelFreesTheWindowAndInstallsNothing) {
+    const std::string root = MountDevice();
+    Offer(cNewer, R"({"/files/unit.rgn": {"stall": 5}})");
+    Open();
+    Press("performSystemSoftwareUpdate");
+    Press("mAgreeButton");
+    Press("cancelSystemSoftwareDownload");
+    EXPECT_TRUE(Find<QPushButton>("mButtonScanForDevices")->isEnabled());
+    ASSERT_TRUE(WaitForPage(cSystem, app::kStageSystemSoftwareFoundNewUpdate));
+    EXPECT_EQ("(missing)", Content(root + "/Brelko/Update.RGN"));
+}
+
+TEST_F(Window, InstallsTheAdditionalSoftwareThatTheUserChose) {
+    const std::string root = MountDevice();
+    Offer(R"("006-B0412-00": [{"version": "4.20", "file": "unit.rgn"}],
+             "006-D1111-00": [{"version": "2.10", "file": "unit.rgn", "region": 0,
+                               "description": "Voice"}])");
+    app::MainWindow& window = Open();
+    ASSERT_TRUE(WaitForPage(cAdditional, app::kStageAdditionalSoftwareUpdatesAvailable));
+    EXPECT_EQ(app::kStageSystemSoftwareFoundSameVersion, Page(cSystem));
+    EXPECT_EQ(580, window.centralWidget()->height());
+    Press("updateAdditionalSoftware");
+    Press("mAgreeButton");
+    ASSERT_TRUE(WaitForPage(cAdditional, app::kStageAdditionalSoftwareInstallResults));
+    EXPECT_EQ("Success",
+              Find<QTableWidget>("additionalUpdatesStatusTable")->item(0, 1)->text().toStdString());
+    EXPECT_EQ("new", Content(root + "/Brelko/V.RGN"));
+    Press("confirmAdditionalSoftwareResults");
+    ASSERT_TRUE(WaitForPage(cAdditional, app::kStageAdditionalSoftwareUpdatesNotFound));
+}
+
+TEST_F(Window, TellsWhenNothingIsKnownOrNobodyAnswers) {
+    MountDevice();
+    Offer("");
+    Open();
+    ASSERT_TRUE(WaitForPage(cSystem, app::kStageSystemSoftwareBlankView));
+    EXPECT_EQ("No updates are available for your product.",
+              Find<QLabel>("systemSoftwareUpdateBlankViewText")->text().toStdString());
+
+    Offer(cNewer, R"({"/support/FWSoftwareUpdate.jsp": {"answer": "<html>Sorry"}})");
+    Press("mButtonScanForDevices");
+    EXPECT_EQ("Error communicating with Brelko server", Message());
+    EXPECT_TRUE(WaitForPage(cSystem, app::kStageSystemSoftwareCheckFailed));
+}
+
+TEST_F(Window, SearchesAgainWhenThereIsNoDevice) {
+    Open();
+    EXPECT_EQ("No devices were found.", Message());
+    MountDevice();
+    Offer(cNewer);
+    Press("mButtonScanForDevices");
+    EXPECT_TRUE(WaitForPage(cSystem, app::kStageSystemSoftwareFoundNewUpdate));
+}
+
+TEST_F(Window, BringsSystemSoftwareOntoAUnit) {
+    EmulatedUnit_t unit(
+        "on 20.254\n send 20.255 u16:412 u16:420 \"Model X Software Version 4.20\"\n"
+        " send 20.253 list:L001,A010,A100,D110\n"
+        "on 20.45 times 1\n wait 200\n vanish\n wait 1500\n return");
+    unit.Run([&] {
+        Offer(cNewer);
+        Open();
+        Press("performSystemSoftwareUpdate");
+        Press("mAgreeButton");
+        ASSERT_TRUE(WaitForPage(cSystem, app::kStageSystemSoftwareFoundSameVersion));
+        EXPECT_EQ("Version 4.50 is installed.",
+                  Find<QLabel>("installedVersion")->text().toStdString());
+        EXPECT_THAT(unit.Transcript(), HasSubstr("> 20.36 000000006e6577\n> 20.45 0e00"));
+    });
+}
+
+}  // namespace
