@@ -3,6 +3,7 @@
 #include "SQL/journaling_database.h"
 #include "USG/analytics_collector.h"
 #include "USG/query_queue.h"
+#include "USG/report_controller.h"
 #include "USG/usage_database.h"
 #include "USG/usage_facade.h"
 #include "plat/utf8.h"
@@ -29,13 +30,17 @@ void Store(Answer_t& answer, const char* table, const char* column, const std::w
     TSAppUsageDBManager::sharedInstance().ensureStart();
     TSAppUsageDBManager::sharedInstance().shutDown();
     const auto database = usg::AppUsageDatabase().NewConnection(false);
-    const auto query = database->MakeQuery(std::string("select 1 from ") + table + " where " + column +
-                                           "=@Name");
+    const auto query =
+        database->MakeQuery(std::string("select 1 from ") + table + " where " + column + "=@Name");
     query->SetParameter("@Name", name);
     if (!query->GotoNextRow()) {
         throw glo::Exception_t(__FILE__, __LINE__, L"not stored; the debug log knows why");
     }
     answer.Ok();
+}
+
+void UsageAllowed(const Arguments_t&, Answer_t& answer) {
+    answer.Line(TruthWord(usg::AppUsageReportController().AllowAppAnalytics()));
 }
 
 void UsageCounter(const Arguments_t& arguments, Answer_t& answer) {
@@ -68,7 +73,8 @@ void UsageRepeat(const Arguments_t& arguments, Answer_t& answer) {
 }
 
 void UsageHash(const Arguments_t& arguments, Answer_t& answer) {
-    answer.Line(TextWord(usg::AnalyticsCollector_t::HashDeviceId(NumberOf<unsigned int>(arguments[0]))));
+    answer.Line(
+        TextWord(usg::AnalyticsCollector_t::HashDeviceId(NumberOf<unsigned int>(arguments[0]))));
 }
 
 glo::AutoPtr<sql::JournalingDatabase_t>& Journal() {
@@ -129,6 +135,7 @@ void JournalList(const Arguments_t&, Answer_t& answer) {
 }
 
 constexpr Verb_t cVerbs[] = {
+    {"usage allowed", "", "the server's permission", UsageAllowed},
     {"usage counter", "NAME NUMBER", "ok once stored, as if allowed", UsageCounter},
     {"usage event", "NAME [INFO]", "ok once stored, as if allowed", UsageEvent},
     {"usage repeat", "NAME [INFO]", "ok once stored, as if allowed", UsageRepeat},

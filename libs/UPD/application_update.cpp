@@ -5,6 +5,21 @@
 
 namespace upd {
 
+namespace {
+
+updpc2::Version_t VersionElement(const base::system::Version_t& version,
+                                 const std::wstring& buildType) {
+    return {version.major, version.minor, version.buildMajor, version.buildMinor, buildType};
+}
+
+}  // namespace
+
+updpc2::Request_t Question(const std::wstring& partNumber, const base::system::Version_t& running,
+                           const std::wstring& buildType) {
+    constexpr unsigned short cAnyLanguage = 0;
+    return {partNumber, VersionElement(running, buildType), cAnyLanguage};
+}
+
 UpdateFile_t::UpdateFile_t(const updpc2::Update_t& update)
     : additionalInfo(TextFrom(update.AdditionalInfo)),
       version{update.Version.VersionMajor.Value, update.Version.VersionMinor.Value,
@@ -16,7 +31,7 @@ UpdateFile_t::UpdateFile_t(const updpc2::Update_t& update)
 
 updpc2::Update_t UpdateFile_t::Xml() const {
     return {MemberFrom<xml::string_t>(additionalInfo),
-            {version.major, version.minor, version.buildMajor, version.buildMinor, buildType},
+            VersionElement(version, buildType),
             changeDescriptionFile,
             {location, size}};
 }

@@ -11,6 +11,10 @@
 // What the update server offers for a program.
 namespace upd {
 
+// Asks for what is newer than that version of a program.
+updpc2::Request_t Question(const std::wstring& partNumber, const base::system::Version_t& running,
+                           const std::wstring& buildType);
+
 // One version that can be downloaded.
 struct UpdateFile_t {
     UpdateFile_t() = default;

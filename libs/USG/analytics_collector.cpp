@@ -3,6 +3,7 @@
 #include <sstream>
 
 #include "USG/query_queue.h"
+#include "USG/report_controller.h"
 #include "WIN/language.h"
 #include "WIN/md5.h"
 
@@ -19,7 +20,9 @@ void Enqueue(TableAction_t action, const Record& record) {
 
 bool AnalyticsCollector_t::ShouldCollectInfo() {
     AnalyticsPermissionIntf_t* const permission = mPermission;
-    if (permission == nullptr || !permission->AllowAppAnalytics()) {
+    const bool isAllowed = permission == nullptr ? AppUsageReportController().AllowAppAnalytics()
+                                                 : permission->AllowAppAnalytics();
+    if (!isAllowed) {
         return false;
     }
     const auto& prevented = PreventAnalyticsCollection();

@@ -57,7 +57,7 @@ public:
     void CollectDeviceInfo(std::shared_ptr<DevicesInfoData_t> record);
 
     bool ShouldCollectInfo();
-    // Whom to ask; it must stay. Until somebody is named, nothing is allowed.
+    // Whom to ask in place of the maker's server; it must stay.
     void SetPermission(AnalyticsPermissionIntf_t& permission) { mPermission = &permission; }
 
     void Shutdown();  // forgets the events and settings of this run
