@@ -63,7 +63,7 @@ double Metres(std::wstring_view digits) {
 }
 
 std::wstring FiveDigits(int metres) {
-    return std::to_wstring(cSquare + metres % cSquare).substr(1);
+    return impl::Fixed(metres % cSquare, 0, 5);
 }
 
 bool IsLetter(wchar_t letter) {

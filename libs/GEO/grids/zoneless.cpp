@@ -15,4 +15,17 @@ FloatPosition_t Zoneless_t::Read(const std::wstring& text, const Datum_t& datum)
     return ToLatLon(datum.spheroid, easting, fields.Second());
 }
 
+void impl::RequireNotNegative(const Zoneless_t::Coords_t& coords) {
+    if (coords.easting < 0 || coords.northing < 0) {
+        throw base::except::OutOfRange_t(__FILE__, __LINE__, {});
+    }
+}
+
+int impl::SevenDigits(double metres) {
+    if (!(metres >= 0 && metres < 10000000)) {
+        throw base::except::OutOfRange_t(__FILE__, __LINE__, {});
+    }
+    return Rounded(metres);
+}
+
 }  // namespace geo

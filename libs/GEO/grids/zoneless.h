@@ -21,4 +21,12 @@ private:
     FloatPosition_t Read(const std::wstring& text, const Datum_t& datum) const override;
 };
 
+namespace impl {
+
+// What some grids ask of their coordinates; both throw base::except::OutOfRange_t.
+void RequireNotNegative(const Zoneless_t::Coords_t& coords);
+int SevenDigits(double metres);  // whole, and not negative
+
+}  // namespace impl
+
 }  // namespace geo
