@@ -32,6 +32,7 @@ constexpr std::span<const Verb_t> (*cSources[])() = {
     ProtocolVerbs,
     QtVerbs,
     RegionVerbs,
+    ReportVerbs,
     ServerVerbs,
     TextVerbs,
     ThreadVerbs,

@@ -1,0 +1,40 @@
+#pragma once
+
+#include <string>
+
+#include "ERR/client_error.h"
+
+// Finds what a crash of an earlier run left behind, and makes a report of it that can be sent.
+// plat/crash.h writes what is found here.
+namespace err {
+
+// True when the newest crash of this program has not been seen yet. It has been from now on.
+bool DetectCrashLogAtStart();
+// Lets the next start see the same crash as a new one.
+void DeleteExistingCrashLog();
+
+// Path of the newest crash's own text, seen or not; empty without any.
+std::wstring NewestCrashLog();
+
+// What a report tells besides the error itself.
+struct ReportDetails_t {
+    std::wstring sourceFile;
+    unsigned short line = 0;
+    std::wstring userDescription;
+    Attachments_t attachments;
+};
+
+// Where a report waits until it is sent. Makes the folder.
+std::wstring ErrorReportPath();
+
+// Makes the report that is to be sent. If there is one already, it is about another error than a
+// crash: the new one takes its place and has the attachments. Otherwise it is about the crash that
+// was seen last, and has its text. False when there is none, or the report cannot be written.
+bool CrashLogToXmlConverter(const ReportDetails_t& details);
+
+// Writes a crash's own text as a report, whatever bytes it holds. False when one of the files
+// cannot be used.
+bool WriteCrashReport(const std::wstring& crashLog, const ReportDetails_t& details,
+                      const std::wstring& target);
+
+}  // namespace err

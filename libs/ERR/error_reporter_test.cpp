@@ -1,0 +1,103 @@
+#include "ERR/error_reporter.h"
+
+#include <gmock/gmock.h>
+
+#include "ERR/crash_log.h"
+#include "WIN/registry.h"
+#include "plat/crash.h"
+#include "plat/fs.h"
+#include "plat/utf8.h"
+#include "support/update_server.h"
+
+namespace {
+
+using testing::HasSubstr;
+using testing::Not;
+using namespace std::chrono_literals;
+
+void SetMachineSetting(const wchar_t* name, const auto& value) {
+    win::RegKey_t key = win::BrelkoLocalMachineKey();
+    win::stored::Write(key, name, value);
+}
+
+class ErrorReporter : public testing::Test {
+protected:
+    ErrorReporter() {
+        SetMachineSetting(L"UpdateWebServer", std::wstring(L"localhost"));
+        SetMachineSetting(L"UpdateServerPort", static_cast<std::uint16_t>(mServer.Port()));
+        SetMachineSetting(L"ReportWebServer", std::wstring(L"reports.example"));
+        plat::fs::CreateFolders(plat::crash::ReportFolder());
+        plat::fs::WriteFile(plat::crash::ReportFolder() + "/Firmwalder_1.crash", "it & fell+down");
+    }
+    bool HasReport() const { return plat::fs::Exists(plat::ReadableUtf8(err::ErrorReportPath())); }
+    std::string LastRequest() const { return mServer.Requests().back(); }
+
+    UpdateServer_t mServer{"reports.example"};
+};
+
+TEST_F(ErrorReporter, SendsACrash) {
+    ASSERT_TRUE(err::DetectCrashLogAtStart());
+    plat::fs::WriteFile(plat::ReadableUtf8(err::ErrorReportPath()), "left over");
+    TSErrorReporter reporter;
+    reporter.sendReportWithUserDescription(L"I=1");
+    ASSERT_TRUE(err::FinishUploads(30s));
+    EXPECT_THAT(LastRequest(),
+                testing::AllOf(HasSubstr("/emailDispatch/servlet/EmailDispatch"),
+                               HasSubstr(R"("subject": "Firmwalder 1.0.0.0"})"),
+                               HasSubstr("it &amp; fell+down"), Not(HasSubstr("left over")),
+                               HasSubstr(R"(>I=1\n\nInstalled Map Products:\n\nNone<)")));
+    EXPECT_FALSE(HasReport());
+    EXPECT_FALSE(err::DetectCrashLogAtStart());
+}
+
+TEST_F(ErrorReporter, OffersACrashAgainThatDidNotArrive) {
+    mServer.Offer(R"({"trouble": {"/emailDispatch/servlet/EmailDispatch": {"status": 500}}})");
+    ASSERT_TRUE(err::DetectCrashLogAtStart());
+    TSErrorReporter().sendReportWithUserDescription({});
+    ASSERT_TRUE(err::FinishUploads(30s));
+    EXPECT_FALSE(HasReport());
+    EXPECT_TRUE(err::DetectCrashLogAtStart());
+
+    SetMachineSetting(L"ReportWebServer", std::wstring());  // that is no failure
+    TSErrorReporter().sendReportWithUserDescription({});
+    ASSERT_TRUE(err::FinishUploads(30s));
+    EXPECT_FALSE(err::DetectCrashLogAtStart());
+}
+
+TEST_F(ErrorReporter, NamesThePlaceOfAnError) {
+    const glo::Exception_t exception("/a/b/Ma&in.cpp", 42, L"no reason");
+    TSErrorReporter reporter(exception, L"more");
+    EXPECT_TRUE(HasReport());
+    reporter.sendReportWithUserDescription({});
+    ASSERT_TRUE(err::FinishUploads(30s));
+    EXPECT_THAT(
+        LastRequest(),
+        testing::AllOf(HasSubstr(R"("subject": "Firmwalder 1.0.0.0 Ma&in.cpp 42"})"),
+                       HasSubstr(R"(\n\nExtra info:\nmore\n\nException reason:\nno reason)"),
+                       Not(HasSubstr("fell+down"))));
+}
+
+TEST_F(ErrorReporter, LooksForANewerRelease) {
+    const struct {
+        const char* offers;
+        bool isLatest;
+    } cases[] = {
+        {R"({})", true},
+        {R"({"programs": {"006-A0123-06": [{"version": "9.0.0.0", "type": "Beta", "file": "a"}]}})",
+         true},
+        {R"({"programs": {"006-A0123-06": [{"version": "1.0.0.0", "file": "a"}]}})", true},
+        {R"({"programs": {"006-A0123-06": [{"version": "1.0.0.1", "file": "a"}]}})", false},
+        {R"({"programs": {"006-A0123-00": [{"version": "9.0.0.0", "file": "a"}]}})", true},
+    };
+    for (const auto& c : cases) {
+        SCOPED_TRACE(c.offers);
+        mServer.Offer(c.offers);
+        TSErrorReporter reporter;
+        EXPECT_TRUE(reporter.isVersionVerifiable());
+        EXPECT_EQ(c.isLatest, reporter.isLatestVersion());
+    }
+    mServer.Offer(R"({"trouble": {"/support/PCSoftwareUpdate.jsp": {"answer": "?"}}})");
+    EXPECT_FALSE(TSErrorReporter().isVersionVerifiable());
+}
+
+}  // namespace

@@ -1,0 +1,72 @@
+#include "ERR/mail_dispatch.h"
+
+#include "ERR/registry.h"
+#include "NET/exception.h"
+#include "NET/http_file.h"
+#include "NET/server_session.h"
+#include "NET/url.h"
+#include "THR/cancel.h"
+#include "WIN/debug_server.h"
+#include "plat/utf8.h"
+
+namespace err {
+
+namespace {
+
+constexpr int cHttpsPort = 443;
+constexpr wchar_t cServlet[] = L"emailDispatch/servlet/EmailDispatch";
+
+// Ordinary texts stay as they are. What would end the field, or mean something else in it, does
+// not.
+std::string Field(const std::wstring& text) {
+    constexpr char cDigits[] = "0123456789ABCDEF";
+    std::string field;
+    for (const char character : plat::ReadableUtf8(text)) {
+        const auto byte = static_cast<unsigned char>(character);
+        if (byte < ' ' || byte > '~' ||
+            std::string_view("%&+=#").find(character) != std::string_view::npos) {
+            field += {'%', cDigits[byte / 16], cDigits[byte % 16]};
+        } else {
+            field += character;
+        }
+    }
+    return field;
+}
+
+std::string Form(const Mail_t& mail) {
+    std::string form = "body=" + plat::ReadableUtf8(net::UrlEncodeString(mail.body)) +
+                       "&subject=" + Field(mail.subject);
+    if (mail.mailbox) {
+        form += "&toEmail=" + Field(*mail.mailbox);
+    }
+    return form;
+}
+
+}  // namespace
+
+bool HasMailDispatch() {
+    return !ReportWebServer().empty();
+}
+
+DispatchAnswer_t SendMail(const Mail_t& mail, win::Duration_t timeout) {
+    DispatchAnswer_t answer;
+    if (!HasMailDispatch()) {
+        return answer;
+    }
+    try {
+        net::ServerSession_t session(ReportWebServer(), cHttpsPort);
+        net::HttpFile_t file(session.Connection(), timeout, timeout);
+        file.SetVerb(net::HttpCommand_t::Post);
+        file.OpenURL(cServlet);
+        file.SetBodyData(L"application/x-www-form-urlencoded", Form(mail), {});
+        file.SendRequest(thr::CancelRequestedFunctor_t());
+        file.QueryInfoStatusCode(answer.status);
+        answer.hasContent = !file.Response().empty();
+    } catch (const net::Exception_t& error) {  // above all, silence
+        win::DebugServer().PrintLine("No report was sent: ", error.what());
+        answer = {};
+    }
+    return answer;
+}
+
+}  // namespace err
