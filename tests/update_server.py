@@ -162,17 +162,23 @@ class Handler(http.server.BaseHTTPRequestHandler):
         self.end_headers()
         if self.command == "HEAD":
             return
-        self.send_body(body, min(size, int(trouble.get("cut", trouble.get("stall", size)))))
+        size = min(size, int(trouble.get("cut", trouble.get("stall", size))))
+        self.send_body(body, size, int(trouble.get("rate", 0)))
         if "cut" in trouble:
             self.close_connection = True
         if "stall" in trouble:
             self.wfile.flush()
             time.sleep(3600)
 
-    def send_body(self, body, size):
+    def send_body(self, body, size, rate):
         self.wfile.flush()
         if isinstance(body, bytes):
             self.wfile.write(body[:size])
+        elif rate:
+            steps_a_second = 10
+            for left in range(size, 0, -(rate * 1024 // steps_a_second)):
+                self.wfile.write(body.read(min(left, rate * 1024 // steps_a_second)))
+                time.sleep(1 / steps_a_second)
         elif size:
             self.connection.sendfile(body, body.tell(), size)
 
