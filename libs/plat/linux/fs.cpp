@@ -623,10 +623,13 @@ std::string MachineFile(const std::string& name) {
     for (std::string folder; std::getline(folders, folder, ':');) {
         path = folder + "/" + name;
         if (Exists(path)) {
-            break;
+            return path;
         }
     }
-    return path;
+    // A program that was installed elsewhere than the system's own ones has brought a file along.
+    const std::filesystem::path program = ProgramFolder();
+    const std::string own = program.parent_path() / "etc/xdg" / name;
+    return Exists(own) ? own : path;
 }
 
 }  // namespace plat::fs
