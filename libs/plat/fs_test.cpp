@@ -111,6 +111,12 @@ TEST_F(FileSystem, CopiesFoldersWithLinksAndOddNames) {
     EXPECT_EQ(Kind::Folder, link.kind);
 }
 
+TEST_F(FileSystem, TellsWhyNoFolderCanBeMade) {
+    const auto error = CreateFolders("/sys/none");
+    EXPECT_TRUE(error);
+    EXPECT_NE(std::errc::no_such_file_or_directory, error);
+}
+
 TEST_F(FileSystem, RemovesLinksAndNotWhatTheyPointTo) {
     ASSERT_FALSE(CreateFolders(At("kept")));
     Put("kept/file", "x");

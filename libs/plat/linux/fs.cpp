@@ -406,8 +406,11 @@ std::error_code CreateFolders(const std::string& path, unsigned mode) {
     for (std::size_t end = 0; end != path.npos;) {
         end = path.find('/', end + 1);
         const std::string part = path.substr(0, end);
-        if (mkdir(part.c_str(), mode) < 0 && !IsFolder(part)) {
-            return LastError();
+        if (mkdir(part.c_str(), mode) < 0) {
+            const auto error = LastError();
+            if (!IsFolder(part)) {
+                return error;
+            }
         }
     }
     return {};
