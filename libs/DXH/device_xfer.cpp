@@ -57,6 +57,22 @@ std::uint64_t CheckedSize(const fil::FileIntf_t& file, const std::wstring& path)
     return file.Size();
 }
 
+void RefuseFolder(const std::wstring& target) {
+    if (win::DirectoryExists(target)) {
+        throw CommunicationsError_t(__FILE__, __LINE__, L"A folder stands there: " + target);
+    }
+}
+
+// Whether it is a link that leads out of the folder, or nowhere yet.
+bool LinksOut(const std::wstring& path, const std::wstring& folder) {
+    plat::fs::Status status;
+    const bool isLink =
+        !plat::fs::GetStatus(Narrow(path), status, false) && status.kind == plat::fs::Kind::Link;
+    return isLink && (!plat::fs::Exists(Narrow(path)) ||
+                      !plat::fs::AfterLinks(Narrow(path))
+                           .starts_with(plat::fs::AfterLinks(Narrow(folder)) + "/"));
+}
+
 // The name as the folder has it; exactly like the given one if there is such a name.
 std::wstring StoredName(const std::wstring& folder, const std::wstring& name) {
     if (plat::fs::Exists(Narrow(folder + name)) || name.find_first_of(L"*?") != name.npos) {
@@ -85,7 +101,6 @@ public:
             throw CommunicationsError_t(__FILE__, __LINE__, plat::ReadableWide(error.message()));
         }
         mIsInPlace = !plat::fs::Replace(Narrow(mPath), Narrow(target));
-        plat::fs::Sync(Narrow(base::file::PathComponents_t(target).directory));
         return mIsInPlace;
     }
 
@@ -130,11 +145,11 @@ std::wstring DeviceXfer_t::HostPath(const std::wstring& path) const {
     for (std::size_t start = 0; start < relative.size();) {
         const std::size_t end = std::min(relative.find(L'/', start), relative.size());
         const std::wstring name = relative.substr(start, end - start);
-        if (name == L"..") {
+        host += StoredName(host, name);
+        if (name == L".." || LinksOut(host, mRoot)) {
             throw CommunicationsError_t(__FILE__, __LINE__,
                                         L"Path leads out of the device: " + path);
         }
-        host += StoredName(host, name);
         if (end < relative.size()) {
             host += L'/';
         }
@@ -271,7 +286,9 @@ void DeviceXfer_t::RemoveFolderAndContents(const std::wstring& path) const {
 }
 
 void DeviceXfer_t::RenameFile(const std::wstring& from, const std::wstring& to) const {
-    if (plat::fs::Replace(Narrow(HostPath(from)), Narrow(HostPath(to)))) {
+    const std::wstring target = HostPath(to);
+    RefuseFolder(target);
+    if (plat::fs::Replace(Narrow(HostPath(from)), Narrow(target))) {
         throw CommunicationsError_t(__FILE__, __LINE__, {});
     }
 }
@@ -295,13 +312,15 @@ void DeviceXfer_t::ReceiveFile(const std::wstring& path, const std::wstring& loc
 void DeviceXfer_t::SendFile(fil::FileIntf_t& source, const std::wstring& path,
                             TransferProgress_t& progress,
                             thr::CancelRequested_t& cancelRequested) const {
+    const std::wstring target = HostPath(path);
+    RefuseFolder(target);
     CreateDirectory(path);
+    RemoveUnfinished(path);
     if (source.Size() > FreeSpace()) {  // both files are there until the new one is whole
         throw CommunicationsError_t(
             __FILE__, __LINE__,
             win::ResourceString(L"dxh", L"IDS_DXH_48", __FILE__, __LINE__, mDisplayName));
     }
-    const std::wstring target = HostPath(path);
     try {
         GrowingFile_t copy(target);
         if (!fil::CopyFile(source, copy.File(), progress, cancelRequested, cBlockSize)) {
@@ -311,7 +330,7 @@ void DeviceXfer_t::SendFile(fil::FileIntf_t& source, const std::wstring& path,
             throw WriteProtected(target, mDisplayName);
         }
     } catch (const fil::FileWriteProtectError_t& error) {
-        throw WriteProtected(error.Reason(), mDisplayName);
+        throw WriteProtected(error.Path(), mDisplayName);
     } catch (const base::file::Exception_t& error) {
         throw CommunicationsError_t(__FILE__, __LINE__, error.Reason());
     }

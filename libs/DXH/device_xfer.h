@@ -21,8 +21,8 @@ namespace dxh {
 // The files of a device.
 //
 // A path is relative to the root of the device ("Brelko/GPX/a.gpx", a leading separator is allowed)
-// or the absolute path of something below that root. One that leads out of the root is refused.
-// Names are looked up as they are written first, then in any letter case.
+// or the absolute path of something below that root. One that leads out of the root is refused,
+// also when a link does it. Names are looked up as they are written first, then in any letter case.
 //
 // Failures are dxh::CommunicationsError_t. Searches append relative paths to the caller's list:
 // "Brelko/GPX/*.gpx" finds files by extension, "*" or "*.*" finds them all, and a path without "*"
@@ -35,6 +35,8 @@ public:
 
     virtual std::wstring AbsolutePath(const std::wstring& path) const = 0;
     virtual std::wstring RelativePath(const std::wstring& path) const = 0;
+    // The absolute path in the letter case of what is there.
+    virtual std::wstring HostPath(const std::wstring& path) const = 0;
     virtual std::wstring DisplayName() const = 0;
 
     virtual bool FileExists(const std::wstring& path) const = 0;
@@ -78,7 +80,8 @@ public:
     virtual void ReceiveFileIfNeeded(const std::wstring& path, TransferProgress_t& progress,
                                      thr::CancelRequested_t& cancelRequested) const = 0;
     // Copies the rest of an open file to the device. The old file goes when the new one is whole:
-    // after a failure or a request to cancel it is still there. The caller sets the phase.
+    // after a failure or a request to cancel it is still there. It never replaces a folder. The
+    // caller sets the phase.
     virtual void SendFile(fil::FileIntf_t& source, const std::wstring& path,
                           TransferProgress_t& progress,
                           thr::CancelRequested_t& cancelRequested) const = 0;
@@ -102,6 +105,7 @@ public:
 
     std::wstring AbsolutePath(const std::wstring& path) const override;
     std::wstring RelativePath(const std::wstring& path) const override;
+    std::wstring HostPath(const std::wstring& path) const override;
     std::wstring DisplayName() const override { return mDisplayName; }
     bool FileExists(const std::wstring& path) const override;
     bool FileExists(const std::wstring& path, const thr::CancelRequested_t&) const override;
@@ -136,8 +140,6 @@ public:
 
 private:
     bool IsBelowRoot(const std::wstring& normalizedPath) const;
-    // The path of what is there, whatever its letter case, else the path as given.
-    std::wstring HostPath(const std::wstring& path) const;
     void Find(const std::wstring& pattern, unsigned int depth, Paths_t& found) const;
 
     std::wstring mRoot;

@@ -2,6 +2,8 @@
 
 #include <gtest/gtest.h>
 
+#include <filesystem>
+
 #include "DXH/exception.h"
 #include "FIL/file.h"
 #include "support/test_folder.h"
@@ -52,6 +54,17 @@ TEST_F(DeviceXfer, NeverLeavesItsRoot) {
     EXPECT_THROW(inner.RemoveFile(L"../outside"), dxh::CommunicationsError_t);
     EXPECT_THROW(inner.FileExists(mFolder + L"device/../outside"), dxh::CommunicationsError_t);
     EXPECT_EQ("precious", Content(L"outside"));
+
+    const std::string root = Narrow(mFolder);
+    std::filesystem::create_symlink(root, root + "device/out");
+    std::filesystem::create_symlink(root + "new", root + "device/b_tmp");
+    std::filesystem::create_symlink("inside", root + "device/link");
+    EXPECT_THROW(inner.FileSize(L"out/outside"), dxh::CommunicationsError_t);
+    EXPECT_THROW(inner.CreateDirectory(L"out/folder/"), dxh::CommunicationsError_t);
+    fil::File_t source(mFolder + L"outside");
+    EXPECT_THROW(inner.SendFile(source, L"b", progress, cancelled), dxh::CommunicationsError_t);
+    EXPECT_TRUE(inner.FileExists(L"link"));
+    EXPECT_EQ((std::vector<std::string>{"device", "outside"}), Names());
 }
 
 TEST_F(DeviceXfer, SearchesByExtension) {
@@ -78,6 +91,14 @@ TEST_F(DeviceXfer, ReplacesAFileOnlyByAWholeOne) {
     Send("half of one", L"Brelko/Update.RGN");
     EXPECT_EQ("new one", Content(L"Brelko/Update.RGN"));
     EXPECT_EQ(1u, Find(L"Brelko/*").size());  // no rest of the copy
+}
+
+TEST_F(DeviceXfer, NeverReplacesAFolder) {
+    Put(L"Brelko/GPX/track.gpx", "track");
+    Put(L"file");
+    EXPECT_THROW(Send("new", L"Brelko/GPX"), dxh::CommunicationsError_t);
+    EXPECT_THROW(device.RenameFile(L"file", L"Brelko/GPX"), dxh::CommunicationsError_t);
+    EXPECT_EQ("track", Content(L"Brelko/GPX/track.gpx"));
 }
 
 TEST_F(DeviceXfer, ReceivesFilesWithProgress) {
