@@ -125,10 +125,18 @@ std::wstring WithoutOuterSlashes(std::wstring path) {
     return path;
 }
 
-// The device's file decides where we write, so no place of it may lie outside the device.
-bool LeadsOut(const std::wstring& path) {
-    const std::wstring slashed = L"/" + win::BackslashFreePath(glo::DecodeUri(path)) + L"/";
-    return slashed.find(L"/../") != slashed.npos;
+// As it is when its escapes are damaged: then `LeadsNowhere`, too, says so.
+std::wstring Decoded(const OptionalElement_t& path) {
+    const std::wstring decoded = glo::DecodeUri(path.GetValue().Value);
+    return decoded.empty() ? path.GetValue().Value : decoded;
+}
+
+// The device's file decides where we write, so no place of it may lie outside the device or be
+// damaged.
+bool LeadsNowhere(const std::wstring& path) {
+    const std::wstring decoded = win::BackslashFreePath(glo::DecodeUri(path));
+    return decoded.empty() != path.empty() ||
+           (L"/" + decoded + L"/").find(L"/../") != std::wstring::npos;
 }
 
 std::wstring TextOr(const OptionalElement_t& element, const std::wstring& otherwise) {
@@ -140,8 +148,7 @@ template <typename Location>
 std::wstring PathOf(const Location& place, const std::wstring& defaultFolder,
                     const std::wstring& defaultBaseName) {
     const std::wstring folder =
-        place.Path.IsKnown() ? WithoutOuterSlashes(glo::DecodeUri(place.Path.GetValue().Value))
-                             : defaultFolder;
+        place.Path.IsKnown() ? WithoutOuterSlashes(Decoded(place.Path)) : defaultFolder;
     return folder + L"/" + TextOr(place.BaseName, defaultBaseName) + L"." +
            place.FileExtension.Value;
 }
@@ -337,7 +344,7 @@ std::wstring BrelkoDeviceFile_t<Mstor>::Folder(const OptionalElement_t& path,
     if (!path.IsKnown()) {
         return defaultFolder;
     }
-    const std::wstring folder = glo::DecodeUri(path.GetValue().Value);
+    const std::wstring folder = Decoded(path);
     return Mstor::gVersion == 1 ? folder : WithoutOuterSlashes(folder);
 }
 
@@ -352,7 +359,8 @@ std::wstring BrelkoDeviceFile_t<Mstor>::LocationForUpdate(const std::wstring& pa
         if (update.PartNumber.Value == partNumber) {
             const std::wstring location =
                 Folder(update.Path, defaultFolder) + L"/" + TextOr(update.FileName, defaultName);
-            return LeadsOut(location) ? std::wstring() : location;
+            const bool isFile = !location.ends_with(L'/');
+            return !isFile || LeadsNowhere(location) ? std::wstring() : location;
         }
     }
     return {};
@@ -386,7 +394,7 @@ Text_t BrelkoDeviceFile_t<Mstor>::LocationForPartNumber(const std::wstring& part
             update.FileName.IsKnown()) {
             const std::wstring location =
                 update.Path.GetValue().Value + L"/" + update.FileName.GetValue().Value;
-            return LeadsOut(location) ? Text_t() : Text_t(location);
+            return LeadsNowhere(location) ? Text_t() : Text_t(location);
         }
     }
     return {};
@@ -397,7 +405,7 @@ Text_t BrelkoDeviceFile_t<Mstor>::PathForUpdateFilename(const std::wstring& file
     for (const UpdateFile_t& update : UpdateFiles()) {
         if (update.Path.IsKnown() && IsNamed(update, fileName)) {
             const std::wstring& path = update.Path.GetValue().Value;
-            return LeadsOut(path) ? Text_t() : Text_t(path);
+            return LeadsNowhere(path) ? Text_t() : Text_t(path);
         }
     }
     return {};
@@ -426,7 +434,7 @@ Texts_t BrelkoDeviceFile_t<Mstor>::LocationForXfer(const std::wstring& dataType,
                             TextOr(place.BaseName, defaultBaseName) + L"." +
                             place.FileExtension.Value);
     }
-    std::erase_if(locations, LeadsOut);
+    std::erase_if(locations, LeadsNowhere);
     return locations;
 }
 
@@ -439,7 +447,7 @@ Texts_t BrelkoDeviceFile_t<Mstor>::LocationForXfer(const std::wstring& dataType,
     for (const File_t* file : Files(dataType, direction, identifier)) {
         locations.push_back(PathOf(file->Location, defaultFolder, L"*"));
     }
-    std::erase_if(locations, LeadsOut);
+    std::erase_if(locations, LeadsNowhere);
     return locations;
 }
 
@@ -486,7 +494,7 @@ std::set<std::wstring> BrelkoDeviceFile_t<Mstor>::AllLocationsForReceiving() con
             }
         }
     }
-    std::erase_if(locations, LeadsOut);
+    std::erase_if(locations, LeadsNowhere);
     return locations;
 }
 
@@ -505,7 +513,7 @@ Texts_t BrelkoDeviceFile_t<Mstor>::AllFilesForIdentifier(const std::wstring& ide
             }
         }
     }
-    std::erase_if(files, LeadsOut);
+    std::erase_if(files, LeadsNowhere);
     return files;
 }
 
@@ -520,7 +528,7 @@ Text_t BrelkoDeviceFile_t<Mstor>::PathForDataType(const std::wstring& wanted,
         if (!dataType.File.empty() && dataType.File.front().Location.Path.IsKnown() &&
             cSameText(name, wanted)) {
             const std::wstring& path = dataType.File.front().Location.Path.GetValue().Value;
-            return LeadsOut(path) ? Text_t() : Text_t(path);
+            return LeadsNowhere(path) ? Text_t() : Text_t(path);
         }
     }
     return {};

@@ -119,6 +119,9 @@ TEST_F(DeviceFile, TellsWhereAnUpdateGoes) {
         {"outside", 2, "<Path>../..</Path>", L""},
         {"outside, escaped", 1, "<Path>a/%2E%2E/b</Path>", L""},
         {"outside, by its name", 2, "<FileName>..\\..\\autorun</FileName>", L""},
+        {"outside, after a damaged escape", 2, "<FileName>%FF/../../autorun</FileName>", L""},
+        {"damaged escape", 2, "<Path>Brelko%FF</Path>", L""},
+        {"a folder", 2, "<FileName></FileName>", L""},
     };
     for (const auto& c : cases) {
         SCOPED_TRACE(c.what);
