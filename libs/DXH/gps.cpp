@@ -140,6 +140,8 @@ void Gps_t::SendRegions(bin::ifstream& file, TransferProgress_t& progress,
                       region.delay, " ms");
         if (region.id == 0) {  // for devices with a volume
             file.ignore(region.size);
+        } else if (region.size > file.RemainingSize()) {  // the device must not even begin
+            throw BadRegionFile_t(__FILE__, __LINE__);
         } else if (!TransferRegion(cancelRequested, file, region.id, region.size, progress)) {
             throw RegionTranferFailure_t(__FILE__, __LINE__);
         }

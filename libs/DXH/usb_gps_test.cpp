@@ -62,6 +62,13 @@ TEST(UsbGps, TakesTheRegionsOfUpdateFiles) {
         EXPECT_THAT(unit.Transcript(), testing::Not(HasSubstr("> 20.75 0000")));
         EXPECT_THROW(device.SendUpdates({path + L".missing.rgn"}, cancelRequested, progress),
                      dxh::BadRegionFile_t);
+
+        const std::string before = unit.Transcript();
+        const std::string whole = Region(14, 0, "system");
+        EXPECT_THROW(device.SendUpdates({UpdateFile(whole.substr(0, whole.size() - 1))},
+                                        cancelRequested, progress),
+                     dxh::BadRegionFile_t);
+        EXPECT_EQ(before, unit.Transcript()) << "the device heard of a region that is cut short";
     });
 }
 
