@@ -70,7 +70,9 @@ std::wstring BrelkoXmlDevice_t::Absolute(const std::wstring& location) const {
 std::wstring BrelkoXmlDevice_t::LocationForUpdate(const std::wstring& partNumber,
                                                   const std::wstring& defaultFolder,
                                                   const std::wstring& defaultName) const {
-    return Absolute(mDescription->LocationForUpdate(partNumber, defaultFolder, defaultName));
+    const std::wstring location =
+        mDescription->LocationForUpdate(partNumber, defaultFolder, defaultName);
+    return location.empty() ? location : mFiles->HostPath(location);
 }
 
 std::wstring BrelkoXmlDevice_t::LocationForXfer(const std::wstring& dataType,
@@ -132,32 +134,33 @@ bool BrelkoXmlDevice_t::HasUnreadFile() const {
     return own.empty() || mFiles->ModificationDate(own) < mFiles->ModificationDate(sent);
 }
 
-std::set<std::wstring> BrelkoXmlDevice_t::PossibleBaseMaps() const {
-    std::set<std::wstring> locations;
+BrelkoXmlDevice_t::Places_t BrelkoXmlDevice_t::PossibleBaseMaps() const {
+    Places_t places;
     for (const wchar_t* format : cMapFormats) {
-        locations.insert(glo::toupperstr(
-            LocationForXfer(gcBaseMaps, format, cFolder, cName, XferDirection_t::ToDevice)));
+        const std::wstring location =
+            LocationForXfer(gcBaseMaps, format, cFolder, cName, XferDirection_t::ToDevice);
+        places.emplace(glo::toupperstr(location), location);
     }
-    locations.erase(L"");
-    return locations;
+    places.erase(L"");
+    return places;
 }
 
 std::vector<std::wstring> BrelkoXmlDevice_t::BaseMapLocations() const {
     std::vector<std::wstring> locations;
-    for (const std::wstring& location : PossibleBaseMaps()) {
+    for (const auto& [upperCase, location] : PossibleBaseMaps()) {
         if (mFiles->FileExists(location)) {
-            locations.push_back(location);
+            locations.push_back(upperCase);
         }
     }
     return locations;
 }
 
 std::vector<std::wstring> BrelkoXmlDevice_t::MapLocations() const {
-    std::set<std::wstring> patterns;
+    Places_t patterns;
     const auto addFolderOf = [&](const std::wstring& location) {
         if (!location.empty()) {
-            const base::file::PathComponents_t parts(glo::toupperstr(location));
-            patterns.insert(parts.directory + L"*.IMG");
+            const std::wstring folder = base::file::PathComponents_t(location).directory;
+            patterns.emplace(glo::toupperstr(folder), folder + L"*.IMG");
         }
     };
     for (const wchar_t* dataType : {gcBuiltinMaps, gcPreinstalledMaps, gcSupplementalMaps}) {
@@ -172,10 +175,10 @@ std::vector<std::wstring> BrelkoXmlDevice_t::MapLocations() const {
     }
 
     std::vector<std::wstring> files;
-    for (const std::wstring& pattern : patterns) {
+    for (const auto& [upperCase, pattern] : patterns) {
         mFiles->FindFiles(pattern, files);
     }
-    const std::set<std::wstring> baseMaps = PossibleBaseMaps();
+    const Places_t baseMaps = PossibleBaseMaps();
     std::vector<std::wstring> maps;
     for (const std::wstring& file : files) {
         const std::wstring path = mFiles->AbsolutePath(file);

@@ -80,7 +80,9 @@ protected:
 private:
     std::wstring Absolute(const std::wstring& location) const;  // none stays none
     std::wstring GpxFile(XferDirection_t direction) const;
-    std::set<std::wstring> PossibleBaseMaps() const;  // in upper case
+    // Paths by their form in upper case: volumes ignore letter case, the way to them does not.
+    using Places_t = std::map<std::wstring, std::wstring>;
+    Places_t PossibleBaseMaps() const;
 
     glo::SmartPtr_t<BrelkoDeviceFileIntf_t> mDescription;
     std::wstring mDisplayName;

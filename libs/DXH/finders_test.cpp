@@ -138,6 +138,15 @@ TEST_F(Finders, ADeviceTellsWhichOfItsFilesAreNew) {
     EXPECT_FALSE(device.EnsureFileIsMarkedUnread(L"Brelko/GPX/missing.gpx"));
 }
 
+TEST_F(Finders, ADeviceListsItsMapsWhereverItIsMounted) {
+    const std::string root = mVolumes.Mount("Straße", "usb1/1-2/1-2:1.0");
+    Put(root + "/Brelko/BrelkoDevice.xml", cDescription);
+    Put(root + "/Brelko/map.IMG", "");
+    ASSERT_EQ(1u, Find().size());
+    EXPECT_THAT(mFound.Devices()[0]->MapLocations(),
+                ElementsAre(plat::ReadableWide(root + "/Brelko/map.IMG")));
+}
+
 TEST(InvalidXml, FindsThePartNumberInTheRawText) {
     const std::string path = testing::TempDir() + "broken.xml";
     const std::string filler(60, ' ');

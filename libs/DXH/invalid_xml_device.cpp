@@ -58,7 +58,7 @@ std::vector<std::wstring> InvalidXmlDevice_t::MapLocations() const {
 
 std::wstring InvalidXmlDevice_t::LocationForUpdate() const {
     const std::wstring folder = mFiles->DirectoryExists(cSystemFolder) ? cSystemFolder : cFolder;
-    return mFiles->AbsolutePath(folder + L"/" + cUpdateFile);
+    return mFiles->HostPath(folder + L"/" + cUpdateFile);
 }
 
 std::wstring PartNumberFromInvalidXml(const std::wstring& descriptionPath) {
