@@ -78,6 +78,7 @@ void QueryQueueManager_t::ProcessQueue() {
         Entry_t entry;
         mQueue.wait_and_get(entry);
         if (entry.first != TableAction_t::Stop) {
+            const std::scoped_lock lock(mActing);
             ProcessQuery(entry.first, *entry.second);
         }
         mQueue.wait_and_pop(entry);

@@ -52,8 +52,8 @@ private:
 
 // Carries out all actions on the usage database, one after the other, on a thread of its own.
 //
-// Any thread may add actions and goes on at once. The outcome stands in the shared record: look at it
-// when `QueueSize` is 0, which is when everything that was asked for has been done. A failure is
+// Any thread may add actions and goes on at once. The outcome stands in the shared record: look at
+// it when `QueueSize` is 0, which is when everything that was asked for has been done. A failure is
 // logged, and leaves the record as it was.
 class QueryQueueManager_t {
 public:
@@ -63,8 +63,8 @@ public:
     virtual ~QueryQueueManager_t();
 
     void Start();
-    // Ends the worker after the action in hand; what is still queued stays for the next start. Before
-    // that start, wait for the end with `Join`.
+    // Ends the worker after the action in hand; what is still queued stays for the next start.
+    // Before that start, wait for the end with `Join`.
     void Stop();
     void Join();
 
@@ -72,11 +72,19 @@ public:
     void EnqueueQuery(Entry_t entry);
     int QueueSize() const;
 
+    // Does something with the database file itself, here and now, while no action is under way.
+    template <typename Step>
+    auto BetweenActions(Step step) {
+        const std::scoped_lock lock(mActing);
+        return step();
+    }
+
 private:
     void ProcessQueue();
     void ProcessQuery(TableAction_t action, TableData_t& record);
 
     ConcurrentQueue_t<Entry_t> mQueue;
+    std::mutex mActing;  // held during each action
     std::atomic<bool> mIsRunning = false;
     std::thread mWorker;
 };

@@ -11,6 +11,8 @@ std::string UserLocale();
 // The languages that the user reads, in the same form, most wanted first.
 std::vector<std::string> UserLanguages();
 
+std::string TimeZone();  // "Europe/Vienna"
+
 // Whether people measure in metres where the user lives. The setting "AppleMetricUnits" wins.
 bool PrefersMetric();
 

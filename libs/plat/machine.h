@@ -12,6 +12,7 @@ std::string KernelName();     // "Linux"
 std::string KernelRelease();  // "6.1.0-18-amd64"
 std::string Architecture();   // "x86_64"
 std::string Model();
+std::string SerialNumber();  // most systems tell it to their administrator only
 
 std::string ProcessorName();
 int Processors();          // those that run programs

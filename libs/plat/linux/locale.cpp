@@ -1,9 +1,11 @@
 #include "plat/locale.h"
 
+#include <unicode/timezone.h>
 #include <unicode/ulocdata.h>
 
 #include <algorithm>
 #include <cstdlib>
+#include <memory>
 
 #include "plat/defaults.h"
 
@@ -56,6 +58,13 @@ std::vector<std::string> UserLanguages() {
         start = end + 1;
     }
     return languages;
+}
+
+std::string TimeZone() {
+    icu::UnicodeString name;
+    std::string zone;
+    std::unique_ptr<icu::TimeZone>(icu::TimeZone::createDefault())->getID(name).toUTF8String(zone);
+    return zone;
 }
 
 bool PrefersMetric() {

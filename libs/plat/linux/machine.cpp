@@ -88,6 +88,10 @@ std::string ProcessorName() {
     return Value("/proc/cpuinfo", "model name");
 }
 
+std::string SerialNumber() {
+    return FirstLine("/sys/class/dmi/id/product_serial");
+}
+
 int Processors() {
     return static_cast<int>(std::max(0L, sysconf(_SC_NPROCESSORS_ONLN)));
 }

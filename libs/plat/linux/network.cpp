@@ -1,5 +1,11 @@
 #include "plat/network.h"
 
+#include <netdb.h>
+#include <sys/socket.h>
+#include <unistd.h>
+
+#include <algorithm>
+#include <cctype>
 #include <fstream>
 #include <iterator>
 #include <sstream>
@@ -24,21 +30,48 @@ std::vector<std::vector<std::string>> Rows(const char* path) {
     return rows;
 }
 
-}  // namespace
-
-// The kernel lists the routes whose interface is up.
-bool HasNetwork() {
+// The interface that takes what is meant for elsewhere. The kernel lists the routes whose interface
+// is up.
+std::string WayOut() {
     for (const auto& row : Rows("/proc/net/route")) {  // interface, destination ...
         if (row.size() > 1 && row[1] == cEverywhere4 && row[0] != "lo") {
-            return true;
+            return row[0];
         }
     }
     for (const auto& row : Rows("/proc/net/ipv6_route")) {  // destination, its length ... interface
         if (row.size() > 1 && row[0] == cEverywhere6 && row[1] == "00" && row.back() != "lo") {
-            return true;
+            return row.back();
         }
     }
-    return false;
+    return {};
+}
+
+}  // namespace
+
+bool HasNetwork() {
+    return !WayOut().empty();
+}
+
+std::string HostName() {
+    char name[1024] = "";
+    gethostname(name, sizeof name - 1);
+    addrinfo hints{};
+    hints.ai_flags = AI_CANONNAME;
+    addrinfo* found = nullptr;
+    if (getaddrinfo(name, nullptr, &hints, &found) != 0) {
+        return {};
+    }
+    const std::string fullName = found->ai_canonname == nullptr ? "" : found->ai_canonname;
+    freeaddrinfo(found);
+    return fullName;
+}
+
+std::string HardwareAddress() {
+    std::string address;
+    std::getline(std::ifstream("/sys/class/net/" + WayOut() + "/address"), address);
+    std::transform(address.begin(), address.end(), address.begin(),
+                   [](unsigned char digit) { return static_cast<char>(std::toupper(digit)); });
+    return address;
 }
 
 }  // namespace plat

@@ -1,0 +1,54 @@
+#pragma once
+
+#include <atomic>
+#include <mutex>
+
+#include "ERR/map_products.h"
+#include "USG/usage_facade.h"
+
+// Sends what the usage database holds to the maker, and begins a new one for each run with a
+// description of the computer. Does nothing unless usage may be collected.
+class TSAnalyticsReporter {
+public:
+    static TSAnalyticsReporter& sharedInstance();
+
+    // May wait for servers, so it runs on a worker. When it is done, the main thread posts the
+    // notification "UsageAnalyticsReady".
+    void onAppStartup(bool recordsMaps = false);
+    // After the usage facade was shut down.
+    void onAppTerminate();
+
+    bool willSendAppAnalytics();
+    // The database goes once it has arrived, unless there is more in it by then.
+    void sendUsageReportIfExists();
+
+    usg::SystemInfoData_t collectSystemInfo();
+    void saveMapInfo(const err::MapProduct_t& product);
+    void logMapsInfo();
+
+    // The run before this one; set before `onAppStartup`.
+    void setHasCrashed(bool hasCrashed) { mHasCrashed = hasCrashed; }
+    bool HasCrashed() const { return mHasCrashed; }
+    bool isReady() const { return mIsReady; }
+
+private:
+    TSAnalyticsReporter() = default;
+    void RecordCrash();
+
+    TSAppUsageDBManager& mAppUsageDBMgr = TSAppUsageDBManager::sharedInstance();
+    std::mutex mSending;
+    std::atomic<bool> mHasCrashed = false;
+    std::atomic<bool> mIsReady = false;
+};
+
+namespace err {
+
+// Who made a map, as far as its copyrights tell: "Brelko", another's text, or "Unknown".
+std::wstring MapOrigin(const MapProduct_t& product);
+
+// The parts of a computer's description that usage statistics keep: "Model 5" of "Model  5 @ 3GHz",
+// and "Debian 12" of "Debian 12 kernel Linux 6.1".
+std::wstring ShortProcessorType(std::wstring type);
+std::wstring ShortSystemName(const std::wstring& system);
+
+}  // namespace err

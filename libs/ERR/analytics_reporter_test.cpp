@@ -1,0 +1,97 @@
+#include "ERR/analytics_reporter.h"
+
+#include <gmock/gmock.h>
+
+#include "USG/analytics_collector.h"
+#include "USG/usage_database.h"
+#include "WIN/registry.h"
+#include "plat/fs.h"
+#include "plat/utf8.h"
+#include "support/update_server.h"
+
+namespace {
+
+using testing::HasSubstr;
+
+class AnalyticsReporter : public testing::Test {
+protected:
+    struct Permission_t : usg::AnalyticsPermissionIntf_t {
+        bool AllowAppAnalytics() override { return isAllowed; }
+        bool isAllowed = true;
+    };
+    AnalyticsReporter() {
+        win::RegKey_t key = win::BrelkoLocalMachineKey();
+        win::stored::Write(key, L"ReportWebServer", std::wstring(L"reports.example"));
+        win::stored::Write(key, L"AnalyticsMailbox", std::wstring(L"a+b@example.com"));
+        usg::AnalyticsCollector().SetPermission(mPermission);
+    }
+    void Answer(const std::string& answer) const {
+        mServer.Offer(R"({"trouble": {"/emailDispatch/servlet/EmailDispatch": )" + answer + "}}");
+    }
+    static bool HasDatabase() {
+        return plat::fs::Exists(plat::ReadableUtf8(usg::DatabaseFilePath()));
+    }
+
+    Permission_t mPermission;
+    UpdateServer_t mServer{"reports.example"};
+    TSAnalyticsReporter& mReporter = TSAnalyticsReporter::sharedInstance();
+};
+
+TEST_F(AnalyticsReporter, SendsWhatEarlierRunsHaveLeft) {
+    mReporter.setHasCrashed(true);
+    mReporter.onAppStartup();
+    EXPECT_TRUE(mServer.Requests().empty());  // nothing was left
+    TSAppUsageDBManager::sharedInstance().shutDown();
+
+    for (const char* failure : {R"({"status": 500, "answer": "no"})", R"({"answer": ""})"}) {
+        Answer(failure);
+        mReporter.onAppTerminate();
+        EXPECT_TRUE(HasDatabase());
+    }
+    Answer(R"({"answer": "thanks"})");
+    mReporter.onAppTerminate();
+    EXPECT_FALSE(HasDatabase());
+    EXPECT_THAT(mServer.Requests().at(2),
+                testing::AllOf(HasSubstr(R"("body": "begin-base64 644 data.xml.gz\nU1FMaXRl)"),
+                               HasSubstr(R"("subject": "Firmwalder AppUsage Report")"),
+                               HasSubstr(R"("toEmail": "a+b@example.com")")));
+    TSAppUsageDBManager::sharedInstance().ensureStart();
+    EXPECT_EQ(1, TSAppUsageDBManager::sharedInstance().createUsageHistory(L"new", L""));
+}
+
+TEST_F(AnalyticsReporter, KeepsWhatIsNotedMeanwhile) {
+    mReporter.collectSystemInfo();
+    Answer(R"({"answer": "thanks", "delay": 2})");
+    std::thread sending([this] { mReporter.sendUsageReportIfExists(); });
+    while (mServer.Requests().empty()) {
+        std::this_thread::yield();
+    }
+    TSAppUsageDBManager::sharedInstance().createUsageHistory(L"late", L"");
+    sending.join();
+    EXPECT_TRUE(HasDatabase());
+}
+
+TEST_F(AnalyticsReporter, DoesNothingWhenItMayNot) {
+    mPermission.isAllowed = false;
+    mReporter.onAppStartup(true);
+    mReporter.onAppTerminate();
+    EXPECT_FALSE(HasDatabase());
+    EXPECT_TRUE(mServer.Requests().empty());
+}
+
+TEST(MachineDescription, IsShort) {
+    EXPECT_EQ(L"Core 5", err::ShortProcessorType(L"Core   5  @ 3.00GHz"));
+    EXPECT_EQ(L"Debian 12", err::ShortSystemName(L"Debian 12 kernel Linux 6.1"));
+    EXPECT_EQ(L"System 9 ", err::ShortSystemName(L"System 9 "));
+}
+
+TEST(MapOrigin, IsToldByTheCopyrights) {
+    err::MapProduct_t map;
+    EXPECT_EQ(L"Unknown", err::MapOrigin(map));
+    map.copyrights = {{L"© brelko", true}, {L"no sign"}, {L"© First"}, {L"© Second"}};
+    EXPECT_EQ(L"© First", err::MapOrigin(map));
+    map.copyrights.push_back({L"BRELKO"});
+    EXPECT_EQ(L"Brelko", err::MapOrigin(map));
+}
+
+}  // namespace
