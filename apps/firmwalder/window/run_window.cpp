@@ -8,6 +8,7 @@
 
 #include "USG/usage_facade.h"
 #include "base/shutdown.h"
+#include "firmwalder/window/desktop.h"
 #include "firmwalder/window/main_thread.h"
 #include "firmwalder/window/window_controller.h"
 
@@ -22,6 +23,7 @@ int RunWindow(int argc, char** argv) {
     const MainThreadPump_t pump;
     // Never destroyed: the worker may still wait for a server when the window is closed.
     auto* controller = new FirmwalderWindowController;
+    win::SetDesktop(std::make_unique<WindowDesktop_t>(controller->window()));
     controller->window().show();
     QTimer::singleShot(0, [controller] { controller->refreshDeviceList(); });
     const int status = QApplication::exec();

@@ -1,0 +1,68 @@
+#include "GUI/widget_additions.h"
+
+#include <gmock/gmock.h>
+
+#include <QApplication>
+#include <QLabel>
+#include <QLineEdit>
+#include <QPixmap>
+
+namespace {
+
+using base::graphics::Color_t;
+using testing::ElementsAre;
+
+class WidgetAdditions : public testing::Test {
+protected:
+    int mCount = 0;
+    QApplication mApplication{mCount, nullptr};
+};
+
+TEST_F(WidgetAdditions, ColoursKeepEveryChannel) {
+    for (int value = 0; value < 256; ++value) {
+        const auto channel = static_cast<std::uint8_t>(value);
+        const Color_t color{channel, 7, 254, channel};
+        EXPECT_EQ(gui::graphicsColor(gui::colorWithGraphicsColor(color)).ARGB(), color.ARGB());
+    }
+    EXPECT_EQ(gui::graphicsColor(QColor::fromRgbF(0.5f, 0.5f, 0.5f)).ARGB(), 0xFF7F7F7Fu);
+    EXPECT_EQ(gui::graphicsColor(QColor::fromHsv(10, 200, 200)).ARGB(), 0xFF000000u);
+}
+
+TEST_F(WidgetAdditions, LinksLeadToPagesAndShowTheirTextAsItStands) {
+    const QString link = gui::hyperlinkWithURL("https://maker.example/get?a=1&b=2", "Get <it>");
+    EXPECT_TRUE(link.contains("href=\"https://maker.example/get?a=1&amp;b=2\""))
+        << link.toStdString();
+    EXPECT_TRUE(link.contains("Get &lt;it&gt;"));
+    EXPECT_EQ(gui::hyperlinkWithURL("https://maker.example", "Get <it>"), "Get &lt;it&gt;");
+    EXPECT_FALSE(gui::attributedStringToMimicHyperLink("x").contains("href"));
+}
+
+TEST_F(WidgetAdditions, TokensKeepEmptyPiecesBetweenSeparators) {
+    EXPECT_THAT(gui::stringTokens(QLineEdit("a,,b")), ElementsAre("a", "", "b"));
+    EXPECT_THAT(gui::stringTokens(QLineEdit(",")), ElementsAre("", ""));
+    EXPECT_THAT(gui::stringTokens(QLineEdit("")), ElementsAre());
+}
+
+TEST_F(WidgetAdditions, APictureCoversItsLabelAtEverySize) {
+    QImage picture(40, 10, QImage::Format_RGB32);
+    picture.fill(Qt::red);
+    for (int x = 15; x < 25; ++x) {
+        for (int y = 0; y < 10; ++y) {
+            picture.setPixelColor(x, y, Qt::blue);  // the part that a square label shows
+        }
+    }
+    QLabel label;
+    label.resize(10, 10);
+    gui::setAspectFillImage(label, QPixmap::fromImage(picture));
+    label.show();
+    for (const int side : {10, 30, 20}) {
+        label.resize(side, side);
+        QApplication::processEvents();
+        const QImage shown = label.pixmap().toImage();
+        ASSERT_EQ(shown.size(), QSize(side, side));
+        EXPECT_GT(shown.pixelColor(2, side / 2).blue(), 200);
+        EXPECT_GT(shown.pixelColor(side - 3, side / 2).blue(), 200);
+    }
+}
+
+}  // namespace
