@@ -1,10 +1,8 @@
 #pragma once
 
 #include <QSocketNotifier>
-#include <future>
-#include <type_traits>
 
-#include "base/thread.h"
+#include "base/main_thread.h"
 #include "plat/run_loop.h"
 
 // How the window's thread and the workers meet. Workers may wait for the main thread; it never
@@ -24,16 +22,6 @@ private:
     QSocketNotifier mNotifier;
 };
 
-// Runs a step on the main thread and waits for it.
-template <typename Step>
-auto OnMainThread(Step step) {
-    if (base::thread::IsOnMainThread()) {
-        return step();
-    }
-    std::packaged_task<std::invoke_result_t<Step>()> task(std::move(step));
-    auto result = task.get_future();
-    base::thread::RunOnMainThread([&task] { task(); });
-    return result.get();
-}
+using base::thread::OnMainThread;
 
 }  // namespace app

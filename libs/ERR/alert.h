@@ -1,0 +1,21 @@
+#pragma once
+
+#include <string>
+
+#include "ERR/client_error.h"
+#include "base/except.h"
+
+// Errors that the user is told of without a window of our own. The resource "ErrorReport.sh" shows
+// them, for whoever wants to change that.
+namespace err {
+
+// Keeps the calling thread until the user has read it.
+void DisplayErrorAlert(const base::except::Exception_t& exception,
+                       const std::wstring& additionalText);
+// Also leaves the whole report, ready to be sent.
+void DisplayErrorAlert(const ClientError_t& error);
+
+// Opens a message to that address in the user's mail program, with questions for the user.
+void SendIssueMail(const std::wstring& address);
+
+}  // namespace err
