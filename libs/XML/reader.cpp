@@ -7,6 +7,7 @@
 #include <xercesc/framework/MemBufInputSource.hpp>
 #include <xercesc/framework/Wrapper4InputSource.hpp>
 #include <xercesc/framework/XMLPScanToken.hpp>
+#include <xercesc/parsers/DOMLSParserImpl.hpp>
 #include <xercesc/sax/EntityResolver.hpp>
 #include <xercesc/sax2/DefaultHandler.hpp>
 #include <xercesc/sax2/SAX2XMLReader.hpp>
@@ -55,26 +56,30 @@ public:
     EntityLimit_t() { setEntityExpansionLimit(10'000); }
 };
 
-// No document nests like that. A hostile one must not end the stack of whoever walks through its
-// tree, nor take the parser ages.
-class DepthLimit_t : public xercesc::DOMLSParserFilter {
-public:
-    FilterAction startElement(xercesc::DOMElement* /*element*/) override {
+// Refuses what no document holds. A hostile one must not end the stack of whoever walks through its
+// tree, nor take the parser ages: it compares each attribute of an element with all others.
+class LimitedParser_t : public xercesc::DOMLSParserImpl {
+private:
+    void startElement(const xercesc::XMLElementDecl& declaration, unsigned int nameSpace,
+                      const XMLCh* prefix, const xercesc::RefVectorOf<xercesc::XMLAttr>& attributes,
+                      XMLSize_t attributeCount, bool isEmpty, bool isRoot) override {
         if (++mDepth > cDeepest) {
             throw ParseException_t(__FILE__, __LINE__, L"Too many elements within elements");
         }
-        return FILTER_ACCEPT;
+        if (attributeCount > cMostAttributes) {
+            throw ParseException_t(__FILE__, __LINE__, L"Too many attributes");
+        }
+        DOMLSParserImpl::startElement(declaration, nameSpace, prefix, attributes, attributeCount,
+                                      isEmpty, isRoot);
     }
-    FilterAction acceptNode(xercesc::DOMNode* /*elementAtItsEnd*/) override {
+    void endElement(const xercesc::XMLElementDecl& declaration, unsigned int nameSpace, bool isRoot,
+                    const XMLCh* prefix) override {
         --mDepth;
-        return FILTER_ACCEPT;
-    }
-    xercesc::DOMNodeFilter::ShowType getWhatToShow() const override {
-        return xercesc::DOMNodeFilter::SHOW_ELEMENT;
+        DOMLSParserImpl::endElement(declaration, nameSpace, isRoot, prefix);
     }
 
-private:
     static constexpr int cDeepest = 200;
+    static constexpr XMLSize_t cMostAttributes = 1000;
     int mDepth = 0;
 };
 
@@ -167,17 +172,13 @@ private:
     DomErrorHandler_t mErrors;
     LSResourceResolver_t mResolver;
     EntityLimit_t mEntityLimit;
-    DepthLimit_t mDepthLimit;
     Released_t<xercesc::DOMLSParser> mParser;
     DomDocument_t mDocument;
 };
 
 ReaderImpl_t::ReaderImpl_t() {
-    mParser.reset(CallParser([] {
-        return DomLS().createLSParser(xercesc::DOMImplementationLS::MODE_SYNCHRONOUS, nullptr,
-                                      xercesc::XMLPlatformUtils::fgMemoryManager);
-    }));
-    mParser->setFilter(&mDepthLimit);
+    mParser.reset(CallParser(
+        [] { return new (xercesc::XMLPlatformUtils::fgMemoryManager) LimitedParser_t; }));
     Set(XMLUni::fgDOMErrorHandler, &mErrors);
     Set(XMLUni::fgDOMResourceResolver, &mResolver);
     Set(XMLUni::fgXercesSecurityManager, &mEntityLimit);

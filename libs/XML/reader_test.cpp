@@ -114,6 +114,12 @@ TEST(Reader, GivesUpOnDocumentsWithoutEnd) {
         deep += "<a>";
     }
     EXPECT_NE("", Complaint(deep));
+
+    std::string wide = "<a";
+    for (int i = 0; i < 100'000; ++i) {
+        wide += " a" + std::to_string(i) + "=''";
+    }
+    EXPECT_NE("", Complaint(wide + "/>"));
 }
 
 TEST(Reader, TellsTheNamespaceOfARootWithoutReadingOn) {
