@@ -34,6 +34,7 @@ BinaryHttpFile_t::BinaryHttpFile_t(HttpConnection_t& connection, win::Duration_t
 
 void BinaryHttpFile_t::SendRequest(const thr::CancelRequested_t& cancelled,
                                    std::optional<std::uint64_t> resumeOffset) {
+    mIsReceiving = false;
     AddUserAgent();
     if (resumeOffset) {
         AddHeader({L"Range", L"bytes=" + std::to_wstring(*resumeOffset) + L"-"});

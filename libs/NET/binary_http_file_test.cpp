@@ -137,7 +137,7 @@ TEST_F(BinaryHttpFile, BringsAnswersAsBytes) {
                 testing::AllOf(HasSubstr("PUT"), HasSubstr("\"body\": \"from a file\""),
                                HasSubstr("\"Authorization\": \"Basic dXNlcjpwYXNzd29yZA==\"")));
 
-    BinaryHttpFile_t(mConnection, 0, 0).SendDataRequest(L"files/b", answer, mCancelled);
+    posted.SendDataRequest(L"files/b", answer, mCancelled);
     EXPECT_EQ(Bytes_t(), answer);
 }
 

@@ -26,20 +26,15 @@ constexpr auto cLongestExchange = 24h;
 // How long a request to cancel may stay unseen.
 constexpr auto cSlice = 250ms;
 constexpr std::size_t cPiece = 16384;
-// No document is that long. A server that never stops must not take all memory.
-constexpr std::size_t cLongestBody = 64u << 20;
+// No document is that long. A server that never stops must not take all memory, nor keep whoever
+// reads the answer for minutes.
+constexpr std::size_t cLongestBody = 16u << 20;
 
 constexpr const char* cVerbs[] = {"HEAD",   "GET",   "POST",    "PUT",
                                   "DELETE", "TRACE", "OPTIONS", "CONNECT"};
 
 std::chrono::milliseconds OrDefault(win::Duration_t timeout, std::chrono::milliseconds otherwise) {
     return timeout == 0 ? otherwise : std::chrono::milliseconds(timeout);
-}
-
-std::wstring HostOf(const std::wstring& url) {
-    std::wstring host, folder, file;
-    CrackUrl(url, host, folder, file);
-    return host;
 }
 
 }  // namespace
@@ -323,13 +318,13 @@ void HttpFile_t::Redirect() {
     if (location == mResponse.headers.end()) {
         return;
     }
-    const std::wstring target = impl::RedirectTarget(Url(), location->second);
+    const std::string target = impl::RedirectTarget(mRequest->url, location->second);
     // 307 asks for the very same request elsewhere. Another host does not get our data.
-    if (mResponse.status == 307 && base::string::NoCaseEqual(HostOf(target), HostOf(Url()))) {
-        mRequest->url = impl::EscapedUrl(target);
-    } else {
-        OpenURL(target);
+    if (mResponse.status != 307 || !impl::IsSameHost(target, mRequest->url)) {
+        mRequest.emplace();
+        mRequest->verb = mVerb;
     }
+    mRequest->url = target;
 }
 
 }  // namespace net

@@ -95,6 +95,9 @@ TEST_F(HttpFile, FollowsSomeRedirectionsSevenTimesAtMost) {
     mServer.AddFile("b", "here");
     EXPECT_EQ(200, Get(L"/files/a?redirect=b"));
     EXPECT_EQ("here", mFile->Response());
+    mServer.AddFile("50%", "there");  // with a percent sign that begins no escape
+    const std::wstring server = L"http://localhost:" + std::to_wstring(mServer.Port());
+    EXPECT_EQ(200, Get(L"/files/a?redirect=" + server + L"/files/50%25"));
     EXPECT_EQ(303, Get(L"/files/a?status=303&redirect=b"));
     EXPECT_EQ(0, Get(L"/a?redirect=file%3A%2F%2F%2Fetc%2Fpasswd"));
 

@@ -9,6 +9,9 @@ namespace net::impl {
 std::string EscapedUrl(const std::wstring& url);
 
 // Where a redirection leads, which may be told relative to the address that was asked.
-std::wstring RedirectTarget(const std::wstring& asked, const std::wstring& location);
+std::string RedirectTarget(const std::string& asked, const std::wstring& location);
+
+// Whether the transport library connects to the same host for both.
+bool IsSameHost(const std::string& url, const std::string& other);
 
 }  // namespace net::impl
