@@ -15,12 +15,13 @@
 // Documents as objects. Each schema has a binding: a class for each kind of element, which reads
 // itself from a document and writes itself into a new one. XML/members.h tells how to write one.
 //
-// Objects keep no part of the document that they were read from. They belong to one thread.
+// Objects keep no part of the document that they were read from. Several threads may read them at
+// once; their copies share what stands for elements of other namespaces.
 namespace xml {
 
 // An element that may be the root of a document, or stand where a schema lets elements of other
 // namespaces in.
-class Wildcard_t : public glo::RefCounter_t {
+class Wildcard_t : public glo::ThreadSafeRefCounter_t {
 public:
     explicit Wildcard_t(const xercesc::DOMNode* element);
     // With a schema location, the document's root says where the namespace's schema lies.
