@@ -118,6 +118,18 @@ glo::SmartPtr_t<dsk::Media_t> DeviceXferIntf_t::MediaPointer(const std::wstring&
     throw CommunicationsError_t(__FILE__, __LINE__, L"Disk images on devices can't be opened");
 }
 
+DeviceXferIntf_t::Paths_t FindAbsolutePaths(const DeviceXferIntf_t& files,
+                                            const DeviceXferIntf_t::Paths_t& patterns) {
+    DeviceXferIntf_t::Paths_t found;
+    for (const std::wstring& pattern : patterns) {
+        files.RecursiveFindFiles(pattern, found);
+    }
+    for (std::wstring& path : found) {
+        path = files.AbsolutePath(path);
+    }
+    return found;
+}
+
 DeviceXfer_t::DeviceXfer_t(const std::wstring& root, const std::wstring& displayName)
     : mRoot(win::NormalizePath(root)), mDisplayName(displayName) {}
 
@@ -268,6 +280,9 @@ bool DeviceXfer_t::CreationDate(const std::wstring& path, const glo::Time_t& tim
 void DeviceXfer_t::CreateDirectory(const std::wstring& path) const {
     const std::wstring host = HostPath(path);
     const std::wstring folder = host.substr(0, host.rfind(L'/'));
+    if (!win::DirectoryExists(mRoot)) {  // or the file would go to this computer
+        throw CommunicationsError_t(__FILE__, __LINE__, L"The device is gone");
+    }
     ThrowOn(plat::fs::CreateFolders(Narrow(folder)), host, mDisplayName);
 }
 

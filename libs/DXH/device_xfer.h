@@ -97,6 +97,10 @@ public:
         const thr::CancelRequested_t& cancelRequested) const;
 };
 
+// What the patterns find, in subfolders too, as absolute paths.
+DeviceXferIntf_t::Paths_t FindAbsolutePaths(const DeviceXferIntf_t& files,
+                                            const DeviceXferIntf_t::Paths_t& patterns);
+
 // The files of a mounted volume.
 class DeviceXfer_t : public DeviceXferIntf_t {
 public:

@@ -93,6 +93,15 @@ TEST_F(DeviceXfer, ReplacesAFileOnlyByAWholeOne) {
     EXPECT_EQ(1u, Find(L"Brelko/*").size());  // no rest of the copy
 }
 
+TEST_F(DeviceXfer, WritesNothingWhereADeviceWas) {
+    const dxh::DeviceXfer_t gone(mFolder + L"gone/", L"My Device");
+    Put(L"file");
+    fil::File_t source(mFolder + L"file");
+    EXPECT_THROW(gone.SendFile(source, L"Brelko/Update.RGN", progress, cancelled),
+                 dxh::CommunicationsError_t);
+    EXPECT_EQ(std::vector<std::string>{"file"}, Names());
+}
+
 TEST_F(DeviceXfer, NeverReplacesAFolder) {
     Put(L"Brelko/GPX/track.gpx", "track");
     Put(L"file");

@@ -45,15 +45,9 @@ ioa::ProductInventory_t InvalidXmlDevice_t::ReceiveProductInventory() const {
 }
 
 std::vector<std::wstring> InvalidXmlDevice_t::MapLocations() const {
-    std::vector<std::wstring> maps;
-    for (const wchar_t* folder : {gcSupplementalMapsPath, gcSupplementalMapsAltPath,
-                                  gcSupplementalMapsAlt2Path, gcSupplementalSystemMapsPath}) {
-        mFiles->RecursiveFindFiles(std::wstring(folder) + L"/*.img", maps);
-    }
-    for (std::wstring& map : maps) {
-        map = mFiles->AbsolutePath(map);
-    }
-    return maps;
+    return FindAbsolutePaths(
+        *mFiles, {MapsIn(gcSupplementalMapsPath), MapsIn(gcSupplementalMapsAltPath),
+                  MapsIn(gcSupplementalMapsAlt2Path), MapsIn(gcSupplementalSystemMapsPath)});
 }
 
 std::wstring InvalidXmlDevice_t::LocationForUpdate() const {

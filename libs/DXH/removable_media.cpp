@@ -75,15 +75,9 @@ std::vector<unsigned int> RemovableMedia_t::SupportedJnxFileFormats() const {
 }
 
 std::vector<std::wstring> RemovableMedia_t::MapLocations() const {
-    std::vector<std::wstring> maps;
-    for (const wchar_t* folder :
-         {gcSupplementalMapsPath, gcSupplementalMapsAltPath, gcSupplementalSystemMapsPath}) {
-        mFiles.RecursiveFindFiles(std::wstring(folder) + L"/*.img", maps);
-    }
-    for (std::wstring& map : maps) {
-        map = mFiles.AbsolutePath(map);
-    }
-    return maps;
+    return FindAbsolutePaths(mFiles,
+                             {MapsIn(gcSupplementalMapsPath), MapsIn(gcSupplementalMapsAltPath),
+                              MapsIn(gcSupplementalSystemMapsPath)});
 }
 
 win::UniqueDeviceId_t RemovableMedia_t::UniqueDeviceId() const {
@@ -110,11 +104,7 @@ std::wstring RemovableMedia_t::LocationForXfer(const std::wstring& extension,
 std::vector<std::wstring> RemovableMedia_t::LocationsForXfer(const std::wstring& extension,
                                                              const std::wstring& folder,
                                                              const std::wstring& baseName) const {
-    std::vector<std::wstring> files;
-    mFiles.RecursiveFindFiles(folder + L"/*." + extension, files);
-    for (std::wstring& file : files) {
-        file = mFiles.AbsolutePath(file);
-    }
+    std::vector<std::wstring> files = FindAbsolutePaths(mFiles, {folder + L"/*." + extension});
     if (files.empty() && !baseName.empty()) {
         files.push_back(LocationForXfer(extension, folder, baseName));
     }
