@@ -97,6 +97,18 @@ std::vector<std::wstring> BrelkoXmlDevice_t::LocationsForXfer(
     return locations;
 }
 
+std::vector<std::wstring> BrelkoXmlDevice_t::AllFilesForIdentifier(
+    const std::vector<std::wstring>& identifiers, const std::wstring& defaultFolder) const {
+    std::vector<std::wstring> files;
+    for (const std::wstring& identifier : identifiers) {
+        for (const std::wstring& file :
+             mDescription->AllFilesForIdentifier(identifier, defaultFolder)) {
+            files.push_back(Absolute(file));
+        }
+    }
+    return files;
+}
+
 std::set<std::wstring> BrelkoXmlDevice_t::AllLocationsForReceiving() const {
     std::set<std::wstring> locations;
     for (const std::wstring& location : mDescription->AllLocationsForReceiving()) {

@@ -62,6 +62,9 @@ public:
                                                const std::wstring& defaultFolder,
                                                const std::wstring& defaultName,
                                                XferDirection_t direction) const;
+    // Only files that have a name.
+    std::vector<std::wstring> AllFilesForIdentifier(const std::vector<std::wstring>& identifiers,
+                                                    const std::wstring& defaultFolder) const;
     std::set<std::wstring> AllLocationsForReceiving() const;
 
     // Whether the description file lets the computer read a file, and whether the device has not

@@ -3,6 +3,7 @@
 #include <gtest/gtest.h>
 
 #include "DXH/device_paths.h"
+#include "DXH/device_record.h"
 #include "DXH/known_identifiers.h"
 #include "TUI/message_box.h"
 #include "WIN/folders.h"
@@ -57,6 +58,14 @@ TEST(DevicePaths, ModelNamesLoseTheirSoftware) {
     for (const auto& c : cases) {
         EXPECT_EQ(c.model, dxh::CleanupModelDescription(c.description));
     }
+}
+
+TEST(DeviceRecord, IsKnownByItsVolumeOrItsUnit) {
+    dxh::DeviceDb_t record{1, std::wstring(L"/media/CARD/"), 7};
+    EXPECT_EQ((win::UniqueDeviceId_t{{}, std::wstring(L"/media/CARD/"), {}}),
+              UniqueIdForDeviceDb(record));
+    record.kind = 0;
+    EXPECT_EQ((win::UniqueDeviceId_t{7u, {}, {}}), UniqueIdForDeviceDb(record));
 }
 
 TEST(KnownIdentifiers, HoldsOneRowForEachName) {
