@@ -21,11 +21,12 @@ public:
                                   const std::wstring& defaultPath, const std::wstring& defaultName,
                                   XferDirection_t direction,
                                   std::vector<std::wstring>& locations) const = 0;
+    // Those of each file type in turn.
     virtual void LocationsForXfer(const std::wstring& dataType,
                                   const std::vector<std::wstring>& fileTypes,
                                   const std::wstring& defaultPath, const std::wstring& defaultName,
                                   XferDirection_t direction,
-                                  std::vector<std::wstring>& locations) const = 0;
+                                  std::vector<std::wstring>& locations) const;
 };
 
 }  // namespace dxh

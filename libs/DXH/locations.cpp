@@ -29,18 +29,6 @@ void FindOrInvent(const DeviceXferIntf_t& files, const Paths_t& patterns, const 
     }
 }
 
-// Of each file type in turn.
-void AppendForAll(const FileLocationIntf_t& locations, const std::wstring& dataType,
-                  const Paths_t& fileTypes, const std::wstring& defaultPath,
-                  const std::wstring& defaultName, XferDirection_t direction, Paths_t& found) {
-    found.clear();
-    for (const std::wstring& fileType : fileTypes) {
-        Paths_t more;
-        locations.LocationsForXfer(dataType, fileType, defaultPath, defaultName, direction, more);
-        found.insert(found.end(), more.begin(), more.end());
-    }
-}
-
 // The layout of a plain volume. In `place`, "*" stands for the name of the file; `patterns` is
 // where to look for such files.
 struct VolumeRow_t {
@@ -85,6 +73,18 @@ const VolumeRow_t* FindRow(const std::wstring& dataType, const std::wstring& fil
 
 }  // namespace
 
+void FileLocationIntf_t::LocationsForXfer(const std::wstring& dataType, const Paths_t& fileTypes,
+                                          const std::wstring& defaultPath,
+                                          const std::wstring& defaultName,
+                                          XferDirection_t direction, Paths_t& locations) const {
+    locations.clear();
+    for (const std::wstring& fileType : fileTypes) {
+        Paths_t more;
+        LocationsForXfer(dataType, fileType, defaultPath, defaultName, direction, more);
+        locations.insert(locations.end(), more.begin(), more.end());
+    }
+}
+
 std::wstring XmlDeviceLocations_t::LocationForXfer(const std::wstring& dataType,
                                                    const std::wstring& fileType,
                                                    const std::wstring& defaultPath,
@@ -102,13 +102,6 @@ void XmlDeviceLocations_t::LocationsForXfer(const std::wstring& dataType,
                                             XferDirection_t direction, Paths_t& locations) const {
     FindOrInvent(mFiles, mDescription.LocationForXfer(dataType, fileType, defaultPath, direction),
                  defaultName, locations);
-}
-
-void XmlDeviceLocations_t::LocationsForXfer(const std::wstring& dataType, const Paths_t& fileTypes,
-                                            const std::wstring& defaultPath,
-                                            const std::wstring& defaultName,
-                                            XferDirection_t direction, Paths_t& locations) const {
-    AppendForAll(*this, dataType, fileTypes, defaultPath, defaultName, direction, locations);
 }
 
 std::wstring RemovableMediaLocations_t::LocationForXfer(const std::wstring& dataType,
@@ -132,12 +125,6 @@ void RemovableMediaLocations_t::LocationsForXfer(const std::wstring& dataType,
         patterns.insert(patterns.begin(), GeotaggedPhotosDCIMFolderPath() + L"/*.jpg");
     }
     FindOrInvent(mFiles, patterns, defaultName, locations);
-}
-
-void RemovableMediaLocations_t::LocationsForXfer(
-    const std::wstring& dataType, const Paths_t& fileTypes, const std::wstring& defaultPath,
-    const std::wstring& defaultName, XferDirection_t direction, Paths_t& locations) const {
-    AppendForAll(*this, dataType, fileTypes, defaultPath, defaultName, direction, locations);
 }
 
 }  // namespace dxh

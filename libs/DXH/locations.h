@@ -13,15 +13,12 @@ public:
     XmlDeviceLocations_t(const BrelkoDeviceFileIntf_t& description, const DeviceXferIntf_t& files)
         : mDescription(description), mFiles(files) {}
 
+    using FileLocationIntf_t::LocationsForXfer;
     std::wstring LocationForXfer(const std::wstring& dataType, const std::wstring& fileType,
                                  const std::wstring& defaultPath, const std::wstring& defaultName,
                                  XferDirection_t direction) const override;
     // The files that are there, or else the place where a first one would go.
     void LocationsForXfer(const std::wstring& dataType, const std::wstring& fileType,
-                          const std::wstring& defaultPath, const std::wstring& defaultName,
-                          XferDirection_t direction,
-                          std::vector<std::wstring>& locations) const override;
-    void LocationsForXfer(const std::wstring& dataType, const std::vector<std::wstring>& fileTypes,
                           const std::wstring& defaultPath, const std::wstring& defaultName,
                           XferDirection_t direction,
                           std::vector<std::wstring>& locations) const override;
@@ -37,14 +34,11 @@ class RemovableMediaLocations_t : public FileLocationIntf_t {
 public:
     explicit RemovableMediaLocations_t(const DeviceXferIntf_t& files) : mFiles(files) {}
 
+    using FileLocationIntf_t::LocationsForXfer;
     std::wstring LocationForXfer(const std::wstring& dataType, const std::wstring& fileType,
                                  const std::wstring& defaultPath, const std::wstring& defaultName,
                                  XferDirection_t direction) const override;
     void LocationsForXfer(const std::wstring& dataType, const std::wstring& fileType,
-                          const std::wstring& defaultPath, const std::wstring& defaultName,
-                          XferDirection_t direction,
-                          std::vector<std::wstring>& locations) const override;
-    void LocationsForXfer(const std::wstring& dataType, const std::vector<std::wstring>& fileTypes,
                           const std::wstring& defaultPath, const std::wstring& defaultName,
                           XferDirection_t direction,
                           std::vector<std::wstring>& locations) const override;
