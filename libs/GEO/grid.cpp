@@ -1,13 +1,14 @@
 #include "GEO/grid.h"
 
+#include <cmath>
+
 #include "GEO/radians.h"
 
 namespace geo {
 
 PosDescriptor_t Grid_t::PosToDesc(const Position_t& position, glo::Optional_t<double> altitude,
                                   const Datum_t& datum) const {
-    FloatPosition_t place = InRadians(position);
-    datum.ConvertFromWGS84(place, altitude);
+    const FloatPosition_t place = InDatum(position, altitude, datum);
     return {Write(place, datum), altitude};
 }
 
@@ -17,6 +18,16 @@ std::pair<Position_t, glo::Optional_t<double>> Grid_t::DescToPos(const PosDescri
     FloatPosition_t place = Read(descriptor.text, datum);
     datum.ConvertToWGS84(place, altitude);
     return {place.RadToSemi(), altitude};
+}
+
+FloatPosition_t Grid_t::InDatum(const Position_t& position, glo::Optional_t<double>& altitude,
+                                const Datum_t& datum) {
+    FloatPosition_t place = InRadians(position);
+    datum.ConvertFromWGS84(place, altitude);
+    if (!std::isfinite(place.latitude) || !std::isfinite(place.longitude)) {
+        throw base::except::OutOfRange_t(__FILE__, __LINE__, {});
+    }
+    return place;
 }
 
 std::wstring Grid_t::PosToLatDesc(const Position_t&, const Datum_t&) const {

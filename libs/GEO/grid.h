@@ -104,6 +104,12 @@ public:
     virtual GridLines_t GridLines(const Box_t& box, const Semidiff_t& spacing,
                                   const Datum_t& datum) const;
 
+protected:
+    // In radians. Throws base::except::OutOfRange_t when the datum makes no place of it, as one
+    // that a user has described wrongly.
+    static FloatPosition_t InDatum(const Position_t& position, glo::Optional_t<double>& altitude,
+                                   const Datum_t& datum);
+
 private:
     // What a grid is made of. Places are in radians, in the datum.
     virtual std::wstring Write(const FloatPosition_t& place, const Datum_t& datum) const = 0;

@@ -215,6 +215,15 @@ TEST(Grids, RefusePlacesBeyondThem) {
         SCOPED_TRACE(static_cast<int>(c.grid));
         EXPECT_THROW(c.place.Descriptor(geo::WGS84(), Grid(c.grid)), base::except::OutOfRange_t);
     }
+    // A datum without an earth, as damaged settings may describe it.
+    const geo::Datum_t nowhere{Datums_t::User, {0, 0}, 1, 1, 1};
+    for (const auto& [type, grid] : geo::GridTable()) {
+        try {
+            const std::wstring text = At(47, 8).Descriptor(nowhere, *grid).text;
+            Read(type, text, nowhere);
+        } catch (const base::except::OutOfRange_t&) {
+        }
+    }
     // Numbers that no place has.
     EXPECT_THROW(Read(Grids_t::Utm, L"31 U 1e300 1e300"), base::except::OutOfRange_t);
     EXPECT_THROW(Read(Grids_t::IrishTM, L"1e30 0"), base::except::OutOfRange_t);

@@ -25,17 +25,13 @@ double Floored(double value, int decimals) {
 }  // namespace
 
 std::wstring LatLon_t::PosToLatDesc(const Position_t& position, const Datum_t& datum) const {
-    FloatPosition_t place = InRadians(position);
     glo::Optional_t<double> noAltitude;
-    datum.ConvertFromWGS84(place, noAltitude);
-    return LatToAscii(place.latitude);
+    return LatToAscii(InDatum(position, noAltitude, datum).latitude);
 }
 
 std::wstring LatLon_t::PosToLonDesc(const Position_t& position, const Datum_t& datum) const {
-    FloatPosition_t place = InRadians(position);
     glo::Optional_t<double> noAltitude;
-    datum.ConvertFromWGS84(place, noAltitude);
-    return LonToAscii(place.longitude);
+    return LonToAscii(InDatum(position, noAltitude, datum).longitude);
 }
 
 std::wstring LatLon_t::Write(const FloatPosition_t& place, const Datum_t&) const {

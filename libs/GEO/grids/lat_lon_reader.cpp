@@ -43,7 +43,7 @@ const std::wstring& DegreeSign() {
 }
 
 // "47", "47 36.2" or "47 36 12": degrees, minutes and seconds, of which the last may have decimals.
-double ReadDegrees(const std::wstring& text) {
+double StrToDeg(const std::wstring& text) {
     const std::wstring units[] = {DegreeSign(), L"'", L"\""};
     double degrees = 0;
     double unit = 1;
@@ -113,11 +113,11 @@ struct Coordinate_t {
 };
 
 // Takes a letter and its number off the text, so that the next letter leads it.
-Coordinate_t TakeCoordinate(std::wstring& text) {
+Coordinate_t ExtractLatOrLon(std::wstring& text) {
     const wchar_t letter = text.empty() ? L'\0' : text.front();
     const std::size_t end = std::min(text.find_first_of(cCardinals, 1), text.size());
     const Coordinate_t coordinate{letter == L'N' || letter == L'S',
-                                  ReadDegrees(text.substr(1, end - 1))};
+                                  StrToDeg(text.substr(1, end - 1))};
     text.erase(0, end);
     return {coordinate.isLatitude,
             letter == L'S' || letter == L'W' ? -coordinate.degrees : coordinate.degrees};
@@ -130,12 +130,12 @@ FloatPosition_t ReadWithCardinals(std::wstring text) {
     if (text.find_first_of(cCardinals) != 0) {
         Refuse(cNoCoordinate);
     }
-    const Coordinate_t first = TakeCoordinate(text);
+    const Coordinate_t first = ExtractLatOrLon(text);
     const wchar_t* const otherIsMissing = first.isLatitude ? cNoLongitude : cNoLatitude;
     if (text.empty()) {
         Refuse(otherIsMissing);
     }
-    const Coordinate_t second = TakeCoordinate(text);
+    const Coordinate_t second = ExtractLatOrLon(text);
     if (!text.empty()) {
         Refuse(cTextLeftOver);
     }
