@@ -17,6 +17,7 @@ namespace geo {
 
 namespace {
 
+// Angles are in degrees, false eastings and northings in metres.
 constexpr struct {
     Grids_t type;
     double centralMeridian;

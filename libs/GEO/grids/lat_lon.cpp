@@ -22,6 +22,27 @@ double Floored(double value, int decimals) {
     return std::floor(value * scale) / scale;
 }
 
+// From the first number to below the last.
+std::vector<Semicircle_t> Multiples(double step, std::int64_t from, std::int64_t to) {
+    std::vector<Semicircle_t> multiples;
+    for (double i = std::ceil(from / step); i * step < to; ++i) {
+        multiples.push_back(static_cast<Semicircle_t>(i * step));
+    }
+    return multiples;
+}
+
+// The ends are given in the datum.
+Polyline_t LineBetween(const Position_t& from, const Position_t& to, const Datum_t& datum) {
+    Polyline_t line;
+    for (const Position_t& end : {from, to}) {
+        FloatPosition_t place = InRadians(end);
+        glo::Optional_t<double> noAltitude;
+        datum.ConvertToWGS84(place, noAltitude);
+        line.push_back(place.RadToSemi());
+    }
+    return line;
+}
+
 }  // namespace
 
 std::wstring LatLon_t::PosToLatDesc(const Position_t& position, const Datum_t& datum) const {
@@ -44,17 +65,18 @@ FloatPosition_t LatLon_t::Read(const std::wstring& text, const Datum_t&) const {
 }
 
 std::wstring LatLon_t::LatToAscii(double radians) const {
-    const wchar_t* const mark = HasLetters()  ? (radians > 0 ? L"N" : L"S")
-                                : radians < 0 ? L"-"
-                                              : L"";
-    return mark + Angle(std::abs(radians) * gcDegreesPerRadian);
+    return Mark(radians, L"N", L"S") + Angle(std::abs(radians) * gcDegreesPerRadian);
 }
 
 std::wstring LatLon_t::LonToAscii(double radians) const {
-    const wchar_t* const mark = HasLetters()  ? (radians > 0 ? L"E" : L"W")
-                                : radians < 0 ? L"-"
-                                              : L"";
-    return mark + Angle(std::abs(radians) * gcDegreesPerRadian);
+    return Mark(radians, L"E", L"W") + Angle(std::abs(radians) * gcDegreesPerRadian);
+}
+
+std::wstring LatLon_t::Mark(double angle, const wchar_t* positive, const wchar_t* negative) const {
+    if (HasLetters()) {
+        return angle > 0 ? positive : negative;
+    }
+    return angle < 0 ? L"-" : L"";
 }
 
 std::wstring LatLonDegrees_t::Angle(double degrees) const {
@@ -85,8 +107,11 @@ double LatLon_t::GridLineDegrees(const Semidiff_t& distance) const {
     if (degrees >= spacing) {
         return spacing * std::floor(degrees / spacing);
     }
+    if (degrees == 0) {
+        return 0;
+    }
     while (spacing > degrees) {
-        spacing = degrees > 0 ? spacing / 2 : 0;
+        spacing /= 2;
     }
     return spacing;
 }
@@ -98,36 +123,24 @@ GridLines_t LatLon_t::GridLines(const Box_t& box, const Semidiff_t& spacing,
     if (box.empty() || step == 0) {
         return lines;
     }
-    const auto forEachLine = [&](std::int64_t from, std::int64_t to, auto add) {
-        for (double i = std::ceil(from / step); i * step < to; ++i) {
-            add(static_cast<Semicircle_t>(i * step));
+    const auto addMeridians = [&](std::int64_t from, std::int64_t to) {
+        for (const Semicircle_t longitude : Multiples(step, from, to)) {
+            const Polyline_t line =
+                LineBetween({box.North(), longitude}, {box.South(), longitude}, datum);
+            lines.emplace_back(line, PosToLonDesc(line.front(), datum));
         }
-    };
-    const auto onWGS84 = [&](Semicircle_t latitude, Semicircle_t longitude) {
-        FloatPosition_t place = InRadians({latitude, longitude});
-        glo::Optional_t<double> noAltitude;
-        datum.ConvertToWGS84(place, noAltitude);
-        return place.RadToSemi();
-    };
-    const auto addMeridian = [&](Semicircle_t longitude) {
-        const Position_t ends[] = {onWGS84(box.North(), longitude),
-                                   onWGS84(box.South(), longitude)};
-        lines.emplace_back(Polyline_t(std::begin(ends), std::end(ends)),
-                           PosToLonDesc(ends[0], datum));
-    };
-    const auto addParallel = [&](Semicircle_t latitude) {
-        const Position_t ends[] = {onWGS84(latitude, box.West()), onWGS84(latitude, box.East())};
-        lines.emplace_back(Polyline_t(std::begin(ends), std::end(ends)),
-                           PosToLatDesc(ends[0], datum));
     };
     const std::int64_t pastEast = std::int64_t{box.East()} + 1;
     if (box.East() < box.West()) {
-        forEachLine(gcMinLon, pastEast, addMeridian);
-        forEachLine(box.West(), gcMaxLon, addMeridian);
+        addMeridians(gcMinLon, pastEast);
+        addMeridians(box.West(), gcMaxLon);
     } else {
-        forEachLine(box.West(), pastEast, addMeridian);
+        addMeridians(box.West(), pastEast);
     }
-    forEachLine(box.South(), box.North(), addParallel);
+    for (const Semicircle_t latitude : Multiples(step, box.South(), box.North())) {
+        const Polyline_t line = LineBetween({latitude, box.West()}, {latitude, box.East()}, datum);
+        lines.emplace_back(line, PosToLatDesc(line.front(), datum));
+    }
     return lines;
 }
 

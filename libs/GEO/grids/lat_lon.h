@@ -23,6 +23,7 @@ private:
     FloatPosition_t Read(const std::wstring& text, const Datum_t& datum) const override;
     std::wstring LatToAscii(double radians) const;
     std::wstring LonToAscii(double radians) const;
+    std::wstring Mark(double angle, const wchar_t* positive, const wchar_t* negative) const;
 
     // An angle that is not negative, in degrees.
     virtual std::wstring Angle(double degrees) const = 0;

@@ -14,7 +14,6 @@ public:
                           const Datum_t& datum) const override;
 
 private:
-    using UtmGridBase_t::AddGridLines;
     void AddGridLines(const Cell_t& cell, int spacing, const Datum_t& datum,
                       GridLines_t& lines) const override;
     std::wstring Write(const FloatPosition_t& place, const Datum_t& datum) const override;

@@ -155,19 +155,26 @@ int UtmGridBase_t::CalculateSpacing(const Semidiff_t& distance) {
     return spacing;
 }
 
-void UtmGridBase_t::AddGridLines(int spacing, const Box_t& box, const Datum_t& datum,
-                                 GridLines_t& lines) const {
-    if (spacing > mcMaxSpacingMeters || box.empty()) {
-        return;
+GridLines_t UtmGridBase_t::LinesWithin(const Box_t& box, const Semidiff_t& distance,
+                                       const Datum_t& datum) const {
+    const int spacing = CalculateSpacing(distance);
+    GridLines_t lines;
+    if (spacing <= mcMaxSpacingMeters && !box.empty()) {
+        AddBoxLines(spacing, box, datum, lines);
     }
+    return lines;
+}
+
+void UtmGridBase_t::AddBoxLines(int spacing, const Box_t& box, const Datum_t& datum,
+                                GridLines_t& lines) const {
     if (box.North() > 0 && box.South() < 0) {
-        AddGridLines(spacing, {box.NE(), {0, box.West()}}, datum, lines);
-        AddGridLines(spacing, {{cJustSouth, box.East()}, box.SW()}, datum, lines);
+        AddBoxLines(spacing, {box.NE(), {0, box.West()}}, datum, lines);
+        AddBoxLines(spacing, {{cJustSouth, box.East()}, box.SW()}, datum, lines);
         return;
     }
     if (box.East() < box.West()) {
-        AddGridLines(spacing, {box.NE(), {box.South(), gcMinLon + 1}}, datum, lines);
-        AddGridLines(spacing, {{box.North(), gcMaxLon}, box.SW()}, datum, lines);
+        AddBoxLines(spacing, {box.NE(), {box.South(), gcMinLon + 1}}, datum, lines);
+        AddBoxLines(spacing, {{box.North(), gcMaxLon}, box.SW()}, datum, lines);
         return;
     }
     for (int band = cFirstBand; band <= cLastBand; ++band) {
@@ -193,23 +200,26 @@ void UtmGridBase_t::AddBandLines(int band, int spacing, const Box_t& box, const 
         }
         const Box_t part({static_cast<Semicircle_t>(north), static_cast<Semicircle_t>(east)},
                          {static_cast<Semicircle_t>(south), static_cast<Semicircle_t>(west)});
-        const auto corner = [&](Semicircle_t latitude, Semicircle_t longitude) {
-            return FromLatLonGivenZone(InRadians({latitude, longitude}), datum.spheroid, zone,
-                                       letter);
-        };
-        const UtmCoords_t ne = corner(part.North(), part.East());
-        const UtmCoords_t nw = corner(part.North(), part.West());
-        const UtmCoords_t se = corner(part.South(), part.East());
-        const UtmCoords_t sw = corner(part.South(), part.West());
-        const Cell_t cell{zone,
-                          letter,
-                          part,
-                          std::min(sw.easting, nw.easting),
-                          std::max(se.easting, ne.easting),
-                          std::min(sw.northing, se.northing),
-                          std::max(nw.northing, ne.northing)};
-        AddGridLines(cell, spacing, datum, lines);
+        AddGridLines(MakeCell(zone, letter, part, datum.spheroid), spacing, datum, lines);
     }
+}
+
+UtmGridBase_t::Cell_t UtmGridBase_t::MakeCell(int zone, wchar_t letter, const Box_t& box,
+                                              const Spheroid_t& spheroid) {
+    const auto corner = [&](Semicircle_t latitude, Semicircle_t longitude) {
+        return FromLatLonGivenZone(InRadians({latitude, longitude}), spheroid, zone, letter);
+    };
+    const UtmCoords_t ne = corner(box.North(), box.East());
+    const UtmCoords_t nw = corner(box.North(), box.West());
+    const UtmCoords_t se = corner(box.South(), box.East());
+    const UtmCoords_t sw = corner(box.South(), box.West());
+    return {zone,
+            letter,
+            box,
+            std::min(sw.easting, nw.easting),
+            std::max(se.easting, ne.easting),
+            std::min(sw.northing, se.northing),
+            std::max(nw.northing, ne.northing)};
 }
 
 void UtmGridBase_t::AddEastingLine(const Cell_t& cell, int easting, int fromNorthing,

@@ -55,9 +55,9 @@ protected:
         int maxNorthing;
     };
 
-    // Calls the function below for every cell that the box touches.
-    void AddGridLines(int spacing, const Box_t& box, const Datum_t& datum,
-                      GridLines_t& lines) const;
+    // The lines of every cell that the box touches.
+    GridLines_t LinesWithin(const Box_t& box, const Semidiff_t& distance,
+                            const Datum_t& datum) const;
     virtual void AddGridLines(const Cell_t& cell, int spacing, const Datum_t& datum,
                               GridLines_t& lines) const = 0;
 
@@ -73,8 +73,10 @@ protected:
                                 GridLines_t& lines);
 
 private:
+    void AddBoxLines(int spacing, const Box_t& box, const Datum_t& datum, GridLines_t& lines) const;
     void AddBandLines(int band, int spacing, const Box_t& box, const Datum_t& datum,
                       GridLines_t& lines) const;
+    static Cell_t MakeCell(int zone, wchar_t letter, const Box_t& box, const Spheroid_t& spheroid);
 };
 
 }  // namespace geo
