@@ -24,12 +24,13 @@ double AutoMagVar(const Position_t& position) {
     constexpr int cLastRow = std::size(impl::gMagVarTable) - 1;
     const double northing = (position.LatDegrees() + 90) / 5;
     const double easting = (position.LonDegrees() + 180) / 5;
-    const int row = std::min(static_cast<int>(northing), cLastRow - 1);
+    const int row = static_cast<int>(northing);
+    const int nextRow = std::min(row + 1, cLastRow);  // the north pole has none behind it
     const int column = static_cast<int>(easting);
     const double first = impl::gMagVarTable[row][column];
     const auto between = [&](int meridian) {
         const double south = Near(first, impl::gMagVarTable[row][meridian % cColumns]);
-        const double north = Near(first, impl::gMagVarTable[row + 1][meridian % cColumns]);
+        const double north = Near(first, impl::gMagVarTable[nextRow][meridian % cColumns]);
         return south + (north - south) * (northing - row);
     };
     const double west = between(column);
