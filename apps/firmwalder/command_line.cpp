@@ -15,9 +15,8 @@
 #include "WIN/debug_server.h"
 #include "WIN/file_search.h"
 #include "WIN/folders.h"
-#include "WIN/system_info.h"
-#include "base/metadata.h"
 #include "base/path.h"
+#include "firmwalder/exception_logger.h"
 #include "firmwalder/help_text.h"
 #include "firmwalder/mass_storage_device.h"
 #include "firmwalder/usb_device.h"
@@ -103,10 +102,8 @@ void CommandLineProcessing::handleArguments(const std::vector<std::wstring>& wor
         for (const std::wstring& word : words) {
             command += word + L" ";
         }
-        const std::wstring version = base::system::AppMetaData().FormattedVersion();
-        log.PrintStr((L" Application Version: " + version + L"\n").c_str());
-        log.PrintStr((L" OS: " + win::OsStr() + L"\n").c_str());
-        log.PrintStr((L" Command: " + command + L"\n").c_str());
+        LogProgram();
+        log.PrintLine(" Command: ", plat::ReadableUtf8(command));
     }
     if (mArguments.isAutorun) {
         processAutorun();

@@ -108,6 +108,8 @@ TEST_F(CommandLine, LeavesTheOldUpdateWhenTheNewOneIsNoGood) {
         EXPECT_THAT(Run({L"/autorun", File("bad.rgn", c.file)}), EndsWith(c.answer));
         EXPECT_EQ("old", Content(place));
     }
+    EXPECT_THAT(Run({L"/autorun", File("empty.bin", "")}), EndsWith("to the device.\n\n"));
+    EXPECT_EQ("old", Content(place));
 }
 
 TEST_F(CommandLine, WritesNowhereElseThanTheDeviceMay) {

@@ -4,6 +4,9 @@
 
 namespace app {
 
+// Writes the version of the program, and of the system that it runs on, to the debug log.
+void LogProgram();
+
 // Writes an error that the program has caught to the debug log, with the operation that failed.
 void LogCaught(const char* operation, const glo::Exception_t& exception);
 

@@ -120,6 +120,9 @@ void BrelkoVolumeDevice::transferQCDFile(const std::wstring& source,
         throw glo::CommunicationsError_t(__FILE__, __LINE__, L"The device is gone");
     }
     fil::File_t file(source);
+    if (file.Size() == 0) {
+        throw glo::Exception_t(__FILE__, __LINE__, L"The update file is empty");
+    }
     const dxh::DeviceXferIntf_t& files = Files();
     files.RemoveUnfinished(destination);
     if (file.Size() >= files.FreeSpace(destination)) {
