@@ -56,13 +56,14 @@ void AnalyticsCollector_t::RecordCounter(const std::wstring& name, std::int64_t 
     }
 }
 
-void AnalyticsCollector_t::RecordDeviceCounter(const std::wstring& deviceId, const std::wstring& name,
-                                               std::int64_t value) {
+void AnalyticsCollector_t::RecordDeviceCounter(const std::wstring& deviceId,
+                                               const std::wstring& name, std::int64_t value) {
     RecordDeviceCounter({deviceId, name, value, {}});
 }
 
-void AnalyticsCollector_t::RecordDeviceCounter(const std::wstring& deviceId, const std::wstring& name,
-                                               std::int64_t value, const std::wstring& info) {
+void AnalyticsCollector_t::RecordDeviceCounter(const std::wstring& deviceId,
+                                               const std::wstring& name, std::int64_t value,
+                                               const std::wstring& info) {
     RecordDeviceCounter({deviceId, name, value, info});
 }
 
@@ -78,7 +79,8 @@ void AnalyticsCollector_t::RecordSettingsData(const std::wstring& name, const st
         return;
     }
     const win::SmartCriticalSection_t lock(mLock);
-    const auto [setting, isNew] = mSettings.insert_or_assign(name, SystemSettingsData_t(name, value, info));
+    const auto [setting, isNew] =
+        mSettings.insert_or_assign(name, SystemSettingsData_t(name, value, info));
     Enqueue(isNew ? TableAction_t::Insert : TableAction_t::Update, setting->second);
 }
 
@@ -100,11 +102,13 @@ void AnalyticsCollector_t::RecordHeavyUsageData(const std::wstring& event) {
     RecordHeavyUsageData(event, OptionalText_t());
 }
 
-void AnalyticsCollector_t::RecordHeavyUsageData(const std::wstring& event, const std::wstring& info) {
+void AnalyticsCollector_t::RecordHeavyUsageData(const std::wstring& event,
+                                                const std::wstring& info) {
     RecordHeavyUsageData(event, OptionalText_t(info));
 }
 
-void AnalyticsCollector_t::RecordHeavyUsageData(const std::wstring& event, const OptionalText_t& info) {
+void AnalyticsCollector_t::RecordHeavyUsageData(const std::wstring& event,
+                                                const OptionalText_t& info) {
     if (!ShouldCollectInfo()) {
         return;
     }
@@ -150,7 +154,8 @@ const win::RegKey_t& AnalyticsKey() {
 }
 
 const win::ConstRegValue_t<bool>& PreventAnalyticsCollection() {
-    static const auto& value = *new win::ConstRegValue_t<bool>(AnalyticsKey(), L"PreventCollection");
+    static const auto& value =
+        *new win::ConstRegValue_t<bool>(AnalyticsKey(), L"PreventCollection");
     return value;
 }
 
@@ -164,10 +169,14 @@ void DeleteAnalyticsKey() {
     win::RegKey_t(win::SettingsKey()).DeleteSubKey(L"AllowAppAnalytics");
 }
 
-std::wstring LocalizedPrivacyPolicyUrl() {
+std::wstring WebSiteRoot() {
     static const auto& root = *new win::RegValue_t<std::wstring>(
         win::BrelkoLocalMachineKey(), L"WebSiteRoot", std::wstring(L"https://www.brelko.example/"));
-    return root.Get() + win::BrelkoSupportLanguageCode() + L"/legal/privacy-statement";
+    return root.Get();
+}
+
+std::wstring LocalizedPrivacyPolicyUrl() {
+    return WebSiteRoot() + win::BrelkoSupportLanguageCode() + L"/legal/privacy-statement";
 }
 
 }  // namespace usg

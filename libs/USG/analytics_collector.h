@@ -11,13 +11,14 @@
 
 namespace usg {
 
-// Notes how the program is used. Nothing waits for the database, and nothing is noted unless the user
-// and the maker's server allow it.
+// Notes how the program is used. Nothing waits for the database, and nothing is noted unless the
+// user and the maker's server allow it.
 class AnalyticsCollectorIntf_t {
 public:
     virtual ~AnalyticsCollectorIntf_t() = default;
 
-    virtual void RecordCounter(const std::wstring& name, std::int64_t value) = 0;  // the last one stays
+    virtual void RecordCounter(const std::wstring& name,
+                               std::int64_t value) = 0;  // the last one stays
     virtual void RecordDeviceCounter(const std::wstring& deviceId, const std::wstring& name,
                                      std::int64_t value) = 0;
     virtual void RecordDeviceCounter(const std::wstring& deviceId, const std::wstring& name,
@@ -43,8 +44,8 @@ public:
     void RecordCounter(const std::wstring& name, std::int64_t value) override;
     void RecordDeviceCounter(const std::wstring& deviceId, const std::wstring& name,
                              std::int64_t value) override;
-    void RecordDeviceCounter(const std::wstring& deviceId, const std::wstring& name, std::int64_t value,
-                             const std::wstring& info) override;
+    void RecordDeviceCounter(const std::wstring& deviceId, const std::wstring& name,
+                             std::int64_t value, const std::wstring& info) override;
     void RecordSettingsData(const std::wstring& name, const std::wstring& value,
                             const OptionalText_t& info) override;
     void RecordUsageData(const std::wstring& event) override;
@@ -91,6 +92,8 @@ const win::ConstRegValue_t<bool>& PreventAnalyticsCollection();
 win::RegValue_t<std::wstring>& AppAnalyticsMuidReg();
 void DeleteAnalyticsKey();
 
+// The maker's web site, "https://www.brelko.example/": a setting.
+std::wstring WebSiteRoot();
 // Address of the maker's privacy statement in the user's language.
 std::wstring LocalizedPrivacyPolicyUrl();
 

@@ -2,12 +2,14 @@
 
 #include <QDesktopServices>
 #include <QPointer>
+#include <QStringDecoder>
 #include <thread>
 
 #include "NET/exception.h"
 #include "NET/server_session.h"
 #include "NET/url.h"
 #include "THR/cancel.h"
+#include "USG/analytics_collector.h"
 #include "base/thread.h"
 #include "firmwalder/text.h"
 
@@ -17,6 +19,10 @@ namespace {
 
 constexpr unsigned int cStatusOk = 200;
 constexpr int cHttpsPort = 443;
+
+bool IsWebAddress(const QUrl& url) {
+    return url.scheme() == "http" || url.scheme() == "https";
+}
 
 // Always over HTTPS. Empty when it can't be had.
 QByteArray Fetch(const std::wstring& url) {
@@ -62,14 +68,16 @@ void FetchFor(HtmlView* view, const std::wstring& url, Show show) {
 
 HtmlView::HtmlView(QWidget* parent) : QTextBrowser(parent) {
     setOpenLinks(false);
-    connect(this, &QTextBrowser::anchorClicked, [](const QUrl& url) {
-        if (url.scheme() == "http" || url.scheme() == "https") {
-            QDesktopServices::openUrl(url);
+    connect(this, &QTextBrowser::anchorClicked, [this](const QUrl& url) {
+        const QUrl address = document()->baseUrl().resolved(url);
+        if (IsWebAddress(address)) {
+            QDesktopServices::openUrl(address);
         }
     });
 }
 
 void HtmlView::show(const std::wstring& html) {
+    document()->setBaseUrl(QUrl(QString::fromStdWString(usg::WebSiteRoot())));
     setHtml(QString::fromStdWString(html));
 }
 
@@ -82,16 +90,19 @@ void HtmlView::load(const std::wstring& url) {
                          " <a href=\"" + address + "\">" + address + "</a>");
         } else {
             view.document()->setBaseUrl(QUrl(QString::fromStdWString(url)));
-            view.setHtml(QString::fromUtf8(content));
+            view.setHtml(QStringDecoder::decoderForHtml(content)(content));
         }
     });
 }
 
-// Pictures come later: the window does not wait for a server.
+// Pictures come later: the window does not wait for a server. Until then, and for everything else,
+// there is an empty one; without any answer Qt would look for a file of this computer.
 QVariant HtmlView::loadResource(int type, const QUrl& name) {
     const QUrl url = document()->baseUrl().resolved(name);
-    if (type == QTextDocument::ImageResource &&
-        (url.scheme() == "http" || url.scheme() == "https")) {
+    if (url.scheme() == "data") {
+        return {};  // the text itself holds it
+    }
+    if (type == QTextDocument::ImageResource && IsWebAddress(url)) {
         FetchFor(this, url.toString(QUrl::FullyEncoded).toStdWString(),
                  [name](HtmlView& view, const QByteArray& content) {
                      const QImage picture = QImage::fromData(content);
@@ -101,7 +112,7 @@ QVariant HtmlView::loadResource(int type, const QUrl& name) {
                      }
                  });
     }
-    return {};
+    return type == QTextDocument::ImageResource ? QVariant(QImage()) : QVariant(QByteArray());
 }
 
 }  // namespace app
