@@ -45,6 +45,7 @@ public:
     virtual std::uint32_t unitId() const { return mUnitId; }  // 0 for a damaged description
     virtual std::wstring displayName() const = 0;             // with the place of a volume
     virtual std::wstring deviceName() const = 0;
+    virtual std::wstring place() const { return {}; }  // folder of a volume
     virtual std::wstring modelDescription() const { return {}; }
     virtual std::wstring partNumber() const { return {}; }
     const std::wstring& systemPartNumber() const { return mSystemPartNumber; }

@@ -10,6 +10,7 @@ namespace app {
 class BrelkoVolumeDevice : public BrelkoDevice {
 public:
     std::wstring displayName() const override;  // "Model X (/media/MODELX/)"
+    std::wstring place() const override { return VolumePrefix(); }
     bool unMountAndEject() const override;
     // The place of an unplugged volume may still be there, as an empty folder of this computer.
     bool isDeviceAvailable() const override;

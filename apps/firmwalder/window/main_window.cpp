@@ -1,20 +1,23 @@
 #include "firmwalder/window/main_window.h"
 
 #include <QCloseEvent>
-#include <QGridLayout>
-#include <QHeaderView>
+#include <QHBoxLayout>
 #include <QLabel>
-#include <QListWidget>
 #include <QProgressBar>
 #include <QPushButton>
 #include <QScreen>
-#include <QSplitter>
+#include <QShortcut>
 #include <QStackedWidget>
-#include <QTableWidget>
-#include <QVBoxLayout>
+#include <algorithm>
 
+#include "WIN/debug_server.h"
+#include "base/log.h"
 #include "firmwalder/text.h"
+#include "firmwalder/window/device_list.h"
 #include "firmwalder/window/html_view.h"
+#include "firmwalder/window/pages.h"
+#include "firmwalder/window/split_view.h"
+#include "firmwalder/window/text_table.h"
 
 namespace app {
 
@@ -25,95 +28,12 @@ namespace {
 constexpr int cMargin = 8;
 constexpr int cHeading = 28;
 constexpr int cHandle = 8;
-constexpr int cNormalLineHeight = 20;
-constexpr int cListWidth = 230;
-constexpr int cPaneWidth = 560;
+constexpr int cListWidth = 240;
+constexpr int cPaneWidth = 600;
+constexpr int cPageMargin = 12;
+constexpr int cLastState = static_cast<int>(State_t::Cancelled);
 
-QString Q(const std::wstring& text) {
-    return QString::fromStdWString(text);
-}
-
-// Larger text needs more room everywhere.
-int Scaled(int pixels, const QWidget& widget) {
-    const int lineHeight = std::max(cNormalLineHeight, widget.fontMetrics().height());
-    return pixels * lineHeight / cNormalLineHeight;
-}
-
-QLabel* Label(const char* name, const std::wstring& text, bool isTitle = false) {
-    auto* label = new QLabel(Q(text));
-    label->setObjectName(name);
-    label->setTextFormat(Qt::PlainText);  // names of devices and updates come from outside
-    label->setWordWrap(true);
-    if (isTitle) {
-        QFont font = label->font();
-        font.setBold(true);
-        label->setFont(font);
-    }
-    return label;
-}
-
-using Action_t = void (WindowActionsIntf_t::*)();
-
-// Builds a page from top to bottom.
-class Page_t {
-public:
-    explicit Page_t(const char* name) : mPage(new QWidget), mLayout(new QVBoxLayout(mPage)) {
-        mPage->setObjectName(name);
-        mLayout->setContentsMargins(0, 0, 0, 0);
-    }
-    Page_t& Title(const char* key) { return Add(Label("title", Text(key), true)); }
-    Page_t& Line(const char* name, const char* key = "") {
-        return Add(Label(name, *key == '\0' ? std::wstring() : Text(key)));
-    }
-    Page_t& Add(QWidget* widget, int stretch = 0) {
-        mLayout->addWidget(widget, stretch);
-        mIsFilled = mIsFilled || stretch > 0;
-        return *this;
-    }
-    // A bar, and what it stands for.
-    Page_t& Progress() {
-        auto* bar = new QProgressBar;
-        bar->setObjectName("progress");
-        bar->setTextVisible(false);
-        return Line("phase").Add(bar).Line("completion");
-    }
-    // One that tells no more than that something goes on.
-    Page_t& Busy() {
-        auto* bar = new QProgressBar;
-        bar->setRange(0, 0);
-        bar->setTextVisible(false);
-        return Add(bar);
-    }
-    Page_t& Button(const char* name, const char* key, WindowActionsIntf_t& actions, Action_t action,
-                   bool isDefault = true) {
-        auto* button = new QPushButton(Q(Text(key)));
-        button->setObjectName(name);
-        button->setDefault(isDefault);
-        QObject::connect(button, &QPushButton::clicked,
-                         [&actions, action] { (actions.*action)(); });
-        if (mButtons == nullptr) {
-            mButtons = new QHBoxLayout;
-            mButtons->addStretch();
-        }
-        mButtons->addWidget(button);
-        return *this;
-    }
-    QWidget* Done() {
-        if (!mIsFilled) {
-            mLayout->addStretch();
-        }
-        if (mButtons != nullptr) {
-            mLayout->addLayout(mButtons);
-        }
-        return mPage;
-    }
-
-private:
-    QWidget* mPage;
-    QVBoxLayout* mLayout;
-    QHBoxLayout* mButtons = nullptr;
-    bool mIsFilled = false;
-};
+using A = WindowActionsIntf_t;
 
 // A heading and the view below it.
 QWidget* Pane(const char* key, QStackedWidget* pages, const char* viewName) {
@@ -121,13 +41,17 @@ QWidget* Pane(const char* key, QStackedWidget* pages, const char* viewName) {
     auto* layout = new QVBoxLayout(pane);
     layout->setContentsMargins(0, 0, 0, 0);
     layout->setSpacing(0);
-    QLabel* heading = Label("heading", Text(key), true);
+    QLabel* heading = Title("heading", Text(key));
     heading->setFixedHeight(Scaled(cHeading, *heading));
     layout->addWidget(heading);
-    auto* view = new QWidget;
+    auto* view = new QFrame;
     view->setObjectName(viewName);
+    view->setFrameShape(QFrame::StyledPanel);
+    view->setBackgroundRole(QPalette::Base);
+    view->setAutoFillBackground(true);
     auto* inner = new QVBoxLayout(view);
-    inner->setContentsMargins(0, 0, 0, 0);
+    const int margin = Scaled(cPageMargin, *view);
+    inner->setContentsMargins(margin, margin, margin, margin);
     inner->addWidget(pages);
     layout->addWidget(view, 1);
     return pane;
@@ -142,45 +66,9 @@ QStackedWidget* Pages(const char* name, const std::vector<QWidget*>& pages) {
     return stack;
 }
 
-// Only the page that is shown needs room.
 void ShowPage(QStackedWidget* pane, const char* name) {
-    if (name == nullptr) {
-        return;
-    }
-    for (int i = 0; i < pane->count(); ++i) {
-        QWidget* page = pane->widget(i);
-        const bool isShown = page->objectName() == name;
-        page->setSizePolicy(QSizePolicy::Preferred,
-                            isShown ? QSizePolicy::Preferred : QSizePolicy::Ignored);
-        if (isShown) {
-            pane->setCurrentWidget(page);
-        }
-    }
-}
-
-QTableWidget* Table(const char* name, const std::vector<const char*>& columns) {
-    auto* table = new QTableWidget(0, static_cast<int>(columns.size()));
-    table->setObjectName(name);
-    QStringList headings;
-    for (const char* key : columns) {
-        headings << Q(Text(key));
-    }
-    table->setHorizontalHeaderLabels(headings);
-    table->horizontalHeader()->setSectionResizeMode(QHeaderView::ResizeToContents);
-    table->horizontalHeader()->setSectionResizeMode(0, QHeaderView::Stretch);
-    table->horizontalHeader()->setDefaultAlignment(Qt::AlignLeft | Qt::AlignVCenter);
-    table->verticalHeader()->hide();
-    table->setSelectionBehavior(QAbstractItemView::SelectRows);
-    table->setSelectionMode(QAbstractItemView::SingleSelection);
-    table->setEditTriggers(QAbstractItemView::NoEditTriggers);
-    return table;
-}
-
-void AddRow(QTableWidget* table, const std::vector<std::wstring>& cells) {
-    const int row = table->rowCount();
-    table->insertRow(row);
-    for (std::size_t i = 0; i < cells.size(); ++i) {
-        table->setItem(row, static_cast<int>(i), new QTableWidgetItem(Q(cells[i])));
+    if (name != nullptr) {
+        pane->setCurrentWidget(pane->findChild<QWidget*>(name, Qt::FindDirectChildrenOnly));
     }
 }
 
@@ -189,167 +77,193 @@ void AddRow(QTableWidget* table, const std::vector<std::wstring>& cells) {
 MainWindow::MainWindow(WindowActionsIntf_t& actions) : mActions(actions) {
     setObjectName("window");
     setWindowTitle("Firmwalder");
-    mPanes = new QSplitter(Qt::Vertical);
+    mPanes = new HoldingSplitView(SystemPane(), AdditionalPane());
     mPanes->setHandleWidth(Scaled(cHandle, *this));
-    mPanes->setChildrenCollapsible(false);
-    mPanes->addWidget(SystemPane());
-    mPanes->addWidget(AdditionalPane());
-    mPanes->setStretchFactor(0, 0);
-    mPanes->setStretchFactor(1, 1);
+    mPanes->setMinimumHeights(Scaled(gcSmall.systemView + cHeading, *this),
+                              Scaled(gcSmall.additionsView + cHeading, *this));
 
     auto* content = new QWidget;
     auto* layout = new QHBoxLayout(content);
     const int margin = Scaled(cMargin, *this);
     layout->setContentsMargins(2 * margin, margin, 2 * margin, margin);
     layout->setSpacing(2 * margin);
-    layout->addWidget(DeviceList());
+    layout->addWidget(DevicesPane());
     layout->addWidget(mPanes, 1);
     setCentralWidget(content);
     resize(Scaled(cListWidth + cPaneWidth, *this), Scaled(gcSmall.window, *this));
     setState(State_t::Scanning);
+    setBusy(false);
+    if (win::DebugServer().IsEnabled()) {
+        AddDeveloperKeys();
+    }
 }
 
-QWidget* MainWindow::DeviceList() {
-    mDevices = new QListWidget;
+void MainWindow::AddDeveloperKeys() {
+    const std::pair<int, void (MainWindow::*)()> keys[] = {
+        {Qt::Key_Right, &MainWindow::nextStateClicked},
+        {Qt::Key_Left, &MainWindow::previousStateClicked},
+        {Qt::Key_Up, &MainWindow::resizeLarge},
+    };
+    for (const auto& [key, action] : keys) {
+        auto* shortcut = new QShortcut(Qt::CTRL | Qt::ALT | static_cast<Qt::Key>(key), this);
+        connect(shortcut, &QShortcut::activated, this, action);
+    }
+}
+
+QWidget* MainWindow::DevicesPane() {
+    mDevices = new DeviceList;
     mDevices->setObjectName("devicesNSArrayController");
-    mDevices->setWordWrap(true);
     connect(mDevices, &QListWidget::currentRowChanged,
             [this](int row) { mActions.selectDevice(row); });
     mScanProgress = new QProgressBar;
     mScanProgress->setObjectName("scanProgress");
     mScanProgress->setRange(0, 0);
     mScanProgress->setTextVisible(false);
+    mScanProgress->setFixedHeight(Scaled(cMargin, *this));
     mScanProgress->hide();
-    Page_t page("devices");
-    page.Title("Your Devices")
-        .Add(mDevices, 1)
-        .Add(mScanProgress)
-        .Button("mButtonScanForDevices", "Search Again", mActions,
-                &WindowActionsIntf_t::refreshDeviceList, false);
-    QWidget* list = page.Done();
-    list->setFixedWidth(Scaled(cListWidth, *this));
-    return list;
+    QWidget* pane = new QWidget;
+    auto* layout = new QVBoxLayout(pane);
+    layout->setContentsMargins(0, 0, 0, 0);
+    layout->setSpacing(0);
+    QLabel* heading = Title("heading", Text("Your Devices"));
+    heading->setFixedHeight(Scaled(cHeading, *heading));
+    layout->addWidget(heading);
+    layout->addWidget(mDevices, 1);
+    layout->addWidget(mScanProgress);
+    layout->addSpacing(Scaled(cMargin, *this));
+    layout->addWidget(Page_t("search", mActions)
+                          .Button("mButtonScanForDevices", "Search Again", &A::refreshDeviceList)
+                          .Done());
+    pane->setFixedWidth(Scaled(cListWidth, *this));
+    return pane;
 }
 
 QWidget* MainWindow::SystemPane() {
-    using A = WindowActionsIntf_t;
     mSystemNotes = new HtmlView;
     mSystemNotes->setObjectName("systemSoftwareUpdateChangeHistory");
+    const auto page = [this](const char* name) { return Page_t(name, mActions); };
     mSystemPane = Pages(
         "systemSoftwareUpdatePane",
-        {Page_t(kStageSystemSoftwareNoDeviceSelected)
-             .Line("text", "Connect your device and turn it on.")
+        {page(kStageSystemSoftwareNoDeviceSelected)
+             .Title("connect", "Connect your device and turn it on.")
+             .Line("searchAgain", "Then search again.")
              .Done(),
-         Page_t(kStageSystemSoftwareCheckingForUpdate)
-             .Line("text", "Looking for new software...")
+         page(kStageSystemSoftwareCheckingForUpdate)
+             .Title("text", "Looking for new software...")
              .Busy()
              .Done(),
-         Page_t(kStageSystemSoftwareFoundSameVersion)
+         page(kStageSystemSoftwareFoundSameVersion)
+             .Mark(Mark_t::Good)
+             .Title("text", "Your device is up to date.")
              .Line("installedVersion")
-             .Line("text", "Your device is up to date.")
-             .Button("reinstallSystemSoftware", "Install Again...", mActions,
-                     &A::reinstallSystemSoftware, false)
+             .Button("reinstallSystemSoftware", "Install Again...", &A::reinstallSystemSoftware)
              .Done(),
-         Page_t(kStageSystemSoftwareFoundNewUpdate)
-             .Line("offeredVersion")
+         page(kStageSystemSoftwareFoundNewUpdate)
+             .Title("offeredVersion")
              .Line("downloadSize")
              .Add(mSystemNotes, 1)
-             .Button("performSystemSoftwareUpdate", "Update...", mActions,
-                     &A::performSystemSoftwareUpdate)
+             .Next("performSystemSoftwareUpdate", "Update...", &A::performSystemSoftwareUpdate)
              .Done(),
-         Page_t(kStageSystemSoftwareDownloading)
+         page(kStageSystemSoftwareDownloading)
              .Progress()
-             .Button("cancelSystemSoftwareDownload", "Cancel", mActions,
-                     &A::cancelSystemSoftwareDownload, false)
+             .Button("cancelSystemSoftwareDownload", "Cancel", &A::cancelSystemSoftwareDownload)
              .Done(),
-         Page_t(kStageSystemSoftwareInstalling)
+         page(kStageSystemSoftwareInstalling)
              .Progress()
              .Line("text", "Keep the device connected and turned on.")
              .Done(),
-         Page_t(kStageSystemSoftwareDownloadFailed)
-             .Line("text", "The software couldn't be downloaded.")
-             .Button("retryPerformSystemSoftwareUpdate", "Try Again", mActions,
-                     &A::retryPerformSystemSoftwareUpdate)
+         page(kStageSystemSoftwareDownloadFailed)
+             .Mark(Mark_t::Bad)
+             .Title("text", "The software couldn't be downloaded.")
+             .Line("hint", "Is this computer online?")
+             .Next("retryPerformSystemSoftwareUpdate", "Try Again",
+                   &A::retryPerformSystemSoftwareUpdate)
              .Done(),
-         Page_t(kStageSystemSoftwareInstallFailed)
-             .Line("text", "The software couldn't be installed.")
-             .Button("retryPerformSystemSoftwareUpdate", "Try Again", mActions,
-                     &A::retryPerformSystemSoftwareUpdate)
+         page(kStageSystemSoftwareInstallFailed)
+             .Mark(Mark_t::Bad)
+             .Title("text", "The software couldn't be installed.")
+             .Line("hint", "Is the device connected and turned on?")
+             .Next("retryPerformSystemSoftwareUpdate", "Try Again",
+                   &A::retryPerformSystemSoftwareUpdate)
              .Done(),
-         Page_t(kStageSystemSoftwareCheckFailed)
-             .Line("text", "We couldn't find out whether there is new software.")
-             .Button("retrySystemSoftwareCheck", "Try Again", mActions,
-                     &A::retrySystemSoftwareCheck)
+         page(kStageSystemSoftwareCheckFailed)
+             .Mark(Mark_t::Bad)
+             .Title("text", "We couldn't find out whether there is new software.")
+             .Line("hint", "Is this computer online?")
+             .Next("retrySystemSoftwareCheck", "Try Again", &A::retrySystemSoftwareCheck)
              .Done(),
-         Page_t(kStageSystemSoftwareUsbMassStorageInstallSuccess)
-             .Line("text", "The update is on your device. Disconnect it and turn it on to install.")
+         page(kStageSystemSoftwareUsbMassStorageInstallSuccess)
+             .Mark(Mark_t::Good)
+             .Title("text", "The update is on your device.")
+             .Line("nextStep")
              .Done(),
-         Page_t(kStageSystemSoftwareBlankView).Line("systemSoftwareUpdateBlankViewText").Done()});
+         page(kStageSystemSoftwareBlankView).Title("systemSoftwareUpdateBlankViewText").Done()});
     return Pane("System Software", mSystemPane, "systemView");
 }
 
 QWidget* MainWindow::AdditionalPane() {
-    using A = WindowActionsIntf_t;
-    mAdditionalPane = Pages("additionalUpdatesPane",
-                            {Page_t(kStageAdditionalSoftwareNoDeviceSelected).Done(),
-                             Page_t(kStageAdditionalSoftwareErrorSystemSoftwareRequiresUpdate)
-                                 .Line("text", "Update the system software first.")
-                                 .Done(),
-                             Page_t(kStageAdditionalSoftwareCheckingForUpdate)
-                                 .Line("text", "Looking for new software...")
-                                 .Busy()
-                                 .Button("cancelAdditionalSoftwareCheck", "Cancel", mActions,
-                                         &A::cancelAdditionalSoftwareCheck, false)
-                                 .Done(),
-                             UpdatesPage(),
-                             Page_t(kStageAdditionalSoftwareDownloadingAndInstalling)
-                                 .Progress()
-                                 .Button("cancelAdditionalSoftwareDownload", "Cancel", mActions,
-                                         &A::cancelAdditionalSoftwareDownload, false)
-                                 .Done(),
-                             ResultsPage(),
-                             Page_t(kStageAdditionalSoftwareUpdatesNotFound)
-                                 .Line("text", "There is nothing new for your device.")
-                                 .Button("retryAdditionalSoftwareCheck", "Check Again", mActions,
-                                         &A::retryAdditionalSoftwareCheck, false)
-                                 .Done(),
-                             Page_t(kStageAdditionalSoftwareUpdatesCheckNow)
-                                 .Line("text", "We haven't looked for additional software yet.")
-                                 .Button("retryAdditionalSoftwareCheck", "Check Now", mActions,
-                                         &A::retryAdditionalSoftwareCheck)
-                                 .Done(),
-                             Page_t(kStageAdditionalSoftwareBlankView)
-                                 .Line("additionalSoftwareUpdateBlankViewText")
-                                 .Done()});
+    const auto page = [this](const char* name) { return Page_t(name, mActions); };
+    mAdditionalPane = Pages(
+        "additionalUpdatesPane",
+        {page(kStageAdditionalSoftwareNoDeviceSelected)
+             .Line("text", "Voices and other extras for your device will be shown here.")
+             .Done(),
+         page(kStageAdditionalSoftwareErrorSystemSoftwareRequiresUpdate)
+             .Line("text", "Update the system software first.")
+             .Done(),
+         page(kStageAdditionalSoftwareCheckingForUpdate)
+             .Title("text", "Looking for new software...")
+             .Busy()
+             .Button("cancelAdditionalSoftwareCheck", "Cancel", &A::cancelAdditionalSoftwareCheck)
+             .Done(),
+         UpdatesPage(),
+         page(kStageAdditionalSoftwareDownloadingAndInstalling)
+             .Progress()
+             .Button("cancelAdditionalSoftwareDownload", "Cancel",
+                     &A::cancelAdditionalSoftwareDownload)
+             .Done(),
+         ResultsPage(),
+         page(kStageAdditionalSoftwareUpdatesNotFound)
+             .Title("text", "There is nothing new for your device.")
+             .Button("retryAdditionalSoftwareCheck", "Check Again",
+                     &A::retryAdditionalSoftwareCheck)
+             .Done(),
+         page(kStageAdditionalSoftwareUpdatesCheckNow)
+             .Title("text", "We haven't looked for additional software yet.")
+             .Next("retryAdditionalSoftwareCheck", "Check Now", &A::retryAdditionalSoftwareCheck)
+             .Done(),
+         page(kStageAdditionalSoftwareBlankView)
+             .Line("additionalSoftwareUpdateBlankViewText")
+             .Done()});
     return Pane("Additional Software", mAdditionalPane, "additionsView");
 }
 
 QWidget* MainWindow::UpdatesPage() {
     mUpdateTable =
-        Table("additionalUpdatesController", {"Name", "Version", "Size", "Download Time"});
+        new TextTable("additionalUpdatesController", {"Name", "Version", "Size", "Download Time"});
     connect(mUpdateTable, &QTableWidget::itemChanged, [this](QTableWidgetItem* item) {
         if (item->column() == 0) {
             mUpdates[static_cast<std::size_t>(item->row())]->setSelected(item->checkState() ==
                                                                          Qt::Checked);
+            EnableInstallation();
         }
     });
     connect(mUpdateTable, &QTableWidget::currentCellChanged, [this](int row) { ShowNotesOf(row); });
     mAdditionalNotes = new HtmlView;
     mAdditionalNotes->setObjectName("additionalSoftwareUpdateChangeHistory");
-    return Page_t(kStageAdditionalSoftwareUpdatesAvailable)
+    return Page_t(kStageAdditionalSoftwareUpdatesAvailable, mActions)
         .Add(mUpdateTable, 3)
         .Add(mAdditionalNotes, 2)
-        .Button("updateAdditionalSoftware", "Install...", mActions,
-                &WindowActionsIntf_t::updateAdditionalSoftware)
+        .Next("updateAdditionalSoftware", "Install...", &A::updateAdditionalSoftware)
         .Done();
 }
 
 QWidget* MainWindow::ResultsPage() {
-    mResultTable = Table("additionalUpdatesStatusTable", {"Name", "Result"});
-    return Page_t(kStageAdditionalSoftwareInstallResults)
+    mResultTable = new TextTable("additionalUpdatesStatusTable", {"Name", "Result"});
+    mResultTable->setWordWrap(false);
+    return Page_t(kStageAdditionalSoftwareInstallResults, mActions)
         .Add(mResultTable, 1)
-        .Button("confirmAdditionalSoftwareResults", "OK", mActions,
-                &WindowActionsIntf_t::confirmAdditionalSoftwareResults)
+        .Next("confirmAdditionalSoftwareResults", "OK", &A::confirmAdditionalSoftwareResults)
         .Done();
 }
 
@@ -370,31 +284,60 @@ void MainWindow::setState(State_t state) {
     }
 }
 
+void MainWindow::nextStateClicked() {
+    const int state = static_cast<int>(mState);
+    StepTo(state < cLastState ? state + 1 : 0);
+}
+
+void MainWindow::previousStateClicked() {
+    const int state = static_cast<int>(mState);
+    StepTo(state > 0 ? state - 1 : cLastState);
+}
+
+void MainWindow::StepTo(int state) {
+    base::system::LogFormat(base::system::LogLevel::Info, "The current UI state is: %d", state);
+    setState(static_cast<State_t>(state));
+}
+
+void MainWindow::resizeLarge() {
+    ApplySize(gcLarge);
+}
+
 void MainWindow::ApplySize(const WindowSize_t& size) {
-    const int heading = cHeading;
-    resize(width(), Scaled(size.window, *this));
-    mPanes->setSizes(
-        {Scaled(size.systemView + heading, *this), Scaled(size.additionsView + heading, *this)});
+    if (!isMaximized() && !isFullScreen()) {
+        const int decoration = frameGeometry().height() - height();
+        const int room = screen()->availableGeometry().height() - decoration;
+        resize(width(), std::min(Scaled(size.window, *this), room));
+    }
+    const int heading = Scaled(cHeading, *this);
+    const int upper = Scaled(size.systemView, *this) + heading;
+    mPanes->setSizes({upper, std::max(mPanes->height() - mPanes->handleWidth() - upper,
+                                      Scaled(size.additionsView, *this) + heading)});
 }
 
 void MainWindow::setBusy(bool busy) {
-    for (auto* button : findChildren<QPushButton*>()) {
-        if (!button->objectName().startsWith("cancel")) {
-            button->setEnabled(!busy);
+    for (auto* button : centralWidget()->findChildren<QPushButton*>()) {
+        const bool isCancel = button->objectName().startsWith("cancel");
+        button->setEnabled(isCancel == busy);
+        if (!busy && button->isDefault() && button->isVisible()) {
+            button->setFocus();
         }
     }
     mDevices->setEnabled(!busy);
+    if (!busy) {
+        EnableInstallation();
+    }
 }
 
 void MainWindow::setScanning(bool scanning) {
     mScanProgress->setVisible(scanning);
+    findChild<QLabel*>("connect")->setText(
+        Q(Text(scanning ? "Looking for your devices..." : "Connect your device and turn it on.")));
+    findChild<QLabel*>("searchAgain")->setVisible(!scanning);
 }
 
 void MainWindow::showDevices(const std::vector<std::shared_ptr<BrelkoDevice>>& devices) {
-    mDevices->clear();
-    for (const auto& device : devices) {
-        mDevices->addItem(Q(device->displayName()));
-    }
+    mDevices->show(devices);
     mDevices->setCurrentRow(devices.empty() ? -1 : 0);
 }
 
@@ -411,16 +354,22 @@ void MainWindow::showSystemSoftware(const BrelkoDevice& device) {
     }
 }
 
+void MainWindow::showNextStep(bool isEjected) {
+    findChild<QLabel*>("nextStep")
+        ->setText(Q(Text(isEjected ? "Disconnect the device" : "Eject and disconnect the device")));
+}
+
 void MainWindow::showAdditionalUpdates(const BrelkoDevice::Updates_t& updates) {
     const QSignalBlocker filling(mUpdateTable);  // nothing here is the user's choice
     mUpdateTable->setRowCount(0);
     mUpdates = updates;
     for (const auto& update : updates) {
-        AddRow(mUpdateTable, {update->name(), update->version(), update->size(),
-                              update->estimatedDownloadTime()});
+        mUpdateTable->addRow(
+            {update->name(), update->version(), update->size(), update->estimatedDownloadTime()});
         mUpdateTable->item(mUpdateTable->rowCount() - 1, 0)
             ->setCheckState(update->isSelected() ? Qt::Checked : Qt::Unchecked);
     }
+    mUpdateTable->fitColumns();
     mUpdateTable->setCurrentCell(0, 0);
     ShowNotesOf(0);
 }
@@ -431,14 +380,22 @@ void MainWindow::ShowNotesOf(int row) {
     }
 }
 
+// There is nothing to install until the user has chosen something.
+void MainWindow::EnableInstallation() {
+    findChild<QPushButton*>("updateAdditionalSoftware")
+        ->setEnabled(
+            std::ranges::any_of(mUpdates, [](const auto& update) { return update->isSelected(); }));
+}
+
 void MainWindow::showInstallResults(const BrelkoDevice::Updates_t& updates) {
     mResultTable->setRowCount(0);
     for (const auto& update : updates) {
         if (update->isSelected()) {
-            AddRow(mResultTable,
-                   {update->name(), InstallResultString(static_cast<int>(update->result()))});
+            mResultTable->addRow(
+                {update->name(), InstallResultString(static_cast<int>(update->result()))});
         }
     }
+    mResultTable->fitColumns();
 }
 
 void MainWindow::showProgress(const BrelkoProgressController& progress) {
@@ -446,11 +403,15 @@ void MainWindow::showProgress(const BrelkoProgressController& progress) {
         bar->setRange(0, progress.isIndeterminate() ? 0 : 100);
         bar->setValue(progress.value());
     }
-    for (auto* label : findChildren<QLabel*>("phase")) {
-        label->setText(Q(progress.phase()));
+    // Some phases have no text; the one before goes on for the user.
+    if (const std::wstring phase = progress.phase(); !phase.empty()) {
+        for (auto* label : findChildren<QLabel*>("phase")) {
+            label->setText(Q(phase));
+        }
     }
+    const bool isCounted = progress.isInstalling() || !progress.isIndeterminate();
     for (auto* label : findChildren<QLabel*>("completion")) {
-        label->setText(Q(progress.completion()));
+        label->setText(isCounted ? Q(progress.completion()) : QString());
     }
 }
 

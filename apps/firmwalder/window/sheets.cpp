@@ -10,17 +10,15 @@
 #include "GLO/text.h"
 #include "firmwalder/text.h"
 #include "firmwalder/window/html_view.h"
+#include "firmwalder/window/pages.h"
 
 namespace app {
 
 namespace {
 
-constexpr int cSheetWidth = 560;
-constexpr int cSheetHeight = 420;
-
-QString Q(const std::wstring& text) {
-    return QString::fromStdWString(text);
-}
+constexpr int cSheetWidth = 600;
+constexpr int cSheetHeight = 440;
+constexpr int cAlertWidth = 360;
 
 // A licence, and whether the user agrees to it.
 class SAGAgreementSheet : public QDialog {
@@ -30,8 +28,6 @@ public:
         setObjectName("mAgreementSheet");
         setAttribute(Qt::WA_DeleteOnClose);
         setWindowModality(Qt::WindowModal);
-        auto* mainText = new QLabel(Q(text));
-        mainText->setObjectName("mMainText");
         auto* view = new HtmlView;
         view->setObjectName("mWebView");
         view->load(glo::StrReplaceOccurrences(link, L"http:", L"https:"));
@@ -43,10 +39,10 @@ public:
         connect(buttons, &QDialogButtonBox::accepted, this, &QDialog::accept);
         connect(buttons, &QDialogButtonBox::rejected, this, &QDialog::reject);
         auto* layout = new QVBoxLayout(this);
-        layout->addWidget(mainText);
+        layout->addWidget(Title("mMainText", text));
         layout->addWidget(view, 1);
         layout->addWidget(buttons);
-        resize(cSheetWidth, cSheetHeight);
+        resize(Scaled(cSheetWidth, *this), Scaled(cSheetHeight, *this));
     }
 };
 
@@ -57,6 +53,8 @@ QMessageBox* Alert(QWidget* window, const std::wstring& title, const std::wstrin
     alert->setTextFormat(Qt::PlainText);
     alert->setInformativeText(Q(text));
     alert->setAttribute(Qt::WA_DeleteOnClose);
+    alert->setStyleSheet(QString("QLabel#qt_msgbox_label { font-weight: bold; min-width: %1px }")
+                             .arg(Scaled(cAlertWidth, *alert)));
     return alert;
 }
 
@@ -64,6 +62,7 @@ QMessageBox* Alert(QWidget* window, const std::wstring& title, const std::wstrin
 
 void showAgreements(QWidget* window, const std::wstring& text, std::vector<std::wstring> links,
                     std::function<void(SheetCode_t)> done) {
+    std::erase(links, std::wstring());  // software without a licence
     if (links.empty()) {
         done(SheetCode_t::Agreed);
         return;

@@ -1,0 +1,20 @@
+#pragma once
+
+#include <QListWidget>
+#include <memory>
+#include <vector>
+
+#include "firmwalder/device.h"
+
+namespace app {
+
+// Shows each device with its name and, below it, the folder of its volume. Both can be long, and
+// are shown whole.
+class DeviceList : public QListWidget {
+public:
+    DeviceList();
+    // Nothing is selected then.
+    void show(const std::vector<std::shared_ptr<BrelkoDevice>>& devices);
+};
+
+}  // namespace app

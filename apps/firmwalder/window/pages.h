@@ -1,0 +1,70 @@
+#pragma once
+
+#include <QString>
+#include <string>
+
+#include "firmwalder/window/actions.h"
+
+class QBoxLayout;
+class QLabel;
+class QWidget;
+
+// What the pages of the main window, and the sheets above it, are made of.
+namespace app {
+
+QString Q(const std::wstring& text);
+
+// Lengths are given for text of the normal size; larger text needs more room everywhere.
+int Scaled(int pixels, const QWidget& widget);
+
+// Shows the text as it is, on as many lines as it needs: names of devices and updates come from
+// outside and must not be taken for HTML.
+QLabel* Label(const char* name, const std::wstring& text);
+QLabel* Title(const char* name, const std::wstring& text);
+
+// How something ended.
+enum class Mark_t { Good, Bad };
+QLabel* Mark(Mark_t mark);
+
+// Builds a page from top to bottom, with its buttons in the last line:
+//
+//     Page_t("Failed", actions)
+//         .Mark(Mark_t::Bad)
+//         .Title("text", "That did not work.")
+//         .Next("retry", "Try Again", &WindowActionsIntf_t::retry)
+//         .Done();
+class Page_t {
+public:
+    using Action_t = void (WindowActionsIntf_t::*)();
+
+    Page_t(const char* name, WindowActionsIntf_t& actions);
+
+    // Beside the texts that follow.
+    Page_t& Mark(Mark_t mark);
+    // Without a key the text comes later.
+    Page_t& Title(const char* name, const char* key = "");
+    Page_t& Line(const char* name, const char* key = "");
+    Page_t& Add(QWidget* widget, int stretch = 0);
+    // How far something is: what is done, a bar, and what is left.
+    Page_t& Progress();
+    // Only that something goes on.
+    Page_t& Busy();
+
+    Page_t& Button(const char* name, const char* key, Action_t action);
+    // The one thing that the user most likely wants to do now.
+    Page_t& Next(const char* name, const char* key, Action_t action);
+
+    QWidget* Done();
+
+private:
+    Page_t& AddText(QLabel* label);
+
+    WindowActionsIntf_t& mActions;
+    QWidget* mPage;
+    QBoxLayout* mContent;
+    QBoxLayout* mTexts;  // beside the mark; null once something else stands below it
+    QBoxLayout* mButtons;
+    bool mIsFilled = false;
+};
+
+}  // namespace app

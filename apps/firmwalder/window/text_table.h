@@ -1,0 +1,21 @@
+#pragma once
+
+#include <QTableWidget>
+#include <string>
+#include <vector>
+
+namespace app {
+
+// A table of texts. The first column takes the room that the others leave. Longer texts in it go on
+// in a second line; without word wrap they get all the room that they need.
+class TextTable : public QTableWidget {
+public:
+    TextTable(const char* name, const std::vector<const char*>& columns);
+    void addRow(const std::vector<std::wstring>& texts);
+    void fitColumns();
+
+protected:
+    void resizeEvent(QResizeEvent* event) override;
+};
+
+}  // namespace app
