@@ -8,6 +8,7 @@
 
 #include "USG/usage_facade.h"
 #include "base/shutdown.h"
+#include "firmwalder/exception_logger.h"
 #include "firmwalder/window/desktop.h"
 #include "firmwalder/window/main_thread.h"
 #include "firmwalder/window/window_controller.h"
@@ -15,6 +16,7 @@
 namespace app {
 
 int RunWindow(int argc, char** argv) {
+    LogProgram();
     QApplication application(argc, argv);
     std::setlocale(LC_NUMERIC, "C");  // Qt took the user's, in which numbers in files can't be read
     QObject::connect(
@@ -27,6 +29,7 @@ int RunWindow(int argc, char** argv) {
     controller->window().show();
     QTimer::singleShot(0, [controller] { controller->refreshDeviceList(); });
     const int status = QApplication::exec();
+    controller->finish();
     TSAppUsageDBManager::sharedInstance().shutDown();
     base::system::ShutDown();
     std::_Exit(status);

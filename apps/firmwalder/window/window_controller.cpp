@@ -18,10 +18,14 @@
 #include "firmwalder/window/main_thread.h"
 #include "firmwalder/window/message_box.h"
 #include "firmwalder/window/sheets.h"
+#include "plat/run_loop.h"
+#include "plat/utf8.h"
 
 namespace app {
 
 namespace {
+
+const std::string cSeparator = " " + std::string(72, '-') + " ";
 
 void NoteEvent(const wchar_t* event, const std::wstring& information) {
     TSAppUsageDBManager::sharedInstance().createUsageHistory(event, information);
@@ -107,6 +111,16 @@ void FirmwalderWindowController::Begin(
     mWorker.Run([this, steps, operation = mCurrent] { (this->*steps)(*operation); });
 }
 
+void FirmwalderWindowController::finish() {
+    if (mCurrent != nullptr) {
+        mCurrent->CancelRequested().Set();
+        mCurrent.reset();
+    }
+    while (mIsInstalling) {
+        plat::RunLoop::Main().RunOnce(std::chrono::milliseconds(100));
+    }
+}
+
 void FirmwalderWindowController::Cancel() {
     mWindow.setState(State_t::Cancelled);
     if (mCurrent != nullptr) {
@@ -148,14 +162,19 @@ void FirmwalderWindowController::Scan() {
     } catch (const glo::Exception_t& exception) {
         LogCaught("FirmwalderWindowController::Scan", exception);
     }
-    for (const auto& device : found) {
+    win::DebugServer().PrintLine(cSeparator);
+    for (const auto& libraryDevice : found) {
         try {
-            devices.push_back(BrelkoDevice::initWithDevice(device));
-            win::DebugServer().PrintStr(
-                (L" Brelko Device: " + devices.back()->displayName() + L"\n").c_str());
-        } catch (const base::except::Exception_t&) {  // one that can't be used hides no other
+            if (const auto device = BrelkoDevice::initWithDevice(libraryDevice)) {
+                win::DebugServer().PrintLine(" Brelko Device: ",
+                                             plat::ReadableUtf8(device->displayName()));
+                devices.push_back(device);
+            }
+        } catch (const base::except::Exception_t& exception) {  // it hides no other
+            win::DebugServer().PrintLine("A device can't be used: ", exception.what());
         }
     }
+    win::DebugServer().PrintLine(cSeparator);
     OnMainThread([&] {
         mDevices = devices;
         mWindow.setScanning(false);
@@ -241,15 +260,22 @@ void FirmwalderWindowController::CheckSystemSoftware(Operation_t& operation) {
     }
 }
 
-// Current system software leads on to the additional one.
 void FirmwalderWindowController::ShowOffer(Operation_t& operation) {
     operation.Show([&](MainWindow& window) { window.showSystemSoftware(operation.Device()); });
     if (operation.Device().updateState() == UpdateState_t::Newer) {
         operation.End(State_t::SystemNewer);
     } else {
-        operation.Show(State_t::SystemCurrent);
-        CheckAdditionalSoftware(operation);
+        GoOnToAdditionalSoftware(operation, State_t::SystemCurrent);
     }
+}
+
+// Current system software leads on to the additional one. That is an operation of its own: a cancel
+// of this one does not concern it.
+void FirmwalderWindowController::GoOnToAdditionalSoftware(Operation_t& operation, State_t state) {
+    operation.Show([&](MainWindow& window) {
+        window.setState(state);
+        loadAdditionalSoftwareUpdates();
+    });
 }
 
 void FirmwalderWindowController::performSystemSoftwareUpdate() {
@@ -321,11 +347,12 @@ void FirmwalderWindowController::InstallSystemSoftware(Operation_t& operation) {
     }
     NoteEvent(L"fw_sys_update_success", L"SUS");
     if (dynamic_cast<BrelkoVolumeDevice*>(&device) != nullptr) {
+        const bool isEjected = device.unMountAndEject();
+        operation.Show([&](MainWindow& window) { window.showNextStep(isEjected); });
         operation.End(State_t::SystemInstalledOnVolume);
     } else {
         operation.Show([&](MainWindow& window) { window.showSystemSoftware(device); });
-        operation.Show(State_t::SystemInstalledOnUnit);
-        CheckAdditionalSoftware(operation);
+        GoOnToAdditionalSoftware(operation, State_t::SystemInstalledOnUnit);
     }
 }
 
@@ -445,6 +472,9 @@ void FirmwalderWindowController::InstallAdditionalSoftware(Operation_t& operatio
         device.downloadAndInstallAdditionalSoftware(mProgress, operation.CancelRequested());
     } catch (const base::except::Exception_t&) {
         NoteEvent(L"fw_additional_update_failure", NameOf(device) + L"|LSUF");
+    }
+    if (operation.CancelRequested()()) {
+        device.setRecentTransferError(kBREErrorNoTransferError);  // the user knows why it ended
     }
     const bool isEarly = operation.CancelRequested()() || ShowTransferError(operation);
     operation.Show(

@@ -34,6 +34,9 @@ public:
     void confirmAdditionalSoftwareResults() override { loadAdditionalSoftwareUpdates(); }
     // Not while software is being installed, whatever the window shows.
     bool applicationShouldTerminate() override;
+    // At the end of the program: gives up a download, and waits for an installation that has begun
+    // all the same.
+    void finish();
 
 private:
     class Operation_t;
@@ -56,6 +59,7 @@ private:
     void AskForAdditionalLicences(Operation_t& operation);
     void InstallAdditionalSoftware(Operation_t& operation);
     void ShowOffer(Operation_t& operation);
+    void GoOnToAdditionalSoftware(Operation_t& operation, State_t state);
     // False, after the user was told, when the device does not answer.
     bool RequireDevice(Operation_t& operation, State_t stateWithoutIt);
     void showDeviceCommunicationErrorSheet(Operation_t& operation);

@@ -12,7 +12,7 @@
 #include <fstream>
 
 #include "WIN/registry.h"
-#include "firmwalder/window/main_thread.h"
+#include "firmwalder/window/qt_test.h"
 #include "firmwalder/window/window_controller.h"
 #include "plat/maker.h"
 #include "plat/utf8.h"
@@ -33,15 +33,13 @@ const std::string cUpdateFile("KvZx\x64\0\x02\0\0\0D\x64\0\x0D\0\0\0R\x0E\0\0\0\
 
 // The window with a server and, for most tests, a volume. Everything is done by the names of its
 // widgets, as somebody in front of it would.
-class Window : public testing::Test {
+class Window : public QtTest {
 protected:
-    Window() {
-        setenv("QT_QPA_PLATFORM", "offscreen", true);
-        static int count = 1;
-        static char* arguments[] = {const_cast<char*>("Firmwalder"), nullptr};
-        static auto* application = new QApplication(count, arguments);
-        static auto* pump = new app::MainThreadPump_t;
-        EXPECT_TRUE(application != nullptr && pump != nullptr);
+    ~Window() override {
+        if (mController != nullptr) {
+            mController->finish();
+            mController->window().hide();  // the next test has a window of its own
+        }
     }
 
     std::string MountDevice() {
@@ -75,15 +73,6 @@ protected:
         return mController->window();
     }
 
-    // Lets the window run until the condition holds.
-    template <typename Condition>
-    static bool WaitUntil(Condition condition, int seconds = 30) {
-        const auto end = std::chrono::steady_clock::now() + std::chrono::seconds(seconds);
-        while (!condition() && std::chrono::steady_clock::now() < end) {
-            QApplication::processEvents(QEventLoop::WaitForMoreEvents | QEventLoop::AllEvents, 20);
-        }
-        return condition();
-    }
     template <typename Widget = QWidget>
     static Widget* Find(const char* name) {
         for (QWidget* window : QApplication::topLevelWidgets()) {
@@ -196,6 +185,46 @@ TEST_F(Window, InstallsTheAdditionalSoftwareThatTheUserChose) {
     EXPECT_EQ("new", Content(root + "/Brelko/V.RGN"));
     Press("confirmAdditionalSoftwareResults");
     ASSERT_TRUE(WaitForPage(cAdditional, app::kStageAdditionalSoftwareUpdatesNotFound));
+}
+
+TEST_F(Window, ACancelledReinstallationDoesNotCancelWhatFollows) {
+    MountDevice();
+    Offer(R"("006-B0412-00": [{"version": "4.20", "file": "unit.rgn"}],
+             "006-D1111-00": [{"version": "2.10", "file": "unit.rgn", "region": 0}])",
+          R"({"/files/unit.rgn": {"stall": 5}})");
+    Open();
+    ASSERT_TRUE(WaitForPage(cAdditional, app::kStageAdditionalSoftwareUpdatesAvailable));
+    Press("reinstallSystemSoftware");
+    Press("performSystemSoftwareUpdate");
+    Press("mAgreeButton");
+    Press("cancelSystemSoftwareDownload");
+    EXPECT_TRUE(WaitForPage(cAdditional, app::kStageAdditionalSoftwareUpdatesAvailable));
+}
+
+TEST_F(Window, IsAsHighAsItsPagesNeed) {
+    Open();
+    EXPECT_EQ("No devices were found.", Message());
+    app::MainWindow& window = mController->window();
+    const struct {
+        int state, height, systemView, additionsView;
+    } cases[] = {{4, 360, 140, 140},  {10, 500, 280, 140}, {7, 500, 280, 140},
+                 {20, 580, 140, 360}, {26, 580, 140, 360}, {8, 360, 140, 140}};
+    for (const auto& c : cases) {
+        SCOPED_TRACE(c.state);
+        window.setState(static_cast<app::State_t>(c.state));
+        EXPECT_TRUE(WaitUntil(
+            [&] {
+                return window.centralWidget()->height() == c.height &&
+                       Find<>("systemView")->height() == c.systemView &&
+                       Find<>("additionsView")->height() == c.additionsView;
+            },
+            2));
+    }
+    window.setState(app::State_t::DeviceGone);
+    window.previousStateClicked();
+    EXPECT_EQ(app::State_t::Cancelled, window.state());
+    window.nextStateClicked();
+    EXPECT_EQ(app::State_t::DeviceGone, window.state());
 }
 
 TEST_F(Window, TellsWhenNothingIsKnownOrNobodyAnswers) {
