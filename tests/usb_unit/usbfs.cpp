@@ -130,7 +130,11 @@ gboolean Usbfs_t::OnCall(UMockdevIoctlBase*, UMockdevIoctlClient* client, Usbfs_
     Answer_t answer;
     {
         const std::lock_guard lock(self->mMutex);
-        answer = self->Answer(client, AddressOf(client));
+        try {
+            answer = self->Answer(client, AddressOf(client));
+        } catch (const std::runtime_error&) {  // the program ended in the middle of its call
+            answer = {-1, ENODEV};
+        }
     }
     umockdev_ioctl_client_complete(client, answer.result, answer.error);
     return TRUE;
