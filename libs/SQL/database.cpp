@@ -54,7 +54,8 @@ void Database_t::ExecuteBatch(const std::string& sql) {
     const int result = sqlite3_exec(GetConnection(), sql.c_str(), nullptr, nullptr, &text);
     const std::unique_ptr<char, void (*)(void*)> message(text, sqlite3_free);
     if (result != SQLITE_OK && result != SQLITE_DONE) {
-        ThrowSqliteException(__FILE__, __LINE__, *this, {message ? message.get() : "", result, "", sql});
+        ThrowSqliteException(__FILE__, __LINE__, *this,
+                             {message ? message.get() : "", result, "", sql});
     }
 }
 
@@ -74,7 +75,8 @@ void Database_t::RollbackTransaction(const Transaction_t& transaction) {
 }
 
 bool Database_t::IsTablePresent(const std::string& name) {
-    const auto query = MakeQuery("select name from sqlite_master where type = 'table' and name = @Name");
+    const auto query =
+        MakeQuery("select name from sqlite_master where type = 'table' and name = @Name");
     query->SetParameter("@Name", name);
     return query->GotoNextRow();
 }

@@ -22,8 +22,8 @@ private:
     std::string mName;
 };
 
-// A connection to a database file. It is used by one thread at a time; another process or connection
-// that holds the file delays a statement by ten seconds at most.
+// A connection to a database file. It is used by one thread at a time; another process or
+// connection that holds the file delays a statement by ten seconds at most.
 //
 // Transactions nest. Each is committed or rolled back once, the inner ones first.
 class DatabaseIntf_t : public glo::RefCounter_t, public glo::NonCopyable_t {

@@ -94,7 +94,8 @@ TEST_F(SqlDatabase, ReportsWhatFailed) {
         query->SetParameter("@c", 6);
         ADD_FAILURE();
     } catch (const sql::SqlException_t& error) {
-        EXPECT_NE(std::wstring::npos, error.Reason().find(L"\nMESSAGE:Parameter '@c' is invalid\n"));
+        EXPECT_NE(std::wstring::npos,
+                  error.Reason().find(L"\nMESSAGE:Parameter '@c' is invalid\n"));
         EXPECT_TRUE(error.Reason().ends_with(
             L"SQL:select a from t where a = @a\nPARAMETERS:\n@a=5\n@c=6\n"));
     }

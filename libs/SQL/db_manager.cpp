@@ -47,7 +47,8 @@ glo::SmartPtr_t<DatabaseIntf_t> DBManager_t::Connection() {
 glo::AutoPtr<DatabaseIntf_t> DBManager_t::NewConnection(bool journaling) {
     const win::SmartCriticalSection_t lock(mLock);
     Trace("::NewConnection start");
-    Trace(std::string("::NewConnection mHasDatabaseBeenChecked = ") + TruthText(mHasDatabaseBeenChecked));
+    Trace(std::string("::NewConnection mHasDatabaseBeenChecked = ") +
+          TruthText(mHasDatabaseBeenChecked));
     bool wasUpgraded = false;
     if (!mHasDatabaseBeenChecked) {
         wasUpgraded = PerformDatabaseCheck();
@@ -144,10 +145,12 @@ DBManager_t::DatabaseStatus_t DBManager_t::GetDatabaseStatus(DatabaseIntf_t& con
 }
 
 std::string DBManager_t::GetDebugDetails(const DatabaseStatus_t& status) const {
-    const std::string version = status.userVersion ? std::to_string(*status.userVersion) : "Unknown";
+    const std::string version =
+        status.userVersion ? std::to_string(*status.userVersion) : "Unknown";
     return "Sqlite database problem\nDatabaseName:" + mDatabaseName +
            "\nDatabasePath:" + plat::ReadableUtf8(DatabasePath()) + "\nUserVersion:" + version +
-           "\nLatestVersion:" + std::to_string(mLatestVersion) + "\nProblem:" + status.GetString() + "\n";
+           "\nLatestVersion:" + std::to_string(mLatestVersion) + "\nProblem:" + status.GetString() +
+           "\n";
 }
 
 DBManager_t::UpgradeAction_t DBManager_t::GetUpgradeAction(const DatabaseStatus_t& status) const {
@@ -203,7 +206,8 @@ std::string DBManager_t::GetSqlToCreateVersionTable() const {
 }
 
 std::string DBManager_t::GetSqlToUpdateVersionTable() const {
-    return "update " + VersionTableName() + " set VersionNumber = " + std::to_string(mLatestVersion) + ";";
+    return "update " + VersionTableName() +
+           " set VersionNumber = " + std::to_string(mLatestVersion) + ";";
 }
 
 }  // namespace sql

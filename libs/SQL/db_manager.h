@@ -25,7 +25,12 @@ public:
     void Close();
 
     struct DatabaseStatus_t {
-        enum Problem_t : int { None = 0, VersionTableEmpty = 1, LaterVersion = 2, NoCriticalTable = 3 };
+        enum Problem_t : int {
+            None = 0,
+            VersionTableEmpty = 1,
+            LaterVersion = 2,
+            NoCriticalTable = 3
+        };
         int problem = None;
         std::optional<int> userVersion;
         bool isCriticalTablePresent = false;
@@ -58,7 +63,8 @@ protected:
     virtual void OnUpgradeComplete(DatabaseIntf_t& /*connection*/) {}
     virtual void OnInitialOpening(DatabaseIntf_t& /*connection*/) {}  // of every connection
     virtual bool IsJournalingAllowed() const { return false; }
-    virtual glo::AutoPtr<std::vector<std::string>> GetJournalingTables(DatabaseIntf_t& /*connection*/) {
+    virtual glo::AutoPtr<std::vector<std::string>> GetJournalingTables(
+        DatabaseIntf_t& /*connection*/) {
         return {};
     }
 

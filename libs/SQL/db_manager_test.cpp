@@ -71,8 +71,8 @@ TEST(DBManager, TellsWhatIsWrongWithAFile) {
     for (const auto& c : cases) {
         connection->ExecuteBatch(c.sql);
         const std::string details = manager.GetDebugDetails(manager.GetDatabaseStatus());
-        EXPECT_TRUE(details.ends_with("\nUserVersion:0\nLatestVersion:3\nProblem:" +
-                                      std::string(c.problem) + "\n"))
+        EXPECT_TRUE(details.ends_with(
+            "\nUserVersion:0\nLatestVersion:3\nProblem:" + std::string(c.problem) + "\n"))
             << details;
         EXPECT_FALSE(manager.EnsureDatabaseIsCurrent().success);
     }

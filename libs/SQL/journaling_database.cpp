@@ -12,7 +12,8 @@ constexpr char cJournalSchema[] =
     "drop table if exists JournalControl;"
     "drop table if exists JournalEntries;"
     "drop view if exists JournalEntries_vw;"
-    "create temp table  if not exists  JournalControl ( PageId        int, LastJournalEntryRowId INT "
+    "create temp table  if not exists  JournalControl ( PageId        int, LastJournalEntryRowId "
+    "INT "
     "NULL );"
     "create temp table if not exists JournalEntries ( ItemId            INTEGER PRIMARY KEY "
     "AUTOINCREMENT, PageId            int, Sql               varchar );"
@@ -27,8 +28,8 @@ constexpr char cJournalSchema[] =
     "Delete from JournalEntries;";
 
 std::string TriggerStart(const std::string& table, const char* ending, const char* event) {
-    return "CREATE TEMP TRIGGER if not exists " + table + ending + " AFTER " + event + " ON " + table +
-           " BEGIN INSERT INTO JournalEntries_vw ( Sql ) ";
+    return "CREATE TEMP TRIGGER if not exists " + table + ending + " AFTER " + event + " ON " +
+           table + " BEGIN INSERT INTO JournalEntries_vw ( Sql ) ";
 }
 
 // The triggers that write how to reverse a change of one table.
@@ -39,7 +40,8 @@ std::string TableTriggers(const std::string& table, const std::vector<std::strin
     for (const std::string& column : columns) {
         names += "," + column;
         values += " ,'||quote(old." + column + ")||'";
-        assignments += (assignments.empty() ? " " : ",") + column + "='||quote(old." + column + ")||'";
+        assignments +=
+            (assignments.empty() ? " " : ",") + column + "='||quote(old." + column + ")||'";
     }
     std::string sql;
     for (const char* ending : {"_jit", "_jut", "_jdt"}) {
@@ -48,8 +50,8 @@ std::string TableTriggers(const std::string& table, const std::vector<std::strin
     sql += TriggerStart(table, "_jit", "INSERT") + "VALUES ( 'DELETE FROM " + table +
            " WHERE rowid='||new.rowid ); END;";
     // The row is found by its new id: the change may have been one of the id.
-    sql += TriggerStart(table, "_jut", "UPDATE") + "Values (  'UPDATE " + table + " set" + assignments +
-           " WHERE rowid='||new.rowid ); END;";
+    sql += TriggerStart(table, "_jut", "UPDATE") + "Values (  'UPDATE " + table + " set" +
+           assignments + " WHERE rowid='||new.rowid ); END;";
     sql += TriggerStart(table, "_jdt", "DELETE") + "Values (  'INSERT INTO " + table + " ( rowid" +
            names + " ) values ( '||old.rowid||'" + values + " )' ); END;";
     return sql;
@@ -61,7 +63,8 @@ JournalPage_t::~JournalPage_t() {
     mDatabase.CloseJournalPage();
 }
 
-JournalingDatabase_t::SmartRedoStackClearer_t::SmartRedoStackClearer_t(JournalingDatabase_t& database)
+JournalingDatabase_t::SmartRedoStackClearer_t::SmartRedoStackClearer_t(
+    JournalingDatabase_t& database)
     : mDatabase(database), mPosition(database.GetCurrentJournalEntryPosition()) {}
 
 JournalingDatabase_t::SmartRedoStackClearer_t::~SmartRedoStackClearer_t() {
@@ -202,7 +205,8 @@ std::optional<std::int64_t> JournalingDatabase_t::GetCurrentJournalEntryPosition
     if (mRedo.empty()) {
         return std::nullopt;
     }
-    const auto query = mDatabase->MakeQuery("select LastJournalEntryRowId from JournalControl limit 1");
+    const auto query =
+        mDatabase->MakeQuery("select LastJournalEntryRowId from JournalControl limit 1");
     return query->GotoNextRow() ? query->GetOptionalLong(0) : std::nullopt;
 }
 

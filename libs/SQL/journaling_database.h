@@ -26,7 +26,8 @@ private:
 //
 // Temporary triggers write the statement that reverses each change of a row to a temporary table,
 // under the number of the current page. To undo a page is to run its statements, newest first; that
-// run is journalled on a new page, which is the one to redo. A new change ends what could be redone.
+// run is journalled on a new page, which is the one to redo. A new change ends what could be
+// redone.
 class JournalingDatabase_t : public DatabaseIntf_t {
 public:
     explicit JournalingDatabase_t(glo::AutoPtr<Database_t> database);
@@ -46,10 +47,11 @@ public:
     void LogMessage(const std::wstring& text) override;
     void LogMessage(const std::string& text) override;
 
-    // Begins to journal the tables. The triggers' text is kept in a table whose name begins with the
-    // prefix, and made anew when asked for. When it does not run, the connection works without a
-    // journal.
-    void AddJournaling(const std::vector<std::string>& tables, const std::string& prefix, bool rebuild);
+    // Begins to journal the tables. The triggers' text is kept in a table whose name begins with
+    // the prefix, and made anew when asked for. When it does not run, the connection works without
+    // a journal.
+    void AddJournaling(const std::vector<std::string>& tables, const std::string& prefix,
+                       bool rebuild);
 
     void Undo();
     void Redo();

@@ -15,11 +15,13 @@ protected:
         auto database = std::make_unique<sql::Database_t>(
             base::string::StrToWStr(plat::fs::Folder(plat::fs::Place::Home) + "/journal.db"));
         database->ExecuteBatch(
-            "create table t (id integer primary key, text); insert into t values (1, 'it''s'), (2, null);");
+            "create table t (id integer primary key, text); insert into t values (1, 'it''s'), (2, "
+            "null);");
         return database;
     }
     std::string Rows() {
-        const auto query = mDatabase.MakeQuery("select id || coalesce(text, '-') as r from t order by id");
+        const auto query =
+            mDatabase.MakeQuery("select id || coalesce(text, '-') as r from t order by id");
         std::string rows;
         while (query->GotoNextRow()) {
             rows += query->GetNarrowString("r") + " ";
@@ -30,8 +32,8 @@ protected:
 };
 
 TEST_F(Journal, UndoesAndRedoesEveryKindOfChange) {
-    for (const char* change : {"insert into t values (7, 'x')", "update t set text = 'y'", "delete from t",
-                               "update t set id = id + 10"}) {
+    for (const char* change : {"insert into t values (7, 'x')", "update t set text = 'y'",
+                               "delete from t", "update t set id = id + 10"}) {
         SCOPED_TRACE(change);
         mDatabase.ExecuteBatch(change);
         const std::string changed = Rows();

@@ -89,7 +89,8 @@ bool Query_t::GotoNextRow() {
     const int result = sqlite3_step(mStatement);
     if (result == SQLITE_BUSY) {
         Throw(__LINE__,
-              "Cannot step: Database Busy: Elapsed Time: " + std::to_string(timer.ElapsedTime()) + " ms",
+              "Cannot step: Database Busy: Elapsed Time: " + std::to_string(timer.ElapsedTime()) +
+                  " ms",
               result);
     }
     if (result != SQLITE_ROW && result != SQLITE_DONE) {
@@ -349,9 +350,10 @@ std::optional<glo::Time_t> Query_t::GetOptionalDateTime(const Column_t& column) 
 void Query_t::ValidateGetRequest(int column) const {
     const bool isOnRow = mState == State_t::RowWaits || mState == State_t::OnRow;
     if (column < 0 || column >= mColumnCount || !isOnRow) {
-        Throw(__LINE__, "GetRequest invalid  QueryState=" + std::to_string(static_cast<int>(mState)) +
-                            " ColumnIndex=" + std::to_string(column) +
-                            " NumberOfColumns=" + std::to_string(mColumnCount));
+        Throw(__LINE__,
+              "GetRequest invalid  QueryState=" + std::to_string(static_cast<int>(mState)) +
+                  " ColumnIndex=" + std::to_string(column) +
+                  " NumberOfColumns=" + std::to_string(mColumnCount));
     }
 }
 

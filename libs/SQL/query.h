@@ -23,8 +23,8 @@ std::wstring SqlToWide(const void* utf16);
 // One prepared statement with named parameters ("@Name").
 //
 // A statement without rows is executed; one with rows is stepped by `GotoNextRow` until that is
-// false. The first parameter that is set after an execution clears all others, so each execution sets
-// all of its parameters again. Every failure throws SqlException_t.
+// false. The first parameter that is set after an execution clears all others, so each execution
+// sets all of its parameters again. Every failure throws SqlException_t.
 //
 // Columns are named by index or by name; names are told apart by case.
 class Query_t : public glo::NonCopyable_t {

@@ -26,7 +26,8 @@ const char* NameOf(TableAction_t action) {
 }
 
 void LogFailure(TableAction_t action, const std::string& reason, int line) {
-    const std::string text = NameOf(action) + reason + " [" + __FILE__ + " " + std::to_string(line) + "] \n";
+    const std::string text =
+        NameOf(action) + reason + " [" + __FILE__ + " " + std::to_string(line) + "] \n";
     win::DebugServer().PrintStr(text.c_str());
 }
 

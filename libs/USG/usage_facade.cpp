@@ -43,7 +43,8 @@ void TSAppUsageDBManager::shutDown() {
 }
 
 // True when the action was carried out. Otherwise the record may still be the worker's: hands off.
-bool TSAppUsageDBManager::doTableQuery(TableAction_t action, std::shared_ptr<usg::TableData_t> table) {
+bool TSAppUsageDBManager::doTableQuery(TableAction_t action,
+                                       std::shared_ptr<usg::TableData_t> table) {
     if (!usg::AnalyticsCollector().ShouldCollectInfo()) {
         return false;
     }
@@ -106,7 +107,8 @@ int TSAppUsageDBManager::createUsageHistoryData(usg::UsageHistoryData_t& record)
     return Save(TableAction_t::Insert, record);
 }
 
-int TSAppUsageDBManager::createUsageHistory(const std::wstring& event, const std::wstring& eventinfo) {
+int TSAppUsageDBManager::createUsageHistory(const std::wstring& event,
+                                            const std::wstring& eventinfo) {
     usg::UsageHistoryData_t record(event, glo::Time_t(), eventinfo);
     Save(TableAction_t::Insert, record);
     return static_cast<int>(record.mId);

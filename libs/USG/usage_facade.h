@@ -6,9 +6,10 @@
 #include "GLO/auto_ptr.h"
 #include "USG/usage_tables.h"
 
-// How the program's own parts write the usage database: they hand over a record, wait four seconds at
-// most until everything queued is done, and get the outcome (the number of rows changed, -1 when it
-// is not known). When usage may not be collected, nothing happens and the record stays as it was.
+// How the program's own parts write the usage database: they hand over a record, wait four seconds
+// at most until everything queued is done, and get the outcome (the number of rows changed, -1 when
+// it is not known). When usage may not be collected, nothing happens and the record stays as it
+// was.
 class TSAppUsageDBManager {
 public:
     static TSAppUsageDBManager& sharedInstance();

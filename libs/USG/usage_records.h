@@ -105,7 +105,8 @@ struct DeviceUsageCountersData_t : TableData_t {
 
 struct UsageHistoryData_t : TableData_t {
     UsageHistoryData_t() : TableData_t(UsageTableType_t::UsageHistory) {}
-    UsageHistoryData_t(const std::wstring& name, const glo::Time_t& time, const OptionalText_t& info)
+    UsageHistoryData_t(const std::wstring& name, const glo::Time_t& time,
+                       const OptionalText_t& info)
         : UsageHistoryData_t() {
         mEventName = name;
         mEventTime = time;
@@ -137,8 +138,8 @@ struct HeavyUsageHistoryData_t : TableData_t {
     glo::Time_t mEndTime;
     OptionalText_t mEventInfo;
 
-    // An update of a row whose insert may still be queued: the record that is (or was) inserted. Only
-    // the queue's worker looks into it.
+    // An update of a row whose insert may still be queued: the record that is (or was) inserted.
+    // Only the queue's worker looks into it.
     std::shared_ptr<const HeavyUsageHistoryData_t> mInserted;
 };
 

@@ -132,14 +132,17 @@ struct Table_t<SystemSettingsData_t> {
 
 // A history table numbers its rows itself: its key is no value to insert, but a result.
 template <typename Record>
-constexpr bool cHasRowId = requires(Record record) { record.mId; };
+constexpr bool cHasRowId = requires(Record record) {
+    record.mId;
+};
 
 // Calls the function with each column from the first index up to the second.
 template <typename Record, std::size_t First, std::size_t End, typename Function>
 void ForColumns(Function function) {
     [&]<std::size_t... Index>(std::index_sequence<Index...>) {
         (function(std::get<First + Index>(Table_t<Record>::cColumns)), ...);
-    }(std::make_index_sequence<End - First>());
+    }
+    (std::make_index_sequence<End - First>());
 }
 
 template <typename Record>
@@ -156,7 +159,8 @@ template <typename Record, std::size_t First, std::size_t End>
 std::string Assignments(const char* separator) {
     std::string text;
     ForColumns<Record, First, End>([&](const auto& column) {
-        text += (text.empty() ? "" : separator) + std::string(column.name) + "=" + ParameterOf(column);
+        text +=
+            (text.empty() ? "" : separator) + std::string(column.name) + "=" + ParameterOf(column);
     });
     return text;
 }
@@ -195,9 +199,8 @@ void Bind(sql::Query_t& query, const std::string& parameter, const glo::Optional
 
 template <std::size_t First, typename Record>
 void SetParameters(sql::Query_t& query, const Record& record) {
-    ForColumns<Record, First, cColumnCount<Record>>([&](const auto& column) {
-        Bind(query, ParameterOf(column), record.*column.field);
-    });
+    ForColumns<Record, First, cColumnCount<Record>>(
+        [&](const auto& column) { Bind(query, ParameterOf(column), record.*column.field); });
 }
 
 template <typename Record, typename... Keys>
@@ -205,9 +208,11 @@ void SetKeys(sql::Query_t& query, const Keys&... keys) {
     static_assert(sizeof...(Keys) == cKeyCount<Record>);
     const std::tuple<const Keys&...> values(keys...);
     [&]<std::size_t... Index>(std::index_sequence<Index...>) {
-        (Bind(query, ParameterOf(std::get<Index>(Table_t<Record>::cColumns)), std::get<Index>(values)),
+        (Bind(query, ParameterOf(std::get<Index>(Table_t<Record>::cColumns)),
+              std::get<Index>(values)),
          ...);
-    }(std::index_sequence_for<Keys...>());
+    }
+    (std::index_sequence_for<Keys...>());
 }
 
 void Read(const sql::Query_t& query, const char* column, std::wstring& value) {
@@ -243,7 +248,8 @@ template <typename Record, typename Function>
 auto WithKeys(const Record& record, Function function) {
     return [&]<std::size_t... Index>(std::index_sequence<Index...>) {
         return function(record.*std::get<Index>(Table_t<Record>::cColumns).field...);
-    }(std::make_index_sequence<cKeyCount<Record>>());
+    }
+    (std::make_index_sequence<cKeyCount<Record>>());
 }
 
 template <typename Record>
@@ -313,8 +319,8 @@ bool DeleteRow(const Keys&... keys) {
     int changed = 0;
     try {
         sql::InTransaction(*database, [&] {
-            const auto query = database->MakeQuery(std::string("delete from ") + Table_t<Record>::cName +
-                                                   WhereKey<Record>());
+            const auto query = database->MakeQuery(std::string("delete from ") +
+                                                   Table_t<Record>::cName + WhereKey<Record>());
             SetKeys<Record>(*query, keys...);
             changed = query->Execute();
         });
@@ -327,8 +333,9 @@ bool DeleteRow(const Keys&... keys) {
 template <typename Record, typename... Keys>
 glo::AutoPtr<Record> LoadRow(const Keys&... keys) {
     std::string names;
-    ForColumns<Record, 0, cColumnCount<Record>>(
-        [&](const auto& column) { names += (names.empty() ? "" : ",") + std::string(column.name); });
+    ForColumns<Record, 0, cColumnCount<Record>>([&](const auto& column) {
+        names += (names.empty() ? "" : ",") + std::string(column.name);
+    });
     const auto query = AppUsageDatabase().Connection()->MakeQuery(
         "select " + names + " from " + Table_t<Record>::cName + WhereKey<Record>());
     SetKeys<Record>(*query, keys...);

@@ -4,9 +4,9 @@
 #include "SQL/query.h"
 #include "USG/usage_records.h"
 
-// What can be done with the rows of the usage database. Each table is described once, by its columns
-// (usage_tables.cpp); these functions serve all of them, and the names below them are theirs for each
-// table.
+// What can be done with the rows of the usage database. Each table is described once, by its
+// columns (usage_tables.cpp); these functions serve all of them, and the names below them are
+// theirs for each table.
 //
 // They use the database's shared connection and take no lock: the query queue (query_queue.h) is
 // their only caller, one action after the other.
@@ -64,7 +64,8 @@ inline constexpr auto& LoadUsageCounterData = LoadRow<UsageCountersData_t, std::
 inline constexpr auto& MakeUsageCounterData = MakeRow<UsageCountersData_t>;
 inline constexpr auto& GetUsageCounterRowsCount = CountRows<UsageCountersData_t>;
 
-inline constexpr auto& InsertOrReplaceDeviceUsageCountersData = InsertRow<DeviceUsageCountersData_t>;
+inline constexpr auto& InsertOrReplaceDeviceUsageCountersData =
+    InsertRow<DeviceUsageCountersData_t>;
 inline constexpr auto& UpdateDeviceUsageCounterData = UpdateRow<DeviceUsageCountersData_t>;
 inline constexpr auto& DeleteDeviceUsageCountersData =
     DeleteRow<DeviceUsageCountersData_t, std::wstring, std::wstring>;
@@ -82,7 +83,8 @@ inline constexpr auto& GetUsageHistoryRowsCount = CountRows<UsageHistoryData_t>;
 
 inline constexpr auto& InsertOrReplaceHeavyUsageHistoryData = InsertRow<HeavyUsageHistoryData_t>;
 inline constexpr auto& UpdateHeavyUsageHistoryData = UpdateRow<HeavyUsageHistoryData_t>;
-inline constexpr auto& DeleteHeavyUsageHistoryData = DeleteRow<HeavyUsageHistoryData_t, std::int64_t>;
+inline constexpr auto& DeleteHeavyUsageHistoryData =
+    DeleteRow<HeavyUsageHistoryData_t, std::int64_t>;
 inline constexpr auto& LoadHeavyUsageHistoryData = LoadRow<HeavyUsageHistoryData_t, std::int64_t>;
 inline constexpr auto& MakeHeavyUsageHistoryData = MakeRow<HeavyUsageHistoryData_t>;
 inline constexpr auto& GetHeavyUsageHistoryRowsCount = CountRows<HeavyUsageHistoryData_t>;
@@ -94,8 +96,8 @@ inline constexpr auto& LoadSystemSettingData = LoadRow<SystemSettingsData_t, std
 inline constexpr auto& MakeSystemSettingData = MakeRow<SystemSettingsData_t>;
 inline constexpr auto& GetSystemSettingRowsCount = CountRows<SystemSettingsData_t>;
 
-// One action on a record of any table: the record's own class is told by its table type. Deleting and
-// loading answer 1 or 0; a row that was found is copied into the record.
+// One action on a record of any table: the record's own class is told by its table type. Deleting
+// and loading answer 1 or 0; a row that was found is copied into the record.
 enum class TableAction_t : int { Insert = 0, Delete = 1, Update = 2, Load = 3, Stop = 4 };
 int PerformAction(TableAction_t action, TableData_t& record);
 

@@ -24,8 +24,8 @@ protected:
     // All rows of a query, with the columns of a row joined by "|".
     std::string Rows(const std::string& columns, const std::string& table) {
         mFacade.shutDown();
-        const auto query = usg::AppUsageDatabase().Connection()->MakeQuery(
-            "select " + columns + " as r from " + table);
+        const auto query = usg::AppUsageDatabase().Connection()->MakeQuery("select " + columns +
+                                                                           " as r from " + table);
         std::string rows;
         while (query->GotoNextRow()) {
             rows += query->GetNarrowString("r") + "\n";
@@ -111,7 +111,8 @@ TEST_F(Usage, GoesOnAfterAnActionThatFails) {
 
 TEST(UsageHash, HidesTheUnitId) {
     EXPECT_EQ(L"cfcd208495d565ef66e7dff9f98764da", usg::AnalyticsCollector_t::HashDeviceId(0));
-    EXPECT_EQ(L"749f639fd868420b8d0ef089cd35ee06", usg::AnalyticsCollector_t::HashDeviceId(3900000001));
+    EXPECT_EQ(L"749f639fd868420b8d0ef089cd35ee06",
+              usg::AnalyticsCollector_t::HashDeviceId(3900000001));
 }
 
 }  // namespace
