@@ -20,20 +20,24 @@ public:
     bool AllowAppAnalytics() override { return true; }
 };
 
+// Grows with each change that another connection makes.
+std::int64_t DataVersion(sql::DatabaseIntf_t& database) {
+    const auto query = database.MakeQuery("pragma data_version");
+    query->GotoNextRow();
+    return query->GetLong(0);
+}
+
 // Records something as if it were allowed, and makes sure that it has arrived.
 template <typename Record>
-void Store(Answer_t& answer, const char* table, const char* column, const std::wstring& name,
-           Record record) {
+void Store(Answer_t& answer, Record record) {
     static AlwaysAllowed_t allowed;
     usg::AnalyticsCollector().SetPermission(allowed);
+    const auto database = usg::AppUsageDatabase().NewConnection(false);
+    const std::int64_t before = DataVersion(*database);
     record();
     TSAppUsageDBManager::sharedInstance().ensureStart();
     TSAppUsageDBManager::sharedInstance().shutDown();
-    const auto database = usg::AppUsageDatabase().NewConnection(false);
-    const auto query =
-        database->MakeQuery(std::string("select 1 from ") + table + " where " + column + "=@Name");
-    query->SetParameter("@Name", name);
-    if (!query->GotoNextRow()) {
+    if (DataVersion(*database) == before) {
         throw glo::Exception_t(__FILE__, __LINE__, L"not stored; the debug log knows why");
     }
     answer.Ok();
@@ -46,13 +50,12 @@ void UsageAllowed(const Arguments_t&, Answer_t& answer) {
 void UsageCounter(const Arguments_t& arguments, Answer_t& answer) {
     const std::wstring name = TextOf(arguments[0]);
     const auto value = NumberOf<std::int64_t>(arguments[1]);
-    Store(answer, "usage_counters", "counter_name", name,
-          [&] { usg::AnalyticsCollector().RecordCounter(name, value); });
+    Store(answer, [&] { usg::AnalyticsCollector().RecordCounter(name, value); });
 }
 
 void UsageEvent(const Arguments_t& arguments, Answer_t& answer) {
     const std::wstring name = TextOf(arguments[0]);
-    Store(answer, "usage_history", "event_name", name, [&] {
+    Store(answer, [&] {
         if (arguments.size() > 1) {
             usg::AnalyticsCollector().RecordUsageData(name, TextOf(arguments[1]));
         } else {
@@ -63,7 +66,7 @@ void UsageEvent(const Arguments_t& arguments, Answer_t& answer) {
 
 void UsageRepeat(const Arguments_t& arguments, Answer_t& answer) {
     const std::wstring name = TextOf(arguments[0]);
-    Store(answer, "heavy_usage_history", "event_name", name, [&] {
+    Store(answer, [&] {
         if (arguments.size() > 1) {
             usg::AnalyticsCollector().RecordHeavyUsageData(name, TextOf(arguments[1]));
         } else {
@@ -98,7 +101,8 @@ void JournalOpen(const Arguments_t& arguments, Answer_t& answer) {
 
 void AnswerRows(sql::Query_t& query, Answer_t& answer) {
     int columns = 0;
-    for (const std::string& name : *query.ColumnNames()) {
+    const auto names = query.ColumnNames();
+    for (const std::string& name : *names) {
         columns = std::max(columns, query.GetColumnIndex(name) + 1);
     }
     if (columns == 0) {
