@@ -109,4 +109,11 @@ void Database_t::LogMessage(const std::string& text) {
     query->Execute();
 }
 
+void RollbackAfterFailure(DatabaseIntf_t& database, const Transaction_t& transaction) noexcept {
+    try {
+        database.RollbackTransaction(transaction);
+    } catch (const SqlException_t&) {
+    }
+}
+
 }  // namespace sql

@@ -80,6 +80,10 @@ private:
     sqlite3* mHandle = nullptr;
 };
 
+// Never throws: the engine may have taken back everything by itself, when the disk is full for
+// example, and it's the first failure that matters.
+void RollbackAfterFailure(DatabaseIntf_t& database, const Transaction_t& transaction) noexcept;
+
 // Does the work in a transaction: all of it, or nothing when it throws.
 template <typename Work>
 void InTransaction(DatabaseIntf_t& database, Work work) {
@@ -88,7 +92,7 @@ void InTransaction(DatabaseIntf_t& database, Work work) {
         work();
         database.CommitTransaction(transaction);
     } catch (...) {
-        database.RollbackTransaction(transaction);
+        RollbackAfterFailure(database, transaction);
         throw;
     }
 }

@@ -78,6 +78,29 @@ TEST_F(SqlDatabase, ForgetsParametersAfterAnExecution) {
     EXPECT_THROW(insert->Execute(), sql::SqlException_t);
 }
 
+TEST_F(SqlDatabase, GoesOnAfterAStepThatFailed) {
+    mDatabase.ExecuteBatch("create table u (a primary key); insert into u values (1);");
+    const auto insert = mDatabase.MakeQuery("insert into u values (@a)");
+    insert->SetParameter("@a", 1);
+    EXPECT_THROW(insert->GotoNextRow(), sql::SqlException_t);
+    insert->SetParameter("@a", 2);
+    EXPECT_FALSE(insert->GotoNextRow());
+    insert->SetParameter("@a", 2);
+    EXPECT_THROW(insert->Execute(), sql::SqlException_t);
+    insert->SetParameter("@a", 3);
+    EXPECT_EQ(1, insert->Execute());
+}
+
+TEST_F(SqlDatabase, TellsTheFirstFailureOfATransaction) {
+    // As the engine does it when the disk is full.
+    EXPECT_THROW(sql::InTransaction(mDatabase,
+                                    [&] {
+                                        mDatabase.ExecuteBatch("rollback");
+                                        throw std::runtime_error("full");
+                                    }),
+                 std::runtime_error);
+}
+
 TEST_F(SqlDatabase, ReadsTruthInWords) {
     const auto query = mDatabase.MakeQuery("select 'yes', 'F', 1, 2");
     query->GotoNextRow();

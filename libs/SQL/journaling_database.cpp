@@ -97,8 +97,10 @@ void JournalingDatabase_t::ExecuteBatch(const std::string& sql) {
 }
 
 Transaction_t JournalingDatabase_t::BeginTransaction() {
-    mTransactions.push_back(OpenJournalPage());
-    return mDatabase->BeginTransaction();
+    auto page = OpenJournalPage();
+    const Transaction_t transaction = mDatabase->BeginTransaction();
+    mTransactions.push_back(std::move(page));
+    return transaction;
 }
 
 void JournalingDatabase_t::CommitTransaction(const Transaction_t& transaction) {
@@ -148,9 +150,11 @@ void JournalingDatabase_t::AddJournaling(const std::vector<std::string>& tables,
     if (tables.empty()) {
         return;
     }
-    const std::string sql = JournalingSql(tables, prefix, rebuild);
+    mDatabase->GetConnection();  // that one must work
     try {
+        const std::string sql = JournalingSql(tables, prefix, rebuild);
         InTransaction(*mDatabase, [&] { mDatabase->ExecuteBatch(sql); });
+        mIsJournalling = true;
     } catch (const base::except::Exception_t&) {  // works without a journal
     }
 }
@@ -189,7 +193,7 @@ int JournalingDatabase_t::SetNewPage() {
 }
 
 glo::AutoPtr<JournalPage_t> JournalingDatabase_t::OpenJournalPage() {
-    if (mDepth == 0) {
+    if (mDepth == 0 && mIsJournalling) {
         mUndo.push_back(SetNewPage());
     }
     ++mDepth;
@@ -293,9 +297,11 @@ void JournalingDatabase_t::Redo() {
 }
 
 void JournalingDatabase_t::ResetJournaling() {
-    mDatabase->ExecuteBatch("delete from JournalEntries;");
-    mPage = 0;
-    SetNewPage();
+    if (mIsJournalling) {
+        mDatabase->ExecuteBatch("delete from JournalEntries;");
+        mPage = 0;
+        SetNewPage();
+    }
     mDepth = 0;
     mUndo.clear();
     mRedo.clear();

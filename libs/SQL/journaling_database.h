@@ -48,8 +48,8 @@ public:
     void LogMessage(const std::string& text) override;
 
     // Begins to journal the tables. The triggers' text is kept in a table whose name begins with
-    // the prefix, and made anew when asked for. When it does not run, the connection works without
-    // a journal.
+    // the prefix, and made anew when asked for. When it does not run, because a table is missing
+    // for example, the connection works without a journal: nothing can be undone.
     void AddJournaling(const std::vector<std::string>& tables, const std::string& prefix,
                        bool rebuild);
 
@@ -93,6 +93,7 @@ private:
     void RunJournalingSqlStatements(const std::vector<std::string>& statements);
 
     glo::AutoPtr<Database_t> mDatabase;
+    bool mIsJournalling = false;
     int mPage = 1;
     int mDepth = 0;  // of open pages
     std::vector<int> mUndo;

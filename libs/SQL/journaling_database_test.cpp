@@ -72,4 +72,15 @@ TEST_F(Journal, ANewChangeEndsWhatCouldBeRedone) {
     EXPECT_FALSE(mDatabase.CanRedo());
 }
 
+TEST_F(Journal, WorksWithoutOneWhenATableIsMissing) {
+    sql::JournalingDatabase_t database(std::make_unique<sql::Database_t>(mDatabase.DatabaseName()));
+    database.AddJournaling({"t", "missing"}, "Other", true);
+    database.Execute("delete from t");
+    sql::InTransaction(database, [&] { database.ExecuteBatch("insert into t values (3, 'x')"); });
+    EXPECT_FALSE(database.CanUndo());
+    database.Undo();
+    database.ResetJournaling();
+    EXPECT_EQ("3x ", Rows());
+}
+
 }  // namespace

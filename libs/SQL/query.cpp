@@ -58,15 +58,27 @@ void Query_t::SetupColumnNames() {
     }
 }
 
+// After a failure the statement is ready again, for another try or for other parameters.
+int Query_t::Step() {
+    const int result = sqlite3_step(mStatement);
+    if (result == SQLITE_ROW || result == SQLITE_DONE) {
+        mState = result == SQLITE_ROW ? State_t::OnRow : State_t::Done;
+    } else {
+        sqlite3_reset(mStatement);
+        mState = State_t::Ready;
+    }
+    return result;
+}
+
 int Query_t::Execute() {
     EnsureOpen();
     Reset(false);
-    const int result = sqlite3_step(mStatement);
-    if (result != SQLITE_ROW && result != SQLITE_DONE) {
-        mState = State_t::Done;  // or the next parameter would not reset the statement
+    if (const int result = Step(); mState == State_t::Ready) {
         Throw(__LINE__, "Cannot step", result);
     }
-    mState = result == SQLITE_ROW ? State_t::RowWaits : State_t::Done;
+    if (mState == State_t::OnRow) {
+        mState = State_t::RowWaits;
+    }
     return sqlite3_changes(mDatabase.Handle());
 }
 
@@ -86,17 +98,16 @@ bool Query_t::GotoNextRow() {
         return false;
     }
     const win::Timer_t timer;
-    const int result = sqlite3_step(mStatement);
+    const int result = Step();
     if (result == SQLITE_BUSY) {
         Throw(__LINE__,
               "Cannot step: Database Busy: Elapsed Time: " + std::to_string(timer.ElapsedTime()) +
                   " ms",
               result);
     }
-    if (result != SQLITE_ROW && result != SQLITE_DONE) {
+    if (mState == State_t::Ready) {
         Throw(__LINE__, "Cannot step", result);
     }
-    mState = result == SQLITE_ROW ? State_t::OnRow : State_t::Done;
     return mState == State_t::OnRow;
 }
 

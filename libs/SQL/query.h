@@ -103,6 +103,7 @@ private:
     [[noreturn]] void Throw(unsigned short line, const std::string& message,
                             std::optional<int> returnCode = std::nullopt) const;
     void EnsureOpen() const;
+    int Step();
     void SetupColumnNames();
     int PrepareBinding(const std::string& name, const std::string& logged);
     void EnsureBinding(const std::string& name, int result) const;
