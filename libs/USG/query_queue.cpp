@@ -39,8 +39,10 @@ QueryQueueManager_t::~QueryQueueManager_t() {
 }
 
 void QueryQueueManager_t::Start() {
-    if (!mIsRunning.exchange(true)) {
-        Join();
+    const std::scoped_lock lock(mWorkerMutex);
+    if (!mIsRunning) {
+        EndWorker();
+        mIsRunning = true;
         mWorker = std::thread([this] { ProcessQueue(); });
     }
 }
@@ -52,8 +54,15 @@ void QueryQueueManager_t::Stop() {
 }
 
 void QueryQueueManager_t::Join() {
+    const std::scoped_lock lock(mWorkerMutex);
+    EndWorker();
+}
+
+void QueryQueueManager_t::EndWorker() {
     if (mWorker.joinable()) {
         mWorker.join();
+        // One that was busy has seen the stop without being woken, and left the marker behind.
+        mQueue.pop_if([](const Entry_t& entry) { return entry.first == TableAction_t::Stop; });
     }
 }
 

@@ -33,6 +33,14 @@ public:
         entry = std::move(mEntries.front());
         mEntries.pop_front();
     }
+    // Removes the first entry if the condition holds for it.
+    template <typename Condition>
+    void pop_if(Condition condition) {
+        const std::scoped_lock lock(mMutex);
+        if (!mEntries.empty() && condition(mEntries.front())) {
+            mEntries.pop_front();
+        }
+    }
     std::size_t size() const {
         const std::scoped_lock lock(mMutex);
         return mEntries.size();
@@ -64,7 +72,7 @@ public:
 
     void Start();
     // Ends the worker after the action in hand; what is still queued stays for the next start.
-    // Before that start, wait for the end with `Join`.
+    // `Join` waits for that end, and must not come without a stop.
     void Stop();
     void Join();
 
@@ -80,12 +88,14 @@ public:
     }
 
 private:
+    void EndWorker();
     void ProcessQueue();
     void ProcessQuery(TableAction_t action, TableData_t& record);
 
     ConcurrentQueue_t<Entry_t> mQueue;
     std::mutex mActing;  // held during each action
     std::atomic<bool> mIsRunning = false;
+    std::mutex mWorkerMutex;
     std::thread mWorker;
 };
 

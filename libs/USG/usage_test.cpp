@@ -109,6 +109,16 @@ TEST_F(Usage, GoesOnAfterAnActionThatFails) {
     EXPECT_EQ(0, unknown->mQueryStatus);
 }
 
+TEST(UsageQueue, IsEmptyAfterAStop) {
+    usg::QueryQueueManager_t queue;
+    for (int i = 0; i < 100; ++i) {  // the worker may not even have begun
+        queue.Start();
+        queue.Stop();
+        queue.Join();
+        ASSERT_EQ(0, queue.QueueSize()) << "after " << i << " times";
+    }
+}
+
 TEST(UsageHash, HidesTheUnitId) {
     EXPECT_EQ(L"cfcd208495d565ef66e7dff9f98764da", usg::AnalyticsCollector_t::HashDeviceId(0));
     EXPECT_EQ(L"749f639fd868420b8d0ef089cd35ee06",
