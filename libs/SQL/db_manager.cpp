@@ -83,15 +83,17 @@ void DBManager_t::EnsureVersionIsSet() const {
 bool DBManager_t::PerformDatabaseCheck() {
     const win::SmartCriticalSection_t lock(mLock);
     EnsureVersionIsSet();
-    const DatabaseStatus_t status = GetDatabaseStatus();
-    if (status.problem != DatabaseStatus_t::None) {
-        ThrowOpenException(__FILE__, __LINE__, GetDebugDetails(status));
+    const auto connection = CreateDatabase(DatabasePath());
+    if (!NeededUpgrade(*connection).upgrade) {
+        return false;
     }
-    const UpgradeAction_t action = GetUpgradeAction(status);
-    if (action.upgrade) {
-        PerformDatabaseUpgrade(action);
+    // Another program may have seen the same: whoever comes second finds the work done.
+    connection->ExecuteBatch("begin immediate");
+    if (const UpgradeAction_t action = NeededUpgrade(*connection); action.upgrade) {
+        PerformDatabaseUpgrade(*connection, action);
     }
-    return action.upgrade;
+    connection->ExecuteBatch("commit");
+    return true;
 }
 
 DBManager_t::Outcome_t DBManager_t::EnsureDatabaseIsCurrent() {
@@ -101,17 +103,22 @@ DBManager_t::Outcome_t DBManager_t::EnsureDatabaseIsCurrent() {
     if (status.problem != DatabaseStatus_t::None) {
         return {false, plat::ReadableWide(GetDebugDetails(status))};
     }
-    const UpgradeAction_t action = GetUpgradeAction(status);
-    if (action.upgrade) {
-        PerformDatabaseUpgrade(action);
-    }
+    PerformDatabaseCheck();
     return {true, {}};
 }
 
 void DBManager_t::ForceDatabaseRebuild() {
     const win::SmartCriticalSection_t lock(mLock);
     EnsureVersionIsSet();
-    PerformDatabaseUpgrade({true, 0, true});
+    PerformDatabaseUpgrade(*CreateDatabase(DatabasePath()), {true, 0, true});
+}
+
+DBManager_t::UpgradeAction_t DBManager_t::NeededUpgrade(DatabaseIntf_t& connection) {
+    const DatabaseStatus_t status = GetDatabaseStatus(connection);
+    if (status.problem != DatabaseStatus_t::None) {
+        ThrowOpenException(__FILE__, __LINE__, GetDebugDetails(status));
+    }
+    return GetUpgradeAction(status);
 }
 
 DBManager_t::DatabaseStatus_t DBManager_t::GetDatabaseStatus() {
@@ -160,14 +167,14 @@ DBManager_t::UpgradeAction_t DBManager_t::GetUpgradeAction(const DatabaseStatus_
             !status.userVersion.has_value()};
 }
 
-void DBManager_t::PerformDatabaseUpgrade(const UpgradeAction_t& action) {
-    const auto connection = CreateDatabase(DatabasePath());
-    InTransaction(*connection, [&] {
-        OnUpgradeStarting(*connection);
-        UpgradeDatabase(*connection, action.fromVersion);
-        connection->ExecuteBatch(action.createVersionTable ? GetSqlToCreateVersionTable()
-                                                           : GetSqlToUpdateVersionTable());
-        OnUpgradeComplete(*connection);
+void DBManager_t::PerformDatabaseUpgrade(DatabaseIntf_t& connection,
+                                         const UpgradeAction_t& action) {
+    InTransaction(connection, [&] {
+        OnUpgradeStarting(connection);
+        UpgradeDatabase(connection, action.fromVersion);
+        connection.ExecuteBatch(action.createVersionTable ? GetSqlToCreateVersionTable()
+                                                          : GetSqlToUpdateVersionTable());
+        OnUpgradeComplete(connection);
     });
 }
 

@@ -12,8 +12,9 @@ namespace sql {
 // Owns one database file whose schema has a version.
 //
 // Before it hands out the first connection it checks the file: it makes the schema in a new one,
-// upgrades an older one (all of it or nothing), and refuses one that is damaged or newer than this
-// code with SqlOpenException_t. A database derives from it and fills the protected members in its
+// upgrades an older one, and refuses one that is damaged or newer than this code with
+// SqlOpenException_t. An upgrade happens as a whole or not at all, and once when several programs
+// come at the same time. A database derives from it and fills the protected members in its
 // constructor. Any thread may ask; those who share the connection take turns in using it.
 class DBManager_t {
 public:
@@ -78,7 +79,8 @@ protected:
 private:
     void ResetConnection();
     void EnsureVersionIsSet() const;
-    void PerformDatabaseUpgrade(const UpgradeAction_t& action);
+    UpgradeAction_t NeededUpgrade(DatabaseIntf_t& connection);  // throws for a file with a problem
+    void PerformDatabaseUpgrade(DatabaseIntf_t& connection, const UpgradeAction_t& action);
     glo::AutoPtr<Database_t> CreateDatabase(const std::wstring& path);
     glo::AutoPtr<DatabaseIntf_t> CreateRegularDatabase();
     glo::AutoPtr<DatabaseIntf_t> CreateJournalingDatabase(bool rebuild);

@@ -2,6 +2,8 @@
 
 #include <gtest/gtest.h>
 
+#include <thread>
+
 #include "SQL/error.h"
 #include "SQL/query.h"
 #include "base/string.h"
@@ -55,6 +57,17 @@ TEST(DBManager, MakesAndUpgradesTheSchemaOnce) {
     second.Connection();
     EXPECT_EQ(std::vector<int>{1}, second.upgradedFrom);
     EXPECT_THROW(first.PerformDatabaseCheck(), sql::SqlOpenException_t);  // newer than the code
+}
+
+TEST(DBManager, MakesTheSchemaOnceForSeveralPrograms) {
+    std::vector<std::thread> programs;
+    for (int i = 0; i < 8; ++i) {
+        programs.emplace_back([] { EXPECT_NO_THROW(Manager_t(1).Connection()); });
+    }
+    for (std::thread& program : programs) {
+        program.join();
+    }
+    EXPECT_EQ(1, RowCount(*Manager_t(1).Connection()));
 }
 
 TEST(DBManager, TellsWhatIsWrongWithAFile) {
