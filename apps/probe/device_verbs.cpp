@@ -122,11 +122,24 @@ void Salvage(const Arguments_t& arguments, Answer_t& answer) {
     answer.Line(TextWord(dxh::PartNumberFromInvalidXml(TextOf(arguments[0]))));
 }
 
+// A device that nobody can reach.
+class UnlinkedDevice_t : public dxh::Gps_t {
+public:
+    UnlinkedDevice_t() = default;
+    explicit UnlinkedDevice_t(const ioa::Protocols_t& protocols) {
+        Init(protocols, {}, dxh::GetAllCapabilitiesFinders(), nullptr);
+    }
+    const std::wstring& DisplayName() const override { return mName; }
+    int ModelType() const override { return 0; }
+    glo::AutoPtr<iol::Link_t> GetLink(thr::CancelRequested_t&) const override { return {}; }
+
+private:
+    std::wstring mName;
+};
+
 void ProtocolCapabilities(const Arguments_t& arguments, Answer_t& answer) {
-    dxh::Capabilities_t capabilities;
-    dxh::FindCapabilities(dxh::GetAllCapabilitiesFinders(), ProtocolsOf(arguments[0]),
-                          capabilities);
-    answer.Line(CapabilityWords(capabilities));
+    const Device_t device = new UnlinkedDevice_t(ProtocolsOf(arguments[0]));
+    answer.Line(CapabilityWords(device->Capabilities()));
 }
 
 std::string Digest(bin::istream& in, std::uint32_t size) {
@@ -146,12 +159,9 @@ void RgnList(const Arguments_t& arguments, Answer_t& answer) {
 }
 
 // Prints what a device would get, with the time since the start.
-class PrintingDevice_t : public dxh::Gps_t {
+class PrintingDevice_t : public UnlinkedDevice_t {
 public:
     explicit PrintingDevice_t(Answer_t& answer) : mAnswer(answer) {}
-    const std::wstring& DisplayName() const override { return mName; }
-    int ModelType() const override { return 0; }
-    glo::AutoPtr<iol::Link_t> GetLink(thr::CancelRequested_t&) const override { return {}; }
     bool TransferRegion(thr::CancelRequested_t&, bin::ifstream& file, std::uint16_t region,
                         std::uint32_t size, dxh::TransferProgress_t&) const override {
         mAnswer.Line(Elapsed(), "region", NumberWord(region), NumberWord(size), Digest(file, size));
@@ -166,7 +176,6 @@ private:
     std::string Elapsed() const { return NumberWord(ElapsedTime()); }
 
     Answer_t& mAnswer;
-    std::wstring mName;
     win::Timer_t mTimer;
 };
 
