@@ -22,9 +22,10 @@ struct Volume {
 // are read instead of the system's.
 std::vector<Volume> ListRemovable();
 
-// Writes out what the system still holds back, unmounts all volumes of the disk that this one is
-// on, and ejects it where that can be done. It is never switched off: a device has yet to install
-// what was copied to it. Takes as long as the disk does.
+// Writes out what the system still holds back, unmounts all volumes of the disk that this one is on
+// and of the USB device that it is in, since they leave together, and ejects the disk where that
+// can be done. It is never switched off: a device has yet to install what was copied to it. Takes
+// as long as the disk does.
 //
 // An error means that the user has to eject the volume. It is `device_or_resource_busy` while a
 // program uses it, and `function_not_supported` where nothing here can unmount for a user.

@@ -29,18 +29,21 @@ TEST(Volumes, OnlyWhatCanBeTakenOut) {
 
 class Ejecting : public testing::Test {
 protected:
-    // Two volumes and a folder of one of them, all on one stick, and a card besides.
+    // Two volumes and a folder of one of them, all on one stick, and a device with a card in it.
     Ejecting() {
-        mVolumes.AddLine("40 20 8:17 / " + mFolder + " rw - vfat /dev/sdb1 rw");
-        mVolumes.AddLine("41 20 8:18 / /media/maps rw - vfat /dev/sdb2 rw");
-        mVolumes.AddLine("42 20 8:17 /music /music rw - vfat /dev/sdb1 rw");
+        mVolumes.AddLine("40 20 9:1 / " + mFolder + " rw - vfat /dev/sdb1 rw");
+        mVolumes.AddLine("41 20 9:2 / /media/maps rw - vfat /dev/sdb2 rw");
+        mVolumes.AddLine("42 20 9:1 /music /music rw - vfat /dev/sdb1 rw");
     }
 
     const std::string mFolder = testing::TempDir();
-    const MadeUpDiskService_t::Drives_t mDrives = {
-        {"/dev/sdb1", "/stick"}, {"/dev/sdb2", "/stick"}, {"/dev/none", "/card"}};
+    const MadeUpDiskService_t::Drives_t mDrives = {{"/dev/sdb1", "/stick"},
+                                                   {"/dev/sdb2", "/stick"},
+                                                   {"/dev/made_up1", "/card"},
+                                                   {"/dev/made_up2", "/gps"}};
     MadeUpVolumes_t mVolumes;
-    const std::string mCard = mVolumes.Mount("CARD", "usb1/1-2/1-2:1.0");
+    const std::string mCard = mVolumes.Mount("CARD", "usb1/1-2/1-2:1.0/lun1");
+    const std::string mDevice = mVolumes.Mount("DEVICE", "usb1/1-2/1-2:1.0/lun0");
 };
 
 TEST_F(Ejecting, UnmountsTheWholeDisk) {
@@ -51,8 +54,8 @@ TEST_F(Ejecting, UnmountsTheWholeDisk) {
 
     service.done.clear();
     service.isEjectable = false;
-    EXPECT_EQ(std::error_code(), plat::volumes::Eject(mCard + "/"));
-    EXPECT_THAT(service.done, ElementsAre("Unmount /dev/none"));
+    EXPECT_EQ(std::error_code(), plat::volumes::Eject(mDevice + "/"));
+    EXPECT_THAT(service.done, ElementsAre("Unmount /dev/made_up1", "Unmount /dev/made_up2"));
 }
 
 TEST_F(Ejecting, SaysWhenTheUserHasToDoIt) {

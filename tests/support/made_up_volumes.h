@@ -39,7 +39,8 @@ public:
 
         const std::string folder = mFolder / "media" / name;
         std::filesystem::create_directories(folder);
-        AddLine("30 20 " + number + " / " + Escaped(folder) + " rw shared:7 - vfat /dev/none rw");
+        AddLine("30 20 " + number + " / " + Escaped(folder) + " rw shared:7 - vfat /dev/made_up" +
+                std::to_string(mCount) + " rw");
         return folder;
     }
 

@@ -3,8 +3,10 @@
 #include <systemd/sd-bus.h>
 #include <unistd.h>
 
+#include <algorithm>
 #include <filesystem>
 #include <memory>
+#include <set>
 
 #include "plat/linux/mounts.h"
 #include "plat/volumes.h"
@@ -122,12 +124,30 @@ void WriteOut(const std::string& folder) {
     Check(status);
 }
 
-void UnmountDisk(const DiskService& service, const std::string& drive, const std::string& block) {
+// The folders of all volumes that are in the same USB device, such as those of a card in it.
+std::set<std::string> Partners(const std::string& device) {
+    const std::vector<Volume> volumes = ListRemovable();
+    const auto own = std::ranges::find_if(volumes, [&](const Volume& volume) {
+        return MountedDevice(volume.folder) == device && !volume.usbPlace.empty();
+    });
+    std::set<std::string> folders;
+    for (const Volume& volume : volumes) {
+        if (own != volumes.end() && volume.usbPlace == own->usbPlace) {
+            folders.insert(volume.folder);
+        }
+    }
+    return folders;
+}
+
+void UnmountAll(const DiskService& service, const std::string& device, const std::string& drive) {
+    const std::set<std::string> partners = Partners(device);
     for (const Mount& mount : Mounts()) {
-        const std::string other =
+        const std::string block =
             mount.source.starts_with("/dev/") ? service.BlockOf(mount.source) : "";
-        if (other == block || (!other.empty() && drive != "/" && service.DriveOf(other) == drive)) {
-            service.Unmount(other);
+        const bool leaves = mount.source == device || partners.contains(mount.folder) ||
+                            (drive != "/" && !block.empty() && service.DriveOf(block) == drive);
+        if (leaves) {
+            service.Unmount(block);
         }
     }
 }
@@ -138,10 +158,11 @@ std::error_code Eject(const std::string& folder) {
     try {
         WriteOut(folder);
         const DiskService service;
-        const std::string block = service.BlockOf(MountedDevice(folder));
+        const std::string device = MountedDevice(folder);
+        const std::string block = service.BlockOf(device);
         Check(block.empty() ? -ENODEV : 0);
         const std::string drive = service.DriveOf(block);
-        UnmountDisk(service, drive, block);
+        UnmountAll(service, device, drive);
         if (drive != "/" && service.IsEjectable(drive)) {
             service.Eject(drive);
         }
