@@ -198,6 +198,22 @@ TEST_F(Saving, PutsTheWholeFileInThePlaceOfTheOldOne) {
     EXPECT_EQ(in.Folder(), out.Folder());
 }
 
+TEST_F(Saving, RespectsPermissions) {
+    plat::fs::SetMode(mPath, 0600);
+    doc::Output_t(Header(102), mWidePath).Commit();
+    plat::fs::Status status;
+    plat::fs::GetStatus(mPath, status);
+    EXPECT_EQ(status.mode, 0600u);
+
+    const std::string before = Content();
+    plat::fs::SetMode(mPath, 0400);
+    doc::Output_t out(Header(102), mWidePath);
+    out << 7;
+    EXPECT_THROW(out.Commit(), base::file::Exception_t);
+    EXPECT_EQ(Content(), before);
+    EXPECT_EQ(Files(), 1u);
+}
+
 TEST_F(Saving, LeavesTheOldFileWhenItFails) {
     {
         doc::Output_t out(Header(102), mWidePath);  // and never committed

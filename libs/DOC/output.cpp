@@ -16,7 +16,12 @@ public:
         : mPath(path),
           mTarget(plat::fs::AfterLinks(plat::ReadableUtf8(path))),
           mBeside(plat::fs::FreeNameBeside(mTarget)),
-          mStream(plat::ReadableWide(mBeside)) {}
+          mStream(plat::ReadableWide(mBeside)) {
+        if (plat::fs::Status old; !plat::fs::GetStatus(mTarget, old)) {
+            mIsLocked = plat::fs::IsLocked(old);
+            plat::fs::SetMode(mBeside, old.mode);  // as private as the old one
+        }
+    }
 
     ~NewFile_t() {
         if (!mIsCommitted) {
@@ -30,7 +35,7 @@ public:
     void Commit() {
         const bool isWritten = !mStream.fail();
         mStream.close();
-        if (!isWritten || mStream.fail() || plat::fs::IsFolder(mTarget) ||
+        if (!isWritten || mStream.fail() || mIsLocked || plat::fs::IsFolder(mTarget) ||
             plat::fs::Sync(mBeside) || plat::fs::Replace(mBeside, mTarget)) {
             plat::fs::Remove(mBeside);
             throw base::file::Exception_t(__FILE__, __LINE__, mPath);
@@ -43,6 +48,7 @@ private:
     const std::string mTarget;
     const std::string mBeside;
     bin::ofstream mStream;
+    bool mIsLocked = false;  // against writing
     bool mIsCommitted = false;
 };
 
