@@ -43,6 +43,7 @@ void DeleteDatabaseWith(const std::string& content) {
         if (DatabaseContent() == content) {
             usg::AppUsageDatabase().Close();
             plat::fs::Remove(plat::ReadableUtf8(usg::DatabaseFilePath()));
+            usg::AnalyticsCollector().Shutdown();  // the rows that it would update are gone
         }
     });
 }

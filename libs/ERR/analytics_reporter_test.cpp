@@ -41,6 +41,7 @@ TEST_F(AnalyticsReporter, SendsWhatEarlierRunsHaveLeft) {
     mReporter.setHasCrashed(true);
     mReporter.onAppStartup();
     EXPECT_TRUE(mServer.Requests().empty());  // nothing was left
+    usg::AnalyticsCollector().RecordHeavyUsageData(L"often");
     TSAppUsageDBManager::sharedInstance().shutDown();
 
     for (const char* failure : {R"({"status": 500, "answer": "no"})", R"({"answer": ""})"}) {
@@ -57,6 +58,9 @@ TEST_F(AnalyticsReporter, SendsWhatEarlierRunsHaveLeft) {
                                HasSubstr(R"("toEmail": "a+b@example.com")")));
     TSAppUsageDBManager::sharedInstance().ensureStart();
     EXPECT_EQ(1, TSAppUsageDBManager::sharedInstance().createUsageHistory(L"new", L""));
+    usg::AnalyticsCollector().RecordHeavyUsageData(L"often");
+    TSAppUsageDBManager::sharedInstance().shutDown();
+    EXPECT_EQ(1, usg::GetHeavyUsageHistoryRowsCount());  // its old row has gone with the file
 }
 
 TEST_F(AnalyticsReporter, KeepsWhatIsNotedMeanwhile) {

@@ -29,19 +29,7 @@ bool AnalyticsCollector_t::ShouldCollectInfo() {
     return !prevented.HasValue() || !prevented.Get();
 }
 
-void AnalyticsCollector_t::CollectSystemInfo(std::shared_ptr<SystemInfoData_t> record) {
-    if (ShouldCollectInfo()) {
-        QueryQueueManager().EnqueueQuery(TableAction_t::Insert, std::move(record));
-    }
-}
-
-void AnalyticsCollector_t::CollectMapInfo(std::shared_ptr<MapsInfoData_t> record) {
-    if (ShouldCollectInfo()) {
-        QueryQueueManager().EnqueueQuery(TableAction_t::Insert, std::move(record));
-    }
-}
-
-void AnalyticsCollector_t::CollectDeviceInfo(std::shared_ptr<DevicesInfoData_t> record) {
+void AnalyticsCollector_t::Collect(std::shared_ptr<TableData_t> record) {
     if (ShouldCollectInfo()) {
         QueryQueueManager().EnqueueQuery(TableAction_t::Insert, std::move(record));
     }

@@ -53,15 +53,18 @@ public:
     void RecordHeavyUsageData(const std::wstring& event) override;
     void RecordHeavyUsageData(const std::wstring& event, const std::wstring& info) override;
 
-    void CollectSystemInfo(std::shared_ptr<SystemInfoData_t> record);
-    void CollectMapInfo(std::shared_ptr<MapsInfoData_t> record);
-    void CollectDeviceInfo(std::shared_ptr<DevicesInfoData_t> record);
+    void CollectSystemInfo(std::shared_ptr<SystemInfoData_t> record) { Collect(std::move(record)); }
+    void CollectMapInfo(std::shared_ptr<MapsInfoData_t> record) { Collect(std::move(record)); }
+    void CollectDeviceInfo(std::shared_ptr<DevicesInfoData_t> record) {
+        Collect(std::move(record));
+    }
 
     bool ShouldCollectInfo();
     // Whom to ask in place of the maker's server; it must stay.
     void SetPermission(AnalyticsPermissionIntf_t& permission) { mPermission = &permission; }
 
-    void Shutdown();  // forgets the events and settings of this run
+    // Forgets the events and settings of this run, whose rows it would update.
+    void Shutdown();
     void SendAnalyticsAndRestart() {}
 
     // How a device's unit id is stored: 32 hexadecimal digits that do not tell it.
@@ -74,6 +77,7 @@ private:
         HeavyUsageHistoryData_t latest;
     };
 
+    void Collect(std::shared_ptr<TableData_t> record);
     void RecordDeviceCounter(const DeviceUsageCountersData_t& record);
     void RecordUsageData(const std::wstring& event, const OptionalText_t& info);
     void RecordHeavyUsageData(const std::wstring& event, const OptionalText_t& info);
