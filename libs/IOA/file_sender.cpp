@@ -125,7 +125,7 @@ void FileSender_t::SendFileData(unsigned int size, bin::istream& source,
 
 unsigned int FileSender_t::ChunkSize(const glo::Optional_t<unsigned int>& packetSize) const {
     if (const auto* const usb = dynamic_cast<const iou::UsbLink_t*>(&mLink)) {
-        return (usb->MaxPacketSize() - cOffsetSize) / 2 * 2;
+        return std::min(usb->MaxPacketSize() - cOffsetSize, cBlockSize) / 2 * 2;
     }
     const bool isUsable = packetSize.IsKnown() && packetSize.GetValue() >= cLeastPacketSize;
     return isUsable ? packetSize.GetValue() - cOffsetSize : cUsualChunkSize;

@@ -42,11 +42,11 @@ Device_t::Device_t(const std::string& linkName, Session_t& session) {
     mInterrupt->Read();
 }
 
-// The first endpoint that fits, in the unit's order.
+// The first endpoint that fits, in the unit's order. One whose packets hold nothing is of no use.
 const plat::usb::Endpoint& Device_t::Find(Kind_t kind, bool isInput) const {
     const auto& endpoints = mDevice.Endpoints();
     const auto found = std::find_if(endpoints.begin(), endpoints.end(), [&](const auto& endpoint) {
-        return endpoint.kind == kind && endpoint.isInput == isInput;
+        return endpoint.kind == kind && endpoint.isInput == isInput && endpoint.packetSize > 0;
     });
     if (found == endpoints.end()) {
         throw BadUsbDevice_t(__FILE__, __LINE__);

@@ -10,7 +10,8 @@ namespace iou {
 namespace {
 
 constexpr std::size_t cReadSize = 4096;
-constexpr std::uint16_t cDataAvailable = 2;  // packet id
+constexpr std::size_t cLongestPacket = 1 << 20;  // far more than units send
+constexpr std::uint16_t cDataAvailable = 2;      // packet id
 constexpr std::chrono::milliseconds cDeliveryTime(100);
 
 }  // namespace
@@ -52,6 +53,10 @@ void InPipe_t::CompleteRead(std::error_code error, std::span<const std::uint8_t>
         return;
     }
     mPacket.insert(mPacket.end(), bytes.begin(), bytes.end());
+    if (mPacket.size() > cLongestPacket) {
+        mSession.ReportError(std::make_error_code(std::errc::message_size), __FILE__, __LINE__);
+        return;
+    }
     const bool isComplete = bytes.size() < cReadSize;
     if (isComplete && mPacket.empty() && IsBulk()) {
         EndSeries();

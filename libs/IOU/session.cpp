@@ -27,6 +27,9 @@ constexpr std::uint32_t cLeastPacketSize = 6;
 // How often a wait looks whether the user has cancelled.
 constexpr Milliseconds_t cSlice(200);
 
+// How much longer than its time a wait goes on as long as the unit is talking.
+constexpr Milliseconds_t cOvertime(1000);
+
 Milliseconds_t ToTime(win::Duration_t duration) {
     return duration == win::gcDurationInfinite ? std::chrono::hours(24 * 365)
                                                : Milliseconds_t(duration);
@@ -149,7 +152,8 @@ std::optional<std::uint32_t> Session_t::GetNumber(std::uint16_t id, win::Duratio
 }
 
 // Serves the device until then, or until the time is over or the wire fails. What is ready is
-// served even without any time, with all that follows from it.
+// served even without any time, with all that follows from it, but a unit that never stops talking
+// can't keep us.
 void Session_t::WaitUntil(const std::function<bool()>& isDone, win::Duration_t timeout) {
     const auto deadline = Clock_t::now() + ToTime(timeout);
     const auto TimeLeft = [&] {
@@ -157,7 +161,8 @@ void Session_t::WaitUntil(const std::function<bool()>& isDone, win::Duration_t t
         return std::max(std::chrono::ceil<Milliseconds_t>(end - Clock_t::now()), Milliseconds_t(0));
     };
     int ended = 1;
-    while (!mError && !isDone() && (ended > 0 || TimeLeft() > Milliseconds_t(0))) {
+    while (!mError && !isDone() && Clock_t::now() < deadline + cOvertime &&
+           (ended > 0 || TimeLeft() > Milliseconds_t(0))) {
         if (timeout == win::gcDurationInfinite && mCancelRequested()) {
             throw glo::Terminate_t(__FILE__, __LINE__);
         }

@@ -127,6 +127,28 @@ TEST(UsbLink, DropsWhatIsNoPacket) {
     });
 }
 
+TEST(UsbLink, AUnitWithoutEndDoesNotKeepUs) {
+    EmulatedUnit_t unit("on 20.1\n interrupt 0.2\n bulk " + Hex(1'100'000));
+    unit.Run([] {
+        Link_t link;
+        link.Send(1);
+        EXPECT_THROW(link.GetFrameWithTimeout(cLong), iou::BadUsbDevice_t);
+    });
+
+    std::string garbage = "on 20.1\n interrupt 0.2";
+    for (int i = 0; i < 50'000; ++i) {
+        garbage += "\n bulk 11";
+    }
+    EmulatedUnit_t other(garbage);
+    other.Run([] {
+        Link_t link;
+        link.Send(1);
+        const win::Timer_t timer;
+        EXPECT_THROW(link.GetFrameWithTimeout(100), glo::Timeout_t);
+        EXPECT_LE(timer.ElapsedTime(), 5000u);
+    });
+}
+
 TEST(UsbLink, ReadsAgainWhenMoreIsAnnouncedMeanwhile) {
     EmulatedUnit_t unit(R"(
         on 20.1
