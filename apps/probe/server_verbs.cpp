@@ -75,7 +75,11 @@ std::string OptionalWord(const std::optional<std::wstring>& text) {
 }
 
 void ServerAsk(const Arguments_t& arguments, Answer_t& answer) {
-    upd::UnitProduct_t product({}, {}, TextOf(arguments[0]), L"USB");
+    const std::wstring partNumber = TextOf(arguments[0]);
+    if (partNumber.empty()) {
+        throw WrongArguments_t();
+    }
+    upd::UnitProduct_t product({}, {}, partNumber, L"USB");
     product.AddRegion(RegionOf(arguments.size() > 2 ? arguments[2] : "14", arguments[1]));
     upd::ServerSession_t session;
     for (const upd::UnitFirmwareUpdate_t& offer : upd::GetFirmwareUpdates(session, {product})) {
