@@ -5,6 +5,8 @@ set(MAKER_SCHEMA_HOST "schemas.brelko.example" CACHE STRING "Host in the names o
 set(MAKER_RELEASE_ACCOUNTS "release;builder;packager" CACHE STRING "The three accounts whose builds count as releases")
 set(MAKER_SHARING_HOST "sharing.example" CACHE STRING "Host of the service that recommends pages on social networks")
 set(MAKER_SHARING_PUBLISHER "brelko" CACHE STRING "The maker's name at that service")
+set(MAKER_SELF_UPDATE_SYSTEM 0 CACHE STRING "Minor number of the system whose builds the program updates itself with; 0 for never")
+set(MAKER_SELF_UPDATE_KEY "" CACHE STRING "Public Ed25519 key of the program's own updates, as 64 hexadecimal digits")
 if(DEFINED ENV{USER})
     set(account "$ENV{USER}")
 else()

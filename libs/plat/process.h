@@ -30,6 +30,9 @@ private:
     int mProcess = 0;
 };
 
+// What this program was started with, behind its own path.
+std::vector<std::string> ProgramArguments();
+
 // The number of this process. No other has it at the same time.
 int ProcessId();
 

@@ -6,6 +6,7 @@
 #include <sys/wait.h>
 #include <unistd.h>
 
+#include <fstream>
 #include <thread>
 
 namespace plat {
@@ -97,6 +98,18 @@ BackgroundProgram::~BackgroundProgram() {
         kill(-mProcess, SIGTERM);
         WaitForEnd(mProcess);
     }
+}
+
+// The kernel ends each argument with a zero byte.
+std::vector<std::string> ProgramArguments() {
+    std::vector<std::string> arguments;
+    std::ifstream file("/proc/self/cmdline");
+    std::string argument;
+    std::getline(file, argument, '\0');  // the path
+    while (std::getline(file, argument, '\0')) {
+        arguments.push_back(argument);
+    }
+    return arguments;
 }
 
 int ProcessId() {

@@ -1,0 +1,61 @@
+#include "UPD/download_file.h"
+
+#include "NET/exception.h"
+#include "NET/server_session.h"
+#include "NET/url.h"
+
+namespace upd {
+
+namespace {
+
+constexpr unsigned int cStatusOk = 200;
+constexpr int cHttpsPort = 443;
+constexpr win::Duration_t cConnectionTimeout = 60000;
+constexpr win::Duration_t cDataTimeout = 120000;
+
+// An address, split where the server's part ends.
+struct Address_t {
+    explicit Address_t(const std::wstring& url) {
+        std::wstring folder;
+        if (!net::CrackUrl(url, host, folder, file)) {
+            throw net::InvalidFileUrl_t(__FILE__, __LINE__, url, L"Not an address");
+        }
+        const std::size_t hostStart = url.find(L"//") + 2;
+        const std::size_t slash = url.find(L'/', hostStart);
+        path = slash == url.npos ? std::wstring() : url.substr(slash + 1);
+    }
+    std::wstring host;
+    std::wstring path;  // as the server wrote it: decoded, it could be another one
+    std::wstring file;
+};
+
+}  // namespace
+
+std::wstring DownloadFileName(const std::wstring& url) {
+    const std::wstring name = net::UriDecodeParam(Address_t(url).file);
+    const bool isFileName =
+        name != L"." && name != L".." && name.find_first_of(std::wstring(L"/\0", 2)) == name.npos;
+    return isFileName ? name : std::wstring();
+}
+
+void DownloadFile(const std::wstring& url, const std::wstring& target, net::Progress_t* progress,
+                  const thr::CancelRequested_t& cancelled) {
+    const Address_t address(url);
+    net::ServerSession_t session(address.host, cHttpsPort);
+    net::BinaryHttpFile_t file(session.Connection(), address.path, cConnectionTimeout,
+                               cDataTimeout);
+    file.SendRequest(cancelled);
+    file.ReadFile(target, progress, cancelled);
+    unsigned int status = 0;
+    if (!file.QueryInfoStatusCode(status)) {
+        throw net::HttpException_t(__FILE__, __LINE__, url, {});
+    }
+    if (status != cStatusOk) {
+        throw net::HttpCommError_t(__FILE__, __LINE__, url, static_cast<int>(status));
+    }
+    if (file.WasInterrupted()) {
+        throw net::HttpReadFailure_t(__FILE__, __LINE__, url);
+    }
+}
+
+}  // namespace upd

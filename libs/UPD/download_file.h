@@ -1,0 +1,21 @@
+#pragma once
+
+#include <string>
+
+#include "NET/binary_http_file.h"
+
+namespace upd {
+
+// The last name in an address, decoded: where a downloaded file belongs below its folder. Empty for
+// what is no name of a file, such as "..". Throws net::InvalidFileUrl_t for what is no address.
+std::wstring DownloadFileName(const std::wstring& url);
+
+// Downloads a file whose address came from the update server, over HTTPS whatever the address says,
+// and keeps the calling thread meanwhile. The progress may be missing.
+//
+// Throws net::Exception_t unless the whole file has arrived, with what is there left at the target,
+// and glo::Terminate_t when cancelled.
+void DownloadFile(const std::wstring& url, const std::wstring& target, net::Progress_t* progress,
+                  const thr::CancelRequested_t& cancelled);
+
+}  // namespace upd
