@@ -72,7 +72,8 @@ public:
     InvalidResponse_t(const char* sourceFile, unsigned short line, const std::string& request,
                       const std::string& response, const std::string& parseError = {});
 
-    // What the parser said about it; empty for an answer that could be read.
+    // What the parser said about it; empty for an answer that could be read, and when the server
+    // did not answer the question at all.
     const std::string& ParseError() const { return mParseError; }
 
 private:

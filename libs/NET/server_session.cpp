@@ -12,6 +12,7 @@ namespace net {
 namespace {
 
 constexpr int cHttpsPort = 443;
+constexpr unsigned int cStatusOk = 200;
 
 }  // namespace
 
@@ -46,7 +47,9 @@ void ServerSession_t::PostXmlRequest(const std::wstring& serverPath, const xml::
         if (answer.starts_with("400")) {
             throw InvalidRequest_t(__FILE__, __LINE__, question);
         }
-        throw InvalidResponse_t(__FILE__, __LINE__, {}, {}, error.what());
+        unsigned int status = 0;
+        const bool wasAnswered = file.QueryInfoStatusCode(status) && status == cStatusOk;
+        throw InvalidResponse_t(__FILE__, __LINE__, {}, {}, wasAnswered ? error.what() : "");
     }
 }
 
