@@ -9,6 +9,7 @@ import os
 import pathlib
 import plistlib
 import re
+import signal
 import struct
 import subprocess
 import sys
@@ -37,18 +38,30 @@ class Product(typing.NamedTuple):
 
 
 SYSTEM = Product(
-    "006-B9999-00", "System software", "3.05", "3.20", 2400,
+    "006-B9999-00",
+    "System software",
+    "3.05",
+    "3.20",
+    2400,
     "<h3>Changes from 3.05 to 3.20</h3><ul>"
     "<li>Finds its position sooner after a long journey.</li>"
     "<li>The track recording goes on when the battery is changed.</li>"
     "<li>Corrected the altitude that was shown while standing still.</li></ul>",
 )
 VOICES = Product(
-    "006-D9998-00", "Voices", "1.10", "1.30", 900,
+    "006-D9998-00",
+    "Voices",
+    "1.10",
+    "1.30",
+    900,
     "<ul><li>Two new voices.</li><li>Street names are easier to understand.</li></ul>",
 )
 SYMBOLS = Product(
-    "006-D9997-00", "Map symbols", "2.00", "2.10", 300,
+    "006-D9997-00",
+    "Map symbols",
+    "2.00",
+    "2.10",
+    300,
     "<ul><li>Symbols for huts and springs.</li></ul>",
 )
 PRODUCTS = [SYSTEM, VOICES, SYMBOLS]
@@ -81,7 +94,7 @@ class Server:
         (folder / "offers.json").write_text(json.dumps(self.offers()))
 
         command = [sys.executable, str(TESTS / "update_server.py"), str(folder), "--https", HOST]
-        self.process = subprocess.Popen(command, stdout=subprocess.PIPE)
+        self.process = subprocess.Popen(command, stdout=subprocess.PIPE, start_new_session=True)
         port = json.loads(self.process.stdout.readline())["https"]
         self.environment = {
             "SSL_CERT_FILE": str(folder / "certificate.pem"),
@@ -89,7 +102,7 @@ class Server:
         }
 
     def offers(self):
-        """As slow as over a good line, so that there is something to see."""
+        """News for each product. Its file comes slowly, or there would be no progress to see."""
         return {
             "host": HOST,
             "units": {
@@ -167,7 +180,9 @@ def mount(folder, volume=None):
 
 
 def unit_script():
-    """What the unit on USB says of itself; tests/usb_unit/script.h tells how to read it."""
+    """What the unit on USB says of itself, also after an update: it installs nothing.
+
+    tests/usb_unit/script.h tells how to read it."""
     regions = "".join(
         f' {region:02x}00 u16:{product.installed.replace(".", "")} u32:0'
         f' "{product.part_number}" "{product.part_number}" "{product.name}"'
@@ -193,6 +208,8 @@ def settings(folder):
 
 
 def main():
+    for number in [signal.SIGINT, signal.SIGTERM, signal.SIGHUP]:  # so that all is tidied up
+        signal.signal(number, lambda number, _: sys.exit(128 + number))
     build, *arguments = sys.argv[1:]
     build = pathlib.Path(build).resolve()
     with tempfile.TemporaryDirectory(prefix="demo-", ignore_cleanup_errors=True) as name:

@@ -4,10 +4,12 @@
 //
 // The program is the ordinary one; it finds the unit through libusb like a real one. script.h tells
 // what can stand in SCRIPT, unit.h how TRANSCRIPT reads. Ends with the program's exit status.
+#include <sys/prctl.h>
 #include <sys/wait.h>
 #include <unistd.h>
 
 #include <chrono>
+#include <csignal>
 #include <cstdio>
 #include <cstdlib>
 #include <fstream>
@@ -45,6 +47,7 @@ std::vector<usb_unit::Rule_t> RulesOf(const char* path) {
 pid_t Start(char** command) {
     const pid_t program = fork();
     if (program == 0) {
+        prctl(PR_SET_PDEATHSIG, SIGTERM);  // it could do nothing without the unit
         execvp(command[0], command);
         std::perror(command[0]);
         _exit(127);
