@@ -37,9 +37,10 @@ bool TakesMaps(const ioa::QmapRgnInfo_t& information, tui::MessageBoxIntf_t& box
     return false;
 }
 
-void Log(win::DebugServer_t* log, const char* step) {
+template <typename... Parts>
+void Log(win::DebugServer_t* log, const Parts&... parts) {
     if (log != nullptr) {
-        log->PrintLine("dxh::Gps_t: ", step);
+        log->PrintLine("dxh::Gps_t: ", parts...);
     }
 }
 
@@ -47,14 +48,17 @@ void Log(win::DebugServer_t* log, const char* step) {
 
 void Gps_t::Init(const ioa::Protocols_t& protocols, const ioa::ProductData_t& product,
                  const CapabilitiesFinderList_t& finders, win::DebugServer_t* log) {
-    Log(log, "Finding capabilities");
+    Log(log, "Inside Init start Find Capabilities");
     FindCapabilities(finders, protocols, mCapabilities);
+    Log(log, "Inside Init done Find Capabilities");
     mProductData = product;
+    Log(log, "Inside Init start Legacy Avd Products");
     if (ioa::LegacyAvdProducts().contains(product.productId)) {
         mCapabilities.insert(Capability_t::AviationDatabase);
     }
+    Log(log, "Inside Init done Legacy Avd Products Start bio::Screens test");
     mCapabilities.insert(Capability_t::SoftwareUpdate);
-    Log(log, "Device is known");
+    Log(log, "done Init");
 }
 
 std::wstring Gps_t::ModelDescription() const {
@@ -134,18 +138,24 @@ void Gps_t::SendUpdates(const std::vector<std::wstring>& updateFiles,
 
 void Gps_t::SendRegions(bin::ifstream& file, TransferProgress_t& progress,
                         thr::CancelRequested_t& cancelRequested) const {
-    win::DebugServer_t& log = win::DebugServer();
+    win::DebugServer_t* const log = &win::DebugServer();
+    Log(log, "Start Send Regions");
     for (RgnRegion_t region; ReadRgnRegion(file, region);) {
-        log.PrintLine("dxh::Gps_t: Region ", region.id, " of ", region.size, " bytes, then ",
-                      region.delay, " ms");
+        Log(log, "Read a Region: ", region.id, "\tDelay Value:", region.delay,
+            "\tRegion Size: ", region.size);
         if (region.id == 0) {  // for devices with a volume
             file.ignore(region.size);
         } else if (region.size > file.RemainingSize()) {  // the device must not even begin
             throw BadRegionFile_t(__FILE__, __LINE__);
-        } else if (!TransferRegion(cancelRequested, file, region.id, region.size, progress)) {
-            throw RegionTranferFailure_t(__FILE__, __LINE__);
+        } else {
+            Log(log, "Found a Region to Start Sending: ", region.id);
+            if (!TransferRegion(cancelRequested, file, region.id, region.size, progress)) {
+                throw RegionTranferFailure_t(__FILE__, __LINE__);
+            }
+            Log(log, "Region Sent: ", region.id);
         }
         if (region.delay != 0) {
+            Log(log, "Enforcing a Delay for ", region.delay);
             progress.Phase(thr::TransferPhase_t::Delay, 0);
             thr::DelayUnlessCancelled(region.delay, cancelRequested);
         }
