@@ -1,4 +1,6 @@
 #include <algorithm>
+#include <cstdio>
+#include <cstdlib>
 #include <string>
 #include <vector>
 
@@ -32,4 +34,7 @@ int main(int argc, char** argv) {
         return app::RunWindow(argc, argv);
     }
     base::system::ShutDown();
+    // A thread may still wait for a server: nothing is taken down under it.
+    std::fflush(nullptr);
+    std::_Exit(EXIT_SUCCESS);
 }

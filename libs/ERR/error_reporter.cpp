@@ -169,10 +169,15 @@ void TSErrorReporter::removeReport() {
 }
 
 void TSErrorReporter::postXMLFile() {
-    Uploads().Start(
-        [path = err::ErrorReportPath(), subject = Subject(), isAboutCrash = mIsAboutCrash] {
-            err::PostReport(path, subject, isAboutCrash);
-        });
+    const auto post = [path = err::ErrorReportPath(), subject = Subject(),
+                       isAboutCrash = mIsAboutCrash] {
+        err::PostReport(path, subject, isAboutCrash);
+    };
+    if (err::HasMailDispatch()) {
+        Uploads().Start(post);
+    } else {
+        post();  // sends nothing, and says so
+    }
 }
 
 std::wstring TSErrorReporter::Subject() const {

@@ -1,0 +1,85 @@
+#include "firmwalder/program_run.h"
+
+#include <thread>
+
+#include "ERR/analytics_reporter.h"
+#include "ERR/crash_log.h"
+#include "WIN/system_info.h"
+#include "base/metadata.h"
+#include "base/settings.h"
+#include "firmwalder/text.h"
+#include "plat/fs.h"
+#include "plat/utf8.h"
+
+namespace app {
+
+namespace {
+
+void OfferCrashReport(ProgramWindowIntf_t& window) {
+    TSErrorReporter reporter;
+    if (reporter.isVersionVerifiable()) {
+        window.OfferCrashReport(reporter);
+    } else {
+        reporter.deleteExistingCrashLog();  // the next start offers it
+    }
+}
+
+bool IsFile(const std::string& path) {
+    plat::fs::Status status;
+    return !plat::fs::GetStatus(path, status, false) && status.kind == plat::fs::Kind::File;
+}
+
+// A version that an earlier run has downloaded. Either way the program ends.
+void OfferDownloadedVersion(ProgramWindowIntf_t& window, UPDAutoUpdateController& controller,
+                            const std::string& archive) {
+    constexpr int cInstall = 0;
+    const int button = window.Alert(
+        Text("Upgrade Available"),
+        Text("A newer version has been downloaded", base::system::AppMetaData().productName),
+        {Text("Install Now"), base::string::GetWResource("TS_mac", "Quit", __FILE__, __LINE__)});
+    if (button == cInstall) {
+        controller.launchFileFromDiskImageAndQuit(plat::ReadableWide(archive));
+    } else {
+        window.Terminate();
+    }
+}
+
+void CheckForUpdates(ProgramWindowIntf_t& window) {
+    static upd::ArchiveInstaller_t installer;
+    static auto& controller = *new UPDAutoUpdateController(window, installer, true, L"Firmwalder");
+    const auto& program = base::system::AppMetaData();
+    const std::string archive = base::settings::GetString("UpdateDownloadFilename", {});
+    const std::wstring version = plat::ReadableWide(base::settings::GetString("UpdateVersion", {}));
+    const bool hasArchive = IsFile(archive);
+    if (win::StringToVersion(version) == program.version) {
+        if (hasArchive) {  // it is this version
+            plat::fs::Remove(archive);
+        }
+    } else if (hasArchive && program.IsRelease() &&
+               base::settings::GetBool("UpdateDownloadComplete", false)) {
+        OfferDownloadedVersion(window, controller, archive);
+        return;
+    }
+    controller.checkForUpdates();
+}
+
+}  // namespace
+
+void BeginRun(ProgramWindowIntf_t& window) {
+    const bool hasCrashed = err::DetectCrashLogAtStart();
+    if (hasCrashed) {
+        std::thread([&window] { OfferCrashReport(window); }).detach();
+    }
+    std::thread([hasCrashed] {
+        TSAnalyticsReporter::sharedInstance().setHasCrashed(hasCrashed);
+        TSAnalyticsReporter::sharedInstance().onAppStartup();
+    }).detach();
+    std::thread([&window] { CheckForUpdates(window); }).detach();
+}
+
+void EndRun() {
+    TSAppUsageDBManager::sharedInstance().shutDown();
+    TSAnalyticsReporter::sharedInstance().onAppTerminate();
+}
+
+}  // namespace app
