@@ -44,6 +44,9 @@ public:
         return folder;
     }
 
+    // Their folders stay, as those of real volumes do.
+    void UnmountAll() { std::ofstream(mFolder / "mountinfo", std::ios::trunc); }
+
     // A line as the system's own list of mounts has them.
     void AddLine(const std::string& line) {
         std::ofstream(mFolder / "mountinfo", std::ios::app) << line << "\n";

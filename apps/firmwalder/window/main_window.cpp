@@ -263,6 +263,7 @@ QWidget* MainWindow::ResultsPage() {
     mResultTable->setWordWrap(false);
     return Page_t(kStageAdditionalSoftwareInstallResults, mActions)
         .Add(mResultTable, 1)
+        .Line("restart", "Eject and disconnect the device")
         .Next("confirmAdditionalSoftwareResults", "OK", &A::confirmAdditionalSoftwareResults)
         .Done();
 }
@@ -387,15 +388,18 @@ void MainWindow::EnableInstallation() {
             std::ranges::any_of(mUpdates, [](const auto& update) { return update->isSelected(); }));
 }
 
-void MainWindow::showInstallResults(const BrelkoDevice::Updates_t& updates) {
+void MainWindow::showInstallResults(const BrelkoDevice& device) {
     mResultTable->setRowCount(0);
-    for (const auto& update : updates) {
+    bool isCopied = false;
+    for (const auto& update : device.additionalUpdates()) {
+        isCopied = isCopied || (update->isSuccessfullyUpdated() && !device.place().empty());
         if (update->isSelected()) {
             mResultTable->addRow(
                 {update->name(), InstallResultString(static_cast<int>(update->result()))});
         }
     }
     mResultTable->fitColumns();
+    findChild<QLabel*>("restart")->setVisible(isCopied);
 }
 
 void MainWindow::showProgress(const BrelkoProgressController& progress) {

@@ -42,7 +42,7 @@ public:
     // What the user has to do with a volume that holds an update.
     void showNextStep(bool isEjected);
     void showAdditionalUpdates(const BrelkoDevice::Updates_t& updates);
-    void showInstallResults(const BrelkoDevice::Updates_t& updates);
+    void showInstallResults(const BrelkoDevice& device);
     void showProgress(const BrelkoProgressController& progress);
 
 protected:

@@ -477,8 +477,7 @@ void FirmwalderWindowController::InstallAdditionalSoftware(Operation_t& operatio
         device.setRecentTransferError(kBREErrorNoTransferError);  // the user knows why it ended
     }
     const bool isEarly = operation.CancelRequested()() || ShowTransferError(operation);
-    operation.Show(
-        [&](MainWindow& window) { window.showInstallResults(device.additionalUpdates()); });
+    operation.Show([&](MainWindow& window) { window.showInstallResults(device); });
     operation.End(isEarly ? State_t::AdditionalResultsEarly : State_t::AdditionalResults);
 }
 

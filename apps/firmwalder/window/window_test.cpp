@@ -241,6 +241,19 @@ TEST_F(Window, TellsWhenNothingIsKnownOrNobodyAnswers) {
     EXPECT_TRUE(WaitForPage(cSystem, app::kStageSystemSoftwareCheckFailed));
 }
 
+TEST_F(Window, TellsWhenTheDeviceIsGone) {
+    const std::string root = MountDevice();
+    Offer(cNewer);
+    Open();
+    Press("performSystemSoftwareUpdate");
+    ASSERT_TRUE(WaitUntil([] { return Find<>("mAgreeButton") != nullptr; }));
+    mVolumes.UnmountAll();
+    Press("mAgreeButton");
+    EXPECT_EQ("There was an error communicating with your Brelko device", Message());
+    EXPECT_TRUE(WaitForPage(cSystem, app::kStageSystemSoftwareNoDeviceSelected));
+    EXPECT_EQ("(missing)", Content(root + "/Brelko/Update.RGN"));
+}
+
 TEST_F(Window, SearchesAgainWhenThereIsNoDevice) {
     Open();
     EXPECT_EQ("No devices were found.", Message());
@@ -260,6 +273,8 @@ TEST_F(Window, BringsSystemSoftwareOntoAUnit) {
         Open();
         Press("performSystemSoftwareUpdate");
         Press("mAgreeButton");
+        ASSERT_TRUE(WaitForPage(cSystem, app::kStageSystemSoftwareInstalling));
+        EXPECT_FALSE(mController->applicationShouldTerminate());
         ASSERT_TRUE(WaitForPage(cSystem, app::kStageSystemSoftwareFoundSameVersion));
         EXPECT_EQ("Version 4.50 is installed.",
                   Find<QLabel>("installedVersion")->text().toStdString());
