@@ -224,7 +224,7 @@ QWidget* MainWindow::AdditionalPane() {
              .Done(),
          ResultsPage(),
          page(kStageAdditionalSoftwareUpdatesNotFound)
-             .Title("text", "There is nothing new for your device.")
+             .Title("text", "No new additional software was found.")
              .Button("retryAdditionalSoftwareCheck", "Check Again",
                      &A::retryAdditionalSoftwareCheck)
              .Done(),
@@ -320,6 +320,9 @@ void MainWindow::setBusy(bool busy) {
     for (auto* button : centralWidget()->findChildren<QPushButton*>()) {
         const bool isCancel = button->objectName().startsWith("cancel");
         button->setEnabled(isCancel == busy);
+        if (isCancel) {  // what was cancelled may take a moment to end
+            button->setText(Q(Text(busy ? "Cancel" : "Cancelling...")));
+        }
         if (!busy && button->isDefault() && button->isVisible()) {
             button->setFocus();
         }

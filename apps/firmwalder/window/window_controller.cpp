@@ -221,15 +221,18 @@ void FirmwalderWindowController::showDeviceCommunicationErrorSheet(Operation_t& 
 
 // System software
 
+// The new page stands there at once, even if the worker has yet to end what was cancelled before.
 void FirmwalderWindowController::loadSystemSoftwareUpdates() {
-    Begin(&FirmwalderWindowController::CheckSystemSoftware);
+    if (mSelectedDevice != nullptr) {
+        Begin(&FirmwalderWindowController::CheckSystemSoftware);
+        mWindow.setState(State_t::CheckingSystem);
+    }
 }
 
 void FirmwalderWindowController::CheckSystemSoftware(Operation_t& operation) {
     if (!RequireDevice(operation, State_t::DeviceGone)) {
         return;
     }
-    operation.Show(State_t::CheckingSystem);
     const std::wstring information = NameOf(operation.Device()) + L"|LSUF";
     try {
         upd::ServerSession_t session;
@@ -394,7 +397,12 @@ void FirmwalderWindowController::showServerSheet(Operation_t& operation,
 // Additional software
 
 void FirmwalderWindowController::loadAdditionalSoftwareUpdates() {
-    Begin(&FirmwalderWindowController::CheckAdditionalSoftware);
+    if (mSelectedDevice != nullptr && mSelectedDevice->supportsProductInventory()) {
+        Begin(&FirmwalderWindowController::CheckAdditionalSoftware);
+        mWindow.setState(State_t::CheckingAdditional);
+    } else {
+        mWindow.setBusy(false);
+    }
 }
 
 void FirmwalderWindowController::CheckAdditionalSoftware(Operation_t& operation) {
@@ -402,11 +410,6 @@ void FirmwalderWindowController::CheckAdditionalSoftware(Operation_t& operation)
         return;
     }
     BrelkoDevice& device = operation.Device();
-    if (!device.supportsProductInventory()) {
-        operation.Show([](MainWindow& window) { window.setBusy(false); });
-        return;
-    }
-    operation.Show(State_t::CheckingAdditional);
     const std::wstring information = NameOf(device) + L"|LSUF";
     bool isFound = false;
     try {
