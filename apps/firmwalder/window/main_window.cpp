@@ -31,6 +31,7 @@ constexpr int cHandle = 8;
 constexpr int cListWidth = 240;
 constexpr int cPaneWidth = 600;
 constexpr int cPageMargin = 12;
+constexpr int cGoodLine = 85;  // characters
 constexpr int cLastState = static_cast<int>(State_t::Cancelled);
 
 using A = WindowActionsIntf_t;
@@ -90,12 +91,19 @@ MainWindow::MainWindow(WindowActionsIntf_t& actions) : mActions(actions) {
     layout->addWidget(DevicesPane());
     layout->addWidget(mPanes, 1);
     setCentralWidget(content);
-    resize(Scaled(cListWidth + cPaneWidth, *this), Scaled(gcSmall.window, *this));
+    resize(NormalWidth(), Scaled(gcSmall.window, *this));
     setState(State_t::Scanning);
     setBusy(false);
     if (win::DebugServer().IsEnabled()) {
         AddDeveloperKeys();
     }
+}
+
+// Enough for lines of a good length, if the screen has room for them.
+int MainWindow::NormalWidth() const {
+    const int least = Scaled(cListWidth + cPaneWidth, *this);
+    const int good = Scaled(cListWidth, *this) + cGoodLine * fontMetrics().averageCharWidth();
+    return std::max(least, std::min(good, screen()->availableGeometry().width()));
 }
 
 void MainWindow::AddDeveloperKeys() {

@@ -54,6 +54,7 @@ private:
     QWidget* AdditionalPane();
     QWidget* UpdatesPage();
     QWidget* ResultsPage();
+    int NormalWidth() const;
     void AddDeveloperKeys();
     void StepTo(int state);
     void ApplySize(const WindowSize_t& size);

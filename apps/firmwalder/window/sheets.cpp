@@ -3,7 +3,6 @@
 #include <QDialog>
 #include <QDialogButtonBox>
 #include <QLabel>
-#include <QMessageBox>
 #include <QPushButton>
 #include <QVBoxLayout>
 
@@ -18,7 +17,8 @@ namespace {
 
 constexpr int cSheetWidth = 600;
 constexpr int cSheetHeight = 440;
-constexpr int cAlertWidth = 360;
+constexpr int cAlertWidth = 440;
+constexpr int cAlertSpacing = 8;
 
 // A licence, and whether the user agrees to it.
 class SAGAgreementSheet : public QDialog {
@@ -46,17 +46,44 @@ public:
     }
 };
 
-QMessageBox* Alert(QWidget* window, const std::wstring& title, const std::wstring& text) {
-    auto* alert =
-        new QMessageBox(QMessageBox::Critical, {}, Q(title), QMessageBox::NoButton, window);
-    alert->setObjectName("alert");
-    alert->setTextFormat(Qt::PlainText);
-    alert->setInformativeText(Q(text));
-    alert->setAttribute(Qt::WA_DeleteOnClose);
-    alert->setStyleSheet(QString("QLabel#qt_msgbox_label { font-weight: bold; min-width: %1px }")
-                             .arg(Scaled(cAlertWidth, *alert)));
-    return alert;
-}
+// Something went wrong. The first button that is added is the default.
+class Alert : public QDialog {
+public:
+    Alert(QWidget* window, const std::wstring& title, const std::wstring& text)
+        : QDialog(window), mButtons(new QDialogButtonBox) {
+        setObjectName("alert");
+        setAttribute(Qt::WA_DeleteOnClose);
+        setFixedWidth(Scaled(cAlertWidth, *this));
+        connect(mButtons, &QDialogButtonBox::accepted, this, &QDialog::accept);
+        connect(mButtons, &QDialogButtonBox::rejected, this, &QDialog::reject);
+        auto* texts = new QVBoxLayout;
+        texts->setSpacing(Scaled(cAlertSpacing, *this));
+        texts->addWidget(Title("mainText", title));
+        if (!text.empty()) {
+            texts->addWidget(Label("informativeText", text));
+        }
+        texts->addStretch();
+        auto* top = new QHBoxLayout;
+        top->setSpacing(2 * Scaled(cAlertSpacing, *this));
+        top->addWidget(Mark(Mark_t::Bad), 0, Qt::AlignTop);
+        top->addLayout(texts, 1);
+        auto* layout = new QVBoxLayout(this);
+        layout->setContentsMargins(QMargins() + 2 * Scaled(cAlertSpacing, *this));
+        layout->setSpacing(2 * Scaled(cAlertSpacing, *this));
+        layout->addLayout(top);
+        layout->addWidget(mButtons);
+    }
+    void addButton(const char* name, const char* key, QDialogButtonBox::ButtonRole role) {
+        mButtons->addButton(Q(Text(key)), role)->setObjectName(name);
+    }
+    void open() override {
+        setFixedHeight(layout()->totalHeightForWidth(width()));  // as many lines as there are
+        QDialog::open();
+    }
+
+private:
+    QDialogButtonBox* mButtons;
+};
 
 }  // namespace
 
@@ -80,22 +107,17 @@ void showAgreements(QWidget* window, const std::wstring& text, std::vector<std::
 }
 
 void showMessage(QWidget* window, const std::wstring& title, const std::wstring& text) {
-    QMessageBox* alert = Alert(window, title, text);
-    alert->addButton(Q(Text("OK")), QMessageBox::AcceptRole)->setObjectName("ok");
+    auto* alert = new Alert(window, title, text);
+    alert->addButton("ok", "OK", QDialogButtonBox::AcceptRole);
     alert->open();
 }
 
 void askToRetry(QWidget* window, const std::wstring& title, const std::wstring& text,
                 std::function<void()> retry) {
-    QMessageBox* alert = Alert(window, title, text);
-    QPushButton* again = alert->addButton(Q(Text("Try Again")), QMessageBox::AcceptRole);
-    again->setObjectName("tryAgain");
-    alert->addButton(Q(Text("Cancel")), QMessageBox::RejectRole)->setObjectName("cancel");
-    QObject::connect(alert, &QMessageBox::finished, window, [=] {
-        if (alert->clickedButton() == again) {
-            retry();
-        }
-    });
+    auto* alert = new Alert(window, title, text);
+    alert->addButton("tryAgain", "Try Again", QDialogButtonBox::AcceptRole);
+    alert->addButton("cancel", "Cancel", QDialogButtonBox::RejectRole);
+    QObject::connect(alert, &QDialog::accepted, window, std::move(retry));
     alert->open();
 }
 

@@ -2,9 +2,9 @@
 #include <gtest/gtest.h>
 
 #include <QApplication>
+#include <QDialog>
 #include <QLabel>
 #include <QListWidget>
-#include <QMessageBox>
 #include <QPushButton>
 #include <QStackedWidget>
 #include <QTableWidget>
@@ -97,24 +97,14 @@ protected:
         })) << name;
         Find<QPushButton>(name)->click();
     }
-    // The text of a message that comes up; it is closed.
+    // The title of a message that comes up; it is closed.
     static std::string Message() {
-        QMessageBox* message = nullptr;
-        WaitUntil([&] {
-            for (QWidget* window : QApplication::topLevelWidgets()) {
-                message = window->isVisible() ? qobject_cast<QMessageBox*>(window) : nullptr;
-                if (message != nullptr) {
-                    return true;
-                }
-            }
-            return false;
-        });
-        if (message == nullptr) {
+        if (!WaitUntil([] { return Find<QLabel>("mainText") != nullptr; })) {
             return "(none)";
         }
-        const std::string text = message->text().toStdString();
-        message->reject();
-        return text;
+        const auto* title = Find<QLabel>("mainText");
+        static_cast<QDialog*>(title->window())->reject();
+        return title->text().toStdString();
     }
     static std::string Content(const std::string& path) {
         std::ifstream file(path, std::ios::binary);
