@@ -357,14 +357,25 @@ int CountRows() {
     return query->GotoNextRow() ? query->GetInt("rows_count") : 0;
 }
 
-template int CountRows<SystemInfoData_t>();
-template int CountRows<MapsInfoData_t>();
-template int CountRows<DevicesInfoData_t>();
-template int CountRows<UsageCountersData_t>();
-template int CountRows<DeviceUsageCountersData_t>();
-template int CountRows<UsageHistoryData_t>();
-template int CountRows<HeavyUsageHistoryData_t>();
-template int CountRows<SystemSettingsData_t>();
+// Makes what other sources call of a table, whose key has one column or two.
+#define MAKE_TABLE_FUNCTIONS(Record, ...)                               \
+    template int InsertRow<Record>(Record&);                            \
+    template int UpdateRow<Record>(Record&);                            \
+    template bool DeleteRow<Record>(__VA_ARGS__);                       \
+    template glo::AutoPtr<Record> LoadRow<Record>(__VA_ARGS__);         \
+    template glo::AutoPtr<Record> MakeRow<Record>(const sql::Query_t&); \
+    template int CountRows<Record>()
+
+MAKE_TABLE_FUNCTIONS(SystemInfoData_t, const std::wstring&);
+MAKE_TABLE_FUNCTIONS(MapsInfoData_t, const std::int64_t&);
+MAKE_TABLE_FUNCTIONS(DevicesInfoData_t, const std::wstring&);
+MAKE_TABLE_FUNCTIONS(UsageCountersData_t, const std::wstring&);
+MAKE_TABLE_FUNCTIONS(DeviceUsageCountersData_t, const std::wstring&, const std::wstring&);
+MAKE_TABLE_FUNCTIONS(UsageHistoryData_t, const std::int64_t&);
+MAKE_TABLE_FUNCTIONS(HeavyUsageHistoryData_t, const std::int64_t&);
+MAKE_TABLE_FUNCTIONS(SystemSettingsData_t, const std::wstring&);
+
+#undef MAKE_TABLE_FUNCTIONS
 
 int PerformAction(TableAction_t action, TableData_t& record) {
     switch (record.mTableType) {
