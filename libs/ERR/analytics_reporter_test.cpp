@@ -4,10 +4,9 @@
 
 #include "USG/analytics_collector.h"
 #include "USG/usage_database.h"
-#include "WIN/registry.h"
 #include "plat/fs.h"
 #include "plat/utf8.h"
-#include "support/update_server.h"
+#include "support/machine_settings.h"
 
 namespace {
 
@@ -20,9 +19,8 @@ protected:
         bool isAllowed = true;
     };
     AnalyticsReporter() {
-        win::RegKey_t key = win::BrelkoLocalMachineKey();
-        win::stored::Write(key, L"ReportWebServer", std::wstring(L"reports.example"));
-        win::stored::Write(key, L"AnalyticsMailbox", std::wstring(L"a+b@example.com"));
+        SetMachineSetting(L"ReportWebServer", std::wstring(L"reports.example"));
+        SetMachineSetting(L"AnalyticsMailbox", std::wstring(L"a+b@example.com"));
         usg::AnalyticsCollector().SetPermission(mPermission);
     }
     void Answer(const std::string& answer) const {

@@ -3,11 +3,10 @@
 #include <gmock/gmock.h>
 
 #include "ERR/crash_log.h"
-#include "WIN/registry.h"
 #include "plat/crash.h"
 #include "plat/fs.h"
 #include "plat/utf8.h"
-#include "support/update_server.h"
+#include "support/machine_settings.h"
 
 namespace {
 
@@ -15,16 +14,10 @@ using testing::HasSubstr;
 using testing::Not;
 using namespace std::chrono_literals;
 
-void SetMachineSetting(const wchar_t* name, const auto& value) {
-    win::RegKey_t key = win::BrelkoLocalMachineKey();
-    win::stored::Write(key, name, value);
-}
-
 class ErrorReporter : public testing::Test {
 protected:
     ErrorReporter() {
-        SetMachineSetting(L"UpdateWebServer", std::wstring(L"localhost"));
-        SetMachineSetting(L"UpdateServerPort", static_cast<std::uint16_t>(mServer.Port()));
+        UseAsUpdateServer(mServer);
         SetMachineSetting(L"ReportWebServer", std::wstring(L"reports.example"));
         plat::fs::CreateFolders(plat::crash::ReportFolder());
         plat::fs::WriteFile(plat::crash::ReportFolder() + "/Firmwalder_1.crash", "it & fell+down");

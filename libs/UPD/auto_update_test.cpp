@@ -3,18 +3,15 @@
 #include <gmock/gmock.h>
 #include <openssl/evp.h>
 
-#include <condition_variable>
 #include <memory>
-#include <mutex>
 
 #include "WIN/folders.h"
-#include "WIN/registry.h"
 #include "base/settings.h"
 #include "plat/fs.h"
-#include "plat/notifications.h"
 #include "plat/process.h"
 #include "plat/utf8.h"
-#include "support/update_server.h"
+#include "support/machine_settings.h"
+#include "support/self_update_user.h"
 
 namespace {
 
@@ -66,17 +63,9 @@ private:
         EVP_PKEY_Q_keygen(nullptr, nullptr, "ED25519"), EVP_PKEY_free};
 };
 
-// Notes what the user and the program are told, and answers with numbers of buttons.
-class SelfUpdate : public testing::Test, public upd::AutoUpdateWindowIntf_t {
+class SelfUpdate : public testing::Test {
 protected:
-    SelfUpdate() {
-        win::RegKey_t key = win::BrelkoLocalMachineKey();
-        win::stored::Write(key, L"UpdateWebServer", std::wstring(L"localhost"));
-        win::stored::Write(key, L"UpdateServerPort", static_cast<std::uint16_t>(mServer.Port()));
-        for (const char* name : {"UpdateCheckComplete", "UpdateCheckCanceled"}) {
-            plat::Notifications::Main().Add(name, [this, name](const plat::Value&) { Note(name); });
-        }
-    }
+    SelfUpdate() { UseAsUpdateServer(mServer); }
 
     void Publish(const std::string& archive, const std::string& signature) const {
         mServer.AddFile("new.tar.gz", archive);
@@ -86,18 +75,13 @@ protected:
     }
 
     // The steps of a check, as soon as there are so many.
-    std::vector<std::string> Check(int systemMinorVersion, std::vector<int> answers,
+    std::vector<std::string> Check(int systemMinorVersion, const std::vector<int>& answers,
                                    std::size_t count) {
-        std::unique_lock lock(mMutex);
-        mSteps.clear();
-        mAnswers = std::move(answers);
-        lock.unlock();
+        mUser.WillAnswer(answers);
         // Both live as long as the program.
         auto* installer = new upd::ArchiveInstaller_t(mMaker.PublicKey(), systemMinorVersion);
-        (new UPDAutoUpdateController(*this, *installer, true, L"Firmwalder"))->checkForUpdates();
-        lock.lock();
-        mChanged.wait_for(lock, std::chrono::seconds(60), [&] { return mSteps.size() >= count; });
-        return mSteps;
+        (new UPDAutoUpdateController(mUser, *installer, true, L"Firmwalder"))->checkForUpdates();
+        return mUser.Steps(count);
     }
 
     static std::string Home() { return plat::fs::Folder(plat::fs::Place::Home); }
@@ -107,37 +91,7 @@ protected:
 
     Maker_t mMaker;
     UpdateServer_t mServer{"updates.example"};
-
-private:
-    int Alert(const std::wstring& message, const std::wstring&,
-              const std::vector<std::wstring>&) override {
-        return Ask(plat::ReadableUtf8(message));
-    }
-    bool AcceptsOffer(const Offer_t& offer) override {
-        return Ask("offer: " + plat::ReadableUtf8(offer.changes)) == 0;
-    }
-    void ShowChanges(const std::wstring& html) override { Note(plat::ReadableUtf8(html)); }
-    void startProgressWindow() override {}
-    void endProgressWindow() override {}
-    void Terminate() override { Note("the end"); }
-
-    void Note(const std::string& step) {
-        const std::scoped_lock lock(mMutex);
-        mSteps.push_back(step);
-        mChanged.notify_all();
-    }
-    int Ask(const std::string& question) {
-        Note(question);
-        const std::scoped_lock lock(mMutex);
-        const int answer = mAnswers.at(0);
-        mAnswers.erase(mAnswers.begin());
-        return answer;
-    }
-
-    std::mutex mMutex;
-    std::condition_variable mChanged;
-    std::vector<std::string> mSteps;
-    std::vector<int> mAnswers;
+    SelfUpdateUser_t<> mUser;
 };
 
 TEST_F(SelfUpdate, AsksNothingWhereThePackageManagerUpdates) {

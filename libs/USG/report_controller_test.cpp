@@ -2,8 +2,7 @@
 
 #include <gmock/gmock.h>
 
-#include "WIN/registry.h"
-#include "support/update_server.h"
+#include "support/machine_settings.h"
 
 namespace {
 
@@ -12,11 +11,7 @@ using testing::HasSubstr;
 // The server's word holds for a whole run, and each test is one.
 class UsagePermission : public testing::Test {
 protected:
-    UsagePermission() {
-        win::RegKey_t key = win::BrelkoLocalMachineKey();
-        win::stored::Write(key, L"UpdateWebServer", std::wstring(L"localhost"));
-        win::stored::Write(key, L"UpdateServerPort", static_cast<std::uint16_t>(mServer.Port()));
-    }
+    UsagePermission() { UseAsUpdateServer(mServer); }
     UpdateServer_t mServer;
 };
 
