@@ -21,5 +21,6 @@ double ProcessorHertz();
 std::uint64_t MemoryBytes();
 
 bool IsOnBattery();
+bool HasDisplay();  // somebody can see windows
 
 }  // namespace plat::machine

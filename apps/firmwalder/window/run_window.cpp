@@ -4,6 +4,7 @@
 #include <QSessionManager>
 #include <QTimer>
 #include <clocale>
+#include <cstdio>
 #include <cstdlib>
 
 #include "USG/usage_facade.h"
@@ -12,11 +13,17 @@
 #include "firmwalder/window/desktop.h"
 #include "firmwalder/window/main_thread.h"
 #include "firmwalder/window/window_controller.h"
+#include "plat/machine.h"
 
 namespace app {
 
 int RunWindow(int argc, char** argv) {
     LogProgram();
+    if (!plat::machine::HasDisplay() && !qEnvironmentVariableIsSet("QT_QPA_PLATFORM")) {
+        // Qt would end the process as if it had crashed.
+        std::fputs("There is no display for a window. /h tells what works without one.\n", stderr);
+        return EXIT_FAILURE;
+    }
     QApplication application(argc, argv);
     std::setlocale(LC_NUMERIC, "C");  // Qt took the user's, in which numbers in files can't be read
     QObject::connect(

@@ -1,5 +1,6 @@
 #include "plat/machine.h"
 
+#include <stdlib.h>
 #include <sys/utsname.h>
 #include <unistd.h>
 
@@ -130,6 +131,10 @@ bool IsOnBattery() {
         }
     }
     return false;
+}
+
+bool HasDisplay() {
+    return getenv("DISPLAY") != nullptr || getenv("WAYLAND_DISPLAY") != nullptr;
 }
 
 }  // namespace plat::machine
