@@ -3,6 +3,7 @@
 #include <QDialog>
 #include <QDialogButtonBox>
 #include <QLabel>
+#include <QPlainTextEdit>
 #include <QPushButton>
 #include <QVBoxLayout>
 
@@ -20,17 +21,12 @@ constexpr int cSheetHeight = 440;
 constexpr int cAlertWidth = 440;
 constexpr int cAlertSpacing = 8;
 
-// A licence, and whether the user agrees to it.
+// A licence or notes, and whether the user agrees to them.
 class SAGAgreementSheet : public QDialog {
 public:
-    SAGAgreementSheet(QWidget* window, const std::wstring& text, const std::wstring& link)
-        : QDialog(window) {
+    SAGAgreementSheet(QWidget* window, const std::wstring& text, QWidget* view) : QDialog(window) {
         setObjectName("mAgreementSheet");
         setAttribute(Qt::WA_DeleteOnClose);
-        setWindowModality(Qt::WindowModal);
-        auto* view = new HtmlView;
-        view->setObjectName("mWebView");
-        view->load(glo::StrReplaceOccurrences(link, L"http:", L"https:"));
         auto* buttons = new QDialogButtonBox;
         buttons->addButton(Q(Text("Agree")), QDialogButtonBox::AcceptRole)
             ->setObjectName("mAgreeButton");
@@ -45,6 +41,14 @@ public:
         resize(Scaled(cSheetWidth, *this), Scaled(cSheetHeight, *this));
     }
 };
+
+void Ask(QWidget* window, const std::wstring& text, QWidget* view,
+         std::function<void(SheetCode_t)> done) {
+    auto* sheet = new SAGAgreementSheet(window, text, view);
+    QObject::connect(sheet, &QDialog::finished, window,
+                     [done = std::move(done)](int code) { done(static_cast<SheetCode_t>(code)); });
+    sheet->open();
+}
 
 // Something went wrong. The first button that is added is the default.
 class Alert : public QDialog {
@@ -94,16 +98,25 @@ void showAgreements(QWidget* window, const std::wstring& text, std::vector<std::
         done(SheetCode_t::Agreed);
         return;
     }
-    auto* sheet = new SAGAgreementSheet(window, text, links.front());
+    auto* view = new HtmlView;
+    view->setObjectName("mWebView");
+    view->load(glo::StrReplaceOccurrences(links.front(), L"http:", L"https:"));
     links.erase(links.begin());
-    QObject::connect(sheet, &QDialog::finished, window, [=](int result) {
-        if (result == QDialog::Accepted) {
+    Ask(window, text, view, [=](SheetCode_t code) {
+        if (code == SheetCode_t::Agreed) {
             showAgreements(window, text, links, done);
         } else {
             done(SheetCode_t::Cancelled);
         }
     });
-    sheet->open();
+}
+
+void showNotesAgreement(QWidget* window, const std::wstring& text, const std::wstring& notes,
+                        std::function<void(SheetCode_t)> done) {
+    auto* view = new QPlainTextEdit(Q(notes));
+    view->setObjectName("mNotesView");
+    view->setReadOnly(true);
+    Ask(window, text, view, std::move(done));
 }
 
 void showMessage(QWidget* window, const std::wstring& title, const std::wstring& text) {

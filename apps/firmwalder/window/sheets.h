@@ -11,12 +11,16 @@ class QWidget;
 namespace app {
 
 // How a licence sheet ended.
-enum SheetCode_t : int { Cancelled = 0, Agreed = 1, Dismissed = 2 };
+enum SheetCode_t : int { Cancelled = 0, Agreed = 1, Dismissed = 2 };  // the first two are Qt's
 
 // Shows the licences one after another. Agreed when the user agreed to all of them, at once when
 // there are none; the first that is declined ends it.
 void showAgreements(QWidget* window, const std::wstring& text, std::vector<std::wstring> links,
                     std::function<void(SheetCode_t)> done);
+
+// The same for what an update changes, in place of a licence.
+void showNotesAgreement(QWidget* window, const std::wstring& text, const std::wstring& notes,
+                        std::function<void(SheetCode_t)> done);
 
 void showMessage(QWidget* window, const std::wstring& title, const std::wstring& text);
 

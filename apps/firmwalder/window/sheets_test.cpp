@@ -1,0 +1,62 @@
+#include "firmwalder/window/sheets.h"
+
+#include <QPushButton>
+
+#include "firmwalder/window/progress_sheet.h"
+#include "firmwalder/window/qt_test.h"
+
+namespace {
+
+class Sheets : public QtTest {
+protected:
+    Sheets() { mWindow.show(); }
+
+    // Presses a button of the sheet that is open. False without one.
+    bool Press(const char* name) {
+        for (auto* button : mWindow.findChildren<QPushButton*>(name)) {
+            if (button->isVisible()) {
+                button->click();
+                return true;
+            }
+        }
+        return false;
+    }
+    std::function<void(app::SheetCode_t)> Note() {
+        return [this](app::SheetCode_t code) { mCode = code; };
+    }
+
+    QWidget mWindow;
+    int mCode = -1;
+};
+
+TEST_F(Sheets, LicencesComeOneAfterTheOtherUntilOneIsDeclined) {
+    app::showAgreements(&mWindow, L"Agree?", {L"", L""}, Note());
+    EXPECT_EQ(app::SheetCode_t::Agreed, mCode);
+
+    mCode = -1;
+    const std::vector<std::wstring> links(3, L"no address");
+    app::showAgreements(&mWindow, L"Agree?", links, Note());
+    EXPECT_TRUE(Press("mAgreeButton"));
+    EXPECT_EQ(-1, mCode);
+    EXPECT_TRUE(Press("mCancelButton"));
+    EXPECT_EQ(app::SheetCode_t::Cancelled, mCode);
+    EXPECT_FALSE(Press("mAgreeButton"));
+
+    app::showNotesAgreement(&mWindow, L"Agree?", L"Much is <new>", Note());
+    EXPECT_TRUE(Press("mAgreeButton"));
+    EXPECT_EQ(app::SheetCode_t::Agreed, mCode);
+}
+
+TEST_F(Sheets, ProgressEndsByTheUserOrTheProgram) {
+    app::SAGProgressSheet sheet;
+    sheet.begin(&mWindow, L"Working", true, Note());
+    EXPECT_TRUE(Press("mCancelButton"));
+    EXPECT_EQ(app::SheetCode_t::Cancelled, mCode);
+    sheet.begin(&mWindow, L"Working", false, Note());
+    Press("mCancelButton");
+    EXPECT_TRUE(sheet.isVisible());
+    sheet.dismiss();
+    EXPECT_EQ(app::SheetCode_t::Dismissed, mCode);
+}
+
+}  // namespace
