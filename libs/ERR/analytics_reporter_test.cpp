@@ -2,9 +2,11 @@
 
 #include <gmock/gmock.h>
 
+#include "ERR/machine_id.h"
 #include "USG/analytics_collector.h"
 #include "USG/usage_database.h"
 #include "plat/fs.h"
+#include "plat/network.h"
 #include "plat/utf8.h"
 #include "support/machine_settings.h"
 
@@ -59,6 +61,23 @@ TEST_F(AnalyticsReporter, SendsWhatEarlierRunsHaveLeft) {
     usg::AnalyticsCollector().RecordHeavyUsageData(L"often");
     TSAppUsageDBManager::sharedInstance().shutDown();
     EXPECT_EQ(1, usg::GetHeavyUsageHistoryRowsCount());  // its old row has gone with the file
+}
+
+TEST_F(AnalyticsReporter, DescribesTheComputer) {
+    const usg::SystemInfoData_t info = mReporter.collectSystemInfo();
+    EXPECT_EQ(1, info.mReturnValue);
+    EXPECT_EQ(L"Linux", info.mMachinePlatform);
+    EXPECT_EQ(L"en-US", info.mLocale.GetValue());
+    EXPECT_EQ(L"UTC", info.mTimeZone.GetValue());
+    EXPECT_THAT(info.mPhysicalMemory.GetValue(), testing::EndsWith(L" GB"));
+    // A digest, or a number that is new each time.
+    EXPECT_THAT(info.mMachineUid.size(), testing::AnyOf(32, 36));
+
+    const std::wstring host = plat::ReadableWide(plat::HostName());
+    if (!host.empty()) {
+        SetMachineSetting(L"InternalDomainSuffix", host.substr(1));
+        EXPECT_EQ(host, err::MachineUid());
+    }
 }
 
 TEST_F(AnalyticsReporter, KeepsWhatIsNotedMeanwhile) {

@@ -79,7 +79,11 @@ private:
 
 Uploads_t& Uploads() {
     static Uploads_t& uploads = []() -> Uploads_t& {
-        base::system::AtShutdown([] { err::FinishUploads(cPatienceAtEnd); });
+        base::system::AtShutdown([] {
+            if (!err::FinishUploads(cPatienceAtEnd)) {
+                err::DeleteExistingCrashLog();  // the next start offers it again
+            }
+        });
         return *new Uploads_t;
     }();
     return uploads;
