@@ -59,7 +59,7 @@ std::uint64_t CheckedSize(const fil::FileIntf_t& file, const std::wstring& path)
 
 void RefuseFolder(const std::wstring& target) {
     if (win::DirectoryExists(target)) {
-        throw CommunicationsError_t(__FILE__, __LINE__, L"A folder stands there: " + target);
+        throw CommunicationsError_t(__FILE__, __LINE__, L"A folder has the name of the file");
     }
 }
 
