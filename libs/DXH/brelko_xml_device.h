@@ -8,10 +8,6 @@
 #include "DXH/device_xfer.h"
 #include "DXH/locations.h"
 
-namespace fil {
-class File_t;
-}
-
 namespace dxh {
 
 // A device that tells about itself in a description file, however its files are reached. Its
@@ -49,6 +45,22 @@ public:
     std::wstring VolumePrefix() const { return GetFileXferIntf().AbsolutePath({}); }
     // All that the description file says, as it says it.
     BrelkoDeviceFileIntf_t& Description() const { return *mDescription; }
+
+    // Its files, by the way that `GetFileXferIntf` has.
+    glo::Optional_t<glo::Time_t> FileCreationDate(const std::wstring& path) const {
+        return mFiles->CreationDate(path);
+    }
+    std::uint64_t BytesAvailable(const std::wstring& path) const { return mFiles->FreeSpace(path); }
+    void CreateDirectory(const std::wstring& path) const { mFiles->CreateDirectory(path); }
+    void RemoveFile(const std::wstring& path) const { mFiles->RemoveFile(path); }
+    void ReceiveFile(const std::wstring& path, const std::wstring& localPath,
+                     TransferProgress_t& progress, thr::CancelRequested_t& cancelRequested) const {
+        mFiles->ReceiveFile(path, localPath, progress, cancelRequested);
+    }
+    void SendFile(fil::FileIntf_t& source, const std::wstring& path, TransferProgress_t& progress,
+                  thr::CancelRequested_t& cancelRequested) const {
+        mFiles->SendFile(source, path, progress, cancelRequested);
+    }
 
     // Where an update goes; empty when the device has no place for it.
     std::wstring LocationForUpdate(const std::wstring& partNumber,

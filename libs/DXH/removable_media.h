@@ -1,6 +1,7 @@
 #pragma once
 
 #include "DXH/device.h"
+#include "DXH/device_paths.h"
 #include "DXH/device_xfer.h"
 #include "DXH/hideable.h"
 #include "DXH/locations.h"
@@ -39,6 +40,22 @@ public:
     void SendHideFile() { mHiding.SendHideFile(); }
     void RemoveHideFile() { mHiding.RemoveHideFile(); }
     bool IsHidden() { return mHiding.IsHidden(); }
+
+    // Bytes that a file of that name may fill.
+    std::uint64_t BytesAvailable(const std::wstring& path) const { return mFiles.FreeSpace(path); }
+    void SendFile(fil::FileIntf_t& source, const std::wstring& path, TransferProgress_t& progress,
+                  thr::CancelRequested_t& cancelRequested) const {
+        mFiles.SendFile(source, path, progress, cancelRequested);
+    }
+
+    // Where the files of the fixed layout (device_paths.h) are on this volume.
+    std::wstring AdmPath() const { return mFiles.AbsolutePath(dxh::AdmPath()); }
+    std::wstring GpxPath() const { return mFiles.AbsolutePath(dxh::GpxPath()); }
+    std::wstring FitActivitiesPath() const { return mFiles.AbsolutePath(dxh::FitActivitiesPath()); }
+    std::wstring FitLocationsPath() const { return mFiles.AbsolutePath(dxh::FitLocationsPath()); }
+    std::wstring StandardMapFilePath() const {
+        return mFiles.AbsolutePath(dxh::StandardMapFilePath());
+    }
 
     // Absolute paths. The second form gives the files that are there, or else the place where one
     // of that name would go.
