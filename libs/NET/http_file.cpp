@@ -26,9 +26,8 @@ constexpr auto cLongestExchange = 24h;
 // How long a request to cancel may stay unseen.
 constexpr auto cSlice = 250ms;
 constexpr std::size_t cPiece = 16384;
-// No document is that long. A server that never stops must not take all memory, nor keep whoever
-// reads the answer for minutes.
-constexpr std::size_t cLongestBody = 16u << 20;
+// No document is that long. A server that never stops must not take all memory.
+constexpr std::size_t cLongestBody = 64u << 20;
 
 constexpr const char* cVerbs[] = {"HEAD",   "GET",   "POST",    "PUT",
                                   "DELETE", "TRACE", "OPTIONS", "CONNECT"};

@@ -13,6 +13,8 @@ namespace {
 
 constexpr int cHttpsPort = 443;
 constexpr unsigned int cStatusOk = 200;
+// A longer answer could hold enough different names to keep the parser busy for minutes.
+constexpr std::size_t cLongestAnswer = 4u << 20;
 
 }  // namespace
 
@@ -39,6 +41,9 @@ void ServerSession_t::PostXmlRequest(const std::wstring& serverPath, const xml::
     win::DebugServer().PrintStr(question.c_str());
     win::DebugServer().PrintStr(answer.c_str());
 
+    if (answer.size() > cLongestAnswer) {
+        throw InvalidResponse_t(__FILE__, __LINE__, {}, {}, "longer than any answer");
+    }
     response = {};
     try {
         xml::IStringStream_t input(answer, namespaces);

@@ -54,10 +54,17 @@ TEST_F(UpdateSession, TellsWhatIsWrongWithAnAnswer) {
         mSession.PostUpdateRequestsNoProgress(
             updpc2::Requests_t({{L"006-A0123-00", {1, 0, 0, 0, L"Release"}, 0}}));
     };
+    const auto document = [](const std::string& root) {
+        return "<" + root + " xmlns='http://" + std::string(plat::maker::gcSchemaHost) +
+               "/xmlschemas/PcSoftwareUpdate/v2'/>";
+    };
     EXPECT_THROW(ask("400 Bad request"), net::InvalidRequest_t);
-    for (const char* answer :
-         {"", "40", "<html><body>Sorry</body></html>", "<Responses", "\\u0000"}) {
-        SCOPED_TRACE(answer);
+    EXPECT_NO_THROW(ask(document("Responses")));
+    const std::string tooLong = document("Responses") + std::string(5'000'000, ' ');
+    const std::vector<std::string> answers = {
+        "", "40", "<html><body>Sorry</body></html>", "<Responses", "\\u0000", tooLong};
+    for (const std::string& answer : answers) {
+        SCOPED_TRACE(answer.substr(0, 80));
         try {
             ask(answer);
             FAIL();
@@ -68,8 +75,7 @@ TEST_F(UpdateSession, TellsWhatIsWrongWithAnAnswer) {
         }
     }
     try {
-        ask("<Requests xmlns='http://" + std::string(plat::maker::gcSchemaHost) +
-            "/xmlschemas/PcSoftwareUpdate/v2'/>");
+        ask(document("Requests"));
         FAIL();
     } catch (const upd::InvalidResponse_t& error) {
         EXPECT_EQ(L"006-A0123-00", error.PartNumber());
