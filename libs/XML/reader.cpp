@@ -13,6 +13,7 @@
 #include <xercesc/sax2/SAX2XMLReader.hpp>
 #include <xercesc/sax2/XMLReaderFactory.hpp>
 #include <xercesc/util/SecurityManager.hpp>
+#include <xercesc/validators/DTD/DTDElementDecl.hpp>
 #include <xercesc/validators/common/Grammar.hpp>
 
 #include "WIN/resource.h"
@@ -57,18 +58,15 @@ public:
 };
 
 // Refuses what no document holds. A hostile one must not end the stack of whoever walks through its
-// tree, nor take the parser ages: it compares each attribute of an element with all others.
+// tree, nor take the parser ages: it compares each attribute of an element with all others, and
+// working out which rows of elements a document type allows has no limit at all.
 class LimitedParser_t : public xercesc::DOMLSParserImpl {
 private:
     void startElement(const xercesc::XMLElementDecl& declaration, unsigned int nameSpace,
                       const XMLCh* prefix, const xercesc::RefVectorOf<xercesc::XMLAttr>& attributes,
                       XMLSize_t attributeCount, bool isEmpty, bool isRoot) override {
-        if (++mDepth > cDeepest) {
-            throw ParseException_t(__FILE__, __LINE__, L"Too many elements within elements");
-        }
-        if (attributeCount > cMostAttributes) {
-            throw ParseException_t(__FILE__, __LINE__, L"Too many attributes");
-        }
+        RefuseIf(++mDepth > cDeepest, L"Too many elements within elements");
+        RefuseIf(attributeCount > cMostAttributes, L"Too many attributes");
         DOMLSParserImpl::startElement(declaration, nameSpace, prefix, attributes, attributeCount,
                                       isEmpty, isRoot);
     }
@@ -78,9 +76,27 @@ private:
         DOMLSParserImpl::endElement(declaration, nameSpace, isRoot, prefix);
     }
 
+    void elementDecl(const xercesc::DTDElementDecl& declaration, bool isIgnored) override {
+        RefuseIf(declaration.getModelType() == xercesc::DTDElementDecl::Children,
+                 L"A document type with rows of elements");
+        DOMLSParserImpl::elementDecl(declaration, isIgnored);
+    }
+    void attDef(const xercesc::DTDElementDecl& element, const xercesc::DTDAttDef& attribute,
+                bool isIgnored) override {
+        RefuseIf(++mDeclaredAttributes > cMostAttributes, L"Too many attributes");
+        DOMLSParserImpl::attDef(element, attribute, isIgnored);
+    }
+
+    static void RefuseIf(bool isHostile, const wchar_t* reason) {
+        if (isHostile) {
+            throw ParseException_t(__FILE__, __LINE__, reason);
+        }
+    }
+
     static constexpr int cDeepest = 200;
     static constexpr XMLSize_t cMostAttributes = 1000;
     int mDepth = 0;
+    XMLSize_t mDeclaredAttributes = 0;
 };
 
 // What a file tells before its content.

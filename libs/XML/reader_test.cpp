@@ -120,6 +120,12 @@ TEST(Reader, GivesUpOnDocumentsWithoutEnd) {
         wide += " a" + std::to_string(i) + "=''";
     }
     EXPECT_NE("", Complaint(wide + "/>"));
+
+    std::string rules = "<!DOCTYPE a [<!ELEMENT a (b";
+    for (int i = 0; i < 100'000; ++i) {
+        rules += ",b";
+    }
+    EXPECT_NE("", Complaint(rules + ")>]><a/>"));
 }
 
 TEST(Reader, TellsTheNamespaceOfARootWithoutReadingOn) {
