@@ -75,7 +75,7 @@ void UPDAutoUpdateController::ShowProgress(const Progress_t& progress) {
         mProgress = progress;
     }
     if (!IsSilent()) {
-        mWindow.startProgressWindow();
+        mWindow.startProgressWindow(*this);
         Post("UpdateSheetWasDisplayed");
     }
 }

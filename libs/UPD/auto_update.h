@@ -11,6 +11,8 @@
 #include "UPD/app_installer.h"
 #include "UPD/application_update.h"
 
+class UPDAutoUpdateController;
+
 namespace upd {
 
 // What the self-update shows and asks: the program's windows. All of it is called on the thread of
@@ -34,8 +36,9 @@ public:
     virtual bool AcceptsOffer(const Offer_t& offer) = 0;     // waits
     virtual void ShowChanges(const std::wstring& html) = 0;  // waits until the user has read them
 
-    // Shows `UPDAutoUpdateController::progress`, which changes all the time, until it is hidden.
-    virtual void startProgressWindow() = 0;
+    // Shows the update's progress, which changes all the time, until it is hidden. Told again for
+    // each step.
+    virtual void startProgressWindow(UPDAutoUpdateController& update) = 0;
     virtual void endProgressWindow() = 0;
 
     virtual void Terminate() = 0;  // ends the program

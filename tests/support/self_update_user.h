@@ -49,7 +49,7 @@ private:
         return Ask("offer: " + plat::ReadableUtf8(offer.changes)) == 0;
     }
     void ShowChanges(const std::wstring& html) override { Note(plat::ReadableUtf8(html)); }
-    void startProgressWindow() override {}
+    void startProgressWindow(UPDAutoUpdateController&) override {}
     void endProgressWindow() override {}
     void Terminate() override { Note("the end"); }
 

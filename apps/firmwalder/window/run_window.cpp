@@ -7,11 +7,11 @@
 #include <cstdio>
 #include <cstdlib>
 
-#include "USG/usage_facade.h"
 #include "base/shutdown.h"
 #include "firmwalder/exception_logger.h"
 #include "firmwalder/window/desktop.h"
 #include "firmwalder/window/main_thread.h"
+#include "firmwalder/window/program_window.h"
 #include "firmwalder/window/window_controller.h"
 #include "plat/machine.h"
 
@@ -34,10 +34,14 @@ int RunWindow(int argc, char** argv) {
     auto* controller = new FirmwalderWindowController;
     win::SetDesktop(std::make_unique<WindowDesktop_t>(controller->window()));
     controller->window().show();
-    QTimer::singleShot(0, [controller] { controller->refreshDeviceList(); });
+    auto* program = new ProgramWindow_t(controller->window());
+    QTimer::singleShot(0, [=] {
+        BeginRun(*program);
+        controller->refreshDeviceList();
+    });
     const int status = QApplication::exec();
     controller->finish();
-    TSAppUsageDBManager::sharedInstance().shutDown();
+    EndRun();
     base::system::ShutDown();
     std::_Exit(status);
 }

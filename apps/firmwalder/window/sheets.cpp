@@ -3,7 +3,6 @@
 #include <QDialog>
 #include <QDialogButtonBox>
 #include <QLabel>
-#include <QPlainTextEdit>
 #include <QPushButton>
 #include <QVBoxLayout>
 
@@ -24,14 +23,14 @@ constexpr int cAlertSpacing = 8;
 // A licence or notes, and whether the user agrees to them.
 class SAGAgreementSheet : public QDialog {
 public:
-    SAGAgreementSheet(QWidget* window, const std::wstring& text, QWidget* view) : QDialog(window) {
+    SAGAgreementSheet(QWidget* window, const std::wstring& text, QWidget* view,
+                      const AgreementButton_t& agree, const AgreementButton_t& cancel)
+        : QDialog(window) {
         setObjectName("mAgreementSheet");
         setAttribute(Qt::WA_DeleteOnClose);
         auto* buttons = new QDialogButtonBox;
-        buttons->addButton(Q(Text("Agree")), QDialogButtonBox::AcceptRole)
-            ->setObjectName("mAgreeButton");
-        buttons->addButton(Q(Text("Cancel")), QDialogButtonBox::RejectRole)
-            ->setObjectName("mCancelButton");
+        Add(*buttons, "mAgreeButton", agree, QDialogButtonBox::AcceptRole);
+        Add(*buttons, "mCancelButton", cancel, QDialogButtonBox::RejectRole);
         connect(buttons, &QDialogButtonBox::accepted, this, &QDialog::accept);
         connect(buttons, &QDialogButtonBox::rejected, this, &QDialog::reject);
         auto* layout = new QVBoxLayout(this);
@@ -40,11 +39,21 @@ public:
         layout->addWidget(buttons);
         resize(Scaled(cSheetWidth, *this), Scaled(cSheetHeight, *this));
     }
+
+private:
+    static void Add(QDialogButtonBox& buttons, const char* name, const AgreementButton_t& button,
+                    QDialogButtonBox::ButtonRole role) {
+        if (!button.title.empty()) {
+            QPushButton* added = buttons.addButton(Q(button.title), role);
+            added->setObjectName(name);
+            added->setToolTip(Q(button.tip));
+        }
+    }
 };
 
-void Ask(QWidget* window, const std::wstring& text, QWidget* view,
-         std::function<void(SheetCode_t)> done) {
-    auto* sheet = new SAGAgreementSheet(window, text, view);
+void Ask(QWidget* window, const std::wstring& text, QWidget* view, const AgreementButton_t& agree,
+         const AgreementButton_t& cancel, std::function<void(SheetCode_t)> done) {
+    auto* sheet = new SAGAgreementSheet(window, text, view, agree, cancel);
     QObject::connect(sheet, &QDialog::finished, window,
                      [done = std::move(done)](int code) { done(static_cast<SheetCode_t>(code)); });
     sheet->open();
@@ -77,8 +86,13 @@ public:
         layout->addLayout(top);
         layout->addWidget(mButtons);
     }
-    void addButton(const char* name, const char* key, QDialogButtonBox::ButtonRole role) {
-        mButtons->addButton(Q(Text(key)), role)->setObjectName(name);
+    void addButton(const char* name, const std::wstring& title, QDialogButtonBox::ButtonRole role) {
+        mButtons->addButton(Q(title), role)->setObjectName(name);
+    }
+    // Ends the sheet with a code of its own.
+    void addButton(const std::wstring& title, int code) {
+        auto* button = mButtons->addButton(Q(title), QDialogButtonBox::ActionRole);
+        connect(button, &QPushButton::clicked, this, [this, code] { done(code); });
     }
     void open() override {
         setFixedHeight(layout()->totalHeightForWidth(width()));  // as many lines as there are
@@ -102,7 +116,7 @@ void showAgreements(QWidget* window, const std::wstring& text, std::vector<std::
     view->setObjectName("mWebView");
     view->load(glo::StrReplaceOccurrences(links.front(), L"http:", L"https:"));
     links.erase(links.begin());
-    Ask(window, text, view, [=](SheetCode_t code) {
+    Ask(window, text, view, {Text("Agree"), {}}, {Text("Cancel"), {}}, [=](SheetCode_t code) {
         if (code == SheetCode_t::Agreed) {
             showAgreements(window, text, links, done);
         } else {
@@ -112,24 +126,38 @@ void showAgreements(QWidget* window, const std::wstring& text, std::vector<std::
 }
 
 void showNotesAgreement(QWidget* window, const std::wstring& text, const std::wstring& notes,
+                        const AgreementButton_t& agree, const AgreementButton_t& cancel,
                         std::function<void(SheetCode_t)> done) {
-    auto* view = new QPlainTextEdit(Q(notes));
+    auto* view = new HtmlView;
     view->setObjectName("mNotesView");
-    view->setReadOnly(true);
-    Ask(window, text, view, std::move(done));
+    view->show(notes);
+    Ask(window, text, view, agree, cancel, std::move(done));
 }
 
 void showMessage(QWidget* window, const std::wstring& title, const std::wstring& text) {
     auto* alert = new Alert(window, title, text);
-    alert->addButton("ok", "OK", QDialogButtonBox::AcceptRole);
+    alert->addButton("ok", Text("OK"), QDialogButtonBox::AcceptRole);
+    alert->open();
+}
+
+void showQuestion(QWidget* window, const std::wstring& title, const std::wstring& text,
+                  const std::vector<std::wstring>& buttons, std::function<void(int)> done) {
+    auto* alert = new Alert(window, title, text);
+    const int count = static_cast<int>(buttons.size());
+    for (int i = 0; i < count; ++i) {
+        alert->addButton(buttons[static_cast<std::size_t>(i)], i + 1);
+    }
+    QObject::connect(alert, &QDialog::finished, window, [done = std::move(done), count](int code) {
+        done(code == QDialog::Rejected ? count - 1 : code - 1);
+    });
     alert->open();
 }
 
 void askToRetry(QWidget* window, const std::wstring& title, const std::wstring& text,
                 std::function<void()> retry) {
     auto* alert = new Alert(window, title, text);
-    alert->addButton("tryAgain", "Try Again", QDialogButtonBox::AcceptRole);
-    alert->addButton("cancel", "Cancel", QDialogButtonBox::RejectRole);
+    alert->addButton("tryAgain", Text("Try Again"), QDialogButtonBox::AcceptRole);
+    alert->addButton("cancel", Text("Cancel"), QDialogButtonBox::RejectRole);
     QObject::connect(alert, &QDialog::accepted, window, std::move(retry));
     alert->open();
 }

@@ -18,11 +18,20 @@ enum SheetCode_t : int { Cancelled = 0, Agreed = 1, Dismissed = 2 };  // the fir
 void showAgreements(QWidget* window, const std::wstring& text, std::vector<std::wstring> links,
                     std::function<void(SheetCode_t)> done);
 
-// The same for what an update changes, in place of a licence.
+struct AgreementButton_t {
+    std::wstring title;
+    std::wstring tip;
+};
+// Asks about notes in HTML, such as what an update changes. Without a title there is no button.
 void showNotesAgreement(QWidget* window, const std::wstring& text, const std::wstring& notes,
+                        const AgreementButton_t& agree, const AgreementButton_t& cancel,
                         std::function<void(SheetCode_t)> done);
 
 void showMessage(QWidget* window, const std::wstring& title, const std::wstring& text);
+
+// Gives the number of the button, from 0. Who closes the sheet without one gets the last.
+void showQuestion(QWidget* window, const std::wstring& title, const std::wstring& text,
+                  const std::vector<std::wstring>& buttons, std::function<void(int)> done);
 
 // With the buttons "Try Again" and "Cancel".
 void askToRetry(QWidget* window, const std::wstring& title, const std::wstring& text,

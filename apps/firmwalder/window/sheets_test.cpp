@@ -42,9 +42,21 @@ TEST_F(Sheets, LicencesComeOneAfterTheOtherUntilOneIsDeclined) {
     EXPECT_EQ(app::SheetCode_t::Cancelled, mCode);
     EXPECT_FALSE(Press("mAgreeButton"));
 
-    app::showNotesAgreement(&mWindow, L"Agree?", L"Much is <new>", Note());
+    app::showNotesAgreement(&mWindow, L"Install?", L"<b>New</b>", {L"Yes", {}}, {}, Note());
+    EXPECT_FALSE(Press("mCancelButton"));
     EXPECT_TRUE(Press("mAgreeButton"));
     EXPECT_EQ(app::SheetCode_t::Agreed, mCode);
+}
+
+TEST_F(Sheets, AQuestionThatIsClosedGetsTheLastAnswer) {
+    const auto note = [this](int button) { mCode = button; };
+    app::showQuestion(&mWindow, L"Install?", {}, {L"Now", L"What?", L"Never"}, note);
+    mWindow.findChild<QDialog*>()->reject();
+    EXPECT_EQ(2, mCode);
+    QApplication::sendPostedEvents(nullptr, QEvent::DeferredDelete);
+    app::showQuestion(&mWindow, L"Install?", {}, {L"Now", L"What?", L"Never"}, note);
+    mWindow.findChildren<QPushButton*>()[0]->click();
+    EXPECT_EQ(0, mCode);
 }
 
 TEST_F(Sheets, ProgressEndsByTheUserOrTheProgram) {

@@ -1,0 +1,104 @@
+#include "firmwalder/window/error_report_window.h"
+
+#include <QDialogButtonBox>
+#include <QLabel>
+#include <QPlainTextEdit>
+#include <QPushButton>
+#include <QVBoxLayout>
+
+#include "GUI/widget_additions.h"
+#include "USG/analytics_collector.h"
+#include "base/resource.h"
+#include "base/settings.h"
+#include "firmwalder/window/pages.h"
+
+namespace app {
+
+namespace {
+
+constexpr char cFrame[] = "TSErrorReportController";
+constexpr int cWidth = 460;
+
+std::wstring ArvineText(const char* key) {
+    return base::string::Resource("Arvine", key, __FILE__, __LINE__);
+}
+
+// Can only be left through its buttons.
+class ReportDialog : public QDialog {
+public:
+    explicit ReportDialog(QWidget* window)
+        : QDialog(window, Qt::Dialog | Qt::CustomizeWindowHint | Qt::WindowTitleHint),
+          mLayout(new QVBoxLayout(this)),
+          mButtons(new QDialogButtonBox) {
+        setAttribute(Qt::WA_DeleteOnClose);
+        setWindowTitle(Q(ArvineText("error_detected")));
+        resize(Scaled(cWidth, *this), sizeHint().height());
+    }
+    void reject() override {}
+
+    void Add(QWidget* widget) { mLayout->addWidget(widget); }
+    QPushButton* AddButton(const char* name, const char* key) {
+        auto* button = mButtons->addButton(Q(ArvineText(key)), QDialogButtonBox::ActionRole);
+        button->setObjectName(name);
+        return button;
+    }
+    void open() override {
+        Add(mButtons);
+        QDialog::open();
+    }
+
+private:
+    QVBoxLayout* mLayout;
+    QDialogButtonBox* mButtons;
+};
+
+}  // namespace
+
+void showErrorReport(QWidget* window, const std::wstring& errorDescription, bool canWait,
+                     std::function<void(ReportChoice_t, const std::wstring& description)> done) {
+    auto* dialog = new ReportDialog(window);
+    dialog->setObjectName(cFrame);
+    if (!errorDescription.empty()) {
+        dialog->Add(Label("mErrorDescriptionTextField", errorDescription));
+    }
+    dialog->Add(Title("mReportErrorMsg", ArvineText("report_crash_msg")));
+    dialog->Add(Label("mUserDescriptionLabel", ArvineText("problem_description")));
+    auto* description = new QPlainTextEdit;
+    description->setObjectName("mUserDescription");
+    description->setTabChangesFocus(true);
+    dialog->Add(description);
+    const auto add = [&](const char* name, const char* key, ReportChoice_t choice) {
+        QObject::connect(dialog->AddButton(name, key), &QPushButton::clicked, dialog, [=] {
+            base::settings::SetString(cFrame, dialog->saveGeometry().toBase64().toStdString());
+            dialog->accept();
+            done(choice, description->toPlainText().toStdWString());
+        });
+    };
+    add("mReportButton", "report", ReportChoice_t::Report);
+    if (canWait) {
+        add("mReportLaterButton", "report_later", ReportChoice_t::ReportLater);
+    }
+    add("mDontReportButton", "dont_report", ReportChoice_t::DontReport);
+    const std::string frame = base::settings::GetString(cFrame, {});
+    dialog->restoreGeometry(QByteArray::fromBase64(QByteArray::fromStdString(frame)));
+    dialog->open();
+}
+
+void showUpdatesNotice(QWidget* window, std::function<void()> done) {
+    auto* dialog = new ReportDialog(window);
+    dialog->setObjectName("mUpdatesNotifyWindow");
+    dialog->Add(Title("mUpdatesNotifyMsg", ArvineText("software_out_of_date")));
+    const QString address = Q(usg::WebSiteRoot());
+    auto* link = new QLabel(gui::hyperlinkWithURL(address, address));
+    link->setObjectName("mUrlTextField");
+    link->setOpenExternalLinks(true);
+    dialog->Add(link);
+    QObject::connect(dialog->AddButton("mUpdatesNotifyOkButton", "ok"), &QPushButton::clicked,
+                     dialog, [=] {
+                         dialog->accept();
+                         done();
+                     });
+    dialog->open();
+}
+
+}  // namespace app

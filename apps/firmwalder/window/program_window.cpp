@@ -1,0 +1,138 @@
+#include "firmwalder/window/program_window.h"
+
+#include <QApplication>
+#include <QTimer>
+#include <future>
+#include <thread>
+
+#include "firmwalder/text.h"
+#include "firmwalder/window/error_report_window.h"
+#include "firmwalder/window/main_thread.h"
+#include "firmwalder/window/progress_sheet.h"
+#include "firmwalder/window/sheets.h"
+
+namespace app {
+
+namespace {
+
+constexpr int cProgressPause = 200;  // milliseconds
+
+// Opens a sheet on the main thread, which hands the answer to the function that it is given, and
+// waits for it here.
+template <typename Answer, typename Open>
+Answer WaitForUser(Open open) {
+    const auto answer = std::make_shared<std::promise<Answer>>();
+    OnMainThread([&] { open([answer](Answer given) { answer->set_value(std::move(given)); }); });
+    return answer->get_future().get();
+}
+
+}  // namespace
+
+// Shows the progress of an update as long as it lives.
+class ProgramWindow_t::ProgressWindow_t {
+public:
+    ProgressWindow_t(ProgramWindow_t& program, UPDAutoUpdateController& update) : mUpdate(update) {
+        mSheet.begin(&program.mWindow, {}, true, [&program, &update](SheetCode_t code) {
+            if (code == SheetCode_t::Cancelled) {
+                std::thread([&] { AskWhetherToEnd(program, update); }).detach();
+            }
+        });
+        QObject::connect(&mTimer, &QTimer::timeout, [this] { Show(); });
+        mTimer.start(cProgressPause);
+        Show();
+    }
+    ~ProgressWindow_t() { mSheet.dismiss(); }
+
+private:
+    static void AskWhetherToEnd(ProgramWindow_t& program, UPDAutoUpdateController& update) {
+        if (!update.cancel() && update.isDownloadingUpdate()) {
+            program.startProgressWindow(update);
+        }
+    }
+    void Show() {
+        const auto progress = mUpdate.progress();
+        mSheet.setMainText(progress.text);
+        if (progress.percent) {
+            mSheet.stopSpinningProgressBar();
+            mSheet.setProgressBarValue(*progress.percent);
+        } else {
+            mSheet.startSpinningProgressBar();
+        }
+        progress.canCancel ? mSheet.cancelButtonEnable() : mSheet.cancelButtonDisable();
+    }
+
+    UPDAutoUpdateController& mUpdate;
+    SAGProgressSheet mSheet;
+    QTimer mTimer;
+};
+
+ProgramWindow_t::ProgramWindow_t(QWidget& window) : mWindow(window) {}
+
+ProgramWindow_t::~ProgramWindow_t() = default;
+
+void ProgramWindow_t::OfferCrashReport(TSErrorReporter& reporter) {
+    if (!reporter.isLatestVersion()) {
+        WaitForUser<bool>(
+            [this](auto answer) { showUpdatesNotice(&mWindow, [answer] { answer(true); }); });
+        return;
+    }
+    using Answer_t = std::pair<ReportChoice_t, std::wstring>;
+    const auto [choice, description] = WaitForUser<Answer_t>([&](auto answer) {
+        showErrorReport(&mWindow, {}, !reporter.hasErrorReportXml(),
+                        [answer](ReportChoice_t choice, const std::wstring& description) {
+                            answer({choice, description});
+                        });
+    });
+    switch (choice) {
+        case ReportChoice_t::Report:
+            reporter.sendReportWithUserDescription(description);
+            break;
+        case ReportChoice_t::ReportLater:
+            reporter.deleteExistingCrashLog();
+            break;
+        case ReportChoice_t::DontReport:
+            reporter.removeReport();
+            break;
+    }
+}
+
+int ProgramWindow_t::Alert(const std::wstring& message, const std::wstring& text,
+                           const std::vector<std::wstring>& buttons) {
+    return WaitForUser<int>([&](auto answer) {
+        showQuestion(&mWindow, message, text, buttons.empty() ? std::vector{Text("OK")} : buttons,
+                     answer);
+    });
+}
+
+bool ProgramWindow_t::AcceptsOffer(const Offer_t& offer) {
+    return WaitForUser<SheetCode_t>([&](auto answer) {
+               showNotesAgreement(&mWindow, offer.text, offer.changes,
+                                  {offer.accept, offer.acceptTip},
+                                  {offer.decline, offer.declineTip}, answer);
+           }) == SheetCode_t::Agreed;
+}
+
+void ProgramWindow_t::ShowChanges(const std::wstring& html) {
+    WaitForUser<SheetCode_t>([&](auto answer) {
+        showNotesAgreement(&mWindow, Text("What is new"), html, {Text("OK"), {}}, {}, answer);
+    });
+}
+
+void ProgramWindow_t::startProgressWindow(UPDAutoUpdateController& update) {
+    OnMainThread([&] { mProgress = std::make_unique<ProgressWindow_t>(*this, update); });
+}
+
+void ProgramWindow_t::endProgressWindow() {
+    OnMainThread([this] { mProgress.reset(); });
+}
+
+// Like the user would, so not while a device is being updated.
+void ProgramWindow_t::Terminate() {
+    OnMainThread([this] {
+        if (mWindow.close()) {
+            QApplication::quit();
+        }
+    });
+}
+
+}  // namespace app
