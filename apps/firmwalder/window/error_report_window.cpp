@@ -18,6 +18,7 @@ namespace {
 
 constexpr char cFrame[] = "TSErrorReportController";
 constexpr int cWidth = 460;
+constexpr int cDescriptionHeight = 100;
 
 std::wstring ArvineText(const char* key) {
     return base::string::Resource("Arvine", key, __FILE__, __LINE__);
@@ -66,6 +67,7 @@ void showErrorReport(QWidget* window, const std::wstring& errorDescription, bool
     auto* description = new QPlainTextEdit;
     description->setObjectName("mUserDescription");
     description->setTabChangesFocus(true);
+    description->setMinimumHeight(Scaled(cDescriptionHeight, *description));
     dialog->Add(description);
     const auto add = [&](const char* name, const char* key, ReportChoice_t choice) {
         QObject::connect(dialog->AddButton(name, key), &QPushButton::clicked, dialog, [=] {
