@@ -26,6 +26,9 @@ constexpr Signal cSignals[] = {{SIGSEGV, "SIGSEGV"}, {SIGBUS, "SIGBUS"},   {SIGI
                                {SIGFPE, "SIGFPE"},   {SIGABRT, "SIGABRT"}, {SIGTRAP, "SIGTRAP"},
                                {SIGSYS, "SIGSYS"}};
 
+// Seconds. Walking the stack may wait for a lock that the crashed thread holds itself.
+constexpr unsigned cLongestReport = 10;
+
 std::atomic<const char*> gBreadcrumbs = nullptr;
 char gPathStart[4096];  // folder, application name and "_"
 char gStack[1 << 16];   // the handler's own: the crash may be an overflow of the thread's
@@ -74,16 +77,26 @@ void WriteReport(int file, int signal) {
     backtrace_symbols_fd(frames, backtrace(frames, std::size(frames)), file);
 }
 
+// What breaks one thread often breaks others, too. The first one reports, and they must not end the
+// process under it.
 void Handle(int signal) {
-    static std::atomic_flag isReporting = ATOMIC_FLAG_INIT;
-    if (!isReporting.test_and_set()) {
+    static std::atomic<pid_t> reporter = 0;
+    const pid_t self = gettid();
+    pid_t first = 0;
+    if (reporter.compare_exchange_strong(first, self)) {
+        alarm(cLongestReport);
         const int file = CreateReport();
         if (file >= 0) {
             WriteReport(file, signal);
             close(file);
         }
+    } else if (first != self) {
+        for (;;) {
+            pause();
+        }
     }
-    raise(signal);  // the system's own handling is back in force, and ends the process
+    ::signal(signal, SIG_DFL);
+    raise(signal);
 }
 
 }  // namespace
@@ -110,7 +123,7 @@ void Install(const std::string& applicationName) {
     sigaltstack(&stack, nullptr);
     struct sigaction action {};
     action.sa_handler = Handle;
-    action.sa_flags = static_cast<int>(SA_ONSTACK | SA_RESETHAND);
+    action.sa_flags = SA_ONSTACK;
     for (const Signal& signal : cSignals) {
         sigaction(signal.number, &action, nullptr);
     }
