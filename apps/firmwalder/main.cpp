@@ -9,6 +9,7 @@
 #include "firmwalder/command_line.h"
 #include "firmwalder/window/run_window.h"
 #include "plat/crash.h"
+#include "plat/process.h"
 #include "plat/utf8.h"
 
 namespace {
@@ -24,6 +25,7 @@ bool IsStartedByDesktop(const std::vector<std::wstring>& words) {
 
 int main(int argc, char** argv) {
     plat::crash::Install(plat::ReadableUtf8(base::system::AppMetaData().productName));
+    plat::SurviveClosedPipes();  // an installation goes on when nobody reads our output any more
     std::vector<std::wstring> words;
     std::transform(argv, argv + argc, std::back_inserter(words), plat::ReadableWide);
     app::CommandLineProcessing commandLine;

@@ -30,6 +30,10 @@ private:
     int mProcess = 0;
 };
 
+// From now on a write to a pipe or connection that nobody reads any more fails; without this it
+// ends the process. Programs that are run from here are not concerned.
+void SurviveClosedPipes();
+
 // What this program was started with, behind its own path.
 std::vector<std::string> ProgramArguments();
 

@@ -1,6 +1,8 @@
 #include "plat/process.h"
 
 #include <gtest/gtest.h>
+#include <signal.h>
+#include <unistd.h>
 
 namespace {
 
@@ -17,6 +19,20 @@ TEST(Process, ArgumentsArriveAsTheyAre) {
     EXPECT_FALSE(plat::RunProgram({"cat"}, status));  // finds nothing to read
     EXPECT_EQ(0, status);
     EXPECT_TRUE(plat::RunProgram({"/no/such/program"}, status));
+}
+
+TEST(Process, AClosedPipeEndsOthersOnly) {
+    EXPECT_EXIT(
+        {
+            plat::SurviveClosedPipes();
+            int pipes[2];
+            bool isRight = pipe(pipes) == 0 && close(pipes[0]) == 0 && write(pipes[1], "x", 1) < 0;
+            int status = 0;
+            plat::RunProgram({"sh", "-c", "kill -PIPE $$"}, status);
+            isRight = isRight && status == 128 + SIGPIPE;
+            _exit(isRight ? 0 : 1);
+        },
+        testing::ExitedWithCode(0), "");
 }
 
 TEST(Process, ASlowOneGoesOnByItself) {

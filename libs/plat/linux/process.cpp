@@ -31,6 +31,27 @@ private:
     posix_spawn_file_actions_t mActions;
 };
 
+// The program gets the system's own way with closed pipes back.
+class Attributes {
+public:
+    explicit Attributes(short flags) {
+        posix_spawnattr_init(&mAttributes);
+        sigset_t usual;
+        sigemptyset(&usual);
+        sigaddset(&usual, SIGPIPE);
+        posix_spawnattr_setsigdefault(&mAttributes, &usual);
+        posix_spawnattr_setflags(&mAttributes, flags | POSIX_SPAWN_SETSIGDEF);
+    }
+    ~Attributes() { posix_spawnattr_destroy(&mAttributes); }
+    Attributes(const Attributes&) = delete;
+    Attributes& operator=(const Attributes&) = delete;
+
+    const posix_spawnattr_t* Get() const { return &mAttributes; }
+
+private:
+    posix_spawnattr_t mAttributes;
+};
+
 std::vector<char*> ArgumentsOf(const std::vector<std::string>& command) {
     std::vector<char*> arguments;
     for (const std::string& argument : command) {
@@ -70,9 +91,10 @@ std::error_code RunProgram(const std::vector<std::string>& command, int& status,
                            std::optional<std::chrono::milliseconds> limit) {
     const std::vector<char*> arguments = ArgumentsOf(command);
     const FileActions files(STDERR_FILENO);
+    const Attributes attributes(0);
     pid_t program = 0;
-    if (const int error =
-            posix_spawnp(&program, arguments[0], files.Get(), nullptr, arguments.data(), environ)) {
+    if (const int error = posix_spawnp(&program, arguments[0], files.Get(), attributes.Get(),
+                                       arguments.data(), environ)) {
         return {error, std::generic_category()};
     }
     status = limit ? WaitForEnd(program, *limit) : WaitForEnd(program);
@@ -83,14 +105,11 @@ std::error_code RunProgram(const std::vector<std::string>& command, int& status,
 BackgroundProgram::BackgroundProgram(const std::vector<std::string>& command) {
     const std::vector<char*> arguments = ArgumentsOf(command);
     const FileActions files(STDOUT_FILENO);
-    posix_spawnattr_t attributes;
-    posix_spawnattr_init(&attributes);
-    posix_spawnattr_setflags(&attributes, POSIX_SPAWN_SETSID);
-    if (posix_spawnp(&mProcess, arguments[0], files.Get(), &attributes, arguments.data(),
+    const Attributes attributes(POSIX_SPAWN_SETSID);
+    if (posix_spawnp(&mProcess, arguments[0], files.Get(), attributes.Get(), arguments.data(),
                      environ)) {
         mProcess = 0;
     }
-    posix_spawnattr_destroy(&attributes);
 }
 
 BackgroundProgram::~BackgroundProgram() {
@@ -98,6 +117,10 @@ BackgroundProgram::~BackgroundProgram() {
         kill(-mProcess, SIGTERM);
         WaitForEnd(mProcess);
     }
+}
+
+void SurviveClosedPipes() {
+    signal(SIGPIPE, SIG_IGN);
 }
 
 // The kernel ends each argument with a zero byte.
