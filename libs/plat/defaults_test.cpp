@@ -3,6 +3,7 @@
 #include <gtest/gtest.h>
 #include <sys/stat.h>
 
+#include <limits>
 #include <thread>
 
 #include "plat/fs.h"
@@ -33,6 +34,30 @@ TEST(PropertyList, LeavesOutWhatXmlCannotHold) {
                                             "c\xEF\xBF\xBF"
                                             "d"));
     EXPECT_EQ(Value("abcd"), plat::ReadPropertyList(xml));
+}
+
+TEST(PropertyList, ReadsAgainWhatIsNestedTooDeeply) {
+    Value nested = 1;
+    for (int i = 0; i < 300; ++i) {
+        nested = Value::Dictionary{{"below", nested}, {"beside", i}};
+    }
+    const auto read = plat::ReadPropertyList(plat::WritePropertyList(nested));
+    ASSERT_TRUE(read);
+    EXPECT_EQ(Value(298), *read->Find("below")->Find("beside"));
+}
+
+TEST(PropertyList, ReadsNumbersAsOthersWriteThem) {
+    const struct {
+        const char* xml;
+        Value value;
+    } cases[] = {
+        {"<integer>+5</integer>", 5},
+        {"<integer>18446744073709551615</integer>", 18446744073709551616.0},
+        {"<real>+infinity</real>", std::numeric_limits<double>::infinity()},
+    };
+    for (const auto& [xml, value] : cases) {
+        EXPECT_EQ(value, plat::ReadPropertyList("<plist>" + std::string(xml) + "</plist>")) << xml;
+    }
 }
 
 TEST(PropertyList, RefusesWhatIsNone) {

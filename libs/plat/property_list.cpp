@@ -51,15 +51,23 @@ std::string TextOf(const xc::DOMElement& element) {
     return Utf8(element.getTextContent());
 }
 
+// Nothing when the number is beyond the type.
 template <typename Number>
-Number NumberOf(const xc::DOMElement& element) {
+std::optional<Number> NumberOf(const xc::DOMElement& element) {
     const std::string text = TextOf(element);
+    const char* const start = text.data() + (text.starts_with('+') ? 1 : 0);
     Number number{};
-    const auto end = std::from_chars(text.data(), text.data() + text.size(), number);
-    if (end.ec != std::errc()) {
+    const auto end = std::from_chars(start, text.data() + text.size(), number);
+    if (end.ec == std::errc::invalid_argument) {
         throw NotAPropertyList();
     }
-    return number;
+    return end.ec == std::errc() ? std::optional(number) : std::nullopt;
+}
+
+// Others may store larger numbers than ours. One of them must not cost all that the file holds.
+Value IntegerOf(const xc::DOMElement& element) {
+    const auto number = NumberOf<std::int64_t>(element);
+    return number ? Value(*number) : Value(NumberOf<double>(element).value_or(0));
 }
 
 Value::Date DateOf(const xc::DOMElement& element) {
@@ -101,10 +109,10 @@ Value ValueOf(const xc::DOMElement& element, int depth) {
         return kind == "true";
     }
     if (kind == "integer") {
-        return NumberOf<std::int64_t>(element);
+        return IntegerOf(element);
     }
     if (kind == "real") {
-        return NumberOf<double>(element);
+        return NumberOf<double>(element).value_or(0);
     }
     if (kind == "date") {
         return DateOf(element);
@@ -193,6 +201,7 @@ std::string Base64Text(const Value::Data& data) {
     return std::string(reinterpret_cast<const char*>(text.get()), length);
 }
 
+// Lists and dictionaries that are nested too deeply to be read again are written empty.
 void AppendValue(std::string& xml, const Value& value, int depth) {
     const std::string indent(depth, '\t');
     xml += indent;
@@ -206,6 +215,10 @@ void AppendValue(std::string& xml, const Value& value, int depth) {
         AppendElement(xml, "date", DateText(*date));
     } else if (const auto* data = value.As<Value::Data>()) {
         AppendElement(xml, "data", Base64Text(*data));
+    } else if (depth == cDeepest && value.As<Value::Array>() != nullptr) {
+        xml += "<array/>\n";
+    } else if (depth == cDeepest && value.As<Value::Dictionary>() != nullptr) {
+        xml += "<dict/>\n";
     } else if (const auto* list = value.As<Value::Array>()) {
         xml += "<array>\n";
         for (const Value& item : *list) {
