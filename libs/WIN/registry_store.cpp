@@ -32,16 +32,19 @@ void MacRegistryStore_t::Save() {
     Start(1);
 }
 
-void MacRegistryStore_t::Synchronize() const {
+bool MacRegistryStore_t::Synchronize() const {
     plat::Value::Dictionary copy;
     {
         const SmartCriticalSection_t lock(mLock);
         copy = mRoot;
     }
-    if (const auto error = plat::Defaults::Standard().Set(cRootName, std::move(copy))) {
-        base::system::Log(base::system::LogLevel::Error,
-                          "The settings could not be stored: " + error.message());
+    const auto error = plat::Defaults::Standard().Set(cRootName, std::move(copy));
+    if (error) {
+        base::system::Log(base::system::LogLevel::Error, "The settings could not be stored in " +
+                                                             plat::Defaults::Standard().Path() +
+                                                             ": " + error.message());
     }
+    return !error;
 }
 
 void MacRegistryStore_t::Flush() {
@@ -51,7 +54,10 @@ void MacRegistryStore_t::Flush() {
             return;
         }
     }
-    Synchronize();
+    if (!Synchronize()) {  // the next change or the end of the program tries again
+        const SmartCriticalSection_t lock(mLock);
+        mIsChanged = true;
+    }
 }
 
 // Stopped first: a change during the write starts it again.

@@ -19,8 +19,8 @@ public:
 
     // Asks for a write: one follows, when the main loop runs, however often it was asked for.
     void Save();
-    // Writes now. Reports a failure to the log.
-    void Synchronize() const;
+    // Writes now. A failure is reported to the log, and gives false.
+    bool Synchronize() const;
     // Writes what was asked for and is not written yet. For the end of the program.
     void Flush();
     void HandleTimeout() override;

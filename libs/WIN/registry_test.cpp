@@ -66,6 +66,17 @@ TEST(RegistryStore, IsWrittenOnceAfterManyChanges) {
     EXPECT_EQ(plat::Value(5), after.Get("Other"));
 }
 
+TEST(RegistryStore, TriesAgainWhenItCouldNotWrite) {
+    const std::string& path = plat::Defaults::Standard().Path();
+    ASSERT_FALSE(plat::fs::CreateFolders(path + "/in the way"));
+    RegKey_t key(SettingsKey());
+    stored::Write(key, L"X", true);
+    MacRegistryStore().Flush();
+    ASSERT_FALSE(plat::fs::RemoveAll(path));
+    MacRegistryStore().Flush();
+    EXPECT_TRUE(plat::Defaults(path).Get("RegistryRoot"));
+}
+
 TEST(RegistryStore, ServesManyThreads) {
     std::vector<std::thread> threads;
     for (int i = 0; i < 4; ++i) {

@@ -17,7 +17,8 @@ void Store(const std::string& key, std::optional<plat::Value> value) {
     if (const auto error = plat::Defaults::Standard().Set(key, std::move(value))) {
         // Straight to the console: the logger reads its levels from here.
         system::LogToConsole(system::LogLevel::Error,
-                             "The setting " + key + " could not be stored: " + error.message());
+                             "The setting " + key + " could not be stored in " +
+                                 plat::Defaults::Standard().Path() + ": " + error.message());
     }
 }
 

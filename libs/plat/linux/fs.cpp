@@ -409,7 +409,8 @@ std::error_code CreateFolders(const std::string& path, unsigned mode) {
         if (mkdir(part.c_str(), mode) < 0) {
             const auto error = LastError();
             if (!IsFolder(part)) {
-                return error;
+                return error == std::errc::file_exists ? make_error_code(std::errc::not_a_directory)
+                                                       : error;
             }
         }
     }
