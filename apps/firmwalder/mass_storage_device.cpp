@@ -107,6 +107,7 @@ void BrelkoVolumeDevice::installUpdate(BrelkoUpdate& update, BrelkoProgressContr
         }
         source = payload.Path();
     }
+    update.setSuccessfullyUpdated(InstallResult_t::Failed);  // unless it gets there
     transferQCDFile(source, destination, progress);
     update.setSuccessfullyUpdated(InstallResult_t::Success);
 }

@@ -336,6 +336,7 @@ void MainWindow::setBusy(bool busy) {
         }
     }
     mDevices->setEnabled(!busy);
+    mUpdateTable->setEnabled(!busy);  // its ticks are being read
     if (!busy) {
         EnableInstallation();
     }
