@@ -191,6 +191,21 @@ TEST_F(Window, ACancelledReinstallationDoesNotCancelWhatFollows) {
     EXPECT_TRUE(WaitForPage(cAdditional, app::kStageAdditionalSoftwareUpdatesAvailable));
 }
 
+TEST_F(Window, ACancelledCheckFreesTheWindowAndCanBeMadeAgain) {
+    MountDevice();
+    const std::string same = R"("006-B0412-00": [{"version": "4.20", "file": "unit.rgn"}])";
+    Offer(same);
+    Open();
+    ASSERT_TRUE(WaitForPage(cAdditional, app::kStageAdditionalSoftwareUpdatesNotFound));
+    Offer(same, R"({"/support/FWSoftwareUpdate.jsp": {"delay": 2}})");
+    Press("retryAdditionalSoftwareCheck");
+    Press("cancelAdditionalSoftwareCheck");
+    EXPECT_TRUE(Find<QPushButton>("mButtonScanForDevices")->isEnabled());
+    EXPECT_TRUE(WaitForPage(cAdditional, app::kStageAdditionalSoftwareUpdatesCheckNow));
+    Press("retryAdditionalSoftwareCheck");
+    EXPECT_TRUE(WaitForPage(cAdditional, app::kStageAdditionalSoftwareUpdatesNotFound));
+}
+
 TEST_F(Window, IsAsHighAsItsPagesNeed) {
     Open();
     EXPECT_EQ("No devices were found.", Message());
