@@ -4,7 +4,6 @@
 
 #include <fstream>
 
-#include "plat/maker.h"
 #include "plat/utf8.h"
 #include "support/emulated_unit.h"
 #include "support/made_up_volumes.h"
@@ -48,18 +47,6 @@ protected:
         std::ifstream file(path, std::ios::binary);
         return file ? std::string(std::istreambuf_iterator<char>(file), {}) : "(missing)";
     }
-    // A device whose description file has this about updates.
-    std::string MountDevice(const std::string& updates) {
-        const std::string root = mVolumes.Mount("MODELX", "usb1/1-2/1-2:1.0");
-        std::filesystem::create_directories(root + "/Brelko");
-        std::ofstream(root + "/Brelko/BrelkoDevice.xml")
-            << "<Device xmlns='http://" << plat::maker::gcSchemaHost
-            << "/xmlschemas/BrelkoDevice/v2'><Model><PartNumber>006-B0412-00</PartNumber>"
-               "<SoftwareVersion>420</SoftwareVersion><Description>Model X</Description></Model>"
-               "<Id>77</Id><MassStorageMode>"
-            << updates << "</MassStorageMode></Device>";
-        return root;
-    }
     static std::string UpdatePlace(const std::string& place) {
         return "<UpdateFile><PartNumber>006-B0412-00</PartNumber><Version><Major>4</Major>"
                "<Minor>20</Minor></Version>" +
@@ -77,7 +64,7 @@ TEST_F(CommandLine, TellsWhenThereIsNoDevice) {
 }
 
 TEST_F(CommandLine, CopiesThePayloadOntoAVolume) {
-    const std::string root = MountDevice(UpdatePlace(""));
+    const std::string root = mVolumes.MountModelX(UpdatePlace(""));
     const std::wstring update =
         File("new.RGN", cHeader + Region(12, "boot") + Record('X', "skipped") + Region(14, "new"));
     const std::string output = Run({L"/autorun", L"MassStorage", update});
@@ -89,7 +76,7 @@ TEST_F(CommandLine, CopiesThePayloadOntoAVolume) {
 }
 
 TEST_F(CommandLine, LeavesTheOldUpdateWhenTheNewOneIsNoGood) {
-    const std::string root = MountDevice(UpdatePlace(""));
+    const std::string root = mVolumes.MountModelX(UpdatePlace(""));
     const std::string place = root + "/Brelko/Update.RGN";
     std::ofstream(place) << "old";
     const struct {
@@ -113,7 +100,7 @@ TEST_F(CommandLine, LeavesTheOldUpdateWhenTheNewOneIsNoGood) {
 }
 
 TEST_F(CommandLine, WritesNowhereElseThanTheDeviceMay) {
-    const std::string root = MountDevice(UpdatePlace("<Path>../../..</Path>"));
+    const std::string root = mVolumes.MountModelX(UpdatePlace("<Path>../../..</Path>"));
     EXPECT_THAT(Run({L"/autorun", File("new.bin", "new")}), HasSubstr("/autorun failed."));
     EXPECT_FALSE(std::filesystem::exists(root + "/Update.RGN"));
 }

@@ -7,6 +7,8 @@
 #include <fstream>
 #include <string>
 
+#include "plat/maker.h"
+
 // Folders that the libraries take for mounted volumes as long as this lives; of the real ones they
 // see none.
 class MadeUpVolumes_t {
@@ -42,6 +44,20 @@ public:
         AddLine("30 20 " + number + " / " + Escaped(folder) + " rw shared:7 - vfat /dev/made_up" +
                 std::to_string(mCount) + " rw");
         return folder;
+    }
+
+    // Mounts a device that describes itself: Model X, unit 77, with software 4.20. The places are
+    // `UpdateFile` elements that say where its updates go.
+    std::string MountModelX(const std::string& updatePlaces) {
+        const std::string root = Mount("MODELX", "usb1/1-2/1-2:1.0");
+        std::filesystem::create_directories(root + "/Brelko");
+        std::ofstream(root + "/Brelko/BrelkoDevice.xml")
+            << "<Device xmlns='http://" << plat::maker::gcSchemaHost
+            << "/xmlschemas/BrelkoDevice/v2'><Model><PartNumber>006-B0412-00</PartNumber>"
+               "<SoftwareVersion>420</SoftwareVersion><Description>Model X</Description></Model>"
+               "<Id>77</Id><MassStorageMode>"
+            << updatePlaces << "</MassStorageMode></Device>";
+        return root;
     }
 
     // Their folders stay, as those of real volumes do.

@@ -14,7 +14,6 @@
 #include "WIN/registry.h"
 #include "firmwalder/window/qt_test.h"
 #include "firmwalder/window/window_controller.h"
-#include "plat/maker.h"
 #include "plat/utf8.h"
 #include "support/emulated_unit.h"
 #include "support/made_up_volumes.h"
@@ -43,18 +42,11 @@ protected:
     }
 
     std::string MountDevice() {
-        const std::string root = mVolumes.Mount("MODELX", "usb1/1-2/1-2:1.0");
-        std::filesystem::create_directories(root + "/Brelko");
-        std::ofstream(root + "/Brelko/BrelkoDevice.xml")
-            << "<Device xmlns='http://" << plat::maker::gcSchemaHost
-            << "/xmlschemas/BrelkoDevice/v2'><Model><PartNumber>006-B0412-00</PartNumber>"
-               "<SoftwareVersion>420</SoftwareVersion><Description>Model X</Description></Model>"
-               "<Id>77</Id><MassStorageMode><UpdateFile><PartNumber>006-B0412-00</PartNumber>"
-               "<Version><Major>4</Major><Minor>20</Minor></Version></UpdateFile><UpdateFile>"
-               "<PartNumber>006-D1111-00</PartNumber><Version><Major>2</Major><Minor>5</Minor>"
-               "</Version><Description>Voice</Description><FileName>V.RGN</FileName></UpdateFile>"
-               "</MassStorageMode></Device>";
-        return root;
+        return mVolumes.MountModelX(
+            "<UpdateFile><PartNumber>006-B0412-00</PartNumber><Version><Major>4</Major>"
+            "<Minor>20</Minor></Version></UpdateFile><UpdateFile><PartNumber>006-D1111-00"
+            "</PartNumber><Version><Major>2</Major><Minor>5</Minor></Version><Description>Voice"
+            "</Description><FileName>V.RGN</FileName></UpdateFile>");
     }
     void Offer(const std::string& units, const std::string& trouble = "{}") {
         mServer.AddFile("unit.rgn", cUpdateFile);
