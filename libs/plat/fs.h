@@ -71,7 +71,7 @@ std::error_code CreateFile(const std::string& path, unsigned mode = 0666);
 std::error_code ReadFile(const std::string& path, std::string& content,
                          std::uint64_t limit = std::uint64_t{1} << 30);
 // Writes beside, waits until it is on the disk, and renames: the old file or the new, never half.
-// Links stay, and so do pipes and devices, which are written into.
+// Links stay, and so do pipes and devices, which are written into. An old file's rights stay too.
 std::error_code WriteFile(const std::string& path, std::string_view content, unsigned mode = 0666);
 // For larger files the same by hand: write under a free name beside the path that links lead to,
 // then Sync() and Replace().

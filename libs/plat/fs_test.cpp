@@ -154,6 +154,15 @@ TEST_F(FileSystem, AFailedWriteKeepsTheOldFile) {
     EXPECT_EQ("untouched", content);
 }
 
+TEST_F(FileSystem, WhatWasPrivateStaysPrivate) {
+    Put("diary", "old");
+    ASSERT_FALSE(SetMode(At("diary"), 0600));
+    Put("diary", "new");
+    Status status;
+    ASSERT_FALSE(GetStatus(At("diary"), status));
+    EXPECT_EQ(0600u, status.mode);
+}
+
 TEST_F(FileSystem, WritingReplacesNeitherLinksNorDevices) {
     Put("a", "old");
     std::filesystem::create_symlink("a", At("link"));

@@ -82,13 +82,12 @@ std::error_code CopyContent(int from, int to) {
     for (ssize_t count = 1; count != 0;) {
         count = copy_file_range(from, nullptr, to, nullptr, cBlock * 128, 0);
         if (count < 0 && errno != EINTR) {
-            break;  // not between these file systems: by hand, from where it stopped
-        }
-        if (count == 0) {
-            return {};
+            break;  // not between these file systems
         }
     }
-    const auto buffer = std::make_unique<char[]>(cBlock);
+    // The rest by hand, from where it stopped. That is also how the end is known: some file systems
+    // give nothing to the call above, and no error.
+    const auto buffer = std::make_unique_for_overwrite<char[]>(cBlock);
     for (;;) {
         const ssize_t count = read(from, buffer.get(), cBlock);
         if (count == 0) {
@@ -503,14 +502,19 @@ std::error_code ReadFile(const std::string& path, std::string& content, std::uin
 }
 
 std::error_code WriteFile(const std::string& path, std::string_view content, unsigned mode) {
-    if (Status old; !GetStatus(path, old) && old.kind == Kind::Other) {
+    Status old;
+    const bool isNew = static_cast<bool>(GetStatus(path, old));
+    if (!isNew && old.kind == Kind::Other) {
         return WriteInto(path, content);
     }
     const std::string target = AfterLinks(path);
     const std::string beside = FreeNameBeside(target);
-    Descriptor file(beside, O_WRONLY | O_CREAT | O_EXCL | O_NOFOLLOW, mode);
+    Descriptor file(beside, O_WRONLY | O_CREAT | O_EXCL | O_NOFOLLOW, isNew ? mode : 0600);
     if (!file) {
         return LastError();
+    }
+    if (!isNew) {  // some file systems keep no rights; that fails nothing
+        (void)fchmod(file.Get(), old.mode);
     }
     auto error = WriteAll(file.Get(), content);
     error = error ? error : Result(fsync(file.Get()));
