@@ -59,6 +59,7 @@ bool SyncCacheFileToDevice(const DeviceXferIntf_t& files, const std::wstring& ca
         return false;
     }
     fil::File_t source(cachePath);
+    files.RemoveUnfinished(devicePath);
     if (files.FreeSpace(devicePath) < source.Size()) {
         box.Ask(win::ResourceString(L"dxh", L"IDS_DXH_48", __FILE__, __LINE__, files.DisplayName()),
                 tui::gcWarning);

@@ -93,7 +93,7 @@ std::wstring GetFilenameOnDisk(const std::wstring& path) {
 
 std::wstring FileSizeString(std::uint64_t bytes, FileSizeType_t type) {
     const std::uint64_t thousand = type == FileSizeBase1024 ? 1024 : 1000;
-    const std::uint64_t kilobytes = (bytes + thousand / 2) / thousand;
+    const std::uint64_t kilobytes = bytes / thousand + (bytes % thousand >= thousand / 2 ? 1 : 0);
     if (kilobytes < 1000) {
         return SizeText(L"IDS_WIN_2", std::to_wstring(kilobytes));
     }

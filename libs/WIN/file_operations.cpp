@@ -110,6 +110,15 @@ plat::fs::Space SpaceFor(const std::wstring& path) {
     return space;
 }
 
+// Finds out before a long copy that it would fail at its end.
+std::error_code CopyIfThereIsRoom(const std::wstring& folder, const std::string& to) {
+    plat::fs::Space space;
+    const bool isKnown = !plat::fs::GetSpace(to.substr(0, to.rfind('/') + 1), space);
+    return isKnown && DirectorySize(folder) > space.available
+               ? make_error_code(std::errc::no_space_on_device)
+               : plat::fs::Copy(Narrow(folder), to);
+}
+
 }  // namespace
 
 bool FileExists(const std::wstring& path) {
@@ -309,16 +318,17 @@ void CopyBundle(const std::wstring& from, const std::wstring& to) {
     if (!DirectoryExists(from)) {
         throw base::except::Assert_t(__FILE__, __LINE__);
     }
-    if (!SufficientSpaceOnVolume(DirectorySize(from), to)) {
+    const std::string target = Narrow(WithoutEndingSlash(to));
+    const std::string fresh = plat::fs::FreeNameBeside(target);
+    const auto error = CopyIfThereIsRoom(from, fresh);
+    if (error == std::errc::no_space_on_device) {
         throw glo::Exception_t(
             __FILE__, __LINE__,
             ResourceString(
                 L"win", L"there_is_not_enough_free_space_on_the_volume_to_continue_with_the_update",
                 __FILE__, __LINE__));
     }
-    const std::string target = Narrow(WithoutEndingSlash(to));
-    const std::string fresh = plat::fs::FreeNameBeside(target);
-    if (const auto error = plat::fs::Copy(Narrow(from), fresh)) {
+    if (error) {
         throw glo::Exception_t(__FILE__, __LINE__, Reason(error));
     }
     if (plat::fs::Replace(fresh, target)) {

@@ -89,7 +89,8 @@ std::uint64_t GetFreeDiskSpace(const std::wstring& path);
 std::uint64_t GetFreeDiskSpacePath(const std::wstring& path);
 std::uint64_t GetTotalDiskSpace(const std::wstring& path);
 std::uint64_t GetUsedDiskSpace(const std::wstring& path);
-// Whether a file of that size fits, in the place of the one that is there.
+// Whether a file of that size fits once the one that is there is gone. To replace it safely takes
+// room for both.
 bool SufficientSpaceOnVolume(std::uint64_t bytes, const std::wstring& path);
 
 }  // namespace win
