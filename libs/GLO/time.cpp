@@ -11,6 +11,8 @@ namespace glo {
 
 namespace {
 
+constexpr long cLatest = 1'000'000'000'000'000;  // the system can count no years far beyond it
+
 std::tm Record(int year, int month, int day, int hour, int minute, int second) {
     std::tm record{};
     record.tm_year = year - 1900;
@@ -65,7 +67,7 @@ std::wstring Formatted(const Time_t& time, Time_t::DateFormatFlag_t date,
 
 Time_t::Time_t() : Time_t(std::time(nullptr)) {}
 
-Time_t::Time_t(long secondsSince1970) : mSeconds(std::max(secondsSince1970, 0L)) {}
+Time_t::Time_t(long secondsSince1970) : mSeconds(std::clamp(secondsSince1970, 0L, cLatest)) {}
 
 Time_t::Time_t(unsigned short year, unsigned short month, unsigned short day)
     : Time_t(year, month, day, 12, 0, 0) {}
@@ -90,7 +92,6 @@ Time_t Time_t::MakeLocalTime(const std::tm& local) {
 }
 
 Time_t& Time_t::operator+=(const TimeSpan_t& span) {
-    constexpr double cLatest = 1e15;  // far beyond the years that a calendar can count
     const double seconds = static_cast<double>(mSeconds) + std::round(span.Seconds());
     if (!(seconds >= 0 && seconds <= cLatest)) {
         throw base::except::OutOfRange_t(__FILE__, __LINE__, {});

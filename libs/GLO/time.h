@@ -35,8 +35,8 @@ public:
     long Seconds() const { return mSeconds; }  // since 1970-01-01 00:00:00 UTC
 
     // The span is rounded to whole seconds, halves away from 0. Throws base::except::OutOfRange_t,
-    // and leaves the time alone, when the result would lie before 1970 or
-    // beyond any calendar.
+    // and leaves the time alone, when the result would lie before 1970 or beyond any calendar.
+    // Constructors take the nearest time that there is instead.
     Time_t& operator+=(const TimeSpan_t& span);
     Time_t& operator-=(const TimeSpan_t& span) { return *this += -span; }
     bool less_than(const Time_t& other) const { return mSeconds < other.mSeconds; }

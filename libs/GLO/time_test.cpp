@@ -3,6 +3,8 @@
 #include <gtest/gtest.h>
 #include <stdlib.h>
 
+#include <limits>
+
 #include "base/except.h"
 
 namespace {
@@ -29,6 +31,7 @@ TEST(Time, TakesDatesApartAndPutsThemTogether) {
     EXPECT_EQ(L"1989-12-31T00:00:00Z", Time_t(631065600L).StrUtc());
     const Time_t carried = Time_t(2020, 5, 6, 7, 8, 9).MonthUtc(13);
     EXPECT_EQ(L"2021-01-06T07:08:09Z", carried.StrUtc());
+    EXPECT_NE(0, Time_t(std::numeric_limits<long>::max()).DayUtc());  // from a damaged file
 }
 
 TEST(Time, FollowsTheTimeZone) {

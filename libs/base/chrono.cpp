@@ -215,7 +215,8 @@ std::wstring StringFromTime(double time, double secondsEast, DateFormatFlag_t da
     if (formatter == nullptr) {
         return {};
     }
-    const auto offset = static_cast<int>(secondsEast) * 1000;
+    const auto offset =
+        static_cast<int>(std::clamp(secondsEast, -cSecondsPerDay, cSecondsPerDay)) * 1000;
     formatter->adoptTimeZone(new icu::SimpleTimeZone(offset, "fixed"));
     icu::UnicodeString text;
     formatter->format(UDate{time * 1000}, text);
