@@ -6,6 +6,7 @@
 #include <sstream>
 #include <typeinfo>
 
+#include "GLO/exception.h"
 #include "base/except.h"
 
 namespace probe {
@@ -143,6 +144,8 @@ Status_t RunCommand(const std::vector<std::string>& words, bool toOutput) {
     } catch (const std::exception& error) {
         return Failed(base::except::ClassName(typeid(error)),
                       TextWord(std::string_view(error.what())));
+    } catch (const glo::ExitThread_t&) {  // the user has been told why
+        return Failed("glo::ExitThread_t", TextWord(std::string_view()));
     }
 }
 
