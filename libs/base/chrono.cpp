@@ -84,12 +84,6 @@ icu::DateFormat::EStyle ClockStyle(TimeFormatFlag_t flag) {
                                                  : icu::DateFormat::kMedium;
 }
 
-// Who chose no language reads English dates beside English texts.
-icu::Locale DateLocale() {
-    const std::string locale = plat::UserLocale();
-    return icu::Locale(locale.empty() ? "en" : locale.c_str());
-}
-
 // Formatters are slow to make and hold state, so each thread keeps its own. Null when the user's
 // language has none.
 icu::DateFormat* Formatter(DateFormatFlag_t date, TimeFormatFlag_t clock) {
@@ -99,7 +93,7 @@ icu::DateFormat* Formatter(DateFormatFlag_t date, TimeFormatFlag_t clock) {
     const auto [formatter, isNew] = formatters.try_emplace({date, clock});
     if (isNew) {
         formatter->second.reset(icu::DateFormat::createDateTimeInstance(
-            DateStyle(date), ClockStyle(clock), DateLocale()));
+            DateStyle(date), ClockStyle(clock), icu::Locale(plat::DateLocale().c_str())));
     }
     return formatter->second.get();
 }

@@ -53,6 +53,13 @@ TEST(TimeSpan, IsToldInWords) {
     EXPECT_EQ(L"1 s", UserFriendlyStringFromDuration(0.5, Format_t::Shortest));
 }
 
+TEST(Chrono, DatesFollowTheCountryAndSpeakTheLanguageOfTheTexts) {
+    setenv("LANG", "en_US.UTF-8", 1);
+    setenv("LC_TIME", "de_DE.UTF-8", 1);
+    EXPECT_EQ(L"01/02/2024", StringFromTime(1706745600, 0, DateFormatFlag_t::DateShort,
+                                            TimeFormatFlag_t::TimeNone));
+}
+
 TEST(Chrono, FindsTheStartOfTheLocalDay) {
     setenv("TZ", "America/Sao_Paulo", 1);
     EXPECT_EQ(1507950000, TimeAtStartOfDay(1508036399.5));  // 2017-10-14 00:00 -03

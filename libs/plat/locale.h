@@ -8,6 +8,10 @@ namespace plat {
 // The user's language and country, "de_AT" or "de"; "" for one who chose none.
 std::string UserLocale();
 
+// For dates: the language of the texts around them, and the country whose customs the user chose
+// for dates. "en_DE" reads English and expects the day before the month.
+std::string DateLocale();
+
 // The languages that the user reads, in the same form, most wanted first.
 std::vector<std::string> UserLanguages();
 

@@ -40,6 +40,13 @@ std::string UserLocale() {
     return LocaleFor("LC_MESSAGES");
 }
 
+std::string DateLocale() {
+    const std::string texts = UserLocale();
+    const std::string dates = LocaleFor("LC_TIME");
+    const std::string language = texts.empty() ? "en" : texts.substr(0, texts.find('_'));
+    return language + dates.substr(std::min(dates.find('_'), dates.size()));
+}
+
 std::vector<std::string> UserLanguages() {
     const std::string locale = UserLocale();
     if (locale.empty()) {  // LANGUAGE counts only beside a locale
