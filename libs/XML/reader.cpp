@@ -2,16 +2,14 @@
 
 #include <algorithm>
 #include <iterator>
-#include <memory>
 #include <xercesc/framework/LocalFileInputSource.hpp>
 #include <xercesc/framework/MemBufInputSource.hpp>
 #include <xercesc/framework/Wrapper4InputSource.hpp>
 #include <xercesc/framework/XMLPScanToken.hpp>
 #include <xercesc/parsers/DOMLSParserImpl.hpp>
+#include <xercesc/parsers/SAX2XMLReaderImpl.hpp>
 #include <xercesc/sax/EntityResolver.hpp>
 #include <xercesc/sax2/DefaultHandler.hpp>
-#include <xercesc/sax2/SAX2XMLReader.hpp>
-#include <xercesc/sax2/XMLReaderFactory.hpp>
 #include <xercesc/util/SecurityManager.hpp>
 #include <xercesc/validators/DTD/DTDElementDecl.hpp>
 #include <xercesc/validators/common/Grammar.hpp>
@@ -57,40 +55,64 @@ public:
     EntityLimit_t() { setEntityExpansionLimit(10'000); }
 };
 
+void RefuseIf(bool isHostile, const wchar_t* reason) {
+    if (isHostile) {
+        throw ParseException_t(__FILE__, __LINE__, reason);
+    }
+}
+
+// Refuses the entities that the limit above does not count: those of the document type itself, and
+// those in the values that it gives to attributes. A few lines with them keep the parser busy for
+// ever.
+template <typename Parser>
+class WithCountedEntities_t : public Parser {
+private:
+    void entityDecl(const xercesc::DTDEntityDecl& entity, bool isOfDocumentType,
+                    bool isIgnored) override {
+        RefuseIf(isOfDocumentType, L"Entities within the document type");
+        mHasEntities = true;
+        Parser::entityDecl(entity, isOfDocumentType, isIgnored);
+    }
+    void startAttList(const xercesc::DTDElementDecl& element) override {
+        RefuseIf(mHasEntities, L"Attributes declared after entities");
+        Parser::startAttList(element);
+    }
+    void resetDocType() override {
+        mHasEntities = false;
+        Parser::resetDocType();
+    }
+
+    bool mHasEntities = false;
+};
+
 // Refuses what no document holds. A hostile one must not end the stack of whoever walks through its
 // tree, nor take the parser ages: it compares each attribute of an element with all others, and
 // working out which rows of elements a document type allows has no limit at all.
-class LimitedParser_t : public xercesc::DOMLSParserImpl {
+class LimitedParser_t : public WithCountedEntities_t<xercesc::DOMLSParserImpl> {
 private:
     void startElement(const xercesc::XMLElementDecl& declaration, unsigned int nameSpace,
                       const XMLCh* prefix, const xercesc::RefVectorOf<xercesc::XMLAttr>& attributes,
                       XMLSize_t attributeCount, bool isEmpty, bool isRoot) override {
         RefuseIf(++mDepth > cDeepest, L"Too many elements within elements");
         RefuseIf(attributeCount > cMostAttributes, L"Too many attributes");
-        DOMLSParserImpl::startElement(declaration, nameSpace, prefix, attributes, attributeCount,
-                                      isEmpty, isRoot);
+        WithCountedEntities_t::startElement(declaration, nameSpace, prefix, attributes,
+                                            attributeCount, isEmpty, isRoot);
     }
     void endElement(const xercesc::XMLElementDecl& declaration, unsigned int nameSpace, bool isRoot,
                     const XMLCh* prefix) override {
         --mDepth;
-        DOMLSParserImpl::endElement(declaration, nameSpace, isRoot, prefix);
+        WithCountedEntities_t::endElement(declaration, nameSpace, isRoot, prefix);
     }
 
     void elementDecl(const xercesc::DTDElementDecl& declaration, bool isIgnored) override {
         RefuseIf(declaration.getModelType() == xercesc::DTDElementDecl::Children,
                  L"A document type with rows of elements");
-        DOMLSParserImpl::elementDecl(declaration, isIgnored);
+        WithCountedEntities_t::elementDecl(declaration, isIgnored);
     }
     void attDef(const xercesc::DTDElementDecl& element, const xercesc::DTDAttDef& attribute,
                 bool isIgnored) override {
         RefuseIf(++mDeclaredAttributes > cMostAttributes, L"Too many attributes");
-        DOMLSParserImpl::attDef(element, attribute, isIgnored);
-    }
-
-    static void RefuseIf(bool isHostile, const wchar_t* reason) {
-        if (isHostile) {
-            throw ParseException_t(__FILE__, __LINE__, reason);
-        }
+        WithCountedEntities_t::attDef(element, attribute, isIgnored);
     }
 
     static constexpr int cDeepest = 200;
@@ -127,27 +149,26 @@ private:
 
 // Reads a file up to its first element. Whatever the parser library throws on the way passes.
 void ParseStart(const std::wstring& path, Start_t& start) {
-    const std::unique_ptr<xercesc::SAX2XMLReader> reader(
-        xercesc::XMLReaderFactory::createXMLReader(xercesc::XMLPlatformUtils::fgMemoryManager));
+    WithCountedEntities_t<xercesc::SAX2XMLReaderImpl> reader;
     RefusingEntityResolver_t resolver;
     StartHandler_t handler(start);
     EntityLimit_t entityLimit;
-    reader->setFeature(XMLUni::fgSAX2CoreNameSpaces, true);
-    reader->setFeature(XMLUni::fgSAX2CoreValidation, false);
-    reader->setFeature(XMLUni::fgXercesSchema, false);
-    reader->setFeature(XMLUni::fgXercesLoadExternalDTD, false);
-    reader->setProperty(XMLUni::fgXercesSecurityManager, &entityLimit);
-    reader->setEntityResolver(&resolver);
-    reader->setContentHandler(&handler);
-    reader->setDeclarationHandler(&handler);
+    reader.setFeature(XMLUni::fgSAX2CoreNameSpaces, true);
+    reader.setFeature(XMLUni::fgSAX2CoreValidation, false);
+    reader.setFeature(XMLUni::fgXercesSchema, false);
+    reader.setFeature(XMLUni::fgXercesLoadExternalDTD, false);
+    reader.setProperty(XMLUni::fgXercesSecurityManager, &entityLimit);
+    reader.setEntityResolver(&resolver);
+    reader.setContentHandler(&handler);
+    reader.setDeclarationHandler(&handler);
     const xercesc::LocalFileInputSource file(WideToXerces(path).c_str());
     xercesc::XMLPScanToken position;
-    if (!reader->parseFirst(file, position)) {
+    if (!reader.parseFirst(file, position)) {
         return;
     }
-    while (!start.hasRoot && reader->parseNext(position)) {
+    while (!start.hasRoot && reader.parseNext(position)) {
     }
-    reader->parseReset(position);
+    reader.parseReset(position);
 }
 
 Start_t StartOf(const std::wstring& path) {

@@ -100,14 +100,31 @@ TEST(Reader, ConnectsToNoAddressThatADocumentNames) {
     }
 }
 
-TEST(Reader, GivesUpOnDocumentsWithoutEnd) {
-    std::string entities = "<!DOCTYPE a [<!ELEMENT a ANY><!ATTLIST a b CDATA ''><!ENTITY e0 'ha'>";
+// Each entity is four of the one before.
+std::string Entities(const std::string& declaration, const std::string& reference) {
+    std::string entities = "<!ENTITY " + declaration + "0 ' '>";
     for (int i = 1; i < 20; ++i) {
-        const std::string last = "&e" + std::to_string(i - 1) + ";";
-        entities += "<!ENTITY e" + std::to_string(i) + " '" + last + last + last + last + "'>";
+        const std::string last = reference + std::to_string(i - 1) + ";";
+        entities +=
+            "<!ENTITY " + declaration + std::to_string(i) + " '" + last + last + last + last + "'>";
     }
-    EXPECT_NE("", Complaint(entities + "]><a>&e19;</a>"));
-    EXPECT_FALSE(xml::IsXmlFile(FileWith(entities + "]><a b='&e19;'/>")));
+    return entities;
+}
+
+TEST(Reader, GivesUpOnDocumentsWithoutEnd) {
+    const std::string start = "<!DOCTYPE a [<!ELEMENT a ANY>";
+    const std::string entities = Entities("e", "&e");
+    EXPECT_NE("", Complaint(start + entities + "]><a>&e19;</a>"));
+    const std::string documents[] = {
+        start + "<!ATTLIST a b CDATA ''>" + entities + "]><a b='&e19;'/>",
+        start + entities + "<!ATTLIST a b CDATA '&e19;'>]><a/>",
+        start + Entities("% e", "&#37;e") + "%e19;]><a/>",
+    };
+    for (const std::string& document : documents) {
+        SCOPED_TRACE(document);
+        EXPECT_NE("", Complaint(document));
+        EXPECT_FALSE(xml::IsXmlFile(FileWith(document)));
+    }
 
     std::string deep;
     for (int depth = 0; depth < 1'000'000; ++depth) {
