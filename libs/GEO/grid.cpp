@@ -6,6 +6,12 @@
 
 namespace geo {
 
+namespace {
+
+constexpr double cPole = Radians(90) + 1e-9;  // less than a centimetre further, for rounding
+
+}  // namespace
+
 PosDescriptor_t Grid_t::PosToDesc(const Position_t& position, glo::Optional_t<double> altitude,
                                   const Datum_t& datum) const {
     const FloatPosition_t place = InDatum(position, altitude, datum);
@@ -16,6 +22,10 @@ std::pair<Position_t, glo::Optional_t<double>> Grid_t::DescToPos(const PosDescri
                                                                  glo::Optional_t<double> altitude,
                                                                  const Datum_t& datum) const {
     FloatPosition_t place = Read(descriptor.text, datum);
+    // A number with a digit too many can lead round the earth, to a place that looks right.
+    if (!(std::abs(place.latitude) <= cPole)) {
+        throw base::except::OutOfRange_t(__FILE__, __LINE__, {});
+    }
     datum.ConvertToWGS84(place, altitude);
     return {place.RadToSemi(), altitude};
 }

@@ -227,6 +227,9 @@ TEST(Grids, RefusePlacesBeyondThem) {
     // Numbers that no place has.
     EXPECT_THROW(Read(Grids_t::Utm, L"31 U 1e300 1e300"), base::except::OutOfRange_t);
     EXPECT_THROW(Read(Grids_t::IrishTM, L"1e30 0"), base::except::OutOfRange_t);
+    // These would lead round the earth, or to its other half.
+    EXPECT_THROW(Read(Grids_t::Utm, L"31 U 500000 42000000"), base::except::OutOfRange_t);
+    EXPECT_THROW(Read(Grids_t::IndiaZone0, L"2153866 30000000"), base::except::OutOfRange_t);
 }
 
 TEST(Grids, KnowWhereTheirNorthLies) {

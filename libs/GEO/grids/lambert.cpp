@@ -52,6 +52,9 @@ FloatPosition_t LambertGrid_t::ToLatLon(const Spheroid_t& spheroid, double easti
         std::exp(cone.opening * (cone.isometric - IsometricLatitude(mOrigin.latitude, spheroid)));
     const double x = easting - mFalseEasting;
     const double y = originRadius - (northing - mFalseNorthing);
+    if (y / cone.radius <= 0) {  // beyond the tip of the cone
+        throw base::except::OutOfRange_t(__FILE__, __LINE__, {});
+    }
     const double isometric =
         cone.isometric - std::log(std::hypot(x, y) / std::abs(cone.radius)) / cone.opening;
     return {impl::LatitudeFromIsometric(isometric, spheroid),
