@@ -131,9 +131,11 @@ int GLOXmlTransformer::transformXmlFile(const std::wstring& from, const std::wst
     plat::fs::WriteFile(glo::WStrToStr(sheet.Path()), glo::WStrToStr(sheetText));
 
     constexpr int cCannotWrite = 11;
+    constexpr int cNotThere = 127;  // what a shell says of a program that is missing
     int status = cCannotWrite;
     const std::wstring folder = base::file::PathComponents_t(to).directory;
     if (folder.empty() || win::DirectoryExists(folder)) {  // the processor would make it
+        status = cNotThere;
         plat::RunProgram(glo::Command(from, to, sheet.Path(), parameters), status);
     }
     if (status == 0) {

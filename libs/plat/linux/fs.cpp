@@ -160,6 +160,9 @@ std::error_code CopyFolder(const std::string& from, const struct stat& status,
     const Descriptor folder(to, O_RDONLY | O_DIRECTORY);
     if (folder) {
         CopyAttributes(status, folder.Get());
+        if (fsync(folder.Get()) < 0 && errno == EIO) {  // else the system has no such service here
+            return LastError();
+        }
     }
     return {};
 }
