@@ -437,8 +437,16 @@ std::error_code Move(const std::string& from, const std::string& to) {
     if (error != std::errc::cross_device_link) {
         return error;
     }
-    const auto copied = CopyToFree(from, to);
-    return copied ? copied : RemoveAll(from);
+    if (const auto copied = CopyToFree(from, to)) {
+        return copied;
+    }
+    const auto removed = RemoveAll(from);
+    Status left;
+    // Of a folder, and of what has vanished meanwhile, the copy may be all that there is.
+    if (removed && !GetStatus(from, left, false) && left.kind != Kind::Folder) {
+        Remove(WithoutTrailingSlash(to));
+    }
+    return removed;
 }
 
 std::error_code Copy(const std::string& from, const std::string& to) {
@@ -451,7 +459,10 @@ std::error_code Replace(const std::string& from, const std::string& to) {
         return error;
     }
     const auto copied = CopyAndPut(from, to, RenameOver);
-    return copied ? copied : RemoveAll(from);
+    if (!copied) {
+        RemoveAll(from);  // one that can't go, as from a disc, stays: the target is in place
+    }
+    return copied;
 }
 
 std::error_code CopyOver(const std::string& from, const std::string& to) {
