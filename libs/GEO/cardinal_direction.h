@@ -19,8 +19,9 @@ public:
 
     // By degrees. The sectors begin half a degree early: 22° is NE already.
     explicit CardinalDirection_t(double heading);
-    CardinalDirection_t(CardinalDirections_t direction) : mDirection(direction) {}
-    // Throws CardinalDirectionsAbbreviationNotFound_t for what is none of the eight.
+    // Both throw CardinalDirectionsAbbreviationNotFound_t for what is none of the eight.
+    CardinalDirection_t(CardinalDirections_t direction)
+        : CardinalDirection_t(static_cast<int>(direction)) {}
     explicit CardinalDirection_t(int direction);
 
     CardinalDirections_t Value() const { return mDirection; }

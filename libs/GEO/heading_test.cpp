@@ -88,6 +88,8 @@ TEST(CardinalDirection, HasItsSectors) {
     }
     EXPECT_EQ(L"Southwest", CardinalDirection_t(CardinalDirection_t::SW).Name());
     EXPECT_THROW(CardinalDirection_t(8), geo::CardinalDirectionsAbbreviationNotFound_t);
+    EXPECT_THROW(CardinalDirection_t(CardinalDirection_t::CardinalDirections_t(8)),
+                 geo::CardinalDirectionsAbbreviationNotFound_t);
     EXPECT_THROW(CardinalDirection_t(double(NAN)), geo::CardinalDirectionsAbbreviationNotFound_t);
 }
 
