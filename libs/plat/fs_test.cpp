@@ -154,6 +154,13 @@ TEST_F(FileSystem, AFailedWriteKeepsTheOldFile) {
     EXPECT_EQ("untouched", content);
 }
 
+TEST_F(FileSystem, ALockedFileIsNotWritten) {
+    Put("a", "old");
+    ASSERT_FALSE(SetLocked(At("a"), true));
+    EXPECT_EQ(std::errc::permission_denied, WriteFile(At("a"), "new"));
+    EXPECT_EQ("old", Content("a"));
+}
+
 TEST_F(FileSystem, WhatWasPrivateStaysPrivate) {
     Put("diary", "old");
     ASSERT_FALSE(SetMode(At("diary"), 0600));

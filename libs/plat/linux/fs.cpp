@@ -521,6 +521,9 @@ std::error_code WriteFile(const std::string& path, std::string_view content, uns
     if (!isNew && old.kind == Kind::Other) {
         return WriteInto(path, content);
     }
+    if (!isNew && IsLocked(old)) {  // putting another in its place would get round that
+        return make_error_code(std::errc::permission_denied);
+    }
     const std::string target = AfterLinks(path);
     const std::string beside = FreeNameBeside(target);
     Descriptor file(beside, O_WRONLY | O_CREAT | O_EXCL | O_NOFOLLOW, isNew ? mode : 0600);
