@@ -24,8 +24,8 @@ bool IsStartedByDesktop(const std::vector<std::wstring>& words) {
 }  // namespace
 
 int main(int argc, char** argv) {
+    plat::ProtectStreams();  // an installation goes on when nobody reads our output any more
     plat::crash::Install(plat::ReadableUtf8(base::system::AppMetaData().productName));
-    plat::SurviveClosedPipes();  // an installation goes on when nobody reads our output any more
     std::vector<std::wstring> words;
     std::transform(argv, argv + argc, std::back_inserter(words), plat::ReadableWide);
     app::CommandLineProcessing commandLine;

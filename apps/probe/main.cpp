@@ -5,6 +5,7 @@
 #include "base/metadata.h"
 #include "base/shutdown.h"
 #include "plat/crash.h"
+#include "plat/process.h"
 #include "plat/utf8.h"
 #include "probe/commands.h"
 
@@ -39,6 +40,7 @@ int Run(const std::vector<std::string>& words) {
 }  // namespace
 
 int main(int argc, char** argv) {
+    plat::ProtectStreams();
     plat::crash::Install(plat::ReadableUtf8(base::system::AppMetaData().productName));
     const int status = Run({argv + 1, argv + argc});
     base::system::ShutDown();

@@ -30,9 +30,11 @@ private:
     int mProcess = 0;
 };
 
-// From now on a write to a pipe or connection that nobody reads any more fails; without this it
-// ends the process. Programs that are run from here are not concerned.
-void SurviveClosedPipes();
+// Makes printing harmless: the first thing that a program does. Writing to a pipe or connection
+// that nobody reads any more fails, and no longer ends the process. Standard streams that came
+// closed lead nowhere, and not into the first files that are opened. Programs that are run from
+// here find the system's own ways.
+void ProtectStreams();
 
 // What this program was started with, behind its own path.
 std::vector<std::string> ProgramArguments();

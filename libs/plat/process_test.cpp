@@ -21,10 +21,21 @@ TEST(Process, ArgumentsArriveAsTheyAre) {
     EXPECT_TRUE(plat::RunProgram({"/no/such/program"}, status));
 }
 
+TEST(Process, ClosedStreamsTakeNoFiles) {
+    EXPECT_EXIT(
+        {
+            close(STDIN_FILENO);
+            close(STDOUT_FILENO);
+            plat::ProtectStreams();
+            _exit(dup(STDERR_FILENO) > STDERR_FILENO ? 0 : 1);
+        },
+        testing::ExitedWithCode(0), "");
+}
+
 TEST(Process, AClosedPipeEndsOthersOnly) {
     EXPECT_EXIT(
         {
-            plat::SurviveClosedPipes();
+            plat::ProtectStreams();
             int pipes[2];
             bool isRight = pipe(pipes) == 0 && close(pipes[0]) == 0 && write(pipes[1], "x", 1) < 0;
             int status = 0;

@@ -119,8 +119,13 @@ BackgroundProgram::~BackgroundProgram() {
     }
 }
 
-void SurviveClosedPipes() {
+void ProtectStreams() {
     signal(SIGPIPE, SIG_IGN);
+    int lowestFree = -1;
+    do {
+        lowestFree = open("/dev/null", O_RDWR);
+    } while (lowestFree >= 0 && lowestFree <= STDERR_FILENO);
+    close(lowestFree);
 }
 
 // The kernel ends each argument with a zero byte.
