@@ -33,7 +33,7 @@ public:
           mButtons(new QDialogButtonBox) {
         setAttribute(Qt::WA_DeleteOnClose);
         setWindowTitle(Q(ArvineText("error_detected")));
-        resize(Scaled(cWidth, *this), sizeHint().height());
+        resize(Scaled(cWidth, *this), 0);
     }
     void reject() override {}
 
@@ -45,6 +45,7 @@ public:
     }
     void open() override {
         Add(mButtons);
+        setMinimumHeight(layout()->totalHeightForWidth(width()));  // as many lines as there are
         QDialog::open();
     }
 

@@ -59,11 +59,11 @@ void Ask(QWidget* window, const std::wstring& text, QWidget* view, const Agreeme
     sheet->open();
 }
 
-// Something went wrong. The first button that is added is the default.
+// A few words and buttons, of which the first is the default.
 class Alert : public QDialog {
 public:
     Alert(QWidget* window, const std::wstring& title, const std::wstring& text)
-        : QDialog(window), mButtons(new QDialogButtonBox) {
+        : QDialog(window), mTop(new QHBoxLayout), mButtons(new QDialogButtonBox) {
         setObjectName("alert");
         setAttribute(Qt::WA_DeleteOnClose);
         setFixedWidth(Scaled(cAlertWidth, *this));
@@ -76,16 +76,15 @@ public:
             texts->addWidget(Label("informativeText", text));
         }
         texts->addStretch();
-        auto* top = new QHBoxLayout;
-        top->setSpacing(2 * Scaled(cAlertSpacing, *this));
-        top->addWidget(Mark(Mark_t::Bad), 0, Qt::AlignTop);
-        top->addLayout(texts, 1);
+        mTop->setSpacing(2 * Scaled(cAlertSpacing, *this));
+        mTop->addLayout(texts, 1);
         auto* layout = new QVBoxLayout(this);
         layout->setContentsMargins(QMargins() + 2 * Scaled(cAlertSpacing, *this));
         layout->setSpacing(2 * Scaled(cAlertSpacing, *this));
-        layout->addLayout(top);
+        layout->addLayout(mTop);
         layout->addWidget(mButtons);
     }
+    void addMark() { mTop->insertWidget(0, Mark(Mark_t::Bad), 0, Qt::AlignTop); }
     void addButton(const char* name, const std::wstring& title, QDialogButtonBox::ButtonRole role) {
         mButtons->addButton(Q(title), role)->setObjectName(name);
     }
@@ -100,6 +99,7 @@ public:
     }
 
 private:
+    QHBoxLayout* mTop;
     QDialogButtonBox* mButtons;
 };
 
@@ -136,6 +136,7 @@ void showNotesAgreement(QWidget* window, const std::wstring& text, const std::ws
 
 void showMessage(QWidget* window, const std::wstring& title, const std::wstring& text) {
     auto* alert = new Alert(window, title, text);
+    alert->addMark();
     alert->addButton("ok", Text("OK"), QDialogButtonBox::AcceptRole);
     alert->open();
 }
@@ -156,6 +157,7 @@ void showQuestion(QWidget* window, const std::wstring& title, const std::wstring
 void askToRetry(QWidget* window, const std::wstring& title, const std::wstring& text,
                 std::function<void()> retry) {
     auto* alert = new Alert(window, title, text);
+    alert->addMark();
     alert->addButton("tryAgain", Text("Try Again"), QDialogButtonBox::AcceptRole);
     alert->addButton("cancel", Text("Cancel"), QDialogButtonBox::RejectRole);
     QObject::connect(alert, &QDialog::accepted, window, std::move(retry));
