@@ -1,7 +1,6 @@
 #pragma once
 
 #include <gtest/gtest.h>
-#include <stdlib.h>
 
 #include <QApplication>
 #include <chrono>
@@ -12,7 +11,6 @@
 class QtTest : public testing::Test {
 protected:
     QtTest() {
-        setenv("QT_QPA_PLATFORM", "offscreen", true);
         static int count = 1;
         static char* arguments[] = {const_cast<char*>("Firmwalder"), nullptr};
         static auto* application = new QApplication(count, arguments);
