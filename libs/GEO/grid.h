@@ -73,8 +73,9 @@ using GridLines_t = std::vector<std::pair<Polyline_t, std::wstring>>;
 // Turns positions into texts and back.
 //
 // Positions are WGS 84; the text is in the datum that the caller passes. A place that the grid
-// cannot express throws base::except::OutOfRange_t. A text that cannot be read throws
-// base::except::InvalidUserInput_t, whose message tells the user which part is at fault.
+// cannot express throws base::except::OutOfRange_t, and so do coordinates that lead beyond a pole.
+// A text that cannot be read throws base::except::InvalidUserInput_t, whose message tells the user
+// which part is at fault.
 //
 // Grids never change, so all threads may use the same one.
 class Grid_t {
