@@ -3,6 +3,7 @@
 #include <gmock/gmock.h>
 #include <openssl/evp.h>
 
+#include <deque>
 #include <memory>
 
 #include "WIN/folders.h"
@@ -79,8 +80,10 @@ protected:
                                    std::size_t count) {
         mUser.WillAnswer(answers);
         // Both live as long as the program.
-        auto* installer = new upd::ArchiveInstaller_t(mMaker.PublicKey(), systemMinorVersion);
-        (new UPDAutoUpdateController(mUser, *installer, true, L"Firmwalder"))->checkForUpdates();
+        static auto& installers = *new std::deque<upd::ArchiveInstaller_t>;
+        static auto& controllers = *new std::deque<UPDAutoUpdateController>;
+        installers.emplace_back(mMaker.PublicKey(), systemMinorVersion);
+        controllers.emplace_back(mUser, installers.back(), true, L"Firmwalder").checkForUpdates();
         return mUser.Steps(count);
     }
 
