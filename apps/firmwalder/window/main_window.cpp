@@ -103,7 +103,7 @@ MainWindow::MainWindow(WindowActionsIntf_t& actions) : mActions(actions) {
 int MainWindow::NormalWidth() const {
     const int least = Scaled(cListWidth + cPaneWidth, *this);
     const int good = Scaled(cListWidth, *this) + cGoodLine * fontMetrics().averageCharWidth();
-    return std::max(least, std::min(good, screen()->availableGeometry().width()));
+    return std::min(std::max(least, good), screen()->availableGeometry().width());
 }
 
 void MainWindow::AddDeveloperKeys() {
@@ -358,9 +358,12 @@ void MainWindow::showSystemSoftware(const BrelkoDevice& device) {
     findChild<QLabel*>("installedVersion")
         ->setText(Q(Text("Version %@ is installed.", device.currentVersion())));
     if (const auto& update = device.systemUpdate()) {
+        // A device with a damaged description does not tell its version.
         findChild<QLabel*>("offeredVersion")
-            ->setText(Q(Text("Version %@ is available. Version %@ is installed.", update->version(),
-                             device.currentVersion())));
+            ->setText(Q(device.currentVersionNumber() == 0
+                            ? Text("Version %@ is available.", update->version())
+                            : Text("Version %@ is available. Version %@ is installed.",
+                                   update->version(), device.currentVersion())));
         findChild<QLabel*>("downloadSize")
             ->setText(Q(Text("Download: %@, %@", update->size(), update->estimatedDownloadTime())));
         mSystemNotes->show(update->formattedReleaseInfo());
