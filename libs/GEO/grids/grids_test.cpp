@@ -279,6 +279,9 @@ TEST(GridLines, CoverWhatIsShown) {
                 ElementsAre(L"31 448000", L"31 449000", L"31 U 5412000", L"31 U 5413000"));
     EXPECT_THAT(CheckedLabels(Grids_t::Mgrs, Of(48.87, 2.31, 48.85, 2.29), 900),
                 ElementsAre(L"31U DQ 48000", L"31U DQ 49000", L"31U DQ 12000", L"31U DQ 13000"));
+    // The next square begins at the edge, and has no lines there.
+    EXPECT_THAT(CheckedLabels(Grids_t::Mgrs, Of(48.87, 3, 48.85, 2.98), 900),
+                ElementsAre(L"31U DQ 99000", L"31U DQ 11000", L"31U DQ 12000", L"31U DQ 13000"));
 }
 
 TEST(GridLines, AreThereAtTheEdgesOfTheWorld) {

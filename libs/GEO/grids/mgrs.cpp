@@ -111,10 +111,10 @@ GridLines_t Mgrs_t::GridLines(const Box_t& box, const Semidiff_t& spacing,
 // square's south and west edges are its own.
 void Mgrs_t::AddGridLines(const Cell_t& cell, int spacing, const Datum_t& datum,
                           GridLines_t& lines) const {
-    for (int south = cell.minNorthing; south <= cell.maxNorthing;
+    for (int south = cell.minNorthing; south < cell.maxNorthing;
          south = (south / cSquare + 1) * cSquare) {
         const int north = std::min((south / cSquare + 1) * cSquare, cell.maxNorthing);
-        for (int west = cell.minEasting; west <= cell.maxEasting;
+        for (int west = cell.minEasting; west < cell.maxEasting;
              west = (west / cSquare + 1) * cSquare) {
             const int east = std::min((west / cSquare + 1) * cSquare, cell.maxEasting);
             const Square_t square = SquareOf(cell.zone, west, south, datum);
