@@ -158,7 +158,9 @@ std::wstring DebugFileDirectory() {
 
 std::wstring DebugFilePath(const std::wstring& suffix, const std::wstring& name) {
     const std::wstring folder = DebugFileDirectory();
-    plat::fs::CreateFolders(plat::ReadableUtf8(folder.substr(0, folder.size() - 1)));
+    constexpr unsigned cOfThisUserAlone = 0700;  // a log names devices and addresses
+    plat::fs::CreateFolders(plat::ReadableUtf8(folder.substr(0, folder.size() - 1)),
+                            cOfThisUserAlone);
     return folder + (name.empty() ? base::system::AppMetaData().productName + suffix : name) +
            L".log";
 }
