@@ -37,20 +37,8 @@ const std::wstring& AppCrashLogPath() {
     return path;
 }
 
-std::wstring SeenCrashLog() {
-    std::string name;
-    plat::fs::ReadFile(ReadableUtf8(AppCrashLogPath()), name);
-    return ReadableWide(name);
-}
-
 void CreateFolderOf(const std::string& path) {
     plat::fs::CreateFolders(path.substr(0, path.rfind('/')));
-}
-
-bool RememberAsSeen(const std::wstring& name) {
-    const std::string path = ReadableUtf8(AppCrashLogPath());
-    CreateFolderOf(path);
-    return !plat::fs::WriteFile(path, ReadableUtf8(name));
 }
 
 // Earlier versions kept the record among the user's data.
@@ -112,6 +100,18 @@ bool DetectCrashLogAtStart() {
 
 void DeleteExistingCrashLog() {
     plat::fs::Remove(ReadableUtf8(AppCrashLogPath()));
+}
+
+std::wstring SeenCrashLog() {
+    std::string name;
+    plat::fs::ReadFile(ReadableUtf8(AppCrashLogPath()), name);
+    return ReadableWide(name);
+}
+
+bool RememberAsSeen(const std::wstring& name) {
+    const std::string path = ReadableUtf8(AppCrashLogPath());
+    CreateFolderOf(path);
+    return !plat::fs::WriteFile(path, ReadableUtf8(name));
 }
 
 std::wstring ErrorReportPath() {

@@ -12,6 +12,10 @@ namespace err {
 bool DetectCrashLogAtStart();
 // Lets the next start see the same crash as a new one.
 void DeleteExistingCrashLog();
+// The crash that was seen last, by the name of its text; empty without any. It can be remembered
+// again after it was deleted.
+std::wstring SeenCrashLog();
+bool RememberAsSeen(const std::wstring& name);
 
 // Path of the newest crash's own text, seen or not; empty without any.
 std::wstring NewestCrashLog();

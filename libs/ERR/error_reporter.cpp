@@ -50,6 +50,38 @@ err::Attachments_t Attachments(const std::vector<std::wstring>& paths) {
     return attachments;
 }
 
+// Its place is free for the next report from then on.
+std::wstring TakeReport(const std::wstring& path) {
+    std::string content;
+    plat::fs::ReadFile(plat::ReadableUtf8(path), content);
+    plat::fs::Remove(plat::ReadableUtf8(path));
+    return plat::ReadableWide(content);
+}
+
+void SayThatNothingIsSent() {
+    const auto text = [](const char* key) {
+        return base::string::GetWResource("err", key, __FILE__, __LINE__);
+    };
+    win::Desktop().ShowAlert(text("report_not_sent"), text("no_address_for_reports"), text("ok"));
+}
+
+// A crash counts as seen only once its report has arrived, whatever ends the program meanwhile.
+bool Post(const std::wstring& report, const std::wstring& subject, bool isAboutCrash) {
+    if (!err::HasMailDispatch()) {
+        SayThatNothingIsSent();
+        return false;
+    }
+    const std::wstring crash = isAboutCrash ? err::SeenCrashLog() : std::wstring();
+    if (!crash.empty()) {
+        err::DeleteExistingCrashLog();
+    }
+    const bool isSent = err::SendMail({report, subject, {}}, cUploadTimeout).IsSuccess();
+    if (isSent && !crash.empty()) {
+        err::RememberAsSeen(crash);
+    }
+    return isSent;
+}
+
 // Reports on their way. The program must not end under them.
 class Uploads_t {
 public:
@@ -79,11 +111,7 @@ private:
 
 Uploads_t& Uploads() {
     static Uploads_t& uploads = []() -> Uploads_t& {
-        base::system::AtShutdown([] {
-            if (!err::FinishUploads(cPatienceAtEnd)) {
-                err::DeleteExistingCrashLog();  // the next start offers it again
-            }
-        });
+        base::system::AtShutdown([] { err::FinishUploads(cPatienceAtEnd); });
         return *new Uploads_t;
     }();
     return uploads;
@@ -148,17 +176,30 @@ bool TSErrorReporter::isVersionVerifiable() {
 }
 
 void TSErrorReporter::sendReportWithUserDescription(const std::wstring& description) {
-    if (mIsAboutCrash) {  // what is left of another report would take the place of the crash
-        plat::fs::Remove(plat::ReadableUtf8(err::ErrorReportPath()));
+    if (const std::optional<std::wstring> report = FinishedReport(description)) {
+        Upload(*report);
+    } else if (mIsAboutCrash) {
+        deleteExistingCrashLog();
+    }
+}
+
+std::optional<std::wstring> TSErrorReporter::FinishedReport(const std::wstring& description) const {
+    static std::mutex oneAtATime;  // they share one file
+    const std::scoped_lock lock(oneAtATime);
+    // Whether there is one decides what the report is about. Other reports have come and gone since
+    // this one was begun.
+    const std::string path = plat::ReadableUtf8(err::ErrorReportPath());
+    if (mIsAboutCrash) {
+        plat::fs::Remove(path);
+    } else if (plat::fs::WriteFile(path, {})) {
+        return std::nullopt;
     }
     const std::wstring extraInfo =
         mExtraInfo.empty() ? std::wstring() : L"\n\nExtra info:\n" + mExtraInfo + L"\n";
     const bool isWritten = err::CrashLogToXmlConverter({mFileName, mLineNum,
                                                         description + extraInfo + MapProductsText(),
                                                         Attachments(mFilesToAttach)});
-    if (isWritten) {
-        postXMLFile();
-    }
+    return isWritten ? std::optional(TakeReport(err::ErrorReportPath())) : std::nullopt;
 }
 
 void TSErrorReporter::deleteExistingCrashLog() {
@@ -173,9 +214,12 @@ void TSErrorReporter::removeReport() {
 }
 
 void TSErrorReporter::postXMLFile() {
-    const auto post = [path = err::ErrorReportPath(), subject = Subject(),
-                       isAboutCrash = mIsAboutCrash] {
-        err::PostReport(path, subject, isAboutCrash);
+    Upload(TakeReport(err::ErrorReportPath()));
+}
+
+void TSErrorReporter::Upload(const std::wstring& report) const {
+    const auto post = [report, subject = Subject(), isAboutCrash = mIsAboutCrash] {
+        Post(report, subject, isAboutCrash);
     };
     if (err::HasMailDispatch()) {
         Uploads().Start(post);
@@ -207,21 +251,7 @@ std::wstring ExceptionText(const base::except::Exception_t& exception,
 }
 
 bool PostReport(const std::wstring& path, const std::wstring& subject, bool isAboutCrash) {
-    std::string content;
-    plat::fs::ReadFile(plat::ReadableUtf8(path), content);
-    const bool isSent =
-        SendMail({plat::ReadableWide(content), subject, {}}, cUploadTimeout).IsSuccess();
-    plat::fs::Remove(plat::ReadableUtf8(path));
-    if (!HasMailDispatch()) {
-        const auto text = [](const char* key) {
-            return base::string::GetWResource("err", key, __FILE__, __LINE__);
-        };
-        win::Desktop().ShowAlert(text("report_not_sent"), text("no_address_for_reports"),
-                                 text("ok"));
-    } else if (!isSent && isAboutCrash) {
-        DeleteExistingCrashLog();
-    }
-    return isSent;
+    return Post(TakeReport(path), subject, isAboutCrash);
 }
 
 bool FinishUploads(std::chrono::milliseconds limit) {

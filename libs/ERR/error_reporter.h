@@ -1,6 +1,7 @@
 #pragma once
 
 #include <chrono>
+#include <optional>
 #include <string>
 #include <vector>
 
@@ -34,13 +35,16 @@ public:
     bool isLatestVersion() const { return mIsLatestVersion; }  // as far as we know
     bool hasErrorReportXml() const { return mHasErrorReportXml; }
 
-    // Both return at once; the report is sent meanwhile.
+    // Both return at once; the report is sent meanwhile. If it does not arrive and was about a
+    // crash, the next start offers that again.
     void sendReportWithUserDescription(const std::wstring& description);
     void postXMLFile();
     void deleteExistingCrashLog();  // the next start offers the crash again
     void removeReport();
 
 private:
+    std::optional<std::wstring> FinishedReport(const std::wstring& description) const;
+    void Upload(const std::wstring& report) const;
     std::wstring Subject() const;
 
     std::wstring mFileName;  // of the source, or a title
@@ -60,8 +64,8 @@ std::wstring ExceptionText(const base::except::Exception_t& exception,
 
 std::wstring ReportSubject();  // program and version
 
-// Posts a report and removes it, sent or not. False when it did not arrive; if it was about a
-// crash, the next start offers that again. Without an address for reports, the user is told so.
+// Removes a report and posts it. False when it did not arrive; if it was about a crash, the next
+// start offers that again. Without an address for reports, the user is told so.
 bool PostReport(const std::wstring& path, const std::wstring& subject, bool isAboutCrash);
 
 // Waits until every report that is on its way has been sent. False when the time was too short. The

@@ -2,6 +2,8 @@
 
 #include <gmock/gmock.h>
 
+#include <thread>
+
 #include "ERR/crash_log.h"
 #include "plat/crash.h"
 #include "plat/fs.h"
@@ -55,6 +57,49 @@ TEST_F(ErrorReporter, OffersACrashAgainThatDidNotArrive) {
     TSErrorReporter().sendReportWithUserDescription({});
     ASSERT_TRUE(err::FinishUploads(30s));
     EXPECT_FALSE(err::DetectCrashLogAtStart());
+}
+
+TEST_F(ErrorReporter, OffersACrashAgainWhoseReportCannotBeWritten) {
+    ASSERT_TRUE(err::DetectCrashLogAtStart());
+    const std::string inTheWay = plat::ReadableUtf8(err::ErrorReportPath());
+    plat::fs::CreateFolders(inTheWay + "/folder");
+    TSErrorReporter().sendReportWithUserDescription({});
+    EXPECT_THAT(mServer.Requests(), testing::IsEmpty());
+    EXPECT_TRUE(err::DetectCrashLogAtStart());
+    plat::fs::RemoveAll(inTheWay);
+}
+
+TEST_F(ErrorReporter, OffersACrashAgainWhenTheProgramEndsUnderItsReport) {
+    mServer.Offer(R"({"trouble": {"/emailDispatch/servlet/EmailDispatch": {"delay": 2}}})");
+    ASSERT_TRUE(err::DetectCrashLogAtStart());
+    TSErrorReporter().sendReportWithUserDescription({});
+    while (mServer.Requests().empty()) {
+        std::this_thread::sleep_for(10ms);
+    }
+    EXPECT_EQ(L"", err::SeenCrashLog());  // what the next start would find
+    ASSERT_TRUE(err::FinishUploads(30s));
+    EXPECT_FALSE(err::DetectCrashLogAtStart());
+}
+
+TEST_F(ErrorReporter, KeepsReportsApart) {
+    ASSERT_TRUE(err::DetectCrashLogAtStart());
+    TSErrorReporter first(L"First", L"one thing");
+    TSErrorReporter second(L"Second", L"another");
+    TSErrorReporter crash;
+    const struct {
+        TSErrorReporter& reporter;
+        const char* text;
+        const char* textOfAnother;
+    } cases[] = {{first, "one thing", "fell+down"},
+                 {crash, "fell+down", "another"},
+                 {second, "another", "fell+down"}};
+    for (const auto& c : cases) {
+        SCOPED_TRACE(c.text);
+        c.reporter.sendReportWithUserDescription({});
+        ASSERT_TRUE(err::FinishUploads(30s));
+        EXPECT_THAT(LastRequest(),
+                    testing::AllOf(HasSubstr(c.text), Not(HasSubstr(c.textOfAnother))));
+    }
 }
 
 TEST_F(ErrorReporter, NamesThePlaceOfAnError) {
