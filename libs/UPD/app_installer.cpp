@@ -74,6 +74,12 @@ std::vector<std::string> Installables(const std::string& folder) {
     return paths;
 }
 
+// Programs and packages of earlier updates.
+bool MoveAway(const std::vector<std::string>& leftOver) {
+    return std::all_of(leftOver.begin(), leftOver.end(),
+                       [](const std::string& path) { return !plat::MoveToTrash(path); });
+}
+
 bool Extract(const std::string& archive, const std::string& folder) {
     int status = 0;
     return !plat::RunProgram({"tar", "--extract", "--gzip", "--force-local", "--no-same-owner",
@@ -100,11 +106,8 @@ bool Start(const std::string& target) {
 bool ArchiveInstaller_t::Open(const std::wstring& archivePath) {
     const std::string archive = ReadableUtf8(archivePath);
     const std::string folder = archive.substr(0, archive.rfind('/'));
-    bool isReady = IsSigned(archive, mKey);
-    for (const std::string& leftOver : Installables(folder)) {
-        isReady = !plat::MoveToTrash(leftOver) && isReady;
-    }
-    isReady = isReady && Extract(archive, folder);
+    const bool isReady =
+        IsSigned(archive, mKey) && MoveAway(Installables(folder)) && Extract(archive, folder);
     plat::MoveToTrash(archive);
     plat::fs::Remove(ReadableUtf8(SignatureOf(archivePath)));
     const std::vector<std::string> targets = Installables(folder);

@@ -16,6 +16,7 @@
 #include "WIN/folders.h"
 #include "base/resource.h"
 #include "base/settings.h"
+#include "plat/fs.h"
 #include "plat/notifications.h"
 #include "plat/utf8.h"
 
@@ -236,10 +237,16 @@ std::wstring UPDAutoUpdateController::downloadApplicationUpdate() {
         const std::scoped_lock lock(mMutex);
         mNetProgress = progress;
     }
+    const std::wstring archive = folder + name;
     const thr::CancelRequestedFunctor_t never;
-    upd::DownloadFile(url, folder + name, progress.get(), never);
-    upd::DownloadFile(upd::SignatureOf(url), upd::SignatureOf(folder + name), nullptr, never);
-    return folder + name;
+    try {
+        upd::DownloadFile(url, archive, progress.get(), never);
+        upd::DownloadFile(upd::SignatureOf(url), upd::SignatureOf(archive), nullptr, never);
+    } catch (...) {  // nobody can use a part, and it may have filled the disk
+        plat::fs::Remove(plat::ReadableUtf8(archive));
+        throw;
+    }
+    return archive;
 }
 
 void UPDAutoUpdateController::downloadApplicationUpdateComplete(const std::wstring& archive) {

@@ -131,6 +131,8 @@ TEST_F(SelfUpdate, RefusesWhatTheMakerHasNotSigned) {
         {"signature cut short", archive, signature.substr(0, 63)},
         {"not signed", archive, ""},
     };
+    const std::string earlierVersion = Downloads() + "Earlier.app";
+    plat::fs::CreateFolders(earlierVersion);
     for (const auto& c : cases) {
         SCOPED_TRACE(c.what);
         Publish(c.archive, c.signature);
@@ -140,7 +142,18 @@ TEST_F(SelfUpdate, RefusesWhatTheMakerHasNotSigned) {
                                 "UpdateCheckComplete", "the end"));
         EXPECT_FALSE(plat::fs::Exists(Downloads() + "New.app"));
         EXPECT_FALSE(plat::fs::Exists(Home() + "/started"));
+        EXPECT_TRUE(plat::fs::Exists(earlierVersion));  // it may be the one that runs
     }
+}
+
+TEST_F(SelfUpdate, KeepsNothingOfABrokenDownload) {
+    mServer.AddFile("new.tar.gz", "archive");
+    mServer.Offer(R"({"programs": {"006-A0123-02": [{"version": "9.1.0.0", "file": "new.tar.gz"}]},
+                      "trouble": {"/files/new.tar.gz": {"cut": 3}}})");
+    EXPECT_THAT(
+        Check(2, {0, 0}, 3),
+        ElementsAre("offer: ", "The new version couldn’t be downloaded.", "UpdateCheckComplete"));
+    EXPECT_FALSE(plat::fs::Exists(Downloads() + "new.tar.gz"));
 }
 
 TEST_F(SelfUpdate, SaysWhenThereIsNoAnswer) {
