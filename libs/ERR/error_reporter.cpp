@@ -65,19 +65,39 @@ void SayThatNothingIsSent() {
     win::Desktop().ShowAlert(text("report_not_sent"), text("no_address_for_reports"), text("ok"));
 }
 
-// A crash counts as seen only once its report has arrived, whatever ends the program meanwhile.
+// While the maker's servers are asked, the crash that was seen last does not count as seen:
+// whatever ends the program meanwhile, the next start offers it.
+class UnseenCrash_t {
+public:
+    explicit UnseenCrash_t(bool isAboutCrash)
+        : mName(isAboutCrash ? err::SeenCrashLog() : std::wstring()) {
+        if (!mName.empty()) {
+            err::DeleteExistingCrashLog();
+        }
+    }
+    ~UnseenCrash_t() {
+        if (!mName.empty()) {
+            err::RememberAsSeen(mName);
+        }
+    }
+    UnseenCrash_t(const UnseenCrash_t&) = delete;
+    UnseenCrash_t& operator=(const UnseenCrash_t&) = delete;
+
+    void Stay() { mName.clear(); }
+
+private:
+    std::wstring mName;
+};
+
 bool Post(const std::wstring& report, const std::wstring& subject, bool isAboutCrash) {
     if (!err::HasMailDispatch()) {
         SayThatNothingIsSent();
         return false;
     }
-    const std::wstring crash = isAboutCrash ? err::SeenCrashLog() : std::wstring();
-    if (!crash.empty()) {
-        err::DeleteExistingCrashLog();
-    }
+    UnseenCrash_t crash(isAboutCrash);
     const bool isSent = err::SendMail({report, subject, {}}, cUploadTimeout).IsSuccess();
-    if (isSent && !crash.empty()) {
-        err::RememberAsSeen(crash);
+    if (!isSent) {
+        crash.Stay();
     }
     return isSent;
 }
@@ -153,6 +173,7 @@ void TSErrorReporter::reportWithTitle(const std::wstring& title, const std::wstr
 }
 
 bool TSErrorReporter::isVersionVerifiable() {
+    const UnseenCrash_t crash(mIsAboutCrash);
     const auto& program = AppMetaData();
     const auto question = [&](const std::wstring& partNumber) {
         return upd::Question(partNumber, program.version, L"Release");

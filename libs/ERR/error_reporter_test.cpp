@@ -69,14 +69,24 @@ TEST_F(ErrorReporter, OffersACrashAgainWhoseReportCannotBeWritten) {
     plat::fs::RemoveAll(inTheWay);
 }
 
-TEST_F(ErrorReporter, OffersACrashAgainWhenTheProgramEndsUnderItsReport) {
-    mServer.Offer(R"({"trouble": {"/emailDispatch/servlet/EmailDispatch": {"delay": 2}}})");
+TEST_F(ErrorReporter, OffersACrashAgainWhenTheProgramEndsBeforeTheServersAnswer) {
+    mServer.Offer(R"({"trouble": {"/support/PCSoftwareUpdate.jsp": {"delay": 2},
+                                  "/emailDispatch/servlet/EmailDispatch": {"delay": 2}}})");
     ASSERT_TRUE(err::DetectCrashLogAtStart());
-    TSErrorReporter().sendReportWithUserDescription({});
-    while (mServer.Requests().empty()) {
-        std::this_thread::sleep_for(10ms);
-    }
-    EXPECT_EQ(L"", err::SeenCrashLog());  // what the next start would find
+    const auto expectUnseenCrash = [&](std::size_t requests) {
+        while (mServer.Requests().size() < requests) {
+            std::this_thread::sleep_for(10ms);
+        }
+        EXPECT_EQ(L"", err::SeenCrashLog());  // what the next start would find
+    };
+    TSErrorReporter reporter;
+    std::thread question([&] { EXPECT_TRUE(reporter.isVersionVerifiable()); });
+    expectUnseenCrash(1);
+    question.join();
+    EXPECT_EQ(L"Firmwalder_1.crash", err::SeenCrashLog());
+
+    reporter.sendReportWithUserDescription({});
+    expectUnseenCrash(2);
     ASSERT_TRUE(err::FinishUploads(30s));
     EXPECT_FALSE(err::DetectCrashLogAtStart());
 }
