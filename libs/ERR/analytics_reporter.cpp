@@ -63,6 +63,23 @@ std::wstring ProcessorSpeed() {
     return speed.str();
 }
 
+void Log(const usg::SystemInfoData_t& info) {
+    const std::pair<const char*, std::wstring> values[] = {
+        {"[machine_model] ", info.mMachineModel.GetValue()},
+        {"[os_version] ", info.mOsVersion.GetValue()},
+        {"[cpu_type] ", info.mCpuType.GetValue()},
+        {"[number_processors] ", info.mNumberOfProcessors.GetValue()},
+        {"[processor_speed] ", info.mProcessorSpeed.GetValue()},
+        {"[64bit] ", info.mIs64bitKernel.GetValue() ? L"YES" : L"NO"},
+        {"[physical_memory] ", info.mPhysicalMemory.GetValue()},
+        {"Locale :", info.mLocale.GetValue()},
+        {"timezone name:", info.mTimeZone.GetValue()},
+    };
+    for (const auto& [name, value] : values) {
+        win::DebugServer().PrintLine(name, plat::ReadableUtf8(value));
+    }
+}
+
 }  // namespace
 
 TSAnalyticsReporter& TSAnalyticsReporter::sharedInstance() {
@@ -103,20 +120,26 @@ void TSAnalyticsReporter::RecordCrash() {
 void TSAnalyticsReporter::sendUsageReportIfExists() {
     const std::scoped_lock lock(mSending);
     if (!willSendAppAnalytics() || !err::HasMailDispatch()) {
+        win::DebugServer().PrintLine("sendUsageReportIfExistsWithWait NOT allowed ");
         return;
     }
+    const std::string path = plat::ReadableUtf8(usg::DatabaseFilePath());
     const std::string content = usg::QueryQueueManager().BetweenActions(DatabaseContent);
     if (content.empty()) {
+        win::DebugServer().PrintLine("sendUsageReport NO UsageDB: ", path);
         return;
     }
+    win::DebugServer().PrintLine("UsageFile: ", path, " Length: ", content.size());
     const err::DispatchAnswer_t answer =
         err::SendMail({AsMailBody(content), AppMetaData().productName + L" AppUsage Report",
                        err::AnalyticsMailbox()},
                       cUploadTimeout);
-    win::DebugServer().PrintLine("Usage report of ", content.size(), " bytes: status ",
-                                 answer.status);
     if (answer.IsSuccess() && answer.hasContent) {
+        win::DebugServer().PrintLine("sync successfully sent DB file. Delete DB file: ", path);
         DeleteDatabaseWith(content);
+    } else {
+        win::DebugServer().PrintLine("Brelko Analytics Reporter failed to submit. Status: ",
+                                     answer.status);
     }
 }
 
@@ -137,6 +160,7 @@ usg::SystemInfoData_t TSAnalyticsReporter::collectSystemInfo() {
     info.mTimeZone = plat::ReadableWide(plat::TimeZone());
     info.mAppName = AppMetaData().productName;
     info.mAppVersion = AppMetaData().FormattedVersion();
+    Log(info);
     mAppUsageDBMgr.saveSystemInfoData(info);
     return info;
 }
