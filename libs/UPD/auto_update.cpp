@@ -97,14 +97,13 @@ void UPDAutoUpdateController::loadApplicationUpdates() {
 
 // Nobody can do anything about an answer that is no document.
 void UPDAutoUpdateController::loadApplicationUpdatesFailed(const std::exception& error) {
-    const auto* answer = dynamic_cast<const net::InvalidResponse_t*>(&error);
-    const bool isUnreadable = answer != nullptr && !answer->ParseError().empty();
-    if (isUnreadable) {
+    const std::string parseError = upd::ParseErrorOf(error);
+    if (!parseError.empty()) {
         win::DebugServer().PrintLine("AutoupdateController: Caught xml::ParseException_t: ",
-                                     answer->ParseError());
+                                     parseError);
     }
     if (!IsSilent()) {
-        if (!isUnreadable) {
+        if (parseError.empty()) {
             mWindow.Alert(Text("checking_for_updates_failed"),
                           Text("we_were_unable_to_detect_if_any_new_updates_are_available_please_"
                                "visit_tolvanpage_to_check_for_any_updates"),

@@ -31,6 +31,12 @@ private:
     std::wstring mPartNumber;
 };
 
+// What is wrong with an answer that is no document; empty for every other failure.
+inline std::string ParseErrorOf(const std::exception& failure) {
+    const auto* answer = dynamic_cast<const net::InvalidResponse_t*>(&failure);
+    return answer == nullptr ? std::string() : answer->ParseError();
+}
+
 // There is no folder to download into.
 class UpdateFailure_t : public win::Error_t {
 public:

@@ -76,10 +76,13 @@ AppUsageReportController_t::Answer_t AppUsageReportController_t::Ask(
     };
     try {
         return std::make_shared<upd::Update_t>(NewUsageReporterUpdate(partNumber));
-    } catch (const net::InvalidResponse_t& answer) {
-        log(": Caught xml::ParseException_t: ", answer.ParseError());
-    } catch (const std::exception&) {
-        log(" GOT EXCEPTION: ", plat::ReadableUtf8(partNumber));
+    } catch (const std::exception& error) {
+        const std::string parseError = upd::ParseErrorOf(error);
+        if (parseError.empty()) {
+            log(" GOT EXCEPTION: ", plat::ReadableUtf8(partNumber));
+        } else {
+            log(": Caught xml::ParseException_t: ", parseError);
+        }
     }
     return nullptr;
 }
