@@ -1,5 +1,6 @@
 #include <gtest/gtest.h>
 
+#include <chrono>
 #include <thread>
 
 #include "USG/analytics_collector.h"
@@ -23,6 +24,9 @@ protected:
     ~Usage() override { mFacade.shutDown(); }
     // All rows of a query, with the columns of a row joined by "|".
     std::string Rows(const std::string& columns, const std::string& table) {
+        while (usg::QueryQueueManager().QueueSize() != 0) {  // a slow disk may take its time
+            std::this_thread::sleep_for(std::chrono::milliseconds(1));
+        }
         mFacade.shutDown();
         const auto query = usg::AppUsageDatabase().Connection()->MakeQuery("select " + columns +
                                                                            " as r from " + table);

@@ -58,7 +58,7 @@ TEST(RegistryStore, IsWrittenOnceAfterManyChanges) {
         stored::Write(key, L"X", i % 2 == 1);
     }
     EXPECT_EQ(std::nullopt, plat::Defaults(defaults.Path()).Get("RegistryRoot"));
-    plat::RunLoop::Main().RunFor(std::chrono::milliseconds(50));
+    plat::RunLoop::Main().RunNext(std::chrono::minutes(1));
     const plat::Defaults after(defaults.Path());
     const plat::Value root = after.Get("RegistryRoot").value();
     EXPECT_EQ(plat::Value(plat::Value::Data{1}),

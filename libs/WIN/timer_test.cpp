@@ -16,9 +16,11 @@ TEST(Timer, StopsAndContinues) {
     EXPECT_GE(elapsed, 20u);
     std::this_thread::sleep_for(milliseconds(20));
     EXPECT_EQ(elapsed, timer.ElapsedTime());
+    const win::Timer_t since;
     timer.Continue();
     EXPECT_TRUE(timer.IsRunning());
-    EXPECT_LT(timer.ElapsedTime(), elapsed + 15);
+    const auto continued = timer.ElapsedTime();
+    EXPECT_LE(continued, elapsed + since.ElapsedTime());  // the pause does not count
 }
 
 struct Handler_t : win::TimerEventIntf_t {
@@ -26,18 +28,25 @@ struct Handler_t : win::TimerEventIntf_t {
     int count = 0;
 };
 
+// However slow the machine is; a timer that never comes ends the test by its time-out.
+void RunUntil(const int& count, int wanted) {
+    while (count < wanted) {
+        plat::RunLoop::Main().RunOnce(milliseconds(1000));
+    }
+}
+
 TEST(CallbackTimer, CallsOnTheMainLoopWhoeverStartedIt) {
     Handler_t handler;
     win::CallbackTimer_t timer;
     timer.SetHandler(handler);
     timer.Duration(50);  // starts nothing
     std::thread([&] { timer.OneShot(1); }).join();
-    plat::RunLoop::Main().RunFor(milliseconds(30));
+    RunUntil(handler.count, 1);
+    plat::RunLoop::Main().RunFor(milliseconds(10));
     EXPECT_EQ(1, handler.count);
-    timer.Start(1000);
+    timer.Start(1'000'000);
     timer.Duration(1);
-    plat::RunLoop::Main().RunFor(milliseconds(30));
-    EXPECT_GT(handler.count, 2);
+    RunUntil(handler.count, 3);
     timer.Stop();
     const int count = handler.count;
     plat::RunLoop::Main().RunFor(milliseconds(10));

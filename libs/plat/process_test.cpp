@@ -48,8 +48,8 @@ TEST(Process, AClosedPipeEndsOthersOnly) {
 
 TEST(Process, ASlowOneGoesOnByItself) {
     int status = -1;
-    EXPECT_FALSE(plat::RunProgram({"sleep", "1"}, status, milliseconds(20)));
-    EXPECT_EQ(0, status);
+    EXPECT_FALSE(plat::RunProgram({"sh", "-c", "sleep 2; exit 3"}, status, milliseconds(20)));
+    EXPECT_EQ(0, status);  // it has not ended
 }
 
 }  // namespace

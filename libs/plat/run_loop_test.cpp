@@ -17,14 +17,16 @@ using std::chrono::milliseconds;
 TEST(RunLoop, RunsWhatIsDueInOrderAndNeverAtOnce) {
     RunLoop loop;
     std::string order;
-    loop.StartTimer(milliseconds(30), false, [&] { order += "c"; });
+    loop.StartTimer(milliseconds(300), false, [&] { order += "c"; });
     loop.Post([&] {
         order += "a";
         loop.Post([&] { order += "b"; });
         EXPECT_EQ("a", order);
     });
     EXPECT_EQ("", order);
-    loop.RunFor(milliseconds(60));
+    while (order.size() < 3) {
+        loop.RunOnce(milliseconds(1000));
+    }
     EXPECT_EQ("abc", order);
 }
 
@@ -50,7 +52,10 @@ TEST(RunLoop, RepeatsUntilStopped) {
             EXPECT_TRUE(loop.StopTimer(timer));
         }
     });
-    loop.RunFor(milliseconds(50));
+    while (loop.IsTimerRunning(timer)) {
+        loop.RunOnce(milliseconds(1000));
+    }
+    loop.RunFor(milliseconds(10));
     EXPECT_EQ(3, count);
     EXPECT_FALSE(loop.StopTimer(timer));
 }
@@ -67,6 +72,7 @@ TEST(RunLoop, AModeServesOnlyItsOwn) {
     std::string order;
     loop.Post([&] { order += "ordinary"; });
     loop.Post([&] { order += "private "; }, "private");
+    EXPECT_TRUE(loop.RunOnce(milliseconds(1000), "private"));
     loop.RunFor(milliseconds(10), "private");
     EXPECT_EQ("private ", order);
     loop.RunOnce(milliseconds(0));
@@ -112,8 +118,8 @@ TEST(RunLoop, SurvivesATaskThatThrows) {
             throw 1;
         }
     });
-    EXPECT_THROW(loop.RunFor(milliseconds(20)), int);
-    loop.RunFor(milliseconds(20));
+    EXPECT_THROW(loop.RunFor(milliseconds(60'000)), int);
+    EXPECT_TRUE(loop.RunOnce(milliseconds(60'000)));
     EXPECT_GT(count, 1);
 }
 
