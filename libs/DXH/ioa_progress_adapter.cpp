@@ -8,10 +8,6 @@ namespace dxh {
 
 namespace {
 
-constexpr int cPhaseLine = 5881;
-constexpr int cResultLine = 5882;
-constexpr int cProgressLine = 5883;
-
 // The first seconds of a phase say little about the rest.
 constexpr win::Duration_t cUncertainTime = 5000;
 constexpr int cTextPhase = 15;  // its progress has no words
@@ -45,7 +41,7 @@ IOAProgressAdapter_t::IOAProgressAdapter_t(tui::ProgressDlgIntf_t& dialog,
     : mDialog(dialog), mDirection(direction) {
     mDialog.Begin();
     SetProgressTitle(deviceName);
-    for (const int line : {cPhaseLine, cResultLine, cProgressLine}) {
+    for (const int line : {tui::gcPhaseLine, tui::gcResultLine, tui::gcProgressLine}) {
         mDialog.SetItemText(line, {});
     }
     Update();
@@ -78,7 +74,7 @@ void IOAProgressAdapter_t::ReportPhaseChange() const {
         mDialog.Mark();
     }
     const bool isSending = mDirection == XferDirection_t::ToDevice;
-    mDialog.SetItemText(cPhaseLine, Text(isSending ? text->sending : text->receiving));
+    mDialog.SetItemText(tui::gcPhaseLine, Text(isSending ? text->sending : text->receiving));
     if (phase == 4) {
         mDialog.Mark();
     }
@@ -95,15 +91,15 @@ void IOAProgressAdapter_t::ReportCompletion() const {
         text = isUncertain ? Text(L"IDS_DXH_PERCENT_COMPLETE", percent)
                            : Text(L"IDS_DXH_TIME_REMAINING", percent, PhaseRemainingTime());
     }
-    mDialog.SetItemText(cProgressLine, text);
+    mDialog.SetItemText(tui::gcProgressLine, text);
 }
 
 void IOAProgressAdapter_t::Finish() const {
     const bool isSending = mDirection == XferDirection_t::ToDevice;
-    mDialog.SetItemText(cPhaseLine, {});
+    mDialog.SetItemText(tui::gcPhaseLine, {});
     mDialog.SetTitle(Text(L"IDS_DXH_12"));
-    mDialog.SetItemText(cResultLine, Text(isSending ? L"IDS_DXH_13" : L"IDS_DXH_14"));
-    mDialog.SetItemText(cProgressLine, {});
+    mDialog.SetItemText(tui::gcResultLine, Text(isSending ? L"IDS_DXH_13" : L"IDS_DXH_14"));
+    mDialog.SetItemText(tui::gcProgressLine, {});
     mDialog.End();
 }
 

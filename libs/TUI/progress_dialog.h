@@ -4,8 +4,12 @@
 
 namespace tui {
 
-// Shows how far an operation is: a title, the text lines 5881 to 5883 from top to bottom, and a
-// percentage.
+// The text lines of a progress display, from top to bottom.
+inline constexpr int gcPhaseLine = 5881;
+inline constexpr int gcResultLine = 5882;
+inline constexpr int gcProgressLine = 5883;
+
+// Shows how far an operation is: a title, the lines above, and a percentage.
 class ProgressDlgIntf_t {
 public:
     virtual ~ProgressDlgIntf_t() = default;

@@ -14,9 +14,6 @@ namespace app {
 
 namespace {
 
-constexpr int cFirstLine = 5881;
-constexpr int cResultLine = 5882;
-constexpr int cProgressLine = 5883;
 constexpr int cWidth = 420;
 
 }  // namespace
@@ -51,9 +48,9 @@ ProgressDialogController::ProgressDialogController()
 }
 
 void ProgressDialogController::setTitle(const std::wstring& text, int index) {
-    QLabel* line = index == cFirstLine                              ? mTextfield1
-                   : index == cResultLine || index == cProgressLine ? mTextfield2
-                                                                    : nullptr;
+    QLabel* line = index == tui::gcPhaseLine                                    ? mTextfield1
+                   : index == tui::gcResultLine || index == tui::gcProgressLine ? mTextfield2
+                                                                                : nullptr;
     if (line != nullptr) {
         OnMainThread([&] { line->setText(Q(text)); });
     }
@@ -98,8 +95,8 @@ void ProgressDialogController::startIndefiniteProgressShowAllText() {
 }
 
 void ProgressDialogController::startIndefiniteProgressAndClearText() {
-    setTitle({}, cFirstLine);
-    setTitle({}, cResultLine);
+    setTitle({}, tui::gcPhaseLine);
+    setTitle({}, tui::gcResultLine);
     startIndefiniteProgressShowAllText();
 }
 
@@ -126,10 +123,10 @@ void ProgressDialogController::disableCancel() {
 }
 
 void ProgressDialog_t::SetItemText(int line, const std::wstring& text) {
-    if (line == cResultLine) {
+    if (line == tui::gcResultLine) {
         mResult = text;
     }
-    const bool isNothingToTell = line == cProgressLine && text.empty();
+    const bool isNothingToTell = line == tui::gcProgressLine && text.empty();
     ProgressDialogController::sharedController().setTitle(isNothingToTell ? mResult : text, line);
 }
 

@@ -21,7 +21,7 @@ class ProgressDialogController {
 public:
     static ProgressDialogController& sharedController();
 
-    // 5881 is the first line, 5882 and 5883 are the second. Others are ignored.
+    // The phase is the first line; result and progress share the second. Others are ignored.
     void setTitle(const std::wstring& text, int index);
     std::wstring title() const;  // the second line
     void setProgress(int percent);
