@@ -3,13 +3,13 @@
 #include <limits>
 
 #include "DXH/exception.h"
+#include "DXH/impl/text.h"
 #include "FIL/file.h"
 #include "GLO/exception.h"
 #include "GLO/text.h"
 #include "TUI/message_box.h"
 #include "WIN/file_operations.h"
 #include "WIN/folders.h"
-#include "WIN/resource.h"
 
 namespace dxh {
 
@@ -61,8 +61,7 @@ bool SyncCacheFileToDevice(const DeviceXferIntf_t& files, const std::wstring& ca
     fil::File_t source(cachePath);
     files.RemoveUnfinished(devicePath);
     if (files.FreeSpace(devicePath) < source.Size()) {
-        box.Ask(win::ResourceString(L"dxh", L"IDS_DXH_48", __FILE__, __LINE__, files.DisplayName()),
-                tui::gcWarning);
+        box.Ask(Text(L"IDS_DXH_48", files.DisplayName()), tui::gcWarning);
         throw glo::ExitThread_t();
     }
     if (source.Size() > std::numeric_limits<std::uint32_t>::max()) {

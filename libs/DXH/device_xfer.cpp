@@ -3,6 +3,7 @@
 #include <limits>
 
 #include "DXH/exception.h"
+#include "DXH/impl/text.h"
 #include "FIL/cached_read_file.h"
 #include "FIL/copy_file.h"
 #include "FIL/error.h"
@@ -12,7 +13,6 @@
 #include "WIN/file_search.h"
 #include "WIN/folders.h"
 #include "WIN/found_file.h"
-#include "WIN/resource.h"
 #include "plat/fs.h"
 #include "plat/utf8.h"
 
@@ -31,8 +31,7 @@ std::string Narrow(const std::wstring& path) {
 
 CommunicationsError_t WriteProtected(const std::wstring& path, const std::wstring& device) {
     return CommunicationsError_t(__FILE__, __LINE__,
-                                 win::ResourceString(L"dxh", L"IDS_DXH_WRITE_PROTECT_ERROR",
-                                                     __FILE__, __LINE__, path, device));
+                                 Text(L"IDS_DXH_WRITE_PROTECT_ERROR", path, device));
 }
 
 void ThrowOn(const std::error_code& error, const std::wstring& path, const std::wstring& device) {
@@ -332,9 +331,7 @@ void DeviceXfer_t::SendFile(fil::FileIntf_t& source, const std::wstring& path,
     CreateDirectory(path);
     RemoveUnfinished(path);
     if (source.Size() > FreeSpace()) {  // both files are there until the new one is whole
-        throw CommunicationsError_t(
-            __FILE__, __LINE__,
-            win::ResourceString(L"dxh", L"IDS_DXH_48", __FILE__, __LINE__, mDisplayName));
+        throw CommunicationsError_t(__FILE__, __LINE__, Text(L"IDS_DXH_48", mDisplayName));
     }
     try {
         GrowingFile_t copy(target);

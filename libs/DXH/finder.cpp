@@ -1,21 +1,12 @@
 #include "DXH/finder.h"
 
 #include "DXH/drives.h"
+#include "DXH/impl/text.h"
 #include "DXH/removable_media.h"
 #include "FIL/error.h"
 #include "TUI/message_box.h"
-#include "WIN/resource.h"
 
 namespace dxh {
-
-namespace {
-
-template <typename... Values>
-std::wstring Text(const wchar_t* key, const Values&... values) {
-    return win::ResourceString(L"dxh", key, __FILE__, __LINE__, values...);
-}
-
-}  // namespace
 
 void AppendAvailableDevices(Devices_t& devices, const Finders_t& finders,
                             tui::MessageBoxIntf_t& box, bool clear, bool reportInvalid) {

@@ -3,12 +3,12 @@
 #include "BIN/fstream.h"
 #include "DXH/capabilities_finder.h"
 #include "DXH/impl/over_channel.h"
+#include "DXH/impl/text.h"
 #include "DXH/rgn_file.h"
 #include "GLO/text.h"
 #include "IOA/candidates.h"
 #include "TUI/message_box.h"
 #include "WIN/debug_server.h"
-#include "WIN/resource.h"
 #include "base/path.h"
 
 namespace dxh {
@@ -17,8 +17,10 @@ namespace {
 
 constexpr wchar_t cUpdateExtension[] = L".rgn";
 
-void Tell(tui::MessageBoxIntf_t& box, const wchar_t* key) {
-    box.Ask(win::ResourceString(L"dxh", key, __FILE__, __LINE__), tui::gcWarning);
+ioa::QmapRgnInfo_t MapInformation(ioa::Channel_t& channel) {
+    ioa::QmapRgnInfo_t information(95);
+    channel.GetQmapRgnInfo(information);
+    return information;
 }
 
 // Whether the device takes maps now, if need be after the user agreed. Shows the reason if not.
@@ -29,11 +31,10 @@ bool TakesMaps(const ioa::QmapRgnInfo_t& information, tui::MessageBoxIntf_t& box
         return true;
     }
     if (information.status == Status_t::AskUser) {
-        const std::wstring question =
-            win::ResourceString(L"dxh", L"IDS_DXH_43", __FILE__, __LINE__);
-        return box.Ask(question, tui::gcYesNo | tui::gcWarning | tui::gcSecondButton) != tui::No;
+        return box.Ask(Text(L"IDS_DXH_43"), tui::gcYesNo | tui::gcWarning | tui::gcSecondButton) !=
+               tui::No;
     }
-    Tell(box, information.status == cNotNow ? L"IDS_DXH_45" : L"IDS_DXH_44");
+    box.Ask(Text(information.status == cNotNow ? L"IDS_DXH_45" : L"IDS_DXH_44"), tui::gcWarning);
     return false;
 }
 
@@ -74,15 +75,7 @@ std::uint16_t Gps_t::ModelVersion() const {
 }
 
 bool Gps_t::SupportsMapXfer(tui::MessageBoxIntf_t& box) const {
-    if (!Device_t::SupportsMapXfer(box)) {
-        return false;
-    }
-    const auto information = OverChannel([](ioa::Channel_t& channel) {
-        ioa::QmapRgnInfo_t answer(95);
-        channel.GetQmapRgnInfo(answer);
-        return answer;
-    });
-    return TakesMaps(information, box);
+    return Device_t::SupportsMapXfer(box) && TakesMaps(OverChannel(MapInformation), box);
 }
 
 void Gps_t::Rename(const std::wstring& name) const {
@@ -90,11 +83,7 @@ void Gps_t::Rename(const std::wstring& name) const {
 }
 
 std::uint64_t Gps_t::ReceiveMapSpace() const {
-    return OverChannel([](ioa::Channel_t& channel) {
-        ioa::QmapRgnInfo_t information(95);
-        channel.GetQmapRgnInfo(information);
-        return information.mapSpace;
-    });
+    return OverChannel(MapInformation).mapSpace;
 }
 
 ioa::ProductInventory_t Gps_t::ReceiveProductInventory() const {

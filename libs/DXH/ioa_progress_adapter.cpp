@@ -2,7 +2,7 @@
 
 #include <algorithm>
 
-#include "WIN/resource.h"
+#include "DXH/impl/text.h"
 
 namespace dxh {
 
@@ -27,11 +27,6 @@ constexpr PhaseText_t cPhaseTexts[] = {
     {13, L"IDS_DXH_131", L"IDS_DXH_131"}, {14, L"IDS_DXH_136", L"IDS_DXH_136"},
     {15, L"IDS_DXH_123", L"IDS_DXH_123"},
 };
-
-template <typename... Values>
-std::wstring Text(const wchar_t* key, const Values&... values) {
-    return win::ResourceString(L"dxh", key, __FILE__, __LINE__, values...);
-}
 
 }  // namespace
 
