@@ -167,7 +167,8 @@ std::vector<std::wstring> BrelkoXmlDevice_t::BaseMapLocations() const {
     return locations;
 }
 
-std::vector<std::wstring> BrelkoXmlDevice_t::MapLocations() const {
+// What finds the maps: a pattern for each folder that may hold some.
+BrelkoXmlDevice_t::Places_t BrelkoXmlDevice_t::MapPatterns() const {
     Places_t patterns;
     const auto addFolderOf = [&](const std::wstring& location) {
         if (!location.empty()) {
@@ -185,19 +186,20 @@ std::vector<std::wstring> BrelkoXmlDevice_t::MapLocations() const {
     for (const wchar_t* dataType : {gcNMaps, gcSystemNMaps}) {
         addFolderOf(LocationForXfer(dataType, gcIMG, {}, {}, XferDirection_t::ToDevice));
     }
+    return patterns;
+}
 
-    std::vector<std::wstring> files;
-    for (const auto& [upperCase, pattern] : patterns) {
-        mFiles->FindFiles(pattern, files);
-    }
-    const Places_t baseMaps = PossibleBaseMaps();
+std::vector<std::wstring> BrelkoXmlDevice_t::MapLocations() const {
     std::vector<std::wstring> maps;
-    for (const std::wstring& file : files) {
-        const std::wstring path = mFiles->AbsolutePath(file);
-        if (!baseMaps.contains(glo::toupperstr(path))) {
-            maps.push_back(path);
-        }
+    for (const auto& [upperCase, pattern] : MapPatterns()) {
+        mFiles->FindFiles(pattern, maps);
     }
+    for (std::wstring& path : maps) {
+        path = mFiles->AbsolutePath(path);
+    }
+    std::erase_if(maps, [baseMaps = PossibleBaseMaps()](const std::wstring& path) {
+        return baseMaps.contains(glo::toupperstr(path));
+    });
     return maps;
 }
 

@@ -92,12 +92,15 @@ protected:
     void Describe(glo::AutoPtr<BrelkoDeviceFileIntf_t> description);
     void ReachBy(std::unique_ptr<const DeviceXferIntf_t> files);
 
+    // The file with the tracks that go that way; empty as long as there is none.
+    std::wstring GpxFile(XferDirection_t direction) const;
+
 private:
     std::wstring Absolute(const std::wstring& location) const;  // none stays none
-    std::wstring GpxFile(XferDirection_t direction) const;
     // Paths by their form in upper case: volumes ignore letter case, the way to them does not.
     using Places_t = std::map<std::wstring, std::wstring>;
     Places_t PossibleBaseMaps() const;
+    Places_t MapPatterns() const;
 
     glo::SmartPtr_t<BrelkoDeviceFileIntf_t> mDescription;
     std::wstring mDisplayName;

@@ -359,8 +359,8 @@ std::wstring BrelkoDeviceFile_t<Mstor>::LocationForUpdate(const std::wstring& pa
         if (update.PartNumber.Value == partNumber) {
             const std::wstring location =
                 Folder(update.Path, defaultFolder) + L"/" + TextOr(update.FileName, defaultName);
-            const bool isFile = !location.ends_with(L'/');
-            return !isFile || LeadsNowhere(location) ? std::wstring() : location;
+            const bool isFolder = location.ends_with(L'/');
+            return isFolder || LeadsNowhere(location) ? std::wstring() : location;
         }
     }
     return {};

@@ -1,8 +1,5 @@
 #include "DXH/mass_storage.h"
 
-#include "DXH/impl/identifiers.h"
-#include "DXH/impl/keywords.h"
-
 namespace dxh {
 
 BrelkoMassStorage_t::BrelkoMassStorage_t(const std::wstring& volume,
@@ -26,12 +23,9 @@ bool BrelkoMassStorage_t::EnsureFileIsMarkedUnread(const std::wstring& path) con
     if (!files.FileExists(path)) {
         return false;
     }
-    const std::wstring own =
-        LocationForXfer(gcGPSData, gcGPX, L"Brelko", L"Temp", XferDirection_t::FromDevice);
-    if (own.empty() || !files.FileExists(own)) {
-        return true;
-    }
-    return files.ModificationDate(own, files.ModificationDate(path) -= glo::TimeSpan_t(1));
+    const std::wstring own = GpxFile(XferDirection_t::FromDevice);
+    return own.empty() ||
+           files.ModificationDate(own, files.ModificationDate(path) -= glo::TimeSpan_t(1));
 }
 
 }  // namespace dxh

@@ -86,7 +86,7 @@ win::UniqueDeviceId_t RemovableMedia_t::UniqueDeviceId() const {
 
 void RemovableMedia_t::ParentDeviceFile(const BrelkoDeviceFileIntf_t& description) {
     const Capabilities_t& parents = description.Capabilities(KnownIdentifiers());
-    for (const Capability_t& capability : {C(C::SeveralMapImages), C(C::AdditionalMapFiles)}) {
+    for (const Capability_t capability : {C::SeveralMapImages, C::AdditionalMapFiles}) {
         if (parents.contains(capability)) {
             mCapabilities.insert(capability);
         } else {
