@@ -62,6 +62,31 @@ dxh::Devices_t Search(const dxh::Finders_t& finders) {
     return devices;
 }
 
+Device_t FirstDamagedVolume() {
+    dxh::Finders_t finders;
+    finders.push_back(dxh::InvalidMassStorageFinder_t());
+    const dxh::Devices_t devices = Search(finders);
+    return devices.empty() ? Device_t() : devices.front();
+}
+
+// The device that the arguments ask for; empty when it is not there.
+Device_t FindWantedDevice(const Arguments_t& arguments) {
+    dxh::Finders_t finders;
+    finders.push_back(dxh::UsbFinder_t());
+    finders.push_back(dxh::BrelkoMassStorageFinder_t());
+    const dxh::Devices_t devices = Search(finders);
+    if (arguments.onlyUsb) {
+        return FindDevice<dxh::UsbGps_t>(devices, arguments.unitId);
+    }
+    if (arguments.onlyMassStorage) {
+        const auto volume = FindDevice<dxh::BrelkoMassStorage_t>(devices, arguments.unitId);
+        // A damaged description tells no unit id: such a volume is taken whatever id is asked for.
+        return volume ? volume : FirstDamagedVolume();
+    }
+    const auto device = FindDevice<dxh::Device_t>(devices, arguments.unitId);
+    return device || arguments.unitId ? device : FirstDamagedVolume();
+}
+
 // "041201000420.rgn" is version 4.20 for part number 006-B0412-00. -1 for any other file.
 int VersionInName(const std::wstring& path, const std::wstring& partNumber) {
     const base::file::PathComponents_t file(path);
@@ -74,6 +99,25 @@ int VersionInName(const std::wstring& path, const std::wstring& partNumber) {
         return -1;
     }
     return static_cast<int>(std::wcstol(file.base.c_str() + 9, nullptr, 10));
+}
+
+struct LocalUpdate_t {
+    std::wstring file;
+    int version = -1;  // as long as there is no file
+};
+
+// The newest update for that part number among the files beside the program.
+LocalUpdate_t NewestLocalUpdate(const std::wstring& partNumber) {
+    auto files = win::RecursiveFindFile(win::ApplicationFolder() + L"/", {}, 1, {});
+    std::ranges::sort(files);
+    LocalUpdate_t newest;
+    for (const std::wstring& file : files) {
+        const int version = VersionInName(file, partNumber);
+        if (version > newest.version) {
+            newest = {file, version};
+        }
+    }
+    return newest;
 }
 
 std::optional<short> RegionNumber(const std::wstring& text) {
@@ -122,26 +166,7 @@ bool CommandLineProcessing::checkIfUINeeded() const {
 }
 
 void CommandLineProcessing::selectDeviceToUpdate() {
-    dxh::Finders_t finders;
-    finders.push_back(dxh::UsbFinder_t());
-    finders.push_back(dxh::BrelkoMassStorageFinder_t());
-    const dxh::Devices_t devices = Search(finders);
-    dxh::Finders_t damagedFinder;
-    damagedFinder.push_back(dxh::InvalidMassStorageFinder_t());
-    const dxh::Devices_t damaged = Search(damagedFinder);
-
-    // A volume with a damaged description has no unit id, so it is taken whatever id is asked for.
-    const Device_t firstDamaged = damaged.empty() ? Device_t() : damaged.front();
-    Device_t device;
-    if (mArguments.onlyUsb) {
-        device = FindDevice<dxh::UsbGps_t>(devices, mArguments.unitId);
-    } else if (mArguments.onlyMassStorage) {
-        device = FindDevice<dxh::BrelkoMassStorage_t>(devices, mArguments.unitId);
-        device = device ? device : firstDamaged;
-    } else {
-        device = FindDevice<dxh::Device_t>(devices, mArguments.unitId);
-        device = device || mArguments.unitId ? device : firstDamaged;
-    }
+    const Device_t device = FindWantedDevice(mArguments);
     if (!device) {
         printMessage(L"\nNo matching device found.\n");
         return;
@@ -154,33 +179,26 @@ void CommandLineProcessing::selectDeviceToUpdate() {
 }
 
 std::wstring CommandLineProcessing::findUpdateFileForDevice() const {
-    std::wstring answer = mArguments.updateFile;
-    std::wstring verdict;
-    if (answer.empty()) {
-        auto files = win::RecursiveFindFile(win::ApplicationFolder() + L"/", {}, 1, {});
-        std::ranges::sort(files);
-        int highest = -1;
-        for (const std::wstring& file : files) {
-            const int version = VersionInName(file, mDevice->systemPartNumber());
-            if (version > highest) {
-                highest = version;
-                answer = version >= mDevice->currentVersionNumber() ? file : std::wstring();
-            }
-        }
-        if (highest < 0) {
-            verdict = L"\nUpdate file not found.\n";
-        } else if (highest == mDevice->currentVersionNumber()) {
-            verdict = L"\n" + mDevice->deviceName() +
-                      L" has latest firmware version installed. Re-installing the firmware "
-                      L"update.\n";
-        } else if (highest < mDevice->currentVersionNumber()) {
-            verdict = L"\n" + mDevice->deviceName() +
-                      L" has newer version installed than the local available update.\n";
-        }
+    const std::wstring name = mDevice->deviceName();
+    if (!mArguments.updateFile.empty()) {
+        printMessage(name + L" update file: " + mArguments.updateFile + L"\n");
+        return mArguments.updateFile;
     }
-    printMessage(mDevice->deviceName() + L" update file: " + answer + L"\n");
-    printMessage(verdict);
-    return answer;
+    const int installed = mDevice->currentVersionNumber();
+    const LocalUpdate_t newest = NewestLocalUpdate(mDevice->systemPartNumber());
+    const std::wstring file = newest.version < installed ? std::wstring() : newest.file;
+    printMessage(name + L" update file: " + file + L"\n");
+    if (newest.version < 0) {
+        printMessage(L"\nUpdate file not found.\n");
+    } else if (newest.version == installed) {
+        printMessage(L"\n" + name +
+                     L" has latest firmware version installed. Re-installing the firmware "
+                     L"update.\n");
+    } else if (newest.version < installed) {
+        printMessage(L"\n" + name +
+                     L" has newer version installed than the local available update.\n");
+    }
+    return file;
 }
 
 void CommandLineProcessing::processAutorun() {
