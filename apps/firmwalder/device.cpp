@@ -77,6 +77,13 @@ void BrelkoDevice::Identify(const std::wstring& alias, const std::wstring& produ
     mSupportsMultipleRegions = hasInventory;
 }
 
+const BrelkoSystemUpdate& BrelkoDevice::DownloadedSystemUpdate() const {
+    if (mSystemUpdate == nullptr || mSystemUpdate->filePath().empty()) {
+        throw glo::Exception_t(__FILE__, __LINE__, L"No system software was downloaded");
+    }
+    return *mSystemUpdate;
+}
+
 std::wstring BrelkoDevice::currentVersion() const {
     wchar_t text[16];
     std::swprintf(text, std::size(text), L"%d.%02d", Major(mCurrentVersion),
@@ -128,11 +135,9 @@ bool BrelkoDevice::loadAdditionalSoftwareUpdates(upd::ServerSession_t& session) 
     });
 }
 
-bool BrelkoDevice::FindAdditionalUpdates(upd::ServerSession_t& session,
-                                         std::vector<upd::UnitProduct_t> otherProducts) {
-    mAdditionalUpdates.clear();
-    ioa::ProductInventory_t inventory = Inventory();
-    inventory.TrimInventoryList();
+// What the server is asked about: all that the device carries but its system software.
+std::vector<upd::UnitProduct_t> BrelkoDevice::ProductsOf(
+    const ioa::ProductInventory_t& inventory) const {
     std::vector<upd::UnitProduct_t> products;
     for (const ioa::RegionInfo_t& region : inventory.regions) {
         // One part number that the server can't be asked about would spoil the whole question.
@@ -142,6 +147,15 @@ bool BrelkoDevice::FindAdditionalUpdates(upd::ServerSession_t& session,
             products.back().AddRegion(RegionOf(region.region, region.version));
         }
     }
+    return products;
+}
+
+bool BrelkoDevice::FindAdditionalUpdates(upd::ServerSession_t& session,
+                                         const std::vector<upd::UnitProduct_t>& otherProducts) {
+    mAdditionalUpdates.clear();
+    ioa::ProductInventory_t inventory = Inventory();
+    inventory.TrimInventoryList();
+    std::vector<upd::UnitProduct_t> products = ProductsOf(inventory);
     products.insert(products.end(), otherProducts.begin(), otherProducts.end());
     if (products.empty()) {
         return false;

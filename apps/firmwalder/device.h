@@ -92,6 +92,8 @@ protected:
                   const std::wstring& partNumber, std::uint16_t version, bool hasInventory);
     void setUnitId(std::uint32_t unitId) { mUnitId = unitId; }
     void setCurrentVersion(std::uint16_t version) { mCurrentVersion = version; }
+    // The system software with its file. Throws glo::Exception_t when none was downloaded.
+    const BrelkoSystemUpdate& DownloadedSystemUpdate() const;
 
     virtual ioa::ProductInventory_t Inventory() const = 0;
     // Notes the result in the update, or throws.
@@ -99,12 +101,13 @@ protected:
 
     // Asks about the inventory's software, besides the given products.
     bool FindAdditionalUpdates(upd::ServerSession_t& session,
-                               std::vector<upd::UnitProduct_t> otherProducts);
+                               const std::vector<upd::UnitProduct_t>& otherProducts);
 
     Updates_t mAdditionalUpdates;
     std::vector<upd::UnitProduct_t> mProductList;
 
 private:
+    std::vector<upd::UnitProduct_t> ProductsOf(const ioa::ProductInventory_t& inventory) const;
     bool isCandidate(const ioa::RegionInfo_t& region,
                      const upd::UnitFirmwareUpdate_t& update) const;
 

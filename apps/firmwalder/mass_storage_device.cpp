@@ -63,13 +63,10 @@ bool BrelkoVolumeDevice::isDeviceAvailable() const {
 void BrelkoVolumeDevice::installSystemSoftwareWithUpdateFile(const std::wstring& path,
                                                              BrelkoProgressController& progress) {
     Logged("BrelkoVolumeDevice::installSystemSoftware", [&] {
-        const bool isDownloaded = path.empty();
-        if (isDownloaded && (systemUpdate() == nullptr || systemUpdate()->filePath().empty())) {
-            throw glo::Exception_t(__FILE__, __LINE__, L"No system software was downloaded");
-        }
+        const auto* const downloaded = path.empty() ? &DownloadedSystemUpdate() : nullptr;
         const win::SmartTempFile_t payload(L"tmp", 0);
-        std::wstring source = isDownloaded ? systemUpdate()->filePath() : path;
-        if (IsRgnFile(isDownloaded ? ServerFileName(*systemUpdate()) : path)) {
+        std::wstring source = downloaded != nullptr ? downloaded->filePath() : path;
+        if (IsRgnFile(downloaded != nullptr ? ServerFileName(*downloaded) : path)) {
             extractPayload(source, payload.Path());
             source = payload.Path();
         }
@@ -78,8 +75,8 @@ void BrelkoVolumeDevice::installSystemSoftwareWithUpdateFile(const std::wstring&
             throw glo::Exception_t(__FILE__, __LINE__, L"The device has no place for its update");
         }
         transferQCDFile(source, destination, progress);
-        if (isDownloaded) {
-            setCurrentVersion(systemUpdate()->versionNumber());
+        if (downloaded != nullptr) {
+            setCurrentVersion(downloaded->versionNumber());
         }
     });
 }

@@ -63,11 +63,9 @@ void BrelkoUsbDevice::installSystemSoftwareWithUpdateFile(const std::wstring& pa
             return;
         }
         OpenLink();
-        if (systemUpdate() == nullptr || systemUpdate()->filePath().empty()) {
-            throw glo::Exception_t(__FILE__, __LINE__, L"No system software was downloaded");
-        }
-        Transfer(systemUpdate()->filePath(), *progress.watchNewIoaRgnProgress());
-        setCurrentVersion(systemUpdate()->versionNumber());
+        const BrelkoSystemUpdate& update = DownloadedSystemUpdate();
+        Transfer(update.filePath(), *progress.watchNewIoaRgnProgress());
+        setCurrentVersion(update.versionNumber());
     });
 }
 
