@@ -306,11 +306,22 @@ void FirmwalderWindowController::DownloadAndInstallSystemSoftware(Operation_t& o
         return;
     }
     operation.Show(State_t::DownloadingSystem);
+    const bool isDownloaded = DownloadSystemSoftware(operation);
+    if (!RequireDevice(operation, State_t::DeviceGone)) {
+        return;
+    }
+    if (isDownloaded && !operation.CancelRequested()()) {
+        InstallSystemSoftware(operation);
+    } else {
+        ShowOffer(operation);
+    }
+}
+
+bool FirmwalderWindowController::DownloadSystemSoftware(Operation_t& operation) {
     const std::wstring information = NameOf(operation.Device()) + L"|LSUF";
-    bool isDownloaded = false;
     try {
-        isDownloaded = operation.Device().systemUpdate()->downloadUpdate(
-            *mProgress.watchNewNetProgress(), operation.CancelRequested());
+        return operation.Device().systemUpdate()->downloadUpdate(*mProgress.watchNewNetProgress(),
+                                                                 operation.CancelRequested());
     } catch (const net::HttpException_t& exception) {
         if (!operation.CancelRequested()()) {
             showServerSheet(operation, exception);
@@ -320,14 +331,7 @@ void FirmwalderWindowController::DownloadAndInstallSystemSoftware(Operation_t& o
     } catch (const base::except::Exception_t&) {  // a cancel, too
         NoteEvent(L"fw_sys_update_failure", information);
     }
-    if (!RequireDevice(operation, State_t::DeviceGone)) {
-        return;
-    }
-    if (isDownloaded && !operation.CancelRequested()()) {
-        InstallSystemSoftware(operation);
-    } else {
-        ShowOffer(operation);
-    }
+    return false;
 }
 
 void FirmwalderWindowController::InstallSystemSoftware(Operation_t& operation) {
@@ -409,12 +413,24 @@ void FirmwalderWindowController::CheckAdditionalSoftware(Operation_t& operation)
     if (!RequireDevice(operation, State_t::DeviceGone)) {
         return;
     }
-    BrelkoDevice& device = operation.Device();
-    const std::wstring information = NameOf(device) + L"|LSUF";
-    bool isFound = false;
+    const bool isFound = FindAdditionalSoftware(operation);
+    if (operation.CancelRequested()()) {
+        operation.End(isFound ? State_t::NoAdditional : State_t::AdditionalCheckCancelled);
+    } else if (!isFound) {
+        operation.End(State_t::NoAdditional);
+    } else if (RequireDevice(operation, State_t::DeviceGone)) {
+        operation.Show([&](MainWindow& window) {
+            window.showAdditionalUpdates(operation.Device().additionalUpdates());
+        });
+        operation.End(State_t::AdditionalFound);
+    }
+}
+
+bool FirmwalderWindowController::FindAdditionalSoftware(Operation_t& operation) {
+    const std::wstring information = NameOf(operation.Device()) + L"|LSUF";
     try {
         upd::ServerSession_t session;
-        isFound = device.loadAdditionalSoftwareUpdates(session);
+        return operation.Device().loadAdditionalSoftwareUpdates(session);
     } catch (const glo::CommunicationsError_t&) {
         if (!operation.CancelRequested()()) {
             showDeviceCommunicationErrorSheet(operation);
@@ -428,15 +444,7 @@ void FirmwalderWindowController::CheckAdditionalSoftware(Operation_t& operation)
     } catch (const base::except::Exception_t&) {
         NoteEvent(L"fw_additional_update_failure", information);
     }
-    if (operation.CancelRequested()()) {
-        operation.End(isFound ? State_t::NoAdditional : State_t::AdditionalCheckCancelled);
-    } else if (!isFound) {
-        operation.End(State_t::NoAdditional);
-    } else if (RequireDevice(operation, State_t::DeviceGone)) {
-        operation.Show(
-            [&](MainWindow& window) { window.showAdditionalUpdates(device.additionalUpdates()); });
-        operation.End(State_t::AdditionalFound);
-    }
+    return false;
 }
 
 void FirmwalderWindowController::updateAdditionalSoftware() {

@@ -54,8 +54,10 @@ private:
     void CheckSystemSoftware(Operation_t& operation);
     void AskForSystemLicence(Operation_t& operation);
     void DownloadAndInstallSystemSoftware(Operation_t& operation);
+    bool DownloadSystemSoftware(Operation_t& operation);  // false when there is no file
     void InstallSystemSoftware(Operation_t& operation);
     void CheckAdditionalSoftware(Operation_t& operation);
+    bool FindAdditionalSoftware(Operation_t& operation);  // false when nothing is offered
     void AskForAdditionalLicences(Operation_t& operation);
     void InstallAdditionalSoftware(Operation_t& operation);
     void ShowOffer(Operation_t& operation);
