@@ -115,6 +115,11 @@ bool ReadPort(const std::string& text, std::uint16_t& port) {
     return text.empty() || (read.ec == std::errc() && read.ptr == end);
 }
 
+// Where the path begins in an address; its end when there is none.
+std::size_t PathStart(const std::wstring& url) {
+    return std::min(url.find(L'/', url.find(L"//") + 2), url.size());
+}
+
 // "/a/b/" for "/a/b/c/".
 std::wstring ParentFolder(const std::wstring& folder) {
     const std::size_t slash = folder.rfind(L'/', folder.size() - 2);
@@ -208,8 +213,13 @@ std::wstring UriDecodeParam(const std::wstring& text) {
     return base::network::UriDecodeParam(text);
 }
 
+std::wstring PathOnServer(const std::wstring& url) {
+    const std::wstring path = url.substr(PathStart(url));
+    return path.empty() ? path : path.substr(1);
+}
+
 std::wstring ResolveRelativePath(const std::wstring& base, std::wstring relative) {
-    const std::size_t pathStart = std::min(base.find(L'/', base.find(L"//") + 2), base.size());
+    const std::size_t pathStart = PathStart(base);
     const std::wstring path = base.substr(pathStart, base.find_first_of(L"?#") - pathStart);
     std::wstring folder = path.substr(0, path.rfind(L'/') + 1);
     for (; relative.starts_with(L"../") || relative.starts_with(L"./");

@@ -40,6 +40,10 @@ bool CrackUrl(const std::wstring& url, std::wstring& host, std::wstring& folder,
 bool CrackUrl(const std::wstring& url, std::wstring& scheme, std::wstring& host,
               std::uint16_t& port, std::wstring& folder, std::wstring& file, std::wstring& query);
 
+// What an address has behind its server, as it is written there: "a/b%20c?x=1" of
+// "http://h/a/b%20c?x=1". Decoded, it could lead elsewhere.
+std::wstring PathOnServer(const std::wstring& url);
+
 // The address of a file that a page names relative to its own. Throws InvalidFileUrl_t for a name
 // without an extension.
 std::wstring ResolveRelativePath(const std::wstring& base, std::wstring relative);

@@ -13,19 +13,14 @@ constexpr int cHttpsPort = 443;
 constexpr win::Duration_t cConnectionTimeout = 60000;
 constexpr win::Duration_t cDataTimeout = 120000;
 
-// An address, split where the server's part ends.
 struct Address_t {
     explicit Address_t(const std::wstring& url) {
         std::wstring folder;
         if (!net::CrackUrl(url, host, folder, file)) {
             throw net::InvalidFileUrl_t(__FILE__, __LINE__, url, L"Not an address");
         }
-        const std::size_t hostStart = url.find(L"//") + 2;
-        const std::size_t slash = url.find(L'/', hostStart);
-        path = slash == url.npos ? std::wstring() : url.substr(slash + 1);
     }
     std::wstring host;
-    std::wstring path;  // as the server wrote it: decoded, it could be another one
     std::wstring file;
 };
 
@@ -40,9 +35,8 @@ std::wstring DownloadFileName(const std::wstring& url) {
 
 void DownloadFile(const std::wstring& url, const std::wstring& target, net::Progress_t* progress,
                   const thr::CancelRequested_t& cancelled) {
-    const Address_t address(url);
-    net::ServerSession_t session(address.host, cHttpsPort);
-    net::BinaryHttpFile_t file(session.Connection(), address.path, cConnectionTimeout,
+    net::ServerSession_t session(Address_t(url).host, cHttpsPort);
+    net::BinaryHttpFile_t file(session.Connection(), net::PathOnServer(url), cConnectionTimeout,
                                cDataTimeout);
     file.SendRequest(cancelled);
     file.ReadFile(target, progress, cancelled);

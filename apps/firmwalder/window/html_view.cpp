@@ -33,13 +33,11 @@ QByteArray Fetch(const std::wstring& url) {
         if (!net::CrackUrl(url, host, folder, file)) {
             return {};
         }
-        const std::size_t path = url.find(L'/', url.find(L"//") + 2);
         net::ServerSession_t session(host, cHttpsPort);
         const auto exchange = session.CreateBinaryHttpFile();
         net::Bytes_t bytes;
         const thr::CancelRequestedFunctor_t nobodyCancels;
-        exchange->SendDataRequest(path == url.npos ? L"" : url.substr(path + 1), bytes,
-                                  nobodyCancels);
+        exchange->SendDataRequest(net::PathOnServer(url), bytes, nobodyCancels);
         unsigned int status = 0;
         if (!exchange->QueryInfoStatusCode(status) || status != cStatusOk) {
             return {};
