@@ -20,18 +20,17 @@ bool IsSurrogate(wchar_t character) {
     return character >= 0xD800 && character < 0xE000;
 }
 
+// Characters that have a letter behind the backslash.
+constexpr struct {
+    wchar_t character;
+    wchar_t letter;
+} cEscapes[] = {{L'\\', L'\\'}, {L'\t', L't'}, {L'\n', L'n'}, {L'\r', L'r'}};
+
 std::string EscapedCharacter(wchar_t character) {
-    switch (character) {
-        case L'\\':
-            return "\\\\";
-        case L'\t':
-            return "\\t";
-        case L'\n':
-            return "\\n";
-        case L'\r':
-            return "\\r";
-        default:
-            break;
+    for (const auto& escape : cEscapes) {
+        if (escape.character == character) {
+            return {'\\', static_cast<char>(escape.letter)};
+        }
     }
     if (IsControl(character) || IsSurrogate(character)) {
         char text[16];
@@ -39,6 +38,56 @@ std::string EscapedCharacter(wchar_t character) {
         return text;
     }
     return plat::ReadableUtf8({&character, 1});
+}
+
+// Takes the escape off the front of the text, and gives what it stands for.
+std::wstring TakeEscape(std::wstring_view& text) {
+    const wchar_t letter = text.size() > 1 ? text[1] : L'\0';
+    if (letter == L'u') {
+        const std::size_t end = text.find(L'}');
+        if (text.substr(2, 1) != L"{" || end == text.npos) {
+            throw WrongArguments_t();
+        }
+        const std::string digits = plat::ReadableUtf8(text.substr(3, end - 3));
+        text.remove_prefix(end + 1);
+        return {static_cast<wchar_t>(UnsignedOf(digits, 0x10FFFF, 16))};
+    }
+    text.remove_prefix(std::min<std::size_t>(text.size(), 2));
+    if (letter == L'e') {
+        return {};
+    }
+    for (const auto& escape : cEscapes) {
+        if (escape.letter == letter) {
+            return {escape.character};
+        }
+    }
+    throw WrongArguments_t();
+}
+
+constexpr std::string_view cBlanks = " \t\r";
+
+void SkipBlanks(std::string_view& line) {
+    line.remove_prefix(std::min(line.find_first_not_of(cBlanks), line.size()));
+}
+
+// Takes the word off the front of the line, without its quotes.
+std::string TakeWord(std::string_view& line) {
+    std::string word;
+    while (!line.empty() && cBlanks.find(line.front()) == cBlanks.npos) {
+        const char next = line.front();
+        line.remove_prefix(1);
+        if (next != '\'' && next != '"') {
+            word += next;
+            continue;
+        }
+        const std::size_t end = line.find(next);
+        if (end == line.npos) {
+            throw WrongArguments_t();
+        }
+        word += line.substr(0, end);
+        line.remove_prefix(end + 1);
+    }
+    return word;
 }
 
 template <typename Number>
@@ -67,34 +116,8 @@ std::string RealWord(Number number) {
 
 std::vector<std::string> SplitWords(std::string_view line) {
     std::vector<std::string> words;
-    std::string word;
-    bool isInside = false;
-    char quote = '\0';
-    for (const char next : line) {
-        if (quote != '\0') {
-            if (next == quote) {
-                quote = '\0';
-            } else {
-                word += next;
-            }
-        } else if (next == '\'' || next == '"') {
-            quote = next;
-            isInside = true;
-        } else if (next == ' ' || next == '\t' || next == '\r') {
-            if (isInside) {
-                words.push_back(std::exchange(word, {}));
-            }
-            isInside = false;
-        } else {
-            word += next;
-            isInside = true;
-        }
-    }
-    if (quote != '\0') {
-        throw WrongArguments_t();
-    }
-    if (isInside) {
-        words.push_back(word);
+    for (SkipBlanks(line); !line.empty(); SkipBlanks(line)) {
+        words.push_back(TakeWord(line));
     }
     return words;
 }
@@ -117,26 +140,12 @@ std::wstring TextOf(const std::string& word) {
         throw WrongArguments_t();
     }
     std::wstring text;
-    for (std::size_t i = 0; i < wide.size(); ++i) {
-        if (wide[i] != L'\\') {
-            text += wide[i];
-            continue;
-        }
-        const wchar_t kind = ++i < wide.size() ? wide[i] : L'\0';
-        if (kind == L'u') {
-            const std::size_t end = std::min(wide.find(L'}', i), wide.size());
-            if (wide.compare(i + 1, 1, L"{") != 0 || end == wide.size()) {
-                throw WrongArguments_t();
-            }
-            const std::string digits = plat::ReadableUtf8(wide.substr(i + 2, end - i - 2));
-            text += static_cast<wchar_t>(UnsignedOf(digits, 0x10FFFF, 16));
-            i = end;
-        } else if (kind == L'\\') {
-            text += L'\\';
-        } else if (kind == L't' || kind == L'n' || kind == L'r') {
-            text += kind == L't' ? L'\t' : kind == L'n' ? L'\n' : L'\r';
-        } else if (kind != L'e') {
-            throw WrongArguments_t();
+    for (std::wstring_view rest = wide; !rest.empty();) {
+        if (rest.starts_with(L'\\')) {
+            text += TakeEscape(rest);
+        } else {
+            text += rest.front();
+            rest.remove_prefix(1);
         }
     }
     return text;
