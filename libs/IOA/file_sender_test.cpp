@@ -211,11 +211,13 @@ TEST(FileSender, GoesOnOverANewLink) {
         thr::CancelRequestedFunctor_t never;
         const std::string name = *iou::FindFirstBrelkoDevice();
         ioa::TransferProgress_t progress;
-        {
+        const auto announce = [&] {
             iou::UsbLink_t link(never, name, iol::gcDefaultTimeout);
             ioa::FileSender_t(link).InitializeSend(14);
-            EXPECT_THROW(ioa::FileSender_t(link).WaitForResponse(14, progress), iou::Exception_t);
-        }
+            ioa::FileSender_t(link).WaitForResponse(14, progress);
+        };
+        EXPECT_THROW(announce(), iou::Exception_t);
+        EXPECT_THAT(unit.Transcript(), HasSubstr("> 20.75 0e00"));
         std::unique_ptr<iou::UsbLink_t> link;
         for (int attempt = 0; attempt < 100 && link == nullptr; ++attempt) {
             try {

@@ -92,7 +92,7 @@ TEST(UsbLink, TakesOnlyASizeThatPacketsCanHave) {
     };
     for (const auto& c : cases) {
         EmulatedUnit_t unit(std::string("on 0.16\n") + c.answer);
-        unit.Run([&] { EXPECT_EQ(c.size, Link_t(500).MaxPacketSize()) << c.answer; });
+        unit.Run([&] { EXPECT_EQ(c.size, Link_t().MaxPacketSize()) << c.answer; });
     }
 }
 
@@ -191,14 +191,18 @@ TEST(UsbLink, AWriteThatWasLateDoesNotStandForTheNext) {
 }
 
 TEST(UsbLink, StaysBrokenAfterAPulledPlug) {
-    EmulatedUnit_t unit("on 20.1\n send 20.2\n wait 100\n vanish");
+    EmulatedUnit_t unit("on 20.1\n send 20.2\n on 20.3\n wait 100\n vanish");
     unit.Run([] {
         Link_t link;
         link.Send(1);
         EXPECT_EQ(2, link.GetFrameWithTimeout(cLong).Id());
-        EXPECT_THROW(link.GetFrameWithTimeout(win::gcDurationInfinite), iou::BadUsbDevice_t);
+        const auto waitWhileThePlugIsPulled = [&] {
+            link.Send(3);
+            link.GetFrameWithTimeout(win::gcDurationInfinite);
+        };
+        EXPECT_THROW(waitWhileThePlugIsPulled(), iou::BadUsbDevice_t);
         EXPECT_THROW(link.GetFrameWithTimeout(0), iou::BadUsbDevice_t);
-        EXPECT_THROW(link.Send(3), iou::BadUsbDevice_t);
+        EXPECT_THROW(link.Send(4), iou::BadUsbDevice_t);
     });
 }
 

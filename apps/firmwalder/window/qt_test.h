@@ -18,10 +18,10 @@ protected:
         EXPECT_TRUE(application != nullptr && pump != nullptr);
     }
 
-    // Lets the window run until the condition holds.
+    // Lets the window run until the condition holds. False when it never does.
     template <typename Condition>
-    static bool WaitUntil(Condition condition, int seconds = 30) {
-        const auto end = std::chrono::steady_clock::now() + std::chrono::seconds(seconds);
+    static bool WaitUntil(Condition condition) {
+        const auto end = std::chrono::steady_clock::now() + std::chrono::seconds(30);
         while (!condition() && std::chrono::steady_clock::now() < end) {
             QApplication::processEvents(QEventLoop::WaitForMoreEvents | QEventLoop::AllEvents, 20);
         }

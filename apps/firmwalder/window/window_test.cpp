@@ -209,13 +209,11 @@ TEST_F(Window, IsAsHighAsItsPagesNeed) {
     for (const auto& c : cases) {
         SCOPED_TRACE(c.state);
         window.setState(static_cast<app::State_t>(c.state));
-        EXPECT_TRUE(WaitUntil(
-            [&] {
-                return window.centralWidget()->height() == c.height &&
-                       Find<>("systemView")->height() == c.systemView &&
-                       Find<>("additionsView")->height() == c.additionsView;
-            },
-            2));
+        EXPECT_TRUE(WaitUntil([&] {
+            return window.centralWidget()->height() == c.height &&
+                   Find<>("systemView")->height() == c.systemView &&
+                   Find<>("additionsView")->height() == c.additionsView;
+        }));
     }
     window.setState(app::State_t::DeviceGone);
     window.previousStateClicked();
