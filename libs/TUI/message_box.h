@@ -6,8 +6,7 @@
 
 // How library code asks the user something.
 //
-//     if (box.Ask(question, tui::gcWarning | tui::gcYesNo | tui::gcSecondButton) ==
-//     tui::Answer_t::No)
+//     if (box.Ask(question, tui::gcYesNo | tui::gcWarning) == tui::Yes) { ... }
 namespace tui {
 
 // The flags of a question are the sum of a set of buttons, an icon and the default button. Other
