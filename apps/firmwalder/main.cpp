@@ -25,7 +25,9 @@ bool IsStartedByDesktop(const std::vector<std::wstring>& words) {
 
 int main(int argc, char** argv) {
     plat::ProtectStreams();  // an installation goes on when nobody reads our output any more
-    plat::crash::Install(plat::ReadableUtf8(base::system::AppMetaData().productName));
+    const auto& program = base::system::AppMetaData();
+    plat::crash::Install(plat::ReadableUtf8(program.productName),
+                         plat::ReadableUtf8(program.FormattedVersion()));
     std::vector<std::wstring> words;
     std::transform(argv, argv + argc, std::back_inserter(words), plat::ReadableWide);
     app::CommandLineProcessing commandLine;

@@ -41,7 +41,9 @@ int Run(const std::vector<std::string>& words) {
 
 int main(int argc, char** argv) {
     plat::ProtectStreams();
-    plat::crash::Install(plat::ReadableUtf8(base::system::AppMetaData().productName));
+    const auto& program = base::system::AppMetaData();
+    plat::crash::Install(plat::ReadableUtf8(program.productName),
+                         plat::ReadableUtf8(program.FormattedVersion()));
     const int status = Run({argv + 1, argv + argc});
     base::system::ShutDown();
     return status;

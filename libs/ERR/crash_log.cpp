@@ -114,6 +114,19 @@ bool RememberAsSeen(const std::wstring& name) {
     return !plat::fs::WriteFile(path, ReadableUtf8(name));
 }
 
+UnseenCrash_t::UnseenCrash_t(bool isAboutCrash)
+    : mName(isAboutCrash ? SeenCrashLog() : std::wstring()) {
+    if (!mName.empty()) {
+        DeleteExistingCrashLog();
+    }
+}
+
+UnseenCrash_t::~UnseenCrash_t() {
+    if (!mName.empty()) {
+        RememberAsSeen(mName);
+    }
+}
+
 std::wstring ErrorReportPath() {
     plat::fs::CreateFolders(ReadableUtf8(SupportFolder()));
     return SupportFolder() + L"/ErrorReport.xml";

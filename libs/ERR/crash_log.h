@@ -17,6 +17,21 @@ void DeleteExistingCrashLog();
 std::wstring SeenCrashLog();
 bool RememberAsSeen(const std::wstring& name);
 
+// While a server or the user is asked about the crash that was seen last, it does not count as
+// seen: whatever ends the program meanwhile, the next start offers it.
+class UnseenCrash_t {
+public:
+    explicit UnseenCrash_t(bool isAboutCrash = true);
+    ~UnseenCrash_t();
+    UnseenCrash_t(const UnseenCrash_t&) = delete;
+    UnseenCrash_t& operator=(const UnseenCrash_t&) = delete;
+
+    void Stay() { mName.clear(); }
+
+private:
+    std::wstring mName;
+};
+
 // Path of the newest crash's own text, seen or not; empty without any.
 std::wstring NewestCrashLog();
 

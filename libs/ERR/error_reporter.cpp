@@ -65,36 +65,12 @@ void SayThatNothingIsSent() {
     win::Desktop().ShowAlert(text("report_not_sent"), text("no_address_for_reports"), text("ok"));
 }
 
-// While the maker's servers are asked, the crash that was seen last does not count as seen:
-// whatever ends the program meanwhile, the next start offers it.
-class UnseenCrash_t {
-public:
-    explicit UnseenCrash_t(bool isAboutCrash)
-        : mName(isAboutCrash ? err::SeenCrashLog() : std::wstring()) {
-        if (!mName.empty()) {
-            err::DeleteExistingCrashLog();
-        }
-    }
-    ~UnseenCrash_t() {
-        if (!mName.empty()) {
-            err::RememberAsSeen(mName);
-        }
-    }
-    UnseenCrash_t(const UnseenCrash_t&) = delete;
-    UnseenCrash_t& operator=(const UnseenCrash_t&) = delete;
-
-    void Stay() { mName.clear(); }
-
-private:
-    std::wstring mName;
-};
-
 bool Post(const std::wstring& report, const std::wstring& subject, bool isAboutCrash) {
     if (!err::HasMailDispatch()) {
         SayThatNothingIsSent();
         return false;
     }
-    UnseenCrash_t crash(isAboutCrash);
+    err::UnseenCrash_t crash(isAboutCrash);
     const bool isSent = err::SendMail({report, subject, {}}, cUploadTimeout).IsSuccess();
     if (!isSent) {
         crash.Stay();
@@ -173,7 +149,7 @@ void TSErrorReporter::reportWithTitle(const std::wstring& title, const std::wstr
 }
 
 bool TSErrorReporter::isVersionVerifiable() {
-    const UnseenCrash_t crash(mIsAboutCrash);
+    const err::UnseenCrash_t crash(mIsAboutCrash);
     const auto& program = AppMetaData();
     const auto question = [&](const std::wstring& partNumber) {
         return upd::Question(partNumber, program.version, L"Release");

@@ -18,7 +18,7 @@ std::string ReportOf(void (*crash)(), int signal) {
     const pid_t process = fork();
     if (process == 0) {
         plat::crash::SetBreadcrumbs("opened the last drawer");
-        plat::crash::Install("Tester");
+        plat::crash::Install("Tester", "1.2.3");
         crash();
         _exit(0);
     }
@@ -39,7 +39,7 @@ std::string ReportOf(void (*crash)(), int signal) {
 
 TEST(Crash, LeavesAReport) {
     const std::string report = ReportOf([] { raise(SIGSEGV); }, SIGSEGV);
-    EXPECT_TRUE(report.starts_with("Crashed by signal SIGSEGV")) << report;
+    EXPECT_TRUE(report.starts_with("Tester 1.2.3\nCrashed by signal SIGSEGV\n")) << report;
     EXPECT_NE(report.npos, report.find("opened the last drawer")) << report;
     EXPECT_NE(report.npos, report.find("(main+")) << report;
 }

@@ -5,6 +5,7 @@
 #include <future>
 #include <thread>
 
+#include "ERR/crash_log.h"
 #include "firmwalder/text.h"
 #include "firmwalder/window/error_report_window.h"
 #include "firmwalder/window/main_thread.h"
@@ -24,6 +25,16 @@ Answer WaitForUser(Open open) {
     const auto answer = std::make_shared<std::promise<Answer>>();
     OnMainThread([&] { open([answer](Answer given) { answer->set_value(std::move(given)); }); });
     return answer->get_future().get();
+}
+
+std::pair<ReportChoice_t, std::wstring> AskAboutCrash(QWidget& window, bool canWait) {
+    const err::UnseenCrash_t crash;
+    return WaitForUser<std::pair<ReportChoice_t, std::wstring>>([&](auto answer) {
+        showErrorReport(&window, {}, canWait,
+                        [answer](ReportChoice_t choice, const std::wstring& description) {
+                            answer({choice, description});
+                        });
+    });
 }
 
 }  // namespace
@@ -72,17 +83,12 @@ ProgramWindow_t::~ProgramWindow_t() = default;
 
 void ProgramWindow_t::OfferCrashReport(TSErrorReporter& reporter) {
     if (!reporter.isLatestVersion()) {
+        const err::UnseenCrash_t crash;
         WaitForUser<bool>(
             [this](auto answer) { showUpdatesNotice(&mWindow, [answer] { answer(true); }); });
         return;
     }
-    using Answer_t = std::pair<ReportChoice_t, std::wstring>;
-    const auto [choice, description] = WaitForUser<Answer_t>([&](auto answer) {
-        showErrorReport(&mWindow, {}, !reporter.hasErrorReportXml(),
-                        [answer](ReportChoice_t choice, const std::wstring& description) {
-                            answer({choice, description});
-                        });
-    });
+    const auto [choice, description] = AskAboutCrash(mWindow, !reporter.hasErrorReportXml());
     switch (choice) {
         case ReportChoice_t::Report:
             reporter.sendReportWithUserDescription(description);

@@ -1,5 +1,6 @@
 #include "firmwalder/window/program_window.h"
 
+#include <QDialog>
 #include <QPushButton>
 #include <future>
 
@@ -50,6 +51,16 @@ TEST_F(ProgramWindow, ACrashIsOfferedAgainOnlyWhenTheUserWantsThat) {
     EXPECT_TRUE(err::DetectCrashLogAtStart());
     Answer(QString::fromUtf8("Don’t Report"), offer);
     EXPECT_FALSE(err::DetectCrashLogAtStart());
+
+    auto answer = std::async(std::launch::async, offer);
+    EXPECT_TRUE(WaitUntil([this] {
+        const auto* dialog = mWidget.findChild<QDialog*>();  // the last one may still be going
+        return dialog != nullptr && dialog->isVisible();
+    }));
+    EXPECT_EQ(L"", err::SeenCrashLog());  // the program could end before the user has chosen
+    Press(QString::fromUtf8("Don’t Report"));
+    answer.get();
+    EXPECT_EQ(L"Firmwalder_1.crash", err::SeenCrashLog());
 }
 
 TEST_F(ProgramWindow, AsksAboutUpdatesOfTheProgram) {

@@ -3,6 +3,7 @@
 #include <execinfo.h>
 #include <fcntl.h>
 #include <signal.h>
+#include <stdio.h>
 #include <string.h>
 #include <time.h>
 #include <unistd.h>
@@ -31,6 +32,7 @@ constexpr unsigned cLongestReport = 10;
 
 std::atomic<const char*> gBreadcrumbs = nullptr;
 char gPathStart[4096];  // folder, application name and "_"
+char gProgram[256];     // name and version
 char gStack[1 << 16];   // the handler's own: the crash may be an overflow of the thread's
 
 void Write(int file, const char* text) {
@@ -62,7 +64,8 @@ int CreateReport() {
 }
 
 void WriteReport(int file, int signal) {
-    Write(file, "Crashed by signal ");
+    Write(file, gProgram);
+    Write(file, "\nCrashed by signal ");
     for (const Signal& known : cSignals) {
         if (known.number == signal) {
             Write(file, known.name);
@@ -105,7 +108,7 @@ void SetBreadcrumbs(const char* buffer) {
     gBreadcrumbs = buffer;
 }
 
-void Install(const std::string& applicationName) {
+void Install(const std::string& applicationName, const std::string& version) {
     const std::string folder = ReportFolder();
     fs::CreateFolders(folder, 0700);
     const std::string start = folder + "/" + applicationName + "_";
@@ -113,6 +116,7 @@ void Install(const std::string& applicationName) {
         return;
     }
     strcpy(gPathStart, start.c_str());
+    snprintf(gProgram, sizeof gProgram, "%s %s", applicationName.c_str(), version.c_str());
 
     void* frame;
     backtrace(&frame, 1);  // loads what it needs now, not in the handler
