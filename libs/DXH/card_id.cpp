@@ -7,9 +7,18 @@
 
 namespace dxh {
 
+namespace {
+
+constexpr std::uint64_t cLongestFile = 4096;  // a longer file of that name holds something else
+
+}  // namespace
+
 std::wstring ReadCardIdFile(const DeviceXferIntf_t& files, const std::wstring& path) {
     std::wstring id;
     try {
+        if (files.FileSize(path) > cLongestFile) {
+            return id;
+        }
         const win::SmartTempFile_t copy(L"Id", 0);
         TransferProgress_t progress;
         thr::CancelRequestedFunctor_t nobodyCancels;

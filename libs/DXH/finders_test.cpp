@@ -121,6 +121,13 @@ TEST_F(Finders, ACardBelongsToTheDeviceThatItIsIn) {
     const dxh::RemovableMedia_t again(card.VolumePrefix(), L"CARD");
     EXPECT_EQ(card.UniqueDeviceId().cardId, again.UniqueDeviceId().cardId);
     EXPECT_EQ(card.VolumePrefix(), again.UniqueDeviceId().volumePath.GetValue());
+
+    const std::string usersFile = plat::ReadableUtf8(card.VolumePrefix()) + "Id.txt";
+    Put(usersFile, std::string(1 << 20, 'x'));  // by chance of the same name
+    EXPECT_EQ(
+        L"",
+        dxh::RemovableMedia_t(card.VolumePrefix(), L"CARD").UniqueDeviceId().cardId.GetValue());
+    EXPECT_EQ(1u << 20, std::filesystem::file_size(usersFile));
 }
 
 TEST_F(Finders, ADeviceTellsWhichOfItsFilesAreNew) {
