@@ -97,6 +97,30 @@ Value::Data DataOf(const xc::DOMElement& element) {
     return Value::Data(bytes.get(), bytes.get() + length);
 }
 
+Value ValueOf(const xc::DOMElement& element, int depth);
+
+Value::Array ArrayOf(const xc::DOMElement& element, int depth) {
+    Value::Array list;
+    for (auto* item = element.getFirstElementChild(); item != nullptr;
+         item = item->getNextElementSibling()) {
+        list.push_back(ValueOf(*item, depth + 1));
+    }
+    return list;
+}
+
+Value::Dictionary DictionaryOf(const xc::DOMElement& element, int depth) {
+    Value::Dictionary dictionary;
+    for (auto* key = element.getFirstElementChild(); key != nullptr;) {
+        const auto* value = key->getNextElementSibling();
+        if (Utf8(key->getTagName()) != "key" || value == nullptr) {
+            throw NotAPropertyList();
+        }
+        dictionary[TextOf(*key)] = ValueOf(*value, depth + 1);
+        key = value->getNextElementSibling();
+    }
+    return dictionary;
+}
+
 Value ValueOf(const xc::DOMElement& element, int depth) {
     if (depth > cDeepest) {
         throw NotAPropertyList();
@@ -121,24 +145,10 @@ Value ValueOf(const xc::DOMElement& element, int depth) {
         return DataOf(element);
     }
     if (kind == "array") {
-        Value::Array list;
-        for (auto* item = element.getFirstElementChild(); item != nullptr;
-             item = item->getNextElementSibling()) {
-            list.push_back(ValueOf(*item, depth + 1));
-        }
-        return list;
+        return ArrayOf(element, depth);
     }
     if (kind == "dict") {
-        Value::Dictionary dictionary;
-        for (auto* key = element.getFirstElementChild(); key != nullptr;) {
-            const auto* value = key->getNextElementSibling();
-            if (Utf8(key->getTagName()) != "key" || value == nullptr) {
-                throw NotAPropertyList();
-            }
-            dictionary[TextOf(*key)] = ValueOf(*value, depth + 1);
-            key = value->getNextElementSibling();
-        }
-        return dictionary;
+        return DictionaryOf(element, depth);
     }
     throw NotAPropertyList();
 }
@@ -201,10 +211,37 @@ std::string Base64Text(const Value::Data& data) {
     return std::string(reinterpret_cast<const char*>(text.get()), length);
 }
 
+void AppendValue(std::string& xml, const Value& value, int depth);
+
 // Lists and dictionaries that are nested too deeply to be read again are written empty.
+void AppendArray(std::string& xml, const Value::Array& list, int depth) {
+    if (depth == cDeepest) {
+        xml += "<array/>\n";
+        return;
+    }
+    xml += "<array>\n";
+    for (const Value& item : list) {
+        AppendValue(xml, item, depth + 1);
+    }
+    xml += std::string(depth, '\t') + "</array>\n";
+}
+
+void AppendDictionary(std::string& xml, const Value::Dictionary& dictionary, int depth) {
+    if (depth == cDeepest) {
+        xml += "<dict/>\n";
+        return;
+    }
+    xml += "<dict>\n";
+    for (const auto& [name, entry] : dictionary) {
+        xml += std::string(depth + 1, '\t');
+        AppendElement(xml, "key", name);
+        AppendValue(xml, entry, depth + 1);
+    }
+    xml += std::string(depth, '\t') + "</dict>\n";
+}
+
 void AppendValue(std::string& xml, const Value& value, int depth) {
-    const std::string indent(depth, '\t');
-    xml += indent;
+    xml += std::string(depth, '\t');
     if (const auto* truth = value.As<bool>()) {
         xml += *truth ? "<true/>\n" : "<false/>\n";
     } else if (value.As<std::int64_t>() != nullptr) {
@@ -215,24 +252,10 @@ void AppendValue(std::string& xml, const Value& value, int depth) {
         AppendElement(xml, "date", DateText(*date));
     } else if (const auto* data = value.As<Value::Data>()) {
         AppendElement(xml, "data", Base64Text(*data));
-    } else if (depth == cDeepest && value.As<Value::Array>() != nullptr) {
-        xml += "<array/>\n";
-    } else if (depth == cDeepest && value.As<Value::Dictionary>() != nullptr) {
-        xml += "<dict/>\n";
     } else if (const auto* list = value.As<Value::Array>()) {
-        xml += "<array>\n";
-        for (const Value& item : *list) {
-            AppendValue(xml, item, depth + 1);
-        }
-        xml += indent + "</array>\n";
+        AppendArray(xml, *list, depth);
     } else if (const auto* dictionary = value.As<Value::Dictionary>()) {
-        xml += "<dict>\n";
-        for (const auto& [name, entry] : *dictionary) {
-            xml += indent + '\t';
-            AppendElement(xml, "key", name);
-            AppendValue(xml, entry, depth + 1);
-        }
-        xml += indent + "</dict>\n";
+        AppendDictionary(xml, *dictionary, depth);
     } else {
         AppendElement(xml, "string", value.ToText());
     }
