@@ -37,6 +37,13 @@ private:
     int mDescriptor;
 };
 
+// Nothing for what is no property list of named values.
+std::optional<Value::Dictionary> EntriesIn(const std::string& content) {
+    auto list = ReadPropertyList(content);
+    auto* const entries = list ? list->As<Value::Dictionary>() : nullptr;
+    return entries == nullptr ? std::nullopt : std::optional(std::move(*entries));
+}
+
 // A missing file holds no entries. One that is no property list does neither, but is kept aside,
 // since the next write would end whatever can still be saved of it.
 std::error_code ReadEntries(const std::string& path, Value::Dictionary& entries) {
@@ -44,9 +51,8 @@ std::error_code ReadEntries(const std::string& path, Value::Dictionary& entries)
     if (const auto error = fs::ReadFile(path, content)) {
         return error == std::errc::no_such_file_or_directory ? std::error_code() : error;
     }
-    auto list = ReadPropertyList(content);
-    if (list && list->As<Value::Dictionary>() != nullptr) {
-        entries = std::move(*list->As<Value::Dictionary>());
+    if (auto stored = EntriesIn(content)) {
+        entries = std::move(*stored);
         return {};
     }
     return content.empty() ? std::error_code() : fs::Replace(path, path + ".damaged");
@@ -63,10 +69,7 @@ Defaults& Defaults::Standard() {
 Defaults::Defaults(std::string path) : mPath(std::move(path)) {
     std::string content;
     if (!fs::ReadFile(mPath, content)) {
-        auto list = ReadPropertyList(content);
-        if (list && list->As<Value::Dictionary>() != nullptr) {
-            mEntries = std::move(*list->As<Value::Dictionary>());
-        }
+        mEntries = EntriesIn(content).value_or(Value::Dictionary());
     }
 }
 
