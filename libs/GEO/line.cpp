@@ -4,14 +4,13 @@
 
 #include "GEO/impl/vector.h"
 #include "GEO/polyline.h"
+#include "GEO/radians.h"
 
 namespace geo {
 
 using namespace impl;
 
 namespace {
-
-constexpr double cDegreesPerRadian = 180 / gcPi;
 
 // A step of GreatCircle(): 18 km.
 constexpr double cSineOfStep = 0.002822136951052505;
@@ -45,7 +44,7 @@ Line_t::Line_t(const Vector_t& vector) : start(vector.start) {
     Vector3_t north;
     Vector3_t east;
     NorthEast(from, north, east);
-    const double bearing = vector.bearing / cDegreesPerRadian;
+    const double bearing = vector.bearing / gcDegreesPerRadian;
     const Vector3_t direction = north * std::cos(bearing) + east * std::sin(bearing);
     const auto after = [&](double angle) {
         return from * std::cos(angle) + direction * std::sin(angle);
@@ -64,7 +63,7 @@ Vector_t::Vector_t(const Line_t& line) : start(line.start) {
     Vector3_t north;
     Vector3_t east;
     NorthEast(from, north, east);
-    bearing = NormalizeBearing(std::atan2(Dot(to, east), Dot(to, north)) * cDegreesPerRadian);
+    bearing = NormalizeBearing(std::atan2(Dot(to, east), Dot(to, north)) * gcDegreesPerRadian);
 }
 
 void Line_t::Project(const Position_t& position, double& distance, Position_t& foot,

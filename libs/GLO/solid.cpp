@@ -15,14 +15,6 @@ Vector3_t Difference(const Point3_t& a, const Point3_t& b) {
     return {a.x - b.x, a.y - b.y, a.z - b.z};
 }
 
-Vector3_t Cross(const Vector3_t& u, const Vector3_t& v) {
-    return {u.y * v.z - u.z * v.y, u.z * v.x - u.x * v.z, u.x * v.y - u.y * v.x};
-}
-
-double Dot(const Vector3_t& u, const Vector3_t& v) {
-    return u.x * v.x + u.y * v.y + u.z * v.z;
-}
-
 template <typename Coordinates>
 Coordinates Turned(const Coordinates& c, const double* matrix) {
     return {matrix[0] * c.x + matrix[4] * c.y + matrix[8] * c.z,

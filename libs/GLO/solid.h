@@ -42,4 +42,12 @@ struct Vector3_t {
     bool operator==(const Vector3_t&) const = default;
 };
 
+inline double Dot(const Vector3_t& a, const Vector3_t& b) {
+    return a.x * b.x + a.y * b.y + a.z * b.z;
+}
+
+inline Vector3_t Cross(const Vector3_t& a, const Vector3_t& b) {
+    return {a.y * b.z - a.z * b.y, a.z * b.x - a.x * b.z, a.x * b.y - a.y * b.x};
+}
+
 }  // namespace glo
