@@ -107,29 +107,37 @@ GridLines_t Mgrs_t::GridLines(const Box_t& box, const Semidiff_t& spacing,
     return LinesWithin(box, spacing, datum);
 }
 
-// Square by square, so that each label names the square that its line is in. The lines on a
-// square's south and west edges are its own.
+// Square by square, so that each label names the square that its line is in.
 void Mgrs_t::AddGridLines(const Cell_t& cell, int spacing, const Datum_t& datum,
                           GridLines_t& lines) const {
-    for (int south = cell.minNorthing; south < cell.maxNorthing;
-         south = (south / cSquare + 1) * cSquare) {
-        const int north = std::min((south / cSquare + 1) * cSquare, cell.maxNorthing);
-        for (int west = cell.minEasting; west < cell.maxEasting;
-             west = (west / cSquare + 1) * cSquare) {
-            const int east = std::min((west / cSquare + 1) * cSquare, cell.maxEasting);
-            const Square_t square = SquareOf(cell.zone, west, south, datum);
-            const std::wstring label =
-                std::to_wstring(cell.zone) + cell.letter + L" " + square.column + square.row + L" ";
-            for (int easting = FirstMultiple(spacing, west); easting < east; easting += spacing) {
-                AddEastingLine(cell, easting, south, north,
-                               label + std::to_wstring(easting % cSquare), datum, lines);
-            }
-            for (int northing = FirstMultiple(spacing, south); northing < north;
-                 northing += spacing) {
-                AddNorthingLine(cell, northing, west, east,
-                                label + std::to_wstring(northing % cSquare), datum, lines);
-            }
+    const auto nextSquare = [](int metres) { return (metres / cSquare + 1) * cSquare; };
+    for (int south = cell.minNorthing; south < cell.maxNorthing; south = nextSquare(south)) {
+        for (int west = cell.minEasting; west < cell.maxEasting; west = nextSquare(west)) {
+            Cell_t part = cell;
+            part.minEasting = west;
+            part.maxEasting = std::min(nextSquare(west), cell.maxEasting);
+            part.minNorthing = south;
+            part.maxNorthing = std::min(nextSquare(south), cell.maxNorthing);
+            AddSquareLines(part, spacing, datum, lines);
         }
+    }
+}
+
+// The lines on the south and west edges are the square's own.
+void Mgrs_t::AddSquareLines(const Cell_t& part, int spacing, const Datum_t& datum,
+                            GridLines_t& lines) {
+    const Square_t square = SquareOf(part.zone, part.minEasting, part.minNorthing, datum);
+    const std::wstring label =
+        std::to_wstring(part.zone) + part.letter + L" " + square.column + square.row + L" ";
+    for (int easting = FirstMultiple(spacing, part.minEasting); easting < part.maxEasting;
+         easting += spacing) {
+        AddEastingLine(part, easting, part.minNorthing, part.maxNorthing,
+                       label + std::to_wstring(easting % cSquare), datum, lines);
+    }
+    for (int northing = FirstMultiple(spacing, part.minNorthing); northing < part.maxNorthing;
+         northing += spacing) {
+        AddNorthingLine(part, northing, part.minEasting, part.maxEasting,
+                        label + std::to_wstring(northing % cSquare), datum, lines);
     }
 }
 

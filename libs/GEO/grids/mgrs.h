@@ -20,6 +20,9 @@ public:
 private:
     void AddGridLines(const Cell_t& cell, int spacing, const Datum_t& datum,
                       GridLines_t& lines) const override;
+    // Of the part of a cell that lies in one square of 100 km.
+    static void AddSquareLines(const Cell_t& part, int spacing, const Datum_t& datum,
+                               GridLines_t& lines);
     std::wstring Write(const FloatPosition_t& place, const Datum_t& datum) const override;
     FloatPosition_t Read(const std::wstring& text, const Datum_t& datum) const override;
 
