@@ -1,6 +1,8 @@
 #include "SQL/journaling_database.h"
 
+#include <algorithm>
 #include <limits>
+#include <utility>
 
 #include "base/except.h"
 
@@ -12,16 +14,17 @@ constexpr char cJournalSchema[] =
     "drop table if exists JournalControl;"
     "drop table if exists JournalEntries;"
     "drop view if exists JournalEntries_vw;"
-    "create temp table  if not exists  JournalControl ( PageId        int, LastJournalEntryRowId "
-    "INT "
-    "NULL );"
-    "create temp table if not exists JournalEntries ( ItemId            INTEGER PRIMARY KEY "
-    "AUTOINCREMENT, PageId            int, Sql               varchar );"
+    "create temp table  if not exists  JournalControl "
+    "( PageId        int, LastJournalEntryRowId INT NULL );"
+    "create temp table if not exists JournalEntries "
+    "( ItemId            INTEGER PRIMARY KEY AUTOINCREMENT, "
+    "PageId            int, Sql               varchar );"
     "create index if not exists JournalEntries_ind1 on JournalEntries (PageId );"
-    "create temp view if not exists JournalEntries_vw as select ItemId, PageId, Sql from "
-    "JournalEntries;"
-    "create temp trigger if not exists JournalEntries_it instead of insert on JournalEntries_vw "
-    "BEGIN insert into JournalEntries ( PageId, Sql ) select PageId, new.Sql from JournalControl; "
+    "create temp view if not exists JournalEntries_vw as "
+    "select ItemId, PageId, Sql from JournalEntries;"
+    "create temp trigger if not exists JournalEntries_it "
+    "instead of insert on JournalEntries_vw BEGIN "
+    "insert into JournalEntries ( PageId, Sql ) select PageId, new.Sql from JournalControl; "
     "update JournalControl set LastJournalEntryRowId = last_insert_rowid(); END;"
     "Delete from JournalControl;"
     "Insert into JournalControl (PageId) values (0);"
@@ -232,19 +235,22 @@ std::optional<int> JournalingDatabase_t::FindPageToUndo(bool pop) {
     return std::nullopt;
 }
 
-bool JournalingDatabase_t::RunJournalingSqlForPage(int page) {
+std::vector<std::string> JournalingDatabase_t::StatementsOf(int page) {
     std::vector<std::string> statements;
-    {
-        const auto query = mDatabase->MakeQuery(
-            "select sql from JournalEntries where PageId = @Page order by ItemId Desc");
-        query->SetParameter("@Page", page);
-        while (query->GotoNextRow()) {
-            statements.push_back(query->GetNarrowString("Sql"));
-            if (statements.size() > std::numeric_limits<unsigned int>::max()) {
-                throw base::except::OutOfRange_t(__FILE__, __LINE__, L"too many changes to undo");
-            }
+    const auto query = mDatabase->MakeQuery(
+        "select sql from JournalEntries where PageId = @Page order by ItemId Desc");
+    query->SetParameter("@Page", page);
+    while (query->GotoNextRow()) {
+        statements.push_back(query->GetNarrowString("Sql"));
+        if (statements.size() > std::numeric_limits<unsigned int>::max()) {
+            throw base::except::OutOfRange_t(__FILE__, __LINE__, L"too many changes to undo");
         }
     }
+    return statements;
+}
+
+bool JournalingDatabase_t::RunJournalingSqlForPage(int page) {
+    const std::vector<std::string> statements = StatementsOf(page);
     if (statements.empty()) {
         return false;
     }

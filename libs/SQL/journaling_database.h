@@ -89,7 +89,8 @@ private:
     int SetNewPage();
     std::optional<std::int64_t> GetCurrentJournalEntryPosition();
     std::optional<int> FindPageToUndo(bool pop);
-    bool RunJournalingSqlForPage(int page);
+    std::vector<std::string> StatementsOf(int page);  // that reverse its changes, newest first
+    bool RunJournalingSqlForPage(int page);           // false when nothing was reversed
     void RunJournalingSqlStatements(const std::vector<std::string>& statements);
 
     glo::AutoPtr<Database_t> mDatabase;
