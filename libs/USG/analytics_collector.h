@@ -1,5 +1,6 @@
 #pragma once
 
+#include <atomic>
 #include <cstdint>
 #include <map>
 #include <memory>
@@ -17,8 +18,8 @@ class AnalyticsCollectorIntf_t {
 public:
     virtual ~AnalyticsCollectorIntf_t() = default;
 
-    virtual void RecordCounter(const std::wstring& name,
-                               std::int64_t value) = 0;  // the last one stays
+    // Of several values under one name the last one stays.
+    virtual void RecordCounter(const std::wstring& name, std::int64_t value) = 0;
     virtual void RecordDeviceCounter(const std::wstring& deviceId, const std::wstring& name,
                                      std::int64_t value) = 0;
     virtual void RecordDeviceCounter(const std::wstring& deviceId, const std::wstring& name,

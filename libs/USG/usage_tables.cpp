@@ -155,6 +155,16 @@ std::string ParameterOf(const Column& column) {
     return std::string("@") + column.parameter;
 }
 
+// The names of the columns from the first index on, with commas between them.
+template <typename Record, std::size_t First>
+std::string ColumnNames() {
+    std::string names;
+    ForColumns<Record, First, cColumnCount<Record>>([&](const auto& column) {
+        names += (names.empty() ? "" : ",") + std::string(column.name);
+    });
+    return names;
+}
+
 template <typename Record, std::size_t First, std::size_t End>
 std::string Assignments(const char* separator) {
     std::string text;
@@ -172,15 +182,13 @@ std::string WhereKey() {
 
 template <typename Record>
 std::string InsertSql() {
-    std::string names;
-    std::string values;
     constexpr std::size_t cFirst = cHasRowId<Record> ? 1 : 0;
-    ForColumns<Record, cFirst, cColumnCount<Record>>([&](const auto& column) {
-        names += (names.empty() ? "" : ",") + std::string(column.name);
-        values += (values.empty() ? "" : ",") + ParameterOf(column);
-    });
+    std::string values;
+    ForColumns<Record, cFirst, cColumnCount<Record>>(
+        [&](const auto& column) { values += (values.empty() ? "" : ",") + ParameterOf(column); });
     return std::string(cHasRowId<Record> ? "insert into " : "insert or replace into ") +
-           Table_t<Record>::cName + " (" + names + ") values (" + values + ")";
+           Table_t<Record>::cName + " (" + ColumnNames<Record, cFirst>() + ") values (" + values +
+           ")";
 }
 
 template <typename Value>
@@ -332,12 +340,9 @@ bool DeleteRow(const Keys&... keys) {
 
 template <typename Record, typename... Keys>
 glo::AutoPtr<Record> LoadRow(const Keys&... keys) {
-    std::string names;
-    ForColumns<Record, 0, cColumnCount<Record>>([&](const auto& column) {
-        names += (names.empty() ? "" : ",") + std::string(column.name);
-    });
-    const auto query = AppUsageDatabase().Connection()->MakeQuery(
-        "select " + names + " from " + Table_t<Record>::cName + WhereKey<Record>());
+    const auto query =
+        AppUsageDatabase().Connection()->MakeQuery("select " + ColumnNames<Record, 0>() + " from " +
+                                                   Table_t<Record>::cName + WhereKey<Record>());
     SetKeys<Record>(*query, keys...);
     return query->GotoNextRow() ? MakeRow<Record>(*query) : glo::AutoPtr<Record>();
 }
