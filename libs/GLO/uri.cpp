@@ -1,5 +1,6 @@
 #include "GLO/uri.h"
 
+#include <algorithm>
 #include <charconv>
 #include <filesystem>
 #include <string_view>

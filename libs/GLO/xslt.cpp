@@ -60,6 +60,18 @@ std::vector<std::string> Command(const std::wstring& from, const std::wstring& t
     return command;
 }
 
+constexpr int cCannotWrite = 11;  // the processor's own status for it
+
+int RunProcessor(const std::vector<std::string>& command, const std::wstring& to) {
+    const std::wstring folder = base::file::PathComponents_t(to).directory;
+    if (!folder.empty() && !win::DirectoryExists(folder)) {  // the processor would make it
+        return cCannotWrite;
+    }
+    int status = 127;  // what a shell says of a program that is missing
+    plat::RunProgram(command, status);
+    return status;
+}
+
 void LogFailure(int status, const std::wstring& from, const std::wstring& to,
                 std::size_t sheetLength, std::size_t parameterCount) {
     std::wostringstream text;
@@ -129,18 +141,10 @@ int GLOXmlTransformer::transformXmlFile(const std::wstring& from, const std::wst
     }
     const win::SmartTempFile_t sheet(L"tempXslt", 0);
     plat::fs::WriteFile(glo::WStrToStr(sheet.Path()), glo::WStrToStr(sheetText));
-
-    constexpr int cCannotWrite = 11;
-    constexpr int cNotThere = 127;  // what a shell says of a program that is missing
-    int status = cCannotWrite;
-    const std::wstring folder = base::file::PathComponents_t(to).directory;
-    if (folder.empty() || win::DirectoryExists(folder)) {  // the processor would make it
-        status = cNotThere;
-        plat::RunProgram(glo::Command(from, to, sheet.Path(), parameters), status);
-    }
+    const int status = glo::RunProcessor(glo::Command(from, to, sheet.Path(), parameters), to);
     if (status == 0) {
         return Done;
     }
     glo::LogFailure(status, from, to, sheetText.size(), parameters.size());
-    return status == cCannotWrite ? CannotWrite : Failed;
+    return status == glo::cCannotWrite ? CannotWrite : Failed;
 }
