@@ -31,8 +31,11 @@ std::optional<std::wstring> StoredPath(const std::wstring& path) {
     }
     const auto slash = path.rfind(L'/');
     const auto parent = slash == path.npos ? L"" : StoredPath(path.substr(0, slash));
-    if (!parent || slash + 1 == path.size()) {
-        return parent ? std::optional(*parent + L"/") : std::nullopt;
+    if (!parent) {
+        return std::nullopt;
+    }
+    if (slash + 1 == path.size()) {
+        return *parent + L"/";
     }
     const std::wstring start = slash == path.npos ? L"" : *parent + L"/";
     const std::wstring name = path.substr(slash + 1);

@@ -4,6 +4,7 @@
 #include <map>
 #include <sstream>
 
+#include "GLO/text.h"
 #include "WIN/debug_server.h"
 #include "base/metadata.h"
 #include "plat/fs.h"
@@ -17,13 +18,6 @@ std::wstring Child(const std::wstring& path, const std::wstring& name) {
     return path + L"\\" + name;
 }
 
-std::wstring Trimmed(const std::wstring& text) {
-    constexpr wchar_t cBlanks[] = L" \t\r";
-    const std::size_t first = text.find_first_not_of(cBlanks);
-    return first == text.npos ? std::wstring()
-                              : text.substr(first, text.find_last_not_of(cBlanks) - first + 1);
-}
-
 using MachineSettings_t = std::map<std::wstring, std::wstring>;
 
 MachineSettings_t ReadMachineSettings() {
@@ -33,9 +27,9 @@ MachineSettings_t ReadMachineSettings() {
     MachineSettings_t settings;
     for (std::wstring line; std::getline(lines, line);) {
         const std::size_t equals = line.find(L'=');
-        const std::wstring name = Trimmed(line.substr(0, equals));
+        const std::wstring name = glo::TrimWhiteSpace(line.substr(0, equals));
         if (equals != line.npos && !name.starts_with(L'#')) {
-            settings[name] = Trimmed(line.substr(equals + 1));
+            settings[name] = glo::TrimWhiteSpace(line.substr(equals + 1));
         }
     }
     return settings;

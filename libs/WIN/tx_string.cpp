@@ -36,6 +36,13 @@ std::vector<Unit> Units(const icu::UnicodeString& text) {
     return std::vector<Unit>(text.getBuffer(), text.getBuffer() + text.length());
 }
 
+// Where a part of that length can begin at the latest, if it ends at `end` or, when that lies
+// outside of the whole, at its end. Below 0 when there is no room for it.
+int LastPlaceFor(int partLength, int end, int wholeLength) {
+    const bool isInside = end >= 0 && end < wholeLength;
+    return (isInside ? end : wholeLength - 1) + 1 - partLength;
+}
+
 template <typename Number>
 Number LeadingNumber(const icu::UnicodeString& text) {
     std::string narrow;
@@ -160,8 +167,7 @@ int TXString::Find(const TXString& text, int start) const {
 }
 
 int TXString::ReverseFind(const TXString& text, int start) const {
-    const bool isInside = start >= 0 && start < GetLength();
-    const int last = (isInside ? start : GetLength() - 1) + 1 - text.GetLength();
+    const int last = LastPlaceFor(text.GetLength(), start, GetLength());
     return last < 0 ? -1 : LastUnit(last, [&](int i) {
         return mText.compare(i, text.GetLength(), text.mText) == 0;
     });
@@ -174,8 +180,7 @@ int TXString::FindNoCase(const TXString& text, int start) const {
 }
 
 int TXString::ReverseFindNoCase(const TXString& text, int start) const {
-    const bool isInside = start >= 0 && start < GetLength();
-    const int last = (isInside ? start : GetLength() - 1) + 1 - text.GetLength();
+    const int last = LastPlaceFor(text.GetLength(), start, GetLength());
     return last < 0 ? -1 : LastUnit(last, [&](int i) {
         return mText.caseCompare(i, text.GetLength(), text.mText, U_FOLD_CASE_DEFAULT) == 0;
     });
