@@ -41,8 +41,8 @@ ifstream::ifstream(const std::wstring& path, ShareMode_t share) {
 
 void ifstream::open(const std::wstring& path, ShareMode_t share) {
     close();
-    if (!plat::fs::Exists(
-            plat::ReadableUtf8(path))) {  // often no error to the caller: nothing for the debug log
+    // Often no error to the caller, so it must not get into the debug log as an exception would.
+    if (!plat::fs::Exists(plat::ReadableUtf8(path))) {
         setstate(badbit);
         return;
     }

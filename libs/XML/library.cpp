@@ -14,8 +14,8 @@ namespace xml {
 
 namespace {
 
-// Above this peak, stopping the parser library gives back memory that is worth the next start.
-constexpr std::uint64_t cMemoryWorthKeeping = 10'000'000;
+// Bytes at the peak. Giving back as much is worth another start of the parser library.
+constexpr std::uint64_t cMemoryWorthFreeing = 10'000'000;
 
 // A document's tree lies in blocks that grow from the first size to the biggest. A bigger piece
 // gets a block of its own; any other must fit into the first block.
@@ -69,7 +69,7 @@ Lib_t::Lib_t() {
 Lib_t::~Lib_t() {
     const std::scoped_lock lock(plat::ParserLibraryMutex());
     --mInstanceCount;
-    if (mInstanceCount == 0 && ParserLibWrapper()->PeakMemory() > cMemoryWorthKeeping) {
+    if (mInstanceCount == 0 && ParserLibWrapper()->PeakMemory() > cMemoryWorthFreeing) {
         ParserLibWrapper().reset();
     }
 }
