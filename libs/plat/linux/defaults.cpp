@@ -2,10 +2,10 @@
 
 #include <fcntl.h>
 #include <sys/file.h>
-#include <unistd.h>
 
 #include "plat/bundle.h"
 #include "plat/fs.h"
+#include "plat/linux/fs_impl.h"
 #include "plat/property_list.h"
 
 namespace plat {
@@ -19,22 +19,12 @@ std::string ParentFolder(const std::string& path) {
 // Keeps other processes from changing settings in the same folder at the same time.
 class FolderLock {
 public:
-    explicit FolderLock(const std::string& folder)
-        : mDescriptor(open(folder.c_str(), O_RDONLY | O_DIRECTORY | O_CLOEXEC)) {
-        if (mDescriptor >= 0) {
-            flock(mDescriptor, LOCK_EX);  // a file system without locks is used without
-        }
+    explicit FolderLock(const std::string& folder) : mFolder(folder, O_RDONLY | O_DIRECTORY) {
+        flock(mFolder.Get(), LOCK_EX);  // a file system without locks is used without
     }
-    ~FolderLock() {
-        if (mDescriptor >= 0) {
-            close(mDescriptor);
-        }
-    }
-    FolderLock(const FolderLock&) = delete;
-    FolderLock& operator=(const FolderLock&) = delete;
 
 private:
-    int mDescriptor;
+    fs::impl::Descriptor mFolder;  // closing it ends the lock
 };
 
 // Nothing for what is no property list of named values.
@@ -44,8 +34,8 @@ std::optional<Value::Dictionary> EntriesIn(const std::string& content) {
     return entries == nullptr ? std::nullopt : std::optional(std::move(*entries));
 }
 
-// A missing file holds no entries. One that is no property list does neither, but is kept aside,
-// since the next write would end whatever can still be saved of it.
+// A missing file holds no entries. Neither does one that is no property list, but it is kept aside:
+// the next write would end whatever can still be saved of it.
 std::error_code ReadEntries(const std::string& path, Value::Dictionary& entries) {
     std::string content;
     if (const auto error = fs::ReadFile(path, content)) {

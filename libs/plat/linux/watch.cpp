@@ -12,6 +12,7 @@
 #include <utility>
 
 #include "plat/fs.h"
+#include "plat/linux/fs_impl.h"
 
 namespace plat::fs {
 
@@ -20,21 +21,7 @@ namespace {
 // The system's two services for this write their events one after another into such a buffer.
 constexpr std::size_t cBufferSize = 1 << 16;
 
-class Descriptor {
-public:
-    explicit Descriptor(int descriptor) : mDescriptor(descriptor) {}
-    ~Descriptor() { close(mDescriptor); }
-    Descriptor(const Descriptor&) = delete;
-    Descriptor& operator=(const Descriptor&) = delete;
-    int Get() const { return mDescriptor; }
-
-private:
-    int mDescriptor;
-};
-
-std::error_code Result(int result) {
-    return result < 0 ? std::error_code(errno, std::generic_category()) : std::error_code();
-}
+using impl::Result;
 
 std::string Joined(const std::string& folder, const char* name) {
     const bool isFolderItself = *name == '\0' || std::strcmp(name, ".") == 0;
@@ -83,7 +70,7 @@ public:
     }
 
 private:
-    const fs::Descriptor mQueue{inotify_init1(IN_NONBLOCK | IN_CLOEXEC)};
+    const impl::Descriptor mQueue{inotify_init1(IN_NONBLOCK | IN_CLOEXEC)};
     std::map<int, std::string> mFolders;
 };
 
@@ -140,7 +127,7 @@ private:
         return Joined(mFolders[Key(*handle)], name);
     }
 
-    const fs::Descriptor mQueue{
+    const impl::Descriptor mQueue{
         fanotify_init(FAN_CLASS_NOTIF | FAN_REPORT_DFID_NAME | FAN_NONBLOCK | FAN_CLOEXEC, 0)};
     std::map<std::string, std::string> mFolders;
 };
