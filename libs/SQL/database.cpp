@@ -15,6 +15,13 @@ namespace {
 
 constexpr int cBusyMilliseconds = 10000;
 
+template <typename Text>
+void AddLogMessage(Database_t& database, const Text& text) {
+    const auto query = database.MakeQuery("insert into LogMessages (Message) values (@Message)");
+    query->SetParameter("@Message", text);
+    query->Execute();
+}
+
 }  // namespace
 
 Transaction_t::Transaction_t() {
@@ -98,15 +105,11 @@ void Database_t::SetEncryptionKeyPragma(const std::string& key) {
 }
 
 void Database_t::LogMessage(const std::wstring& text) {
-    const auto query = MakeQuery("insert into LogMessages (Message) values (@Message)");
-    query->SetParameter("@Message", text);
-    query->Execute();
+    AddLogMessage(*this, text);
 }
 
 void Database_t::LogMessage(const std::string& text) {
-    const auto query = MakeQuery("insert into LogMessages (Message) values (@Message)");
-    query->SetParameter("@Message", text);
-    query->Execute();
+    AddLogMessage(*this, text);
 }
 
 void RollbackAfterFailure(DatabaseIntf_t& database, const Transaction_t& transaction) noexcept {
