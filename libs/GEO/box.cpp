@@ -1,6 +1,7 @@
 #include "GEO/box.h"
 
 #include <algorithm>
+#include <limits>
 
 #include "DOC/input.h"
 #include "DOC/output.h"

@@ -1,5 +1,7 @@
 #include "SQL/db_manager.h"
 
+#include <memory>
+
 #include "SQL/error.h"
 #include "SQL/journaling_database.h"
 #include "SQL/query.h"

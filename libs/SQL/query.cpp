@@ -3,6 +3,7 @@
 #include <sqlcipher/sqlite3.h>
 
 #include <algorithm>
+#include <memory>
 #include <sstream>
 
 #include "GLO/units.h"

@@ -1,5 +1,6 @@
 #include "USG/usage_tables.h"
 
+#include <memory>
 #include <tuple>
 #include <utility>
 

@@ -1,6 +1,7 @@
 #include "WIN/debug_server.h"
 
 #include <filesystem>
+#include <string_view>
 
 #include "GLO/time.h"
 #include "WIN/registry.h"

@@ -1,6 +1,8 @@
 #include "WIN/desktop.h"
 
+#include <chrono>
 #include <cstdio>
+#include <vector>
 
 #include "GLO/text.h"
 #include "GLO/uri.h"

@@ -2,6 +2,7 @@
 
 #include <cstdio>
 #include <limits>
+#include <vector>
 
 #include "FIL/error.h"
 #include "FIL/file.h"

@@ -1,5 +1,7 @@
 #include "WIN/file_search.h"
 
+#include <optional>
+
 #include "GLO/text.h"
 #include "WIN/encoding.h"
 #include "WIN/found_file.h"

@@ -1,6 +1,7 @@
 #include "WIN/file_watcher.h"
 
 #include <algorithm>
+#include <chrono>
 #include <utility>
 
 #include "base/path.h"

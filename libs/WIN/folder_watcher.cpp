@@ -1,5 +1,6 @@
 #include "WIN/folder_watcher.h"
 
+#include <chrono>
 #include <utility>
 #include <vector>
 

@@ -1,6 +1,7 @@
 #include "XML/document.h"
 
 #include <algorithm>
+#include <optional>
 #include <string_view>
 #include <utility>
 #include <xercesc/dom/DOM.hpp>

@@ -2,6 +2,7 @@
 
 #include <unicode/locid.h>
 
+#include <algorithm>
 #include <charconv>
 #include <stdexcept>
 

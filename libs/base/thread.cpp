@@ -4,6 +4,7 @@
 #include <dlfcn.h>
 #include <execinfo.h>
 
+#include <chrono>
 #include <cstdio>
 #include <cstdlib>
 #include <memory>

@@ -1,6 +1,7 @@
 #include "BIN/impl/file_access.h"
 
 #include <algorithm>
+#include <cstring>
 
 #include "base/file_error.h"
 

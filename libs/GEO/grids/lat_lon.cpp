@@ -1,6 +1,7 @@
 #include "GEO/grids/lat_lon.h"
 
 #include <cmath>
+#include <vector>
 
 #include "GEO/box.h"
 #include "GEO/grids/fields.h"

@@ -8,6 +8,7 @@
 
 #include <filesystem>
 #include <memory>
+#include <vector>
 
 #include "plat/fs.h"
 #include "plat/linux/fs_impl.h"

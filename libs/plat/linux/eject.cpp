@@ -7,6 +7,7 @@
 #include <filesystem>
 #include <memory>
 #include <set>
+#include <vector>
 
 #include "plat/linux/mounts.h"
 #include "plat/volumes.h"
