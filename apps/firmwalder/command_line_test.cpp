@@ -7,6 +7,7 @@
 #include "plat/utf8.h"
 #include "support/emulated_unit.h"
 #include "support/made_up_volumes.h"
+#include "support/update_file.h"
 
 namespace {
 
@@ -14,19 +15,6 @@ using testing::EndsWith;
 using testing::HasSubstr;
 using testing::Not;
 using testing::StartsWith;
-
-std::string Record(char type, const std::string& content) {
-    const std::uint32_t size = static_cast<std::uint32_t>(content.size());
-    return std::string(reinterpret_cast<const char*>(&size), 4) + type + content;
-}
-
-std::string Region(char id, const std::string& data, std::uint32_t delay = 0) {
-    const std::uint32_t size = static_cast<std::uint32_t>(data.size());
-    return Record('R', std::string{id, 0} + std::string(reinterpret_cast<char*>(&delay), 4) +
-                           std::string(reinterpret_cast<const char*>(&size), 4) + data);
-}
-
-const std::string cHeader = std::string("KvZx\x64\0", 6) + Record('D', std::string("\x64\0", 2));
 
 class CommandLine : public testing::Test {
 protected:
@@ -66,7 +54,8 @@ TEST_F(CommandLine, TellsWhenThereIsNoDevice) {
 TEST_F(CommandLine, CopiesThePayloadOntoAVolume) {
     const std::string root = mVolumes.MountModelX(UpdatePlace(""));
     const std::wstring update =
-        File("new.RGN", cHeader + Region(12, "boot") + Record('X', "skipped") + Region(14, "new"));
+        File("new.RGN", gcUpdateFileHeader + UpdateRegion(12, "boot") +
+                            UpdateRecord('X', "skipped") + UpdateRegion(14, "new"));
     const std::string output = Run({L"/autorun", L"MassStorage", update});
     EXPECT_THAT(output, StartsWith("Device to update: Model X (Unit ID 77)\n"
                                    "Unit ID of the device: 77\n"));
@@ -85,10 +74,11 @@ TEST_F(CommandLine, LeavesTheOldUpdateWhenTheNewOneIsNoGood) {
         const char* answer;
     } cases[] = {
         {"no update file", "MZ", "/autorun failed. The update file is corrupted.\n\n"},
-        {"cut short", cHeader + Region(14, "new").substr(0, 17),
+        {"cut short", gcUpdateFileHeader + UpdateRegion(14, "new").substr(0, 17),
          "/autorun failed. Please make sure you are sending correct update file to the "
          "device.\n\n"},
-        {"nothing for a volume", cHeader + Region(12, "boot"), "to the device.\n\n"},
+        {"nothing for a volume", gcUpdateFileHeader + UpdateRegion(12, "boot"),
+         "to the device.\n\n"},
     };
     for (const auto& c : cases) {
         SCOPED_TRACE(c.what);
@@ -120,8 +110,9 @@ TEST_F(CommandLine, SendsTheRegionsToAUnit) {
     // Gone after the first region for as long as a restart takes.
     EmulatedUnit_t unit("on 20.45 times 1\n wait 200\n vanish\n wait 1500\n return");
     unit.Run([&] {
-        const std::wstring update = File("unit.rgn", cHeader + Region(0, "volume", 300) +
-                                                         Region(14, "first") + Region(5, "2nd"));
+        const std::wstring update =
+            File("unit.rgn", gcUpdateFileHeader + UpdateRegion(0, "volume", 300) +
+                                 UpdateRegion(14, "first") + UpdateRegion(5, "2nd"));
         EXPECT_THAT(Run({L"/autorun", L"usb", update}), EndsWith("[100%] Complete.\n\n"));
         const std::string transcript = unit.Transcript();
         const auto first = transcript.find("> 20.75 0e00");

@@ -10,6 +10,7 @@
 #include "IOU/exception.h"
 #include "TUI/message_box.h"
 #include "support/emulated_unit.h"
+#include "support/update_file.h"
 
 namespace {
 
@@ -19,16 +20,9 @@ using testing::HasSubstr;
 
 constexpr char cLinkName[] = "1-2.3";
 
-std::string Region(char id, char delay, const std::string& data) {
-    const char size = static_cast<char>(data.size());
-    return std::string{
-               static_cast<char>(size + 10), 0, 0, 0, 'R', id, 0, delay, 0, 0, 0, size, 0, 0, 0} +
-           data;
-}
-
 std::wstring UpdateFile(const std::string& regions) {
     const std::string path = testing::TempDir() + "Update.RGN";
-    std::ofstream(path) << std::string("KvZx\x64\0\x02\0\0\0D\x64\0", 13) << regions;
+    std::ofstream(path) << gcUpdateFileHeader << regions;
     return {path.begin(), path.end()};
 }
 
@@ -54,7 +48,8 @@ TEST(UsbGps, TakesTheRegionsOfUpdateFiles) {
         const dxh::UsbGps_t device(cLinkName);
         dxh::TransferProgress_t progress;
         thr::CancelRequestedFunctor_t cancelRequested;
-        const std::wstring path = UpdateFile(Region(0, 0, "all") + Region(14, 50, "system"));
+        const std::wstring path =
+            UpdateFile(UpdateRegion(0, "all") + UpdateRegion(14, "system", 50));
         device.SendUpdates({L"notes.txt", path}, cancelRequested, progress);
         EXPECT_EQ(thr::TransferPhase_t::End, progress.Phase());
         EXPECT_THAT(unit.Transcript(),
@@ -64,7 +59,7 @@ TEST(UsbGps, TakesTheRegionsOfUpdateFiles) {
                      dxh::BadRegionFile_t);
 
         const std::string before = unit.Transcript();
-        const std::string whole = Region(14, 0, "system");
+        const std::string whole = UpdateRegion(14, "system");
         EXPECT_THROW(device.SendUpdates({UpdateFile(whole.substr(0, whole.size() - 1))},
                                         cancelRequested, progress),
                      dxh::BadRegionFile_t);
@@ -84,9 +79,10 @@ TEST(UsbGps, ADelayCanBeCancelled) {
             }
             mutable thr::CancelRequestedFunctor_t cancelRequested;
         } progress;
-        EXPECT_THROW(device.SendUpdates({UpdateFile(Region(14, 100, "system") + Region(5, 0, "x"))},
-                                        progress.cancelRequested, progress),
-                     glo::Terminate_t);
+        EXPECT_THROW(
+            device.SendUpdates({UpdateFile(UpdateRegion(14, "system", 100) + UpdateRegion(5, "x"))},
+                               progress.cancelRequested, progress),
+            glo::Terminate_t);
         EXPECT_THAT(unit.Transcript(), testing::Not(HasSubstr("> 20.75 0500")));
     });
 }

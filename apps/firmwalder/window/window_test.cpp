@@ -11,12 +11,13 @@
 #include <filesystem>
 #include <fstream>
 
-#include "WIN/registry.h"
 #include "firmwalder/window/qt_test.h"
 #include "firmwalder/window/window_controller.h"
 #include "plat/utf8.h"
 #include "support/emulated_unit.h"
+#include "support/machine_settings.h"
 #include "support/made_up_volumes.h"
+#include "support/update_file.h"
 #include "support/update_server.h"
 
 namespace {
@@ -25,10 +26,6 @@ using testing::EndsWith;
 using testing::HasSubstr;
 
 const std::string cHost = "updates.example";
-
-// "KvZx", version, header record, and region 14 with the text "new".
-const std::string cUpdateFile("KvZx\x64\0\x02\0\0\0D\x64\0\x0D\0\0\0R\x0E\0\0\0\0\0\x03\0\0\0new",
-                              31);
 
 // The window with a server and, for most tests, a volume. Everything is done by the names of its
 // widgets, as somebody in front of it would.
@@ -49,16 +46,13 @@ protected:
             "</Description><FileName>V.RGN</FileName></UpdateFile>");
     }
     void Offer(const std::string& units, const std::string& trouble = "{}") {
-        mServer.AddFile("unit.rgn", cUpdateFile);
+        mServer.AddFile("unit.rgn", gcUpdateFileHeader + UpdateRegion(14, "new"));
         mServer.AddFile("licence.html", "<p>Be kind</p>");
         mServer.Offer(R"({"host": ")" + cHost + R"(", "licence": "licence.html", "units": {)" +
                       units + R"(}, "trouble": )" + trouble + "}");
     }
     app::MainWindow& Open() {
-        const win::RegKey_t& settings = win::BrelkoLocalMachineKey();
-        win::RegValue_t<std::wstring>(settings, L"UpdateWebServer").Set(L"localhost");
-        win::RegValue_t<unsigned short>(settings, L"UpdateServerPort")
-            .Set(static_cast<unsigned short>(mServer.Port()));
+        UseAsUpdateServer(mServer);
         mController = new app::FirmwalderWindowController;  // like the program, never destroyed
         mController->window().show();
         mController->refreshDeviceList();
