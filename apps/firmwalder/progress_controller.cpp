@@ -29,6 +29,8 @@ constexpr const char* cTransferPhases[] = {"Initializing...",
                                            "",
                                            "Verifying..."};
 
+constexpr auto cVerifying = static_cast<thr::TransferPhase_t>(15);
+
 template <std::size_t Count>
 const char* PhaseKey(const char* const (&keys)[Count], int phase) {
     return phase >= 0 && phase < static_cast<int>(Count) ? keys[phase] : "";
@@ -43,7 +45,36 @@ struct BrelkoProgressController::View_t {
     const char* phase;
     bool isInstalling;
     bool isIndeterminate;
+
+    static View_t Of(const NetProgress_t& download);
+    static View_t Of(const IoaRgnProgress_t& transfer);
 };
+
+BrelkoProgressController::View_t BrelkoProgressController::View_t::Of(
+    const NetProgress_t& download) {
+    const win::SmartCriticalSection_t lock(download.Lock());
+    const auto phase = download.Phase();
+    const bool isFinished = phase == net::Phase_t::Finished;
+    return {.percent = static_cast<int>(download.ExactPercentComplete()),
+            .remainingTime = download.PhaseRemainingTime(),
+            .phase = PhaseKey(cNetPhases, static_cast<int>(phase)),
+            .isInstalling = isFinished,
+            .isIndeterminate = isFinished || phase == net::Phase_t::Connecting};
+}
+
+BrelkoProgressController::View_t BrelkoProgressController::View_t::Of(
+    const IoaRgnProgress_t& transfer) {
+    using Phase_t = thr::TransferPhase_t;
+    const win::SmartCriticalSection_t lock(transfer.Lock());
+    const Phase_t phase = transfer.Phase();
+    const bool isEnd = phase == Phase_t::End;
+    return {.percent = static_cast<int>(transfer.ExactPercentComplete()),
+            .remainingTime = transfer.PhaseRemainingTime(),
+            .phase = PhaseKey(cTransferPhases, static_cast<int>(phase)),
+            .isInstalling = !isEnd,
+            .isIndeterminate = isEnd || phase == Phase_t::WaitForDevice ||
+                               phase == Phase_t::Delay || phase == cVerifying};
+}
 
 std::optional<BrelkoProgressController::View_t> BrelkoProgressController::Look() const {
     std::shared_ptr<NetProgress_t> download;
@@ -54,25 +85,9 @@ std::optional<BrelkoProgressController::View_t> BrelkoProgressController::Look()
         transfer = mDeviceProgress;
     }
     if (download != nullptr) {
-        const win::SmartCriticalSection_t lock(download->Lock());
-        const auto phase = download->Phase();
-        const bool isFinished = phase == net::Phase_t::Finished;
-        return View_t{static_cast<int>(download->ExactPercentComplete()),
-                      download->PhaseRemainingTime(), PhaseKey(cNetPhases, static_cast<int>(phase)),
-                      isFinished, isFinished || phase == net::Phase_t::Connecting};
+        return View_t::Of(*download);
     }
-    if (transfer != nullptr) {
-        using Phase_t = thr::TransferPhase_t;
-        const win::SmartCriticalSection_t lock(transfer->Lock());
-        const Phase_t phase = transfer->Phase();
-        const bool isEnd = phase == Phase_t::End;
-        return View_t{static_cast<int>(transfer->ExactPercentComplete()),
-                      transfer->PhaseRemainingTime(),
-                      PhaseKey(cTransferPhases, static_cast<int>(phase)), !isEnd,
-                      isEnd || phase == Phase_t::WaitForDevice || phase == Phase_t::Delay ||
-                          static_cast<int>(phase) == 15};
-    }
-    return std::nullopt;
+    return transfer != nullptr ? std::optional(View_t::Of(*transfer)) : std::nullopt;
 }
 
 void NetProgress_t::Update() const {

@@ -10,22 +10,33 @@ namespace {
 
 // The first seconds of a phase say little about the rest.
 constexpr win::Duration_t cUncertainTime = 5000;
-constexpr int cTextPhase = 15;  // its progress has no words
+constexpr int cWordlessPhase = 15;  // only its percentage is shown
+
+// When a phase ends a step of the operation: before its text is shown, or behind.
+enum class Mark_t { None, Before, Behind };
 
 struct PhaseText_t {
     int phase;
     const wchar_t* sending;
     const wchar_t* receiving;
+    Mark_t mark = Mark_t::None;
 };
 constexpr PhaseText_t cPhaseTexts[] = {
-    {0, L"IDS_DXH_15", L"IDS_DXH_15"},    {1, L"IDS_DXH_18", L"IDS_DXH_18"},
-    {2, L"IDS_DXH_17", L"IDS_DXH_17"},    {3, L"IDS_DXH_130", L"IDS_DXH_130"},
-    {4, L"IDS_DXH_131", L"IDS_DXH_131"},  {5, L"IDS_DXH_79", L"IDS_DXH_80"},
-    {6, L"IDS_DXH_27", L"IDS_DXH_28"},    {7, L"IDS_DXH_25", L"IDS_DXH_26"},
-    {8, L"IDS_DXH_21", L"IDS_DXH_22"},    {9, L"IDS_DXH_23", L"IDS_DXH_24"},
-    {10, L"IDS_DXH_123", L"IDS_DXH_123"}, {12, L"IDS_DXH_123", L"IDS_DXH_123"},
-    {13, L"IDS_DXH_131", L"IDS_DXH_131"}, {14, L"IDS_DXH_136", L"IDS_DXH_136"},
-    {15, L"IDS_DXH_123", L"IDS_DXH_123"},
+    {0, L"IDS_DXH_15", L"IDS_DXH_15"},
+    {1, L"IDS_DXH_18", L"IDS_DXH_18"},
+    {2, L"IDS_DXH_17", L"IDS_DXH_17"},
+    {3, L"IDS_DXH_130", L"IDS_DXH_130"},
+    {4, L"IDS_DXH_131", L"IDS_DXH_131", Mark_t::Behind},
+    {5, L"IDS_DXH_79", L"IDS_DXH_80"},
+    {6, L"IDS_DXH_27", L"IDS_DXH_28"},
+    {7, L"IDS_DXH_25", L"IDS_DXH_26"},
+    {8, L"IDS_DXH_21", L"IDS_DXH_22"},
+    {9, L"IDS_DXH_23", L"IDS_DXH_24"},
+    {10, L"IDS_DXH_123", L"IDS_DXH_123", Mark_t::Before},
+    {12, L"IDS_DXH_123", L"IDS_DXH_123", Mark_t::Before},
+    {13, L"IDS_DXH_131", L"IDS_DXH_131"},
+    {14, L"IDS_DXH_136", L"IDS_DXH_136"},
+    {15, L"IDS_DXH_123", L"IDS_DXH_123", Mark_t::Before},
 };
 
 }  // namespace
@@ -60,17 +71,17 @@ void IOAProgressAdapter_t::Update() const {
 }
 
 void IOAProgressAdapter_t::ReportPhaseChange() const {
-    const int phase = static_cast<int>(Phase());
-    const auto text = std::ranges::find(cPhaseTexts, phase, &PhaseText_t::phase);
+    const auto text =
+        std::ranges::find(cPhaseTexts, static_cast<int>(Phase()), &PhaseText_t::phase);
     if (text == std::end(cPhaseTexts)) {
         return;
     }
-    if (phase == 10 || phase == 12 || phase == 15) {
+    if (text->mark == Mark_t::Before) {
         mDialog.Mark();
     }
     const bool isSending = mDirection == XferDirection_t::ToDevice;
     mDialog.SetItemText(tui::gcPhaseLine, Text(isSending ? text->sending : text->receiving));
-    if (phase == 4) {
+    if (text->mark == Mark_t::Behind) {
         mDialog.Mark();
     }
 }
@@ -81,7 +92,7 @@ void IOAProgressAdapter_t::ReportCompletion() const {
     std::wstring text;
     if (Phase() == thr::TransferPhase_t::WaitForDevice) {
         text = Text(L"IDS_DXH_31");
-    } else if (static_cast<int>(Phase()) != cTextPhase) {
+    } else if (static_cast<int>(Phase()) != cWordlessPhase) {
         const bool isUncertain = percent < 1 || PhaseElapsedTime() <= cUncertainTime;
         text = isUncertain ? Text(L"IDS_DXH_PERCENT_COMPLETE", percent)
                            : Text(L"IDS_DXH_TIME_REMAINING", percent, PhaseRemainingTime());
