@@ -97,16 +97,10 @@ void HttpStream_t::SetRequest(const HttpRequest_t& request) {
     curl_easy_setopt(transfer, CURLOPT_WRITEFUNCTION, OnBody);
     curl_easy_setopt(transfer, CURLOPT_WRITEDATA, this);
 
-    const bool hasBody =
-        request.body || request.bodyFile || request.verb == "POST" || request.verb == "PUT";
-    if (hasBody) {
-        const std::string body = request.body.value_or(std::string());
-        curl_easy_setopt(transfer, CURLOPT_POST, 1L);
-        curl_easy_setopt(transfer, CURLOPT_POSTFIELDSIZE_LARGE, curl_off_t(body.size()));
-        curl_easy_setopt(transfer, CURLOPT_COPYPOSTFIELDS, body.data());
-    }
     if (request.bodyFile) {
         SetBodyFile(*request.bodyFile);
+    } else if (request.body || request.verb == "POST" || request.verb == "PUT") {
+        SetBody(request.body.value_or(std::string()));
     }
     if (request.credentials) {
         SetText(CURLOPT_USERNAME, request.credentials->user);
@@ -133,6 +127,13 @@ void HttpStream_t::SetHeaders(const HttpRequest_t& request) {
     curl_easy_setopt(mTransfer.get(), CURLOPT_HTTPHEADER, mHeaders.get());
 }
 
+void HttpStream_t::SetBody(const std::string& body) {
+    CURL* const transfer = mTransfer.get();
+    curl_easy_setopt(transfer, CURLOPT_POST, 1L);
+    curl_easy_setopt(transfer, CURLOPT_POSTFIELDSIZE_LARGE, curl_off_t(body.size()));
+    curl_easy_setopt(transfer, CURLOPT_COPYPOSTFIELDS, body.data());
+}
+
 void HttpStream_t::SetBodyFile(const std::wstring& path) {
     std::FILE* const file = std::fopen(plat::ReadableUtf8(path).c_str(), "rb");
     if (file == nullptr) {
@@ -143,7 +144,7 @@ void HttpStream_t::SetBodyFile(const std::wstring& path) {
     std::fseek(file, 0, SEEK_END);
     const curl_off_t size = std::ftell(file);
     std::rewind(file);
-    curl_easy_setopt(mTransfer.get(), CURLOPT_POSTFIELDS, nullptr);
+    curl_easy_setopt(mTransfer.get(), CURLOPT_POST, 1L);
     curl_easy_setopt(mTransfer.get(), CURLOPT_POSTFIELDSIZE_LARGE, size);
     curl_easy_setopt(mTransfer.get(), CURLOPT_READDATA, file);
 }

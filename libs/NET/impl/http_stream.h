@@ -50,6 +50,7 @@ private:
     void SetLine();
     void SetRequest(const HttpRequest_t& request);
     void SetHeaders(const HttpRequest_t& request);
+    void SetBody(const std::string& body);
     void SetBodyFile(const std::wstring& path);
 
     Event_t NextEvent();
