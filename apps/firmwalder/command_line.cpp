@@ -38,6 +38,16 @@ void printMessage(const std::wstring& text) {
     Print(plat::ReadableUtf8(text));
 }
 
+void StartLog(const std::vector<std::wstring>& words) {
+    win::DebugServer().Enable(true);
+    LogProgram();
+    std::wstring command;
+    for (const std::wstring& word : words) {
+        command += word + L" ";
+    }
+    win::DebugServer().PrintLine(" Command: ", plat::ReadableUtf8(command));
+}
+
 plat::BackgroundProgram ProgressBar() {
     const std::wstring script = win::AppResourcePathNonLocalized(L"FakeProgrssBar.sh");
     return plat::BackgroundProgram({"/bin/sh", plat::ReadableUtf8(script)});
@@ -140,14 +150,7 @@ void CommandLineProcessing::handleArguments(const std::vector<std::wstring>& wor
         return;
     }
     if (mArguments.isDebug) {
-        win::DebugServer_t& log = win::DebugServer();
-        log.Enable(true);
-        std::wstring command;
-        for (const std::wstring& word : words) {
-            command += word + L" ";
-        }
-        LogProgram();
-        log.PrintLine(" Command: ", plat::ReadableUtf8(command));
+        StartLog(words);
     }
     if (mArguments.isAutorun) {
         processAutorun();
