@@ -2,7 +2,7 @@
 #include "DXH/device_cache.h"
 #include "DXH/device_file.h"
 #include "DXH/device_paths.h"
-#include "DXH/impl/mstor.h"
+#include "DXH/mstor.h"
 #include "FIL/file.h"
 #include "TUI/message_box.h"
 #include "probe/commands.h"

@@ -3,8 +3,8 @@
 #include <algorithm>
 
 #include "DXH/device_paths.h"
-#include "DXH/impl/identifiers.h"
-#include "DXH/impl/keywords.h"
+#include "DXH/identifiers.h"
+#include "DXH/keywords.h"
 #include "DXH/known_identifiers.h"
 #include "DXH/model_type.h"
 #include "GLO/exception.h"

@@ -2,8 +2,8 @@
 
 #include <algorithm>
 
-#include "DXH/impl/identifiers.h"
-#include "DXH/impl/keywords.h"
+#include "DXH/identifiers.h"
+#include "DXH/keywords.h"
 #include "GLO/text.h"
 #include "GLO/uri.h"
 #include "IOA/product_inventory.h"

@@ -1,6 +1,6 @@
 #include "DXH/device_paths.h"
 
-#include "DXH/impl/identifiers.h"
+#include "DXH/identifiers.h"
 #include "GLO/text.h"
 
 namespace dxh {

@@ -8,7 +8,7 @@
 namespace dxh {
 
 // Tells where on a device a kind of data lies. The file type is the name of its format
-// (DXH/impl/identifiers.h); path and name are taken where the device names none.
+// (DXH/identifiers.h); path and name are taken where the device names none.
 class FileLocationIntf_t {
 public:
     virtual ~FileLocationIntf_t() = default;

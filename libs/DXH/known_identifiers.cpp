@@ -1,7 +1,7 @@
 #include "DXH/known_identifiers.h"
 
-#include "DXH/impl/identifiers.h"
-#include "DXH/impl/keywords.h"
+#include "DXH/identifiers.h"
+#include "DXH/keywords.h"
 
 namespace dxh {
 

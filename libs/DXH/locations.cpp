@@ -1,8 +1,8 @@
 #include "DXH/locations.h"
 
 #include "DXH/device_paths.h"
-#include "DXH/impl/identifiers.h"
-#include "DXH/impl/keywords.h"
+#include "DXH/identifiers.h"
+#include "DXH/keywords.h"
 
 namespace dxh {
 

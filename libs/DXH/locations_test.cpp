@@ -2,7 +2,7 @@
 
 #include <gtest/gtest.h>
 
-#include "DXH/impl/identifiers.h"
+#include "DXH/identifiers.h"
 #include "DXH/model_type.h"
 #include "support/test_folder.h"
 

@@ -3,7 +3,7 @@
 #include <mutex>
 
 #include "DXH/device_file.h"
-#include "DXH/impl/mstor.h"
+#include "DXH/mstor.h"
 
 namespace dxh {
 
