@@ -117,12 +117,8 @@ constexpr Quantity_t cQuantities[] = {
 };
 
 const Converter_t& ConverterOf(const std::string& name, const std::string& unit) {
-    for (const Quantity_t& quantity : cQuantities) {
-        if (quantity.name == name) {
-            return quantity.converterFor(static_cast<int>(SignedOf(unit, 0, quantity.lastUnit)));
-        }
-    }
-    throw WrongArguments_t();
+    const Quantity_t& quantity = RowOf(cQuantities, name);
+    return quantity.converterFor(static_cast<int>(SignedOf(unit, 0, quantity.lastUnit)));
 }
 
 void UnitWrite(const Arguments_t& arguments, Answer_t& answer) {

@@ -45,16 +45,12 @@ constexpr Place_t cPlaces[] = {
 };
 
 void Where(const Arguments_t& arguments, Answer_t& answer) {
-    for (const Place_t& place : cPlaces) {
-        if (arguments.empty()) {
-            answer.Line(place.name, TextWord(place.path()));
-        } else if (arguments[0] == place.name) {
-            answer.Line(TextWord(place.path()));
-            return;
-        }
-    }
     if (!arguments.empty()) {
-        throw WrongArguments_t();
+        answer.Line(TextWord(RowOf(cPlaces, arguments[0]).path()));
+        return;
+    }
+    for (const Place_t& place : cPlaces) {
+        answer.Line(place.name, TextWord(place.path()));
     }
 }
 
@@ -202,24 +198,18 @@ constexpr ExceptionClass_t cExceptions[] = {
 };
 
 void Exception(const Arguments_t& arguments, Answer_t& answer) {
-    for (const ExceptionClass_t& known : cExceptions) {
-        if (arguments[0] != known.name) {
-            continue;
-        }
-        const std::string file = NarrowTextOf(arguments[1]);
-        const std::wstring reason = arguments.size() > 3 ? TextOf(arguments[3]) : std::wstring();
-        try {
-            known.raise(file.c_str(), NumberOf<unsigned short>(arguments[2]), reason);
-        } catch (const base::except::Exception_t& caught) {
-            const base::except::Exception_t copy = caught;
-            const std::exception& root = caught;
-            answer.Line(TextWord(std::string_view(caught.what())),
-                        TextWord(std::string_view(copy.what())),
-                        TextWord(std::string_view(root.what())));
-        }
-        return;
+    const ExceptionClass_t& known = RowOf(cExceptions, arguments[0]);
+    const std::string file = NarrowTextOf(arguments[1]);
+    const std::wstring reason = arguments.size() > 3 ? TextOf(arguments[3]) : std::wstring();
+    try {
+        known.raise(file.c_str(), NumberOf<unsigned short>(arguments[2]), reason);
+    } catch (const base::except::Exception_t& caught) {
+        const base::except::Exception_t copy = caught;
+        const std::exception& root = caught;
+        answer.Line(TextWord(std::string_view(caught.what())),
+                    TextWord(std::string_view(copy.what())),
+                    TextWord(std::string_view(root.what())));
     }
-    throw WrongArguments_t();
 }
 
 void Assert(const Arguments_t&, Answer_t& answer) {

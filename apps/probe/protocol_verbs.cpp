@@ -70,13 +70,8 @@ constexpr Query_t cQueries[] = {
 #undef QUERY
 
 void ProtocolHas(const Arguments_t& arguments, Answer_t& answer) {
-    for (const Query_t& query : cQueries) {
-        if (arguments[1] == query.name) {
-            answer.Line(TruthWord((ProtocolsOf(arguments[0]).*query.ask)()));
-            return;
-        }
-    }
-    throw WrongArguments_t();
+    const Query_t& query = RowOf(cQueries, arguments[1]);
+    answer.Line(TruthWord((ProtocolsOf(arguments[0]).*query.ask)()));
 }
 
 void ProtocolCandidates(const Arguments_t& arguments, Answer_t& answer) {

@@ -137,35 +137,25 @@ constexpr UriForm_t cUriForms[] = {
     {"url", net::UrlEncodeString, net::UrlDecodeString},
 };
 
-template <typename Form, std::size_t Count>
-const Form& FormOf(const Form (&forms)[Count], const std::string& word) {
-    for (const Form& form : forms) {
-        if (form.name == word) {
-            return form;
-        }
-    }
-    throw WrongArguments_t();
-}
-
 void Base64Write(const Arguments_t& arguments, Answer_t& answer) {
     std::string text;
-    FormOf(cBase64Forms, arguments[0])
+    RowOf(cBase64Forms, arguments[0])
         .write(BytesOf(arguments[1]), text, arguments.size() > 2 ? NarrowTextOf(arguments[2]) : "");
     answer.Line(TextWord(text));
 }
 
 void Base64Read(const Arguments_t& arguments, Answer_t& answer) {
     Bytes_t data;
-    const bool isValid = FormOf(cBase64Forms, arguments[0]).read(NarrowTextOf(arguments[1]), data);
+    const bool isValid = RowOf(cBase64Forms, arguments[0]).read(NarrowTextOf(arguments[1]), data);
     answer.Line(BytesWord(data), TruthWord(isValid));
 }
 
 void UriWrite(const Arguments_t& arguments, Answer_t& answer) {
-    answer.Line(TextWord(FormOf(cUriForms, arguments[0]).write(TextOf(arguments[1]))));
+    answer.Line(TextWord(RowOf(cUriForms, arguments[0]).write(TextOf(arguments[1]))));
 }
 
 void UriRead(const Arguments_t& arguments, Answer_t& answer) {
-    answer.Line(TextWord(FormOf(cUriForms, arguments[0]).read(TextOf(arguments[1]))));
+    answer.Line(TextWord(RowOf(cUriForms, arguments[0]).read(TextOf(arguments[1]))));
 }
 
 constexpr Verb_t cVerbs[] = {

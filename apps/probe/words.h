@@ -181,4 +181,15 @@ std::string WordFrom(const std::vector<Element>& elements) {
 // The two halves of `u16:443`.
 std::pair<std::string, std::string> TypeAndValue(const std::string& word);
 
+// The row of a table that has this name. Throws without one.
+template <typename Row, std::size_t count>
+const Row& RowOf(const Row (&table)[count], const std::string& name) {
+    for (const Row& row : table) {
+        if (row.name == name) {
+            return row;
+        }
+    }
+    throw WrongArguments_t();
+}
+
 }  // namespace probe

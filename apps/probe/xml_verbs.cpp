@@ -107,13 +107,7 @@ void XmlValue(const Arguments_t& arguments, Answer_t& answer) {
     if (const std::wstring text = TextOf(arguments[1]); !text.empty()) {
         element.AppendChild(document.CreateTextNode(xml::WideToXerces(text)));
     }
-    for (const XmlType_t& type : cXmlTypes) {
-        if (type.name == arguments[0]) {
-            type.show(element, answer);
-            return;
-        }
-    }
-    throw WrongArguments_t();
+    RowOf(cXmlTypes, arguments[0]).show(element, answer);
 }
 
 constexpr Verb_t cVerbs[] = {
