@@ -111,7 +111,7 @@ Rule_t ReadRule(std::istream& line) {
     return rule;
 }
 
-Action_t ReadAction(const std::string& name, std::istream& line) {
+Action_t::Kind_t KindOf(const std::string& name) {
     using Kind_t = Action_t::Kind_t;
     constexpr struct {
         std::string_view name;
@@ -122,24 +122,27 @@ Action_t ReadAction(const std::string& name, std::istream& line) {
         {"return", Kind_t::Return},
     };
     for (const auto& known : cKinds) {
-        if (known.name != name) {
-            continue;
+        if (known.name == name) {
+            return known.kind;
         }
-        Action_t action{known.kind, {}, 0};
-        if (known.kind == Kind_t::Wait || known.kind == Kind_t::Freeze) {
-            line >> action.milliseconds;
-            return action;
-        }
-        std::uint8_t layer = 0;
-        std::uint16_t id = 0;
-        const bool isPacket = ReadPacketName(line, layer, id);
-        action.bytes = ReadData(line);
-        if (isPacket) {
-            action.bytes = Packet(layer, id, action.bytes);
-        }
-        return action;
     }
     throw std::invalid_argument(name);
+}
+
+Action_t ReadAction(const std::string& name, std::istream& line) {
+    Action_t action{KindOf(name), {}, 0};
+    if (action.kind == Action_t::Kind_t::Wait || action.kind == Action_t::Kind_t::Freeze) {
+        line >> action.milliseconds;
+        return action;
+    }
+    std::uint8_t layer = 0;
+    std::uint16_t id = 0;
+    const bool isPacket = ReadPacketName(line, layer, id);
+    action.bytes = ReadData(line);
+    if (isPacket) {
+        action.bytes = Packet(layer, id, action.bytes);
+    }
+    return action;
 }
 
 void ReadLine(const std::string& text, std::vector<Rule_t>& rules) {
