@@ -11,6 +11,10 @@ std::wstring MachineSetting(const wchar_t* name, const wchar_t* otherwise) {
 
 constexpr wchar_t cLastCheck[] = L"LastCheckForUpdate";
 
+glo::Optional_t<glo::Time_t> Stored(const win::ConstRegValue_t<glo::Time_t>& time) {
+    return time.HasValue() ? glo::Optional_t(time.Get()) : glo::Optional_t<glo::Time_t>();
+}
+
 bool IsDue(const glo::Optional_t<glo::Time_t>& lastCheck, unsigned int daysBetween) {
     constexpr double cDay = 24 * 60 * 60;
     return !lastCheck.IsKnown() ||
@@ -39,8 +43,7 @@ Registry_t::Registry_t()
       mDevices(win::SettingsKey(), L"Devices") {}
 
 glo::Optional_t<glo::Time_t> Registry_t::GetLastCheckForUpdate() const {
-    return mLastCheckForUpdate.HasValue() ? glo::Optional_t(mLastCheckForUpdate.Get())
-                                          : glo::Optional_t<glo::Time_t>();
+    return Stored(mLastCheckForUpdate);
 }
 
 void Registry_t::SetLastCheckForUpdate() {
@@ -49,8 +52,7 @@ void Registry_t::SetLastCheckForUpdate() {
 
 glo::Optional_t<glo::Time_t> Registry_t::GetLastCheckForDeviceUpdate(unsigned int unitId) const {
     const win::RegKey_t device(mDevices, std::to_wstring(unitId));
-    const win::ConstRegValue_t<glo::Time_t> lastCheck(device, cLastCheck);
-    return lastCheck.HasValue() ? glo::Optional_t(lastCheck.Get()) : glo::Optional_t<glo::Time_t>();
+    return Stored({device, cLastCheck});
 }
 
 void Registry_t::SetLastCheckForDeviceUpdate(unsigned int unitId) {
