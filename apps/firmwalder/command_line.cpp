@@ -97,13 +97,14 @@ Device_t FindWantedDevice(const Arguments_t& arguments) {
     return device || arguments.unitId ? device : FirstDamagedVolume();
 }
 
-// "041201000420.rgn" is version 4.20 for part number 006-B0412-00. -1 for any other file.
+// "041201000420.rgn" is version 4.20 for part number 006-B0412-00. -1 for any other file, and for
+// products whose number is too long for such names.
 int VersionInName(const std::wstring& path, const std::wstring& partNumber) {
     const base::file::PathComponents_t file(path);
     const auto isExtension = [&](const wchar_t* extension) {
         return glo::WNoCaseEqualTo_t()(file.extension, extension);
     };
-    if (partNumber.size() < 9 || file.base.size() != 12 ||
+    if (partNumber.size() < 10 || partNumber[9] != L'-' || file.base.size() != 12 ||
         !file.base.starts_with(partNumber.substr(5, 4) + L"01000") ||
         !(isExtension(L".bin") || isExtension(L".img") || isExtension(L".rgn"))) {
         return -1;

@@ -110,9 +110,9 @@ TEST_F(CommandLine, SendsTheRegionsToAUnit) {
     // Gone after the first region for as long as a restart takes.
     EmulatedUnit_t unit("on 20.45 times 1\n wait 200\n vanish\n wait 1500\n return");
     unit.Run([&] {
-        const std::wstring update =
-            File("unit.rgn", gcUpdateFileHeader + UpdateRegion(0, "volume", 300) +
-                                 UpdateRegion(14, "first") + UpdateRegion(5, "2nd"));
+        const std::wstring update =  // which another program has renamed
+            File("unit.rgn.1", gcUpdateFileHeader + UpdateRegion(0, "volume", 300) +
+                                   UpdateRegion(14, "first") + UpdateRegion(5, "2nd"));
         EXPECT_THAT(Run({L"/autorun", L"usb", update}), EndsWith("[100%] Complete.\n\n"));
         const std::string transcript = unit.Transcript();
         const auto first = transcript.find("> 20.75 0e00");

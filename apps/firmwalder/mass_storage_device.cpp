@@ -3,6 +3,7 @@
 #include <algorithm>
 
 #include "BIN/fstream.h"
+#include "DXH/drives.h"
 #include "DXH/finders.h"
 #include "DXH/rgn_file.h"
 #include "FIL/error.h"
@@ -95,6 +96,10 @@ void BrelkoVolumeDevice::installUpdate(BrelkoUpdate& update, BrelkoProgressContr
     if (destination.empty()) {
         return;
     }
+    if (mFilledPlaces.contains(destination) && win::FileExists(destination)) {
+        update.setSuccessfullyUpdated(InstallResult_t::TransferError);
+        return;
+    }
     const win::SmartTempFile_t payload(L"tmp", 0);
     if (IsRgnFile(source)) {
         try {
@@ -134,6 +139,7 @@ void BrelkoVolumeDevice::transferQCDFile(const std::wstring& source,
     transfer->Phase(thr::TransferPhase_t::Data, static_cast<std::uint32_t>(file.Size()));
     thr::CancelRequestedFunctor_t nobodyCancels;
     files.SendFile(file, destination, *transfer, nobodyCancels);
+    mFilledPlaces.insert(destination);
     transfer->Phase(thr::TransferPhase_t::End, 0);
 }
 
@@ -190,6 +196,11 @@ std::wstring BrelkoMassStorageDevice::LocationForUpdate(const std::wstring& part
     dxh::DeviceFinder_t found;
     tui::ConsoleMessageBox_t box;
     found.AppendAvailableDevices(finders, box, true, false);
+    // A copy of the device's files, on a stick perhaps, has the same id.
+    std::ranges::stable_partition(found.Devices(), [&](const auto& device) {
+        return device->template GetIntf<dxh::BrelkoMassStorage_t>().VolumePrefix() ==
+               VolumePrefix();
+    });
     auto* device = dynamic_cast<dxh::BrelkoMassStorage_t*>(found.Device(mDevice->ReceiveUnitId()));
     if (device == nullptr) {
         throw glo::Timeout_t(__FILE__, __LINE__);
@@ -202,6 +213,13 @@ BrelkoInvalidMassStorageDevice::BrelkoInvalidMassStorageDevice(
     const glo::SmartPtr_t<dxh::InvalidMassStorage_t>& device)
     : mDevice(device) {
     Identify(device->DisplayName(), displayName(), device->PartNumber(), 0, true);
+}
+
+std::wstring BrelkoInvalidMassStorageDevice::LocationForUpdate(const std::wstring&) const {
+    if (dxh::PartNumberFromInvalidXml(dxh::BrelkoDeviceFilePath(VolumePrefix())) != partNumber()) {
+        throw glo::CommunicationsError_t(__FILE__, __LINE__, L"Another device is in its place");
+    }
+    return mDevice->LocationForUpdate();
 }
 
 }  // namespace app

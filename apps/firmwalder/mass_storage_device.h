@@ -1,5 +1,7 @@
 #pragma once
 
+#include <set>
+
 #include "DXH/invalid_xml_device.h"
 #include "DXH/mass_storage.h"
 #include "firmwalder/device.h"
@@ -25,6 +27,9 @@ protected:
     void installUpdate(BrelkoUpdate& update, BrelkoProgressController& progress) override;
 
 private:
+    // Where updates wait for the device to restart. It would miss one that another replaced.
+    std::set<std::wstring> mFilledPlaces;
+
     void transferQCDFile(const std::wstring& source, const std::wstring& destination,
                          BrelkoProgressController& progress);
     void extractPayload(const std::wstring& rgnFile, const std::wstring& destination);
@@ -68,9 +73,8 @@ public:
 protected:
     std::wstring VolumePrefix() const override { return mDevice->VolumePrefix(); }
     const dxh::DeviceXferIntf_t& Files() const override { return mDevice->GetFileXferIntf(); }
-    std::wstring LocationForUpdate(const std::wstring&) const override {
-        return mDevice->LocationForUpdate();
-    }
+    // Throws when another device was mounted in its place meanwhile.
+    std::wstring LocationForUpdate(const std::wstring& partNumber) const override;
     ioa::ProductInventory_t Inventory() const override {
         return mDevice->ReceiveProductInventory();
     }

@@ -9,6 +9,7 @@
 #include "IOU/usb_link.h"
 #include "base/path.h"
 #include "firmwalder/exception_logger.h"
+#include "plat/process.h"
 
 namespace app {
 
@@ -17,8 +18,8 @@ namespace {
 constexpr std::uint16_t cWholeFileRegion = 4;
 constexpr win::Duration_t cRegionTimeout = 6000;
 
-bool HasExtension(const std::wstring& path, const wchar_t* extension) {
-    return glo::WNoCaseEqualTo_t()(base::file::PathComponents_t(path).extension, extension);
+bool IsMapImage(const std::wstring& path) {
+    return glo::WNoCaseEqualTo_t()(base::file::PathComponents_t(path).extension, L".img");
 }
 
 }  // namespace
@@ -79,7 +80,8 @@ void BrelkoUsbDevice::installUpdate(BrelkoUpdate& update, BrelkoProgressControll
 }
 
 void BrelkoUsbDevice::Transfer(const std::wstring& path, Progress_t& progress) {
-    if (HasExtension(path, L".rgn")) {
+    const plat::Uninterrupted wholeTransfer;
+    if (dxh::IsUpdateFile(path)) {
         transferRgnPkgFile(path, progress);
     } else {
         transferBinFile(path, progress);
@@ -122,7 +124,7 @@ void BrelkoUsbDevice::transferBinFile(const std::wstring& path, Progress_t& prog
     if (!file.good() || file.size() > std::numeric_limits<std::uint32_t>::max()) {
         throw glo::Exception_t(__FILE__, __LINE__, L"The file can't be read: " + path);
     }
-    const bool isUpload = HasExtension(path, L".img") && mUploadRegion.IsKnown();
+    const bool isUpload = IsMapImage(path) && mUploadRegion.IsKnown();
     const auto region =
         isUpload ? static_cast<std::uint16_t>(mUploadRegion.GetValue()) : cWholeFileRegion;
     transferRegion(file, region, static_cast<std::uint32_t>(file.size()), progress);
@@ -138,10 +140,9 @@ void BrelkoUsbDevice::transferRegion(bin::istream& data, std::uint16_t region, s
     } catch (const glo::CommunicationsError_t&) {
         link = OpenLinkAfterRestart();
     }
+    ioa::FileSender_t(*link).InitializeSend(region);
     try {
-        ioa::FileSender_t sender(*link);
-        sender.InitializeSend(region);
-        sender.WaitForResponse(region, progress);
+        ioa::FileSender_t(*link).WaitForResponse(region, progress);
     } catch (const iou::Exception_t&) {
         link.Reset();
         link = OpenLinkAfterRestart();

@@ -2,7 +2,10 @@
 
 #include <algorithm>
 
+#include "BIN/fstream.h"
 #include "BIN/record.h"
+#include "GLO/text.h"
+#include "base/path.h"
 
 namespace dxh {
 
@@ -15,6 +18,16 @@ constexpr char cRegionRecord = 'R';
 constexpr std::uint16_t cBootRegion = 12;  // never for a volume
 
 }  // namespace
+
+bool IsUpdateFile(const std::wstring& path) {
+    if (glo::WNoCaseEqualTo_t()(base::file::PathComponents_t(path).extension, L".rgn")) {
+        return true;
+    }
+    bin::ifstream in(path);
+    std::uint32_t magic = 0;
+    in >> magic;
+    return !in.fail() && magic == cMagic;
+}
 
 void ReadRgnHeader(bin::istream& in) {
     std::uint32_t magic = 0;

@@ -36,6 +36,9 @@ struct RgnRegion_t {
     std::uint64_t position = 0;  // of the first one in the file
 };
 
+// By its ending, or by its first bytes: under whatever name it comes, a device must get its pieces.
+bool IsUpdateFile(const std::wstring& path);
+
 // Both throw BadRegionFile_t. The header comes first; after it, each call finds the next region and
 // leaves the stream at its first byte. The caller takes all its bytes or skips them. False at the
 // end.

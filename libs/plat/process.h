@@ -36,6 +36,19 @@ private:
 // here find the system's own ways.
 void ProtectStreams();
 
+// While one lives, neither a closed terminal nor Ctrl+C nor the end of the user's session ends the
+// program. For work that must not stop in the middle.
+class Uninterrupted {
+public:
+    Uninterrupted();
+    ~Uninterrupted();
+    Uninterrupted(const Uninterrupted&) = delete;
+    Uninterrupted& operator=(const Uninterrupted&) = delete;
+
+private:
+    void (*mBefore[3])(int);
+};
+
 // What this program was started with, behind its own path.
 std::vector<std::string> ProgramArguments();
 

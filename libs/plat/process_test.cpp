@@ -46,6 +46,25 @@ TEST(Process, AClosedPipeEndsOthersOnly) {
         testing::ExitedWithCode(0), "");
 }
 
+TEST(Process, EndsOnlyWhenWhatMustNotStopIsDone) {
+    EXPECT_EXIT(
+        {
+            {
+                const plat::Uninterrupted work;
+                for (const int request : {SIGHUP, SIGINT, SIGTERM}) {
+                    raise(request);
+                }
+                int status = 0;
+                plat::RunProgram({"sh", "-c", "kill -TERM $$"}, status);
+                if (status != 128 + SIGTERM) {
+                    _exit(1);  // the others could not be stopped either
+                }
+            }
+            raise(SIGTERM);
+        },
+        testing::KilledBySignal(SIGTERM), "");
+}
+
 TEST(Process, ASlowOneGoesOnByItself) {
     int status = -1;
     EXPECT_FALSE(plat::RunProgram({"sh", "-c", "sleep 2; exit 3"}, status, milliseconds(20)));

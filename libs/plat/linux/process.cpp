@@ -6,6 +6,7 @@
 #include <sys/wait.h>
 #include <unistd.h>
 
+#include <algorithm>
 #include <fstream>
 #include <thread>
 
@@ -32,6 +33,8 @@ private:
 };
 
 // The program gets the system's own way with closed pipes back.
+constexpr int cEndRequests[] = {SIGHUP, SIGINT, SIGTERM};
+
 class Attributes {
 public:
     explicit Attributes(short flags) {
@@ -39,6 +42,9 @@ public:
         sigset_t usual;
         sigemptyset(&usual);
         sigaddset(&usual, SIGPIPE);
+        for (const int request : cEndRequests) {
+            sigaddset(&usual, request);
+        }
         posix_spawnattr_setsigdefault(&mAttributes, &usual);
         posix_spawnattr_setflags(&mAttributes, flags | POSIX_SPAWN_SETSIGDEF);
     }
@@ -126,6 +132,17 @@ void ProtectStreams() {
         lowestFree = open("/dev/null", O_RDWR);
     } while (lowestFree >= 0 && lowestFree <= STDERR_FILENO);
     close(lowestFree);
+}
+
+Uninterrupted::Uninterrupted() {
+    std::ranges::transform(cEndRequests, mBefore,
+                           [](int request) { return signal(request, SIG_IGN); });
+}
+
+Uninterrupted::~Uninterrupted() {
+    for (std::size_t i = 0; i < std::size(cEndRequests); ++i) {
+        signal(cEndRequests[i], mBefore[i]);
+    }
 }
 
 // The kernel ends each argument with a zero byte.
