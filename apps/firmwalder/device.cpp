@@ -81,6 +81,7 @@ const BrelkoSystemUpdate& BrelkoDevice::DownloadedSystemUpdate() const {
     if (mSystemUpdate == nullptr || mSystemUpdate->filePath().empty()) {
         throw glo::Exception_t(__FILE__, __LINE__, L"No system software was downloaded");
     }
+    mSystemUpdate->CheckFile();  // it may have lain there for a while
     return *mSystemUpdate;
 }
 

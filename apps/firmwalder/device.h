@@ -92,7 +92,7 @@ protected:
                   const std::wstring& partNumber, std::uint16_t version, bool hasInventory);
     void setUnitId(std::uint32_t unitId) { mUnitId = unitId; }
     void setCurrentVersion(std::uint16_t version) { mCurrentVersion = version; }
-    // The system software with its file. Throws glo::Exception_t when none was downloaded.
+    // The system software with its file. Throws when none was downloaded, or the file has changed.
     const BrelkoSystemUpdate& DownloadedSystemUpdate() const;
 
     virtual ioa::ProductInventory_t Inventory() const = 0;

@@ -64,6 +64,10 @@ void BrelkoUpdate::Download(const std::wstring& target, net::Progress_t& progres
     mFilePath = target;
 }
 
+void BrelkoUpdate::CheckFile() const {
+    CheckDigest(mFilePath, Region());
+}
+
 bool BrelkoUpdate::downloadUpdate(net::Progress_t& progress,
                                   thr::CancelRequested_t& cancelRequested) {
     mResult = InstallResult_t::Failed;

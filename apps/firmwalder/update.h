@@ -43,6 +43,9 @@ public:
     // The downloaded file; empty until there is one.
     const std::wstring& filePath() const { return mFilePath; }
 
+    // Throws when the file is not the downloaded one any more.
+    void CheckFile() const;
+
     // Downloads the file and compares it with the server's digest. False on failure, which the
     // result then tells; a request to cancel is one.
     virtual bool downloadUpdate(net::Progress_t& progress, thr::CancelRequested_t& cancelRequested);

@@ -67,6 +67,23 @@ TEST_F(Update, IsDownloadedAndCompared) {
     EXPECT_EQ(InstallResult_t::Failed, Download(Offer("Voice%201.bin", digest)));
 }
 
+TEST_F(Update, LeavesAFileThatMayBeInUseUntilTheNextOneIsWhole) {
+    mServer.AddFile("signs.bin", "hello");
+    const std::string digest = "5d41402abc4b2a76b9719d911017c592";
+    app::BrelkoUpdate first(Offer("signs.bin", digest));
+    ASSERT_TRUE(first.downloadUpdate(*mProgress.watchNewNetProgress(), mCancelled));
+    std::ifstream inUse(plat::ReadableUtf8(first.filePath()));
+    for (const char* answer : {R"({"trouble": {"/files/signs.bin": {"cut": 3}}})", "{}"}) {
+        mServer.Offer(answer);
+        mServer.AddFile("signs.bin", "other");
+        EXPECT_EQ(app::InstallResult_t::Failed, Download(Offer("signs.bin", digest)));
+        inUse.seekg(0);
+        EXPECT_EQ("hello", std::string(std::istreambuf_iterator<char>(inUse), {}));
+        inUse.clear();
+    }
+    EXPECT_THROW(first.CheckFile(), net::Exception_t);
+}
+
 TEST_F(Update, SystemSoftwareThatCannotBeHadIsAnError) {
     app::BrelkoSystemUpdate update(Offer("missing.bin", ""));
     EXPECT_THROW(update.downloadUpdate(*mProgress.watchNewNetProgress(), mCancelled),

@@ -3,6 +3,9 @@
 #include "NET/exception.h"
 #include "NET/server_session.h"
 #include "NET/url.h"
+#include "plat/fs.h"
+#include "plat/process.h"
+#include "plat/utf8.h"
 
 namespace upd {
 
@@ -12,6 +15,7 @@ constexpr unsigned int cStatusOk = 200;
 constexpr int cHttpsPort = 443;
 constexpr win::Duration_t cConnectionTimeout = 60000;
 constexpr win::Duration_t cDataTimeout = 120000;
+constexpr unsigned int cOfThisUserAlone = 0600;
 
 struct Address_t {
     explicit Address_t(const std::wstring& url) {
@@ -22,6 +26,27 @@ struct Address_t {
     }
     std::wstring host;
     std::wstring file;
+};
+
+// Grows beside its target, and goes unless it has taken its place.
+class GrowingFile_t {
+public:
+    explicit GrowingFile_t(const std::wstring& target)
+        : mTarget(target), mPath(target + L"." + std::to_wstring(plat::ProcessId())) {
+        plat::fs::CreateFile(plat::ReadableUtf8(mPath), cOfThisUserAlone);  // nothing may follow
+    }
+    ~GrowingFile_t() { plat::fs::Remove(plat::ReadableUtf8(mPath)); }
+    GrowingFile_t(const GrowingFile_t&) = delete;
+    GrowingFile_t& operator=(const GrowingFile_t&) = delete;
+
+    const std::wstring& Path() const { return mPath; }
+    std::error_code PutInPlace() const {
+        return plat::fs::Replace(plat::ReadableUtf8(mPath), plat::ReadableUtf8(mTarget));
+    }
+
+private:
+    std::wstring mTarget;
+    std::wstring mPath;
 };
 
 }  // namespace
@@ -39,7 +64,8 @@ void DownloadFile(const std::wstring& url, const std::wstring& target, net::Prog
     net::BinaryHttpFile_t file(session.Connection(), net::PathOnServer(url), cConnectionTimeout,
                                cDataTimeout);
     file.SendRequest(cancelled);
-    file.ReadFile(target, progress, cancelled);
+    const GrowingFile_t growing(target);
+    file.ReadFile(growing.Path(), progress, cancelled);
     unsigned int status = 0;
     if (!file.QueryInfoStatusCode(status)) {
         throw net::HttpException_t(__FILE__, __LINE__, url, {});
@@ -47,7 +73,7 @@ void DownloadFile(const std::wstring& url, const std::wstring& target, net::Prog
     if (status != cStatusOk) {
         throw net::HttpCommError_t(__FILE__, __LINE__, url, static_cast<int>(status));
     }
-    if (file.WasInterrupted()) {
+    if (file.WasInterrupted() || growing.PutInPlace()) {
         throw net::HttpReadFailure_t(__FILE__, __LINE__, url);
     }
 }

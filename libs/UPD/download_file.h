@@ -13,8 +13,8 @@ std::wstring DownloadFileName(const std::wstring& url);
 // Downloads a file whose address came from the update server, over HTTPS whatever the address says,
 // and keeps the calling thread meanwhile. The progress may be missing.
 //
-// Throws net::Exception_t unless the whole file has arrived, with what is there left at the target,
-// and glo::Terminate_t when cancelled.
+// The target changes only when the whole file has arrived: another program may be reading the old
+// one. Throws net::Exception_t otherwise, and glo::Terminate_t when cancelled.
 void DownloadFile(const std::wstring& url, const std::wstring& target, net::Progress_t* progress,
                   const thr::CancelRequested_t& cancelled);
 
