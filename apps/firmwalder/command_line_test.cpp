@@ -4,6 +4,7 @@
 
 #include <fstream>
 
+#include "UPD/registry.h"
 #include "plat/utf8.h"
 #include "support/emulated_unit.h"
 #include "support/made_up_volumes.h"
@@ -53,15 +54,17 @@ TEST_F(CommandLine, TellsWhenThereIsNoDevice) {
 
 TEST_F(CommandLine, CopiesThePayloadOntoAVolume) {
     const std::string root = mVolumes.MountModelX(UpdatePlace(""));
-    const std::wstring update =
-        File("new.RGN", gcUpdateFileHeader + UpdateRegion(12, "boot") +
-                            UpdateRecord('X', "skipped") + UpdateRegion(14, "new"));
-    const std::string output = Run({L"/autorun", L"MassStorage", update});
-    EXPECT_THAT(output, StartsWith("Device to update: Model X (Unit ID 77)\n"
-                                   "Unit ID of the device: 77\n"));
-    EXPECT_THAT(output, EndsWith("[100%] Complete.\n\nPlease eject, disconnect and restart the "
-                                 "device to apply the update.\n\n"));
-    EXPECT_EQ("new", Content(root + "/Brelko/Update.RGN"));
+    for (const char* name : {"new.RGN", "new.RGN.1"}) {  // as browsers name a second download
+        const std::wstring update =
+            File(name, gcUpdateFileHeader + UpdateRegion(12, "boot") +
+                           UpdateRecord('X', "skipped") + UpdateRegion(14, name));
+        const std::string output = Run({L"/autorun", L"MassStorage", update});
+        EXPECT_THAT(output, StartsWith("Device to update: Model X (Unit ID 77)\n"
+                                       "Unit ID of the device: 77\n"));
+        EXPECT_THAT(output, EndsWith("[100%] Complete.\n\nPlease eject, disconnect and restart the "
+                                     "device to apply the update.\n\n"));
+        EXPECT_EQ(name, Content(root + "/Brelko/Update.RGN"));
+    }
 }
 
 TEST_F(CommandLine, LeavesTheOldUpdateWhenTheNewOneIsNoGood) {
@@ -120,6 +123,18 @@ TEST_F(CommandLine, SendsTheRegionsToAUnit) {
         EXPECT_LT(first, second);
         EXPECT_NE(transcript.npos, second);
         EXPECT_THAT(transcript, Not(HasSubstr("> 20.75 0000")));
+    });
+}
+
+TEST_F(CommandLine, RemembersAUnitThatGotOnlyAPart) {
+    const std::wstring update =
+        File("two.rgn", gcUpdateFileHeader + UpdateRegion(14, "first") + UpdateRegion(5, "second"));
+    EmulatedUnit_t unit("on 20.75 0500 times 1\n send 20.74 u16:3");
+    unit.Run([&] {
+        EXPECT_THAT(Run({L"/autorun", L"usb", update}), HasSubstr("/autorun failed."));
+        EXPECT_TRUE(upd::Registry().HasUnfinishedUpdate(3890123456u));
+        EXPECT_THAT(Run({L"/autorun", L"usb", update}), EndsWith("[100%] Complete.\n\n"));
+        EXPECT_FALSE(upd::Registry().HasUnfinishedUpdate(3890123456u));
     });
 }
 

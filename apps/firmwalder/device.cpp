@@ -7,6 +7,7 @@
 #include "DXH/mass_storage.h"
 #include "DXH/usb_gps.h"
 #include "UPD/exception.h"
+#include "UPD/registry.h"
 #include "UPD/server_session.h"
 #include "UPD/unit_query.h"
 #include "USG/usage_facade.h"
@@ -121,9 +122,11 @@ void BrelkoDevice::loadSystemSoftwareUpdates(upd::ServerSession_t& session) {
         mSystemUpdate = std::make_shared<BrelkoSystemUpdate>(*offer);
         const auto offered = offer->regionUpdates.front().region.Version();
         const std::pair installed(Major(mCurrentVersion), Minor(mCurrentVersion));
-        mSystemUpdateState = offered > installed    ? UpdateState_t::Newer
-                             : offered == installed ? UpdateState_t::Same
-                                                    : UpdateState_t::Older;
+        const bool isWhole = !upd::Registry().HasUnfinishedUpdate(mUnitId);
+        mSystemUpdateState = offered > installed                ? UpdateState_t::Newer
+                             : offered == installed && !isWhole ? UpdateState_t::Newer
+                             : offered == installed             ? UpdateState_t::Same
+                                                                : UpdateState_t::Older;
     });
 }
 

@@ -67,7 +67,8 @@ void BrelkoVolumeDevice::installSystemSoftwareWithUpdateFile(const std::wstring&
         const auto* const downloaded = path.empty() ? &DownloadedSystemUpdate() : nullptr;
         const win::SmartTempFile_t payload(L"tmp", 0);
         std::wstring source = downloaded != nullptr ? downloaded->filePath() : path;
-        if (IsRgnFile(downloaded != nullptr ? ServerFileName(*downloaded) : path)) {
+        if (downloaded != nullptr ? IsRgnFile(ServerFileName(*downloaded))
+                                  : dxh::IsUpdateFile(path)) {
             extractPayload(source, payload.Path());
             source = payload.Path();
         }

@@ -7,6 +7,7 @@
 
 #include "DXH/finders.h"
 #include "TUI/message_box.h"
+#include "UPD/registry.h"
 #include "UPD/server_session.h"
 #include "plat/utf8.h"
 #include "support/machine_settings.h"
@@ -75,6 +76,22 @@ TEST_F(MassStorageDevice, AnotherDamagedDeviceInItsPlaceGetsNothing) {
     EXPECT_THROW(device->installSystemSoftwareWithUpdateFile(NewSoftware(), mProgress),
                  base::except::Exception_t);
     EXPECT_EQ("(missing)", Content(root + "/Brelko/QUPDATE.QCD"));
+}
+
+TEST_F(MassStorageDevice, IsNotUpToDateWithHalfOfItsSoftware) {
+    const std::string cHost = "updates.example";
+    UpdateServer_t server(cHost);
+    server.Offer(R"({"host": ")" + cHost +
+                 R"(", "units": {"006-B0412-00": [{"version": "4.20", "file": "unit.rgn"}]}})");
+    UseAsUpdateServer(server);
+    const auto device = DeviceAt(mVolumes.MountModelX(cUsualPlace));
+    upd::ServerSession_t session;
+    for (const bool isUnfinished : {true, false}) {
+        upd::Registry().SetUnfinishedUpdate(device->unitId(), isUnfinished);
+        device->loadSystemSoftwareUpdates(session);
+        EXPECT_EQ(isUnfinished ? app::UpdateState_t::Newer : app::UpdateState_t::Same,
+                  device->updateState());
+    }
 }
 
 TEST_F(MassStorageDevice, AnUpdateThatWaitsForARestartIsNotReplacedByTheNext) {

@@ -7,6 +7,7 @@
 #include "IOA/file_sender.h"
 #include "IOU/exception.h"
 #include "IOU/usb_link.h"
+#include "UPD/registry.h"
 #include "base/path.h"
 #include "firmwalder/exception_logger.h"
 #include "plat/process.h"
@@ -59,15 +60,26 @@ void BrelkoUsbDevice::installSystemSoftwareWithUpdateFile(const std::wstring& pa
                                                           BrelkoProgressController& progress) {
     Logged("BrelkoUsbDevice::installSystemSoftware", [&] {
         if (!path.empty()) {
-            Transfer(path, *progress.watchNewIoaRgnProgress());
+            if (mUploadRegion.IsKnown()) {
+                Transfer(path, *progress.watchNewIoaRgnProgress());
+            } else {
+                TransferSystemSoftware(path, progress);
+            }
             setCurrentVersion(0);  // nobody knows what the file held
             return;
         }
         OpenLink();
         const BrelkoSystemUpdate& update = DownloadedSystemUpdate();
-        Transfer(update.filePath(), *progress.watchNewIoaRgnProgress());
+        TransferSystemSoftware(update.filePath(), progress);
         setCurrentVersion(update.versionNumber());
     });
+}
+
+void BrelkoUsbDevice::TransferSystemSoftware(const std::wstring& path,
+                                             BrelkoProgressController& progress) {
+    upd::Registry().SetUnfinishedUpdate(unitId(), true);
+    Transfer(path, *progress.watchNewIoaRgnProgress());
+    upd::Registry().SetUnfinishedUpdate(unitId(), false);
 }
 
 void BrelkoUsbDevice::installUpdate(BrelkoUpdate& update, BrelkoProgressController& progress) {

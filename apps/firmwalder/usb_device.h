@@ -31,6 +31,8 @@ protected:
 private:
     using Progress_t = dxh::TransferProgress_t;
 
+    // Until it has come to its end, the software is offered again.
+    void TransferSystemSoftware(const std::wstring& path, BrelkoProgressController& progress);
     void Transfer(const std::wstring& path, Progress_t& progress);
     void transferRgnPkgFile(const std::wstring& path, Progress_t& progress);
     void transferBinFile(const std::wstring& path, Progress_t& progress);

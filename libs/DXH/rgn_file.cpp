@@ -20,8 +20,11 @@ constexpr std::uint16_t cBootRegion = 12;  // never for a volume
 }  // namespace
 
 bool IsUpdateFile(const std::wstring& path) {
-    if (glo::WNoCaseEqualTo_t()(base::file::PathComponents_t(path).extension, L".rgn")) {
-        return true;
+    const auto endsIn = [&](const wchar_t* extension) {
+        return glo::WNoCaseEqualTo_t()(base::file::PathComponents_t(path).extension, extension);
+    };
+    if (endsIn(L".rgn") || endsIn(L".bin") || endsIn(L".img")) {
+        return endsIn(L".rgn");
     }
     bin::ifstream in(path);
     std::uint32_t magic = 0;

@@ -36,7 +36,8 @@ struct RgnRegion_t {
     std::uint64_t position = 0;  // of the first one in the file
 };
 
-// By its ending, or by its first bytes: under whatever name it comes, a device must get its pieces.
+// By its ending or, unless it ends in ".bin" or ".img", by its first bytes: a file that was renamed
+// must not reach a device as one piece.
 bool IsUpdateFile(const std::wstring& path);
 
 // Both throw BadRegionFile_t. The header comes first; after it, each call finds the next region and

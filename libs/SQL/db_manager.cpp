@@ -134,8 +134,9 @@ DBManager_t::DatabaseStatus_t DBManager_t::GetDatabaseStatus(const std::wstring&
 
 DBManager_t::DatabaseStatus_t DBManager_t::GetDatabaseStatus(DatabaseIntf_t& connection) {
     const win::SmartCriticalSection_t lock(mLock);
-    const bool isCritical = connection.IsTablePresent(mCriticalTable);
+    // In this order: another program may be making both tables, and they appear together.
     const bool isVersioned = connection.IsTablePresent(VersionTableName());
+    const bool isCritical = connection.IsTablePresent(mCriticalTable);
     if (!isVersioned) {
         return {DatabaseStatus_t::None, std::nullopt, isCritical};
     }

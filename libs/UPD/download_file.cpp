@@ -4,7 +4,6 @@
 #include "NET/server_session.h"
 #include "NET/url.h"
 #include "plat/fs.h"
-#include "plat/process.h"
 #include "plat/utf8.h"
 
 namespace upd {
@@ -31,8 +30,8 @@ struct Address_t {
 // Grows beside its target, and goes unless it has taken its place.
 class GrowingFile_t {
 public:
-    explicit GrowingFile_t(const std::wstring& target)
-        : mTarget(target), mPath(target + L"." + std::to_wstring(plat::ProcessId())) {
+    explicit GrowingFile_t(const std::wstring& target) : mTarget(target), mPath(target + L".part") {
+        plat::fs::Remove(plat::ReadableUtf8(mPath));  // left by a program that ended meanwhile
         plat::fs::CreateFile(plat::ReadableUtf8(mPath), cOfThisUserAlone);  // nothing may follow
     }
     ~GrowingFile_t() { plat::fs::Remove(plat::ReadableUtf8(mPath)); }

@@ -10,6 +10,7 @@ std::wstring MachineSetting(const wchar_t* name, const wchar_t* otherwise) {
 }
 
 constexpr wchar_t cLastCheck[] = L"LastCheckForUpdate";
+constexpr wchar_t cUnfinishedUpdate[] = L"HasUnfinishedUpdate";
 
 glo::Optional_t<glo::Time_t> Stored(const win::ConstRegValue_t<glo::Time_t>& time) {
     return time.HasValue() ? glo::Optional_t(time.Get()) : glo::Optional_t<glo::Time_t>();
@@ -58,6 +59,19 @@ glo::Optional_t<glo::Time_t> Registry_t::GetLastCheckForDeviceUpdate(unsigned in
 void Registry_t::SetLastCheckForDeviceUpdate(unsigned int unitId) {
     win::RegKey_t device(mDevices, std::to_wstring(unitId));
     win::stored::Write(device, cLastCheck, glo::Time_t());
+}
+
+bool Registry_t::HasUnfinishedUpdate(unsigned int unitId) const {
+    return win::RegKey_t(mDevices, std::to_wstring(unitId)).ValueExists(cUnfinishedUpdate);
+}
+
+void Registry_t::SetUnfinishedUpdate(unsigned int unitId, bool isUnfinished) {
+    win::RegKey_t device(mDevices, std::to_wstring(unitId));
+    if (isUnfinished) {
+        win::stored::Write(device, cUnfinishedUpdate, true);
+    } else if (HasUnfinishedUpdate(unitId)) {
+        device.Delete(cUnfinishedUpdate);
+    }
 }
 
 Registry_t& Registry() {

@@ -23,6 +23,10 @@ public:
     void SetLastCheckForUpdate();                                // now
     glo::Optional_t<glo::Time_t> GetLastCheckForDeviceUpdate(unsigned int unitId) const;
     void SetLastCheckForDeviceUpdate(unsigned int unitId);
+    // An installation of system software that did not come to its end. The device may tell the new
+    // version all the same.
+    bool HasUnfinishedUpdate(unsigned int unitId) const;
+    void SetUnfinishedUpdate(unsigned int unitId, bool isUnfinished);
 
     win::RegValue_t<unsigned int> mDaysBetweenUpdateChecks;
     win::RegValue_t<glo::Time_t> mLastCheckForUpdate;

@@ -36,8 +36,8 @@ private:
 // here find the system's own ways.
 void ProtectStreams();
 
-// While one lives, neither a closed terminal nor Ctrl+C nor the end of the user's session ends the
-// program. For work that must not stop in the middle.
+// While one lives, neither a closed terminal nor Ctrl+C or Ctrl+Z nor the end of the user's session
+// stops the program. For work that must not stop in the middle.
 class Uninterrupted {
 public:
     Uninterrupted();
@@ -46,7 +46,7 @@ public:
     Uninterrupted& operator=(const Uninterrupted&) = delete;
 
 private:
-    void (*mBefore[3])(int);
+    void (*mBefore[4])(int);
 };
 
 // What this program was started with, behind its own path.

@@ -51,7 +51,7 @@ TEST(Process, EndsOnlyWhenWhatMustNotStopIsDone) {
         {
             {
                 const plat::Uninterrupted work;
-                for (const int request : {SIGHUP, SIGINT, SIGTERM}) {
+                for (const int request : {SIGHUP, SIGINT, SIGTERM, SIGTSTP}) {
                     raise(request);
                 }
                 int status = 0;

@@ -126,15 +126,18 @@ void FirmwalderWindowController::Cancel() {
     if (mCurrent != nullptr) {
         mCurrent->CancelRequested().Set();
     }
-    mWindow.setBusy(false);
+    mWindow.setBusy(IsInstalling());  // the device must stay where it is until that has ended
+}
+
+bool FirmwalderWindowController::IsInstalling() const {
+    return mIsInstalling && mProgress.isInstalling();
 }
 
 bool FirmwalderWindowController::applicationShouldTerminate() {
-    const bool mayEnd = !(mIsInstalling && mProgress.isInstalling());
-    if (!mayEnd) {
+    if (IsInstalling()) {
         QApplication::beep();
     }
-    return mayEnd;
+    return !IsInstalling();
 }
 
 // Devices
@@ -338,6 +341,10 @@ void FirmwalderWindowController::InstallSystemSoftware(Operation_t& operation) {
     const Installing_t installing(mIsInstalling);
     BrelkoDevice& device = operation.Device();
     operation.Show(State_t::InstallingSystem);
+    if (operation.CancelRequested()()) {  // in the last moment that the button was there
+        ShowOffer(operation);
+        return;
+    }
     try {
         device.installSystemSoftwareWithUpdateFile({}, mProgress);
     } catch (const base::except::Exception_t&) {

@@ -45,6 +45,7 @@ private:
     // Runs the steps on the worker for the selected device. Does nothing without one.
     void Begin(void (FirmwalderWindowController::*steps)(Operation_t&));
     void Cancel();
+    bool IsInstalling() const;
 
     void loadSystemSoftwareUpdates();
     void loadAdditionalSoftwareUpdates();

@@ -33,7 +33,7 @@ private:
 };
 
 // The program gets the system's own way with closed pipes back.
-constexpr int cEndRequests[] = {SIGHUP, SIGINT, SIGTERM};
+constexpr int cEndRequests[] = {SIGHUP, SIGINT, SIGTERM, SIGTSTP};
 
 class Attributes {
 public:
