@@ -132,9 +132,9 @@ TEST_F(CommandLine, RemembersAUnitThatGotOnlyAPart) {
     EmulatedUnit_t unit("on 20.75 0500 times 1\n send 20.74 u16:3");
     unit.Run([&] {
         EXPECT_THAT(Run({L"/autorun", L"usb", update}), HasSubstr("/autorun failed."));
-        EXPECT_TRUE(upd::Registry().HasUnfinishedUpdate(3890123456u));
+        EXPECT_TRUE(upd::HasUnfinishedUpdate(3890123456u));
         EXPECT_THAT(Run({L"/autorun", L"usb", update}), EndsWith("[100%] Complete.\n\n"));
-        EXPECT_FALSE(upd::Registry().HasUnfinishedUpdate(3890123456u));
+        EXPECT_FALSE(upd::HasUnfinishedUpdate(3890123456u));
     });
 }
 

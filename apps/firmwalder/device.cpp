@@ -122,11 +122,11 @@ void BrelkoDevice::loadSystemSoftwareUpdates(upd::ServerSession_t& session) {
         mSystemUpdate = std::make_shared<BrelkoSystemUpdate>(*offer);
         const auto offered = offer->regionUpdates.front().region.Version();
         const std::pair installed(Major(mCurrentVersion), Minor(mCurrentVersion));
-        const bool isWhole = !upd::Registry().HasUnfinishedUpdate(mUnitId);
-        mSystemUpdateState = offered > installed                ? UpdateState_t::Newer
-                             : offered == installed && !isWhole ? UpdateState_t::Newer
-                             : offered == installed             ? UpdateState_t::Same
-                                                                : UpdateState_t::Older;
+        const bool isSame = offered == installed;
+        const bool isNews = offered > installed || (isSame && upd::HasUnfinishedUpdate(mUnitId));
+        mSystemUpdateState = isNews   ? UpdateState_t::Newer
+                             : isSame ? UpdateState_t::Same
+                                      : UpdateState_t::Older;
     });
 }
 

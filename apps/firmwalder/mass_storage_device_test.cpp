@@ -87,7 +87,7 @@ TEST_F(MassStorageDevice, IsNotUpToDateWithHalfOfItsSoftware) {
     const auto device = DeviceAt(mVolumes.MountModelX(cUsualPlace));
     upd::ServerSession_t session;
     for (const bool isUnfinished : {true, false}) {
-        upd::Registry().SetUnfinishedUpdate(device->unitId(), isUnfinished);
+        upd::SetUnfinishedUpdate(device->unitId(), isUnfinished);
         device->loadSystemSoftwareUpdates(session);
         EXPECT_EQ(isUnfinished ? app::UpdateState_t::Newer : app::UpdateState_t::Same,
                   device->updateState());

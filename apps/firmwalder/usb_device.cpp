@@ -77,9 +77,9 @@ void BrelkoUsbDevice::installSystemSoftwareWithUpdateFile(const std::wstring& pa
 
 void BrelkoUsbDevice::TransferSystemSoftware(const std::wstring& path,
                                              BrelkoProgressController& progress) {
-    upd::Registry().SetUnfinishedUpdate(unitId(), true);
+    upd::SetUnfinishedUpdate(unitId(), true);
     Transfer(path, *progress.watchNewIoaRgnProgress());
-    upd::Registry().SetUnfinishedUpdate(unitId(), false);
+    upd::SetUnfinishedUpdate(unitId(), false);
 }
 
 void BrelkoUsbDevice::installUpdate(BrelkoUpdate& update, BrelkoProgressController& progress) {

@@ -10,6 +10,7 @@ std::wstring MachineSetting(const wchar_t* name, const wchar_t* otherwise) {
 }
 
 constexpr wchar_t cLastCheck[] = L"LastCheckForUpdate";
+constexpr wchar_t cDevices[] = L"Devices";  // a key for each device, named by its unit id
 constexpr wchar_t cUnfinishedUpdate[] = L"HasUnfinishedUpdate";
 
 glo::Optional_t<glo::Time_t> Stored(const win::ConstRegValue_t<glo::Time_t>& time) {
@@ -20,6 +21,10 @@ bool IsDue(const glo::Optional_t<glo::Time_t>& lastCheck, unsigned int daysBetwe
     constexpr double cDay = 24 * 60 * 60;
     return !lastCheck.IsKnown() ||
            (glo::Time_t() - lastCheck.GetValue()).Seconds() >= daysBetween * cDay;
+}
+
+win::RegKey_t DeviceKey(unsigned int unitId) {
+    return {win::RegKey_t(win::SettingsKey(), cDevices), std::to_wstring(unitId)};
 }
 
 }  // namespace
@@ -40,8 +45,7 @@ Registry_t::Registry_t()
     : mDaysBetweenUpdateChecks(win::SettingsKey(), L"DaysBetweenUpdateChecks", 1u),
       mLastCheckForUpdate(win::SettingsKey(), cLastCheck),
       mDaysBetweenDeviceUpdateChecks(win::SettingsKey(), L"DaysBetweenDeviceUpdateChecks", 1u),
-      mHavePromptedForUpdate(win::SettingsKey(), L"HavePromptedForUpdate", false),
-      mDevices(win::SettingsKey(), L"Devices") {}
+      mHavePromptedForUpdate(win::SettingsKey(), L"HavePromptedForUpdate", false) {}
 
 glo::Optional_t<glo::Time_t> Registry_t::GetLastCheckForUpdate() const {
     return Stored(mLastCheckForUpdate);
@@ -52,31 +56,30 @@ void Registry_t::SetLastCheckForUpdate() {
 }
 
 glo::Optional_t<glo::Time_t> Registry_t::GetLastCheckForDeviceUpdate(unsigned int unitId) const {
-    const win::RegKey_t device(mDevices, std::to_wstring(unitId));
-    return Stored({device, cLastCheck});
+    return Stored({DeviceKey(unitId), cLastCheck});
 }
 
 void Registry_t::SetLastCheckForDeviceUpdate(unsigned int unitId) {
-    win::RegKey_t device(mDevices, std::to_wstring(unitId));
+    win::RegKey_t device = DeviceKey(unitId);
     win::stored::Write(device, cLastCheck, glo::Time_t());
-}
-
-bool Registry_t::HasUnfinishedUpdate(unsigned int unitId) const {
-    return win::RegKey_t(mDevices, std::to_wstring(unitId)).ValueExists(cUnfinishedUpdate);
-}
-
-void Registry_t::SetUnfinishedUpdate(unsigned int unitId, bool isUnfinished) {
-    win::RegKey_t device(mDevices, std::to_wstring(unitId));
-    if (isUnfinished) {
-        win::stored::Write(device, cUnfinishedUpdate, true);
-    } else if (HasUnfinishedUpdate(unitId)) {
-        device.Delete(cUnfinishedUpdate);
-    }
 }
 
 Registry_t& Registry() {
     static Registry_t& registry = *new Registry_t;
     return registry;
+}
+
+bool HasUnfinishedUpdate(unsigned int unitId) {
+    return DeviceKey(unitId).ValueExists(cUnfinishedUpdate);
+}
+
+void SetUnfinishedUpdate(unsigned int unitId, bool isUnfinished) {
+    win::RegKey_t device = DeviceKey(unitId);
+    if (isUnfinished) {
+        win::stored::Write(device, cUnfinishedUpdate, true);
+    } else if (HasUnfinishedUpdate(unitId)) {
+        device.Delete(cUnfinishedUpdate);
+    }
 }
 
 bool IsTimeForSoftwareUpdate() {

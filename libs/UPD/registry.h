@@ -23,22 +23,20 @@ public:
     void SetLastCheckForUpdate();                                // now
     glo::Optional_t<glo::Time_t> GetLastCheckForDeviceUpdate(unsigned int unitId) const;
     void SetLastCheckForDeviceUpdate(unsigned int unitId);
-    // An installation of system software that did not come to its end. The device may tell the new
-    // version all the same.
-    bool HasUnfinishedUpdate(unsigned int unitId) const;
-    void SetUnfinishedUpdate(unsigned int unitId, bool isUnfinished);
 
     win::RegValue_t<unsigned int> mDaysBetweenUpdateChecks;
     win::RegValue_t<glo::Time_t> mLastCheckForUpdate;
     win::RegValue_t<unsigned int> mDaysBetweenDeviceUpdateChecks;
     win::RegValue_t<bool> mHavePromptedForUpdate;
-
-private:
-    win::RegKey_t mDevices;  // a key for each device, named by its unit id
 };
 
 // Throws win::RegException_t when a stored time cannot be read.
 Registry_t& Registry();
+
+// An installation of system software that did not come to its end. The device may tell the new
+// version all the same.
+bool HasUnfinishedUpdate(unsigned int unitId);
+void SetUnfinishedUpdate(unsigned int unitId, bool isUnfinished);
 
 bool IsTimeForSoftwareUpdate();
 bool IsTimeForDeviceSoftwareUpdate(unsigned int unitId);
