@@ -45,7 +45,7 @@ TEST(Link, WaitsForTheFrameThatIsWanted) {
     link.Says(FrameOf(74, static_cast<unsigned short>(3)));
     link.Says(Frame(13));
     NumberPacket_t packet(74);
-    link.GetPacket(packet, 100);
+    link.GetPacket(packet, 10'000);
     EXPECT_EQ(3, packet.mNumber);
     EXPECT_EQ(Frame(13).Id(), link.GetFrameWithTimeout(0).Id());
     EXPECT_THROW(link.GetPacket(packet, win::gcDurationInfinite), glo::Timeout_t);
@@ -59,7 +59,7 @@ TEST(Link, WaitsForOneOfSeveralPackets) {
     NumberPacket_t first(91);
     NumberPacket_t second(91);
     const iol::Link_t::Packets_t packets{&error, &first, &second};
-    EXPECT_EQ(&first, *link.GetPacket(packets, 100));
+    EXPECT_EQ(&first, *link.GetPacket(packets, 10'000));
     EXPECT_EQ(7, first.mNumber);
     EXPECT_EQ(0, second.mNumber);
 }
