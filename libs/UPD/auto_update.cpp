@@ -241,7 +241,7 @@ std::wstring UPDAutoUpdateController::downloadApplicationUpdate() {
     try {
         upd::DownloadFile(url, archive, progress.get(), never);
         upd::DownloadFile(upd::SignatureOf(url), upd::SignatureOf(archive), nullptr, never);
-    } catch (...) {  // nobody can use a part, and it may have filled the disk
+    } catch (...) {  // without its signature nobody can use it
         plat::fs::Remove(plat::ReadableUtf8(archive));
         throw;
     }

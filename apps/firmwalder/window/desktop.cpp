@@ -5,6 +5,7 @@
 #include <QScreen>
 
 #include "firmwalder/window/main_thread.h"
+#include "firmwalder/window/pages.h"
 
 namespace app {
 
@@ -19,9 +20,9 @@ void WindowDesktop_t::ShowAlert(const std::wstring& message, const std::wstring&
         box.setObjectName("alert");
         box.setIcon(QMessageBox::Warning);
         box.setTextFormat(Qt::PlainText);
-        box.setText(QString::fromStdWString(message));
-        box.setInformativeText(QString::fromStdWString(details));
-        box.addButton(QString::fromStdWString(button), QMessageBox::AcceptRole);
+        box.setText(Q(message));
+        box.setInformativeText(Q(details));
+        box.addButton(Q(button), QMessageBox::AcceptRole);
         box.exec();
     });
 }

@@ -12,6 +12,7 @@
 #include "USG/analytics_collector.h"
 #include "base/thread.h"
 #include "firmwalder/text.h"
+#include "firmwalder/window/pages.h"
 
 namespace app {
 
@@ -75,19 +76,19 @@ HtmlView::HtmlView(QWidget* parent) : QTextBrowser(parent) {
 }
 
 void HtmlView::show(const std::wstring& html) {
-    document()->setBaseUrl(QUrl(QString::fromStdWString(usg::WebSiteRoot())));
-    setHtml(QString::fromStdWString(html));
+    document()->setBaseUrl(QUrl(Q(usg::WebSiteRoot())));
+    setHtml(Q(html));
 }
 
 void HtmlView::load(const std::wstring& url) {
-    setPlainText(QString::fromStdWString(Text("Loading...")));
+    setPlainText(Q(Text("Loading...")));
     FetchFor(this, url, [url](HtmlView& view, const QByteArray& content) {
         if (content.isEmpty()) {
-            const QString address = QString::fromStdWString(url).toHtmlEscaped();
-            view.setHtml(QString::fromStdWString(Text("The page can't be shown here. Read it at")) +
-                         " <a href=\"" + address + "\">" + address + "</a>");
+            const QString address = Q(url).toHtmlEscaped();
+            view.setHtml(Q(Text("The page can't be shown here. Read it at")) + " <a href=\"" +
+                         address + "\">" + address + "</a>");
         } else {
-            view.document()->setBaseUrl(QUrl(QString::fromStdWString(url)));
+            view.document()->setBaseUrl(QUrl(Q(url)));
             view.setHtml(QStringDecoder::decoderForHtml(content)(content));
         }
     });

@@ -4,6 +4,7 @@
 #include <QPushButton>
 
 #include "firmwalder/window/main_thread.h"
+#include "firmwalder/window/pages.h"
 
 namespace app {
 
@@ -27,13 +28,12 @@ int AskHere(QWidget* window, const std::wstring& question, std::uint32_t flags) 
     box.setObjectName("question");
     box.setIcon(IconOf(flags));
     box.setTextFormat(Qt::PlainText);  // names of devices come from outside
-    box.setText(QString::fromStdWString(question));
+    box.setText(Q(question));
     // Desktops put buttons where they belong, but the roles are equal: they stay in our order.
     const std::vector<tui::Answer_t> answers = tui::ButtonsOf(flags);
     std::vector<QAbstractButton*> buttons;
     for (const tui::Answer_t answer : answers) {
-        buttons.push_back(box.addButton(QString::fromStdWString(tui::ButtonText(answer)),
-                                        QMessageBox::ActionRole));
+        buttons.push_back(box.addButton(Q(tui::ButtonText(answer)), QMessageBox::ActionRole));
     }
     box.setDefaultButton(static_cast<QPushButton*>(buttons.front()));
     box.exec();
