@@ -11,6 +11,7 @@
 # the one resource folder beside the programs. BENCHMARKS are programs that are run by hand.
 function(suite_library name)
     cmake_parse_arguments(arg "" "PART_OF" "SOURCES;USES;TESTS;TEST_USES;BENCHMARKS" ${ARGN})
+    suite_check_layers(${name} ${arg_USES})
     set(target ${name})
     if(arg_PART_OF)
         set(target ${arg_PART_OF})
@@ -23,7 +24,8 @@ function(suite_library name)
         add_library(${name} STATIC)
     endif()
     target_sources(${target} PRIVATE ${arg_SOURCES})
-    target_include_directories(${target} PUBLIC "${CMAKE_SOURCE_DIR}/libs")
+    cmake_path(GET CMAKE_CURRENT_SOURCE_DIR PARENT_PATH subject)
+    target_include_directories(${target} PUBLIC "${subject}")
     target_link_libraries(${target} PUBLIC ${arg_USES})
 
     if(IS_DIRECTORY "${CMAKE_CURRENT_SOURCE_DIR}/resources")
@@ -40,12 +42,27 @@ function(suite_library name)
     endforeach()
 endfunction()
 
+# Keeps the libraries in layers. What `name` uses and is not declared yet is remembered; should it
+# turn out to be a library of the suite, it stands above `name`.
+function(suite_check_layers name)
+    get_property(user GLOBAL PROPERTY suite_early_user_of_${name})
+    if(user)
+        message(FATAL_ERROR "The library ${user} uses ${name}, which stands above it. "
+            "A library may only use those below it; let ${user} take an interface instead.")
+    endif()
+    foreach(used IN LISTS ARGN)
+        if(NOT TARGET ${used})
+            set_property(GLOBAL PROPERTY suite_early_user_of_${used} ${name})
+        endif()
+    endforeach()
+endfunction()
+
 # Declares a test program. Each test runs as a process with a home folder of its own.
 function(suite_test name)
     cmake_parse_arguments(arg "" "" "SOURCES;USES" ${ARGN})
     add_executable(${name} ${arg_SOURCES} "${CMAKE_SOURCE_DIR}/tests/support/main.cpp")
     set_target_properties(${name} PROPERTIES RUNTIME_OUTPUT_DIRECTORY "${CMAKE_BINARY_DIR}/bin/tests")
-    target_include_directories(${name} PRIVATE "${CMAKE_SOURCE_DIR}/tests" "${CMAKE_SOURCE_DIR}/libs")
+    target_include_directories(${name} PRIVATE "${CMAKE_SOURCE_DIR}/tests")
     target_compile_definitions(${name} PRIVATE TESTDATA="${CMAKE_CURRENT_SOURCE_DIR}/testdata/")
     target_link_libraries(${name} PRIVATE ${arg_USES} GTest::gmock GTest::gtest)
     gtest_discover_tests(${name} DISCOVERY_MODE PRE_TEST PROPERTIES TIMEOUT 120)

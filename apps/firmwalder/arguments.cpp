@@ -4,8 +4,8 @@
 #include <sstream>
 
 #include "GLO/text.h"
-#include "WIN/file_operations.h"
-#include "WIN/folders.h"
+#include "WIN/files/file_operations.h"
+#include "WIN/files/folders.h"
 
 namespace app {
 

@@ -6,16 +6,16 @@
 #include <limits>
 #include <optional>
 
-#include "DXH/finders.h"
-#include "DXH/invalid_xml_device.h"
-#include "DXH/mass_storage.h"
-#include "DXH/usb_gps.h"
+#include "DXH/finding/finders.h"
+#include "DXH/kinds/invalid_xml_device.h"
+#include "DXH/kinds/mass_storage.h"
+#include "DXH/kinds/usb_gps.h"
 #include "GLO/text.h"
 #include "TUI/message_box.h"
 #include "WIN/debug_server.h"
-#include "WIN/file_search.h"
-#include "WIN/folders.h"
-#include "base/path.h"
+#include "WIN/files/file_search.h"
+#include "WIN/files/folders.h"
+#include "base/files/path.h"
 #include "firmwalder/exception_logger.h"
 #include "firmwalder/help_text.h"
 #include "firmwalder/mass_storage_device.h"

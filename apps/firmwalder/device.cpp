@@ -3,9 +3,9 @@
 #include <algorithm>
 #include <cstdio>
 
-#include "DXH/invalid_xml_device.h"
-#include "DXH/mass_storage.h"
-#include "DXH/usb_gps.h"
+#include "DXH/kinds/invalid_xml_device.h"
+#include "DXH/kinds/mass_storage.h"
+#include "DXH/kinds/usb_gps.h"
 #include "UPD/exception.h"
 #include "UPD/registry.h"
 #include "UPD/server_session.h"

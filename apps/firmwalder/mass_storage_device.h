@@ -2,8 +2,8 @@
 
 #include <set>
 
-#include "DXH/invalid_xml_device.h"
-#include "DXH/mass_storage.h"
+#include "DXH/kinds/invalid_xml_device.h"
+#include "DXH/kinds/mass_storage.h"
 #include "firmwalder/device.h"
 
 namespace app {

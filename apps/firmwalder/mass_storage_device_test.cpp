@@ -5,7 +5,7 @@
 #include <filesystem>
 #include <fstream>
 
-#include "DXH/finders.h"
+#include "DXH/finding/finders.h"
 #include "TUI/message_box.h"
 #include "UPD/registry.h"
 #include "UPD/server_session.h"

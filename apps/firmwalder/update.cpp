@@ -5,7 +5,7 @@
 #include "UPD/download_file.h"
 #include "UPD/downloads.h"
 #include "UPD/exception.h"
-#include "WIN/md5.h"
+#include "WIN/files/md5.h"
 #include "firmwalder/exception_logger.h"
 #include "firmwalder/text.h"
 

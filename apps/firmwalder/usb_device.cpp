@@ -2,13 +2,13 @@
 
 #include <algorithm>
 
-#include "DXH/rgn_file.h"
+#include "DXH/files/rgn_file.h"
 #include "GLO/text.h"
 #include "IOA/file_sender.h"
 #include "IOU/exception.h"
 #include "IOU/usb_link.h"
 #include "UPD/registry.h"
-#include "base/path.h"
+#include "base/files/path.h"
 #include "firmwalder/exception_logger.h"
 #include "plat/process.h"
 

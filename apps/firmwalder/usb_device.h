@@ -1,7 +1,7 @@
 #pragma once
 
 #include "BIN/fstream.h"
-#include "DXH/usb_gps.h"
+#include "DXH/kinds/usb_gps.h"
 #include "firmwalder/device.h"
 
 namespace app {

@@ -4,7 +4,7 @@
 #include <algorithm>
 #include <typeinfo>
 
-#include "DXH/finders.h"
+#include "DXH/finding/finders.h"
 #include "NET/exception.h"
 #include "UPD/exception.h"
 #include "UPD/server_session.h"

@@ -1,0 +1,557 @@
+#include "DXH/impl/device_file_reader.h"
+
+#include <algorithm>
+
+#include "DXH/description/identifiers.h"
+#include "DXH/description/keywords.h"
+#include "GLO/text.h"
+#include "GLO/uri.h"
+#include "IOA/product_inventory.h"
+#include "WIN/files/folders.h"
+#include "XML/error.h"
+
+namespace dxh {
+
+namespace {
+
+using Text_t = BrelkoDeviceFileIntf_t::Text_t;
+using Texts_t = BrelkoDeviceFileIntf_t::Texts_t;
+using OptionalElement_t = glo::Optional_t<xml::string_t>;
+
+const glo::WNoCaseEqualTo_t cSameText;
+
+// What a kind of data lets a device do: when files of a known format go to it, when they come from
+// it, and in any case. Some rows hold for files of one version.
+struct CapabilityRow_t {
+    const wchar_t* dataType;
+    std::vector<Capability_t> to;
+    std::vector<Capability_t> from;
+    std::vector<Capability_t> always = {};
+    int onlyVersion = 0;
+};
+
+const std::vector<CapabilityRow_t>& CapabilityRows() {
+    using C = Capability_t;
+    static const std::vector<CapabilityRow_t> rows = {
+        {gcGPSData,
+         {C::WaypointsTo, C::RoutesTo, C::TracksTo},
+         {C::WaypointsFrom, C::RoutesFrom, C::TracksFrom},
+         {C::LinkedPhotos}},
+        {gcUserDataSync,
+         {},
+         {},
+         {C::UserDataSync, C::WaypointsTo, C::RoutesTo, C::TracksTo, C::WaypointsFrom,
+          C::RoutesFrom, C::TracksFrom}},
+        {gcLinkedPhotos, {}, {}, {C::LinkedPhotos}},
+        {gcGeotaggedPhotos, {C::GeotaggedPhotosTo}, {C::GeotaggedPhotosFrom}},
+        {gcCustomPOI, {C::CustomPoiTo}, {}},
+        {gcSupplementalMaps, {}, {C::MapsFrom}},  // to the device: see MapCapabilities
+        {gcPreinstalledMaps, {C::PreprogrammedMapsTo}, {}},
+        {gcNMaps, {C::SeveralMapImages}, {}, {}, 2},
+        {gcSystemNMaps, {C::SeveralMapImages}, {}, {}, 2},
+        {gcNamedTrails, {}, {}, {C::AdditionalMapFiles}, 2},
+        {gcPointAddressing, {}, {}, {C::PointAddressing}, 2},
+        {gcLaneAssist, {C::LaneAssistTo}, {C::LaneAssistFrom}},
+        {gcPreinstalledLaneAssist, {C::PreprogrammedLaneAssistTo}, {}},
+        {gcPreinstalledLaneAssistFull, {C::PreprogrammedLaneAssistTo}, {}, {}, 2},
+        {gcPreinstalledLaneAssistPortrait, {C::PreprogrammedLaneAssistTo}, {}, {}, 2},
+        {gcPreinstalledLaneAssistPortraitMedium, {C::PreprogrammedLaneAssistTo}, {}, {}, 2},
+        {gcPreinstalledLaneAssistPortraitFull, {C::PreprogrammedLaneAssistTo}, {}, {}, 2},
+        {gcPreinstalledLaneAssistTemplatePortrait, {C::PreprogrammedLaneAssistTo}, {}, {}, 2},
+        {gcKmlOverlays, {C::KmlOverlaysTo}, {C::KmlOverlaysFrom}},
+        {gcJnxOverlays, {C::JnxOverlaysTo}, {C::JnxOverlaysFrom}},
+        {gcGeocacheVisitsTxt, {}, {C::GeocacheVisitsFrom}},
+        {gcAdventureLogs, {}, {C::AdventureLogsFrom}},
+        {gcSonarRecordings, {}, {C::SonarRecordingsFrom}, {}, 2},
+        {gcFitnessData, {}, {C::FitnessHistoryFrom}},
+        {gcFITActivities, {}, {C::FitnessHistoryFrom}, {}, 1},
+        {gcFITLocations, {}, {C::FitnessHistoryFrom}, {}, 1},
+        {gcFITActivities, {C::FitActivitiesTo}, {C::FitActivitiesFrom}, {}, 2},
+        {gcFITCourses, {C::FitCoursesTo}, {C::FitCoursesFrom}, {}, 2},
+        {gcFITLocations, {C::FitLocationsTo}, {C::FitLocationsFrom}, {}, 2},
+    };
+    return rows;
+}
+
+bool Goes(const std::wstring& transferDirection, XferDirection_t direction) {
+    const wchar_t* oneWay =
+        direction == XferDirection_t::ToDevice ? gcInputToUnit : gcOutputFromUnit;
+    return cSameText(transferDirection, oneWay) || cSameText(transferDirection, gcInputOutput);
+}
+
+template <typename File>
+std::wstring Identifier(const File& file) {
+    const auto& identifier = file.Specification.Identifier;
+    return identifier.IsKnown() ? identifier.GetValue().Value : std::wstring();
+}
+
+// Whether a file of a known format, or of an unnamed one, goes that way.
+template <typename DataType>
+bool HasFile(const DataType& dataType, XferDirection_t direction, const Texts_t& knownFormats) {
+    return std::ranges::any_of(dataType.File, [&](const auto& file) {
+        const bool isKnown = !file.Specification.Identifier.IsKnown() ||
+                             std::ranges::count(knownFormats, Identifier(file)) > 0;
+        return isKnown && Goes(file.TransferDirection.Value, direction);
+    });
+}
+
+template <typename DataType>
+bool TakesFormat(const DataType& dataType, const wchar_t* identifier) {
+    return std::ranges::any_of(dataType.File, [&](const auto& file) {
+        return cSameText(Identifier(file), identifier) &&
+               Goes(file.TransferDirection.Value, XferDirection_t::ToDevice);
+    });
+}
+
+template <typename DataType>
+Capabilities_t MapCapabilities(const DataType& dataType) {
+    Capabilities_t capabilities;
+    if (TakesFormat(dataType, gcIMG) || TakesFormat(dataType, gcIMGFormat2)) {
+        capabilities = {Capability_t::MapsTo, Capability_t::CompressedMapsTo};
+    }
+    if (TakesFormat(dataType, gcIMGFormat1)) {
+        capabilities.insert(Capability_t::MapsTo);
+    }
+    return capabilities;
+}
+
+std::wstring WithoutOuterSlashes(std::wstring path) {
+    if (path.starts_with(L'/')) {
+        path.erase(0, 1);
+    }
+    if (path.ends_with(L'/')) {
+        path.pop_back();
+    }
+    return path;
+}
+
+// As it is when its escapes are damaged: then `LeadsNowhere`, too, says so.
+std::wstring Decoded(const OptionalElement_t& path) {
+    const std::wstring decoded = glo::DecodeUri(path.GetValue().Value);
+    return decoded.empty() ? path.GetValue().Value : decoded;
+}
+
+// The device's file decides where we write, so no place of it may lie outside the device or be
+// damaged.
+bool LeadsNowhere(const std::wstring& path) {
+    const std::wstring decoded = win::BackslashFreePath(glo::DecodeUri(path));
+    return decoded.empty() != path.empty() ||
+           (L"/" + decoded + L"/").find(L"/../") != std::wstring::npos;
+}
+
+std::wstring TextOr(const OptionalElement_t& element, const std::wstring& otherwise) {
+    return element.IsKnown() ? element.GetValue().Value : otherwise;
+}
+
+// Folders are given without slashes at their ends.
+template <typename Location>
+std::wstring PathOf(const Location& place, const std::wstring& defaultFolder,
+                    const std::wstring& defaultBaseName) {
+    const std::wstring folder =
+        place.Path.IsKnown() ? WithoutOuterSlashes(Decoded(place.Path)) : defaultFolder;
+    return folder + L"/" + TextOr(place.BaseName, defaultBaseName) + L"." +
+           place.FileExtension.Value;
+}
+
+// The first extension of a class, if there is any.
+template <typename Extension, typename Extensions>
+glo::Optional_t<Extension> FirstOf(const glo::Optional_t<Extensions>& extensions) {
+    if (extensions.IsKnown()) {
+        for (const xml::WildcardPtr_t& element : extensions.GetValue().Elements.Elements()) {
+            if (const auto* found = dynamic_cast<const Extension*>(element.Get())) {
+                return *found;
+            }
+        }
+    }
+    return {};
+}
+
+template <typename UpdateFile>
+bool IsNamed(const UpdateFile& update, const std::wstring& fileName) {
+    return update.FileName.IsKnown() && cSameText(update.FileName.GetValue().Value, fileName);
+}
+
+template <typename UpdateFile>
+std::uint16_t VersionOf(const UpdateFile& update) {
+    return static_cast<std::uint16_t>(update.Version.Major.Value * 100 +
+                                      update.Version.Minor.Value);
+}
+
+}  // namespace
+
+template <typename Mstor>
+BrelkoDeviceFile_t<Mstor>::BrelkoDeviceFile_t(const std::wstring& path,
+                                              const xml::Namespaces_t& extensions)
+    : mPath(path) {
+    try {
+        xml::Namespaces_t all = extensions;
+        all.merge(ExtensionNamespaces());
+        ReadDeviceFile(*this, path, all);
+    } catch (const xml::Exception_t& error) {
+        throw glo::CommunicationsError_t(__FILE__, __LINE__, error.Reason());
+    }
+}
+
+template <typename Mstor>
+void BrelkoDeviceFile_t<Mstor>::Write(const typename Mstor::Device_t& device) const {
+    xml::OFileStream_t output(mPath);
+    device.Write(output);
+}
+
+template <typename Mstor>
+const std::vector<typename Mstor::DataType_t>& BrelkoDeviceFile_t<Mstor>::DataTypes() const {
+    static const std::vector<DataType_t> none;
+    const auto& storage = Device().MassStorageMode;
+    return storage.IsKnown() ? storage.GetValue().DataType : none;
+}
+
+template <typename Mstor>
+const std::vector<typename Mstor::UpdateFile_t>& BrelkoDeviceFile_t<Mstor>::UpdateFiles() const {
+    static const std::vector<UpdateFile_t> none;
+    const auto& storage = Device().MassStorageMode;
+    return storage.IsKnown() ? storage.GetValue().UpdateFile : none;
+}
+
+template <typename Mstor>
+typename BrelkoDeviceFile_t<Mstor>::Files_t BrelkoDeviceFile_t<Mstor>::Files(
+    const std::wstring& name, XferDirection_t direction, const Text_t& identifier) const {
+    Files_t files;
+    for (const DataType_t& dataType : DataTypes()) {
+        if (!cSameText(dataType.Name.Value, name)) {
+            continue;
+        }
+        for (const File_t& file : dataType.File) {
+            if (Goes(file.TransferDirection.Value, direction) &&
+                (!identifier.IsKnown() || cSameText(Identifier(file), identifier.GetValue()))) {
+                files.push_back(&file);
+            }
+        }
+    }
+    return files;
+}
+
+template <typename Mstor>
+std::uint16_t BrelkoDeviceFile_t<Mstor>::CurrentVersion(const std::wstring& partNumber) const {
+    if (!Device().MassStorageMode.IsKnown()) {
+        return partNumber == PartNumber() ? ModelVersion() : 0;
+    }
+    for (const UpdateFile_t& update : UpdateFiles()) {
+        if (update.PartNumber.Value == partNumber) {
+            return VersionOf(update);
+        }
+    }
+    return 0;
+}
+
+template <typename Mstor>
+ioa::ProductInventory_t BrelkoDeviceFile_t<Mstor>::ProductInventory() const {
+    std::vector<ioa::RegionInfo_t> regions;
+    for (const UpdateFile_t& update : UpdateFiles()) {
+        regions.push_back({.region = 0,
+                           .version = VersionOf(update),
+                           .inventoryTypes = {},
+                           .secondPartNumber = update.PartNumber.Value,
+                           .partNumber = update.PartNumber.Value,
+                           .description = TextOr(update.Description, {})});
+    }
+    return ioa::ProductInventory_t(regions);
+}
+
+template <typename Mstor>
+Text_t BrelkoDeviceFile_t<Mstor>::DisplayName() const {
+    const auto& name = Device().DisplayName;
+    return name.IsKnown() ? Text_t(name.GetValue().Value) : Text_t();
+}
+
+template <typename Mstor>
+void BrelkoDeviceFile_t<Mstor>::Rename(const std::wstring& name) {
+    typename Mstor::Device_t renamed = Device();
+    renamed.DisplayName.SetValue(name);
+    Write(renamed);
+}
+
+template <typename Mstor>
+const Capabilities_t& BrelkoDeviceFile_t<Mstor>::Capabilities(
+    const KnownIdentifiers_t& known) const {
+    std::call_once(mCapabilitiesAreKnown, [&] {
+        mCapabilities = {Capability_t::MapInstallation, Capability_t::UnitIdReporting};
+        if (Mstor::gVersion == 1 || std::ranges::count(UpdateFilePartNumbers(), PartNumber()) > 0) {
+            mCapabilities.insert(Capability_t::SoftwareUpdate);
+        }
+        if (Device().MassStorageMode.IsKnown()) {
+            mCapabilities.insert(Capability_t::ProductInventory);
+        }
+        for (const DataType_t& dataType : DataTypes()) {
+            AddCapabilities(dataType, known);
+        }
+        if (mCapabilities.contains(Capability_t::GeotaggedPhotosTo) ||
+            mCapabilities.contains(Capability_t::GeotaggedPhotosFrom)) {
+            mCapabilities.erase(Capability_t::LinkedPhotos);
+        }
+    });
+    return mCapabilities;
+}
+
+template <typename Mstor>
+void BrelkoDeviceFile_t<Mstor>::AddCapabilities(const DataType_t& dataType,
+                                                const KnownIdentifiers_t& known) const {
+    if (Mstor::gVersion == 2 && cSameText(dataType.Name.Value, gcASR)) {
+        mCapabilities.insert(Capability_t::SpeechRecognition);
+    }
+    for (const CapabilityRow_t& row : CapabilityRows()) {
+        const auto formats = known.find(row.dataType);
+        if (formats == known.end() || !cSameText(dataType.Name.Value, row.dataType) ||
+            (row.onlyVersion != 0 && row.onlyVersion != Mstor::gVersion)) {
+            continue;
+        }
+        mCapabilities.insert(row.always.begin(), row.always.end());
+        if (HasFile(dataType, XferDirection_t::FromDevice, formats->second)) {
+            mCapabilities.insert(row.from.begin(), row.from.end());
+        }
+        if (HasFile(dataType, XferDirection_t::ToDevice, formats->second)) {
+            mCapabilities.insert(row.to.begin(), row.to.end());
+            if (std::wstring_view(row.dataType) == gcSupplementalMaps) {
+                mCapabilities.merge(MapCapabilities(dataType));
+            }
+        }
+    }
+}
+
+template <typename Mstor>
+Texts_t BrelkoDeviceFile_t<Mstor>::XferIdentifiers(const std::wstring& dataType,
+                                                   XferDirection_t direction) const {
+    Texts_t identifiers;
+    for (const File_t* file : Files(dataType, direction)) {
+        if (file->Specification.Identifier.IsKnown()) {
+            identifiers.push_back(Identifier(*file));
+        }
+    }
+    return identifiers;
+}
+
+template <typename Mstor>
+bool BrelkoDeviceFile_t<Mstor>::SupportsFileFormat(const std::wstring& dataType,
+                                                   XferDirection_t direction,
+                                                   const std::wstring& identifier) const {
+    return std::ranges::count(XferIdentifiers(dataType, direction), identifier) > 0;
+}
+
+// Devices with files of version 1 get their folders as these are written, even with slashes at the
+// ends.
+template <typename Mstor>
+std::wstring BrelkoDeviceFile_t<Mstor>::Folder(const OptionalElement_t& path,
+                                               const std::wstring& defaultFolder) const {
+    if (!path.IsKnown()) {
+        return defaultFolder;
+    }
+    const std::wstring folder = Decoded(path);
+    return Mstor::gVersion == 1 ? folder : WithoutOuterSlashes(folder);
+}
+
+template <typename Mstor>
+std::wstring BrelkoDeviceFile_t<Mstor>::LocationForUpdate(const std::wstring& partNumber,
+                                                          const std::wstring& defaultFolder,
+                                                          const std::wstring& defaultName) const {
+    if (!Device().MassStorageMode.IsKnown()) {
+        return defaultFolder + L"/" + defaultName;
+    }
+    for (const UpdateFile_t& update : UpdateFiles()) {
+        if (update.PartNumber.Value == partNumber) {
+            const std::wstring location =
+                Folder(update.Path, defaultFolder) + L"/" + TextOr(update.FileName, defaultName);
+            const bool isFolder = location.ends_with(L'/');
+            return isFolder || LeadsNowhere(location) ? std::wstring() : location;
+        }
+    }
+    return {};
+}
+
+template <typename Mstor>
+Texts_t BrelkoDeviceFile_t<Mstor>::UpdateFilePartNumbers() const {
+    Texts_t partNumbers;
+    for (const UpdateFile_t& update : UpdateFiles()) {
+        partNumbers.push_back(update.PartNumber.Value);
+    }
+    return partNumbers;
+}
+
+template <typename Mstor>
+Text_t BrelkoDeviceFile_t<Mstor>::PartNumberForLocation(const std::wstring& folder,
+                                                        const std::wstring& fileName) const {
+    for (const UpdateFile_t& update : UpdateFiles()) {
+        if (update.Path.IsKnown() && IsNamed(update, fileName) &&
+            cSameText(WithoutOuterSlashes(update.Path.GetValue().Value), folder)) {
+            return update.PartNumber.Value;
+        }
+    }
+    return {};
+}
+
+template <typename Mstor>
+Text_t BrelkoDeviceFile_t<Mstor>::LocationForPartNumber(const std::wstring& partNumber) const {
+    for (const UpdateFile_t& update : UpdateFiles()) {
+        if (cSameText(update.PartNumber.Value, partNumber) && update.Path.IsKnown() &&
+            update.FileName.IsKnown()) {
+            const std::wstring location =
+                update.Path.GetValue().Value + L"/" + update.FileName.GetValue().Value;
+            return LeadsNowhere(location) ? Text_t() : Text_t(location);
+        }
+    }
+    return {};
+}
+
+template <typename Mstor>
+Text_t BrelkoDeviceFile_t<Mstor>::PathForUpdateFilename(const std::wstring& fileName) const {
+    for (const UpdateFile_t& update : UpdateFiles()) {
+        if (update.Path.IsKnown() && IsNamed(update, fileName)) {
+            const std::wstring& path = update.Path.GetValue().Value;
+            return LeadsNowhere(path) ? Text_t() : Text_t(path);
+        }
+    }
+    return {};
+}
+
+template <typename Mstor>
+Text_t BrelkoDeviceFile_t<Mstor>::PartNumberForUpdateFilename(const std::wstring& fileName) const {
+    for (const UpdateFile_t& update : UpdateFiles()) {
+        if (IsNamed(update, fileName)) {
+            return update.PartNumber.Value;
+        }
+    }
+    return {};
+}
+
+template <typename Mstor>
+Texts_t BrelkoDeviceFile_t<Mstor>::LocationForXfer(const std::wstring& dataType,
+                                                   const std::wstring& identifier,
+                                                   const std::wstring& defaultFolder,
+                                                   const std::wstring& defaultBaseName,
+                                                   XferDirection_t direction) const {
+    Texts_t locations;
+    for (const File_t* file : Files(dataType, direction, identifier)) {
+        const auto& place = file->Location;
+        locations.push_back(Folder(place.Path, defaultFolder) + L"/" +
+                            TextOr(place.BaseName, defaultBaseName) + L"." +
+                            place.FileExtension.Value);
+    }
+    std::erase_if(locations, LeadsNowhere);
+    return locations;
+}
+
+template <typename Mstor>
+Texts_t BrelkoDeviceFile_t<Mstor>::LocationForXfer(const std::wstring& dataType,
+                                                   const std::wstring& identifier,
+                                                   const std::wstring& defaultFolder,
+                                                   XferDirection_t direction) const {
+    Texts_t locations;
+    for (const File_t* file : Files(dataType, direction, identifier)) {
+        locations.push_back(PathOf(file->Location, defaultFolder, L"*"));
+    }
+    std::erase_if(locations, LeadsNowhere);
+    return locations;
+}
+
+template <typename Mstor>
+Texts_t BrelkoDeviceFile_t<Mstor>::LocationForXfer(const std::wstring& dataType,
+                                                   const Texts_t& identifiers,
+                                                   const std::wstring& defaultFolder,
+                                                   const std::wstring& defaultBaseName,
+                                                   XferDirection_t direction) const {
+    for (const std::wstring& identifier : identifiers) {
+        Texts_t locations =
+            LocationForXfer(dataType, identifier, defaultFolder, defaultBaseName, direction);
+        if (!locations.empty()) {
+            return locations;
+        }
+    }
+    return {};
+}
+
+template <typename Mstor>
+Text_t BrelkoDeviceFile_t<Mstor>::ExternalLocationForXfer(const std::wstring& dataType,
+                                                          const Text_t& identifier,
+                                                          XferDirection_t direction) const {
+    if (Mstor::gVersion == 1) {
+        return {};
+    }
+    for (const File_t* file : Files(dataType, direction, identifier)) {
+        const auto extension =
+            FirstOf<dtlx1::DataTypeLocationExtension_t>(file->Location.Extensions);
+        if (extension.IsKnown()) {
+            return glo::DecodeUri(extension.GetValue().ExternalPath.Value);
+        }
+    }
+    return {};
+}
+
+template <typename Mstor>
+std::set<std::wstring> BrelkoDeviceFile_t<Mstor>::AllLocationsForReceiving() const {
+    std::set<std::wstring> locations;
+    for (const DataType_t& dataType : DataTypes()) {
+        for (const File_t& file : dataType.File) {
+            if (Goes(file.TransferDirection.Value, XferDirection_t::FromDevice)) {
+                locations.insert(PathOf(file.Location, {}, L"*"));
+            }
+        }
+    }
+    std::erase_if(locations, LeadsNowhere);
+    return locations;
+}
+
+template <typename Mstor>
+Texts_t BrelkoDeviceFile_t<Mstor>::AllFilesForIdentifier(const std::wstring& identifier,
+                                                         const std::wstring& defaultFolder) const {
+    Texts_t files;
+    if (Mstor::gVersion == 1) {
+        return files;
+    }
+    for (const DataType_t& dataType : DataTypes()) {
+        for (const File_t& file : dataType.File) {
+            if (cSameText(Identifier(file), identifier) &&
+                !TextOr(file.Location.BaseName, {}).empty()) {
+                files.push_back(PathOf(file.Location, defaultFolder, {}));
+            }
+        }
+    }
+    std::erase_if(files, LeadsNowhere);
+    return files;
+}
+
+template <typename Mstor>
+Text_t BrelkoDeviceFile_t<Mstor>::PathForDataType(const std::wstring& wanted,
+                                                  const std::wstring& textToRemove) const {
+    for (const DataType_t& dataType : DataTypes()) {
+        std::wstring name = dataType.Name.Value;
+        if (const std::size_t start = name.find(textToRemove); start != name.npos) {
+            name.erase(start, textToRemove.size());
+        }
+        if (!dataType.File.empty() && dataType.File.front().Location.Path.IsKnown() &&
+            cSameText(name, wanted)) {
+            const std::wstring& path = dataType.File.front().Location.Path.GetValue().Value;
+            return LeadsNowhere(path) ? Text_t() : Text_t(path);
+        }
+    }
+    return {};
+}
+
+template <typename Mstor>
+glo::Optional_t<mstorcm1::CustomMapsExtension_t> BrelkoDeviceFile_t<Mstor>::CustomMapsExtension()
+    const {
+    return FirstOf<mstorcm1::CustomMapsExtension_t>(Device().Extensions);
+}
+
+template <typename Mstor>
+glo::Optional_t<mstordl1::LimitExtension_t> BrelkoDeviceFile_t<Mstor>::DeviceLimitsExtension()
+    const {
+    return FirstOf<mstordl1::LimitExtension_t>(Device().Extensions);
+}
+
+template <typename Mstor>
+glo::Optional_t<mstordx2::DeviceExtension_t> BrelkoDeviceFile_t<Mstor>::DeviceExtension() const {
+    return FirstOf<mstordx2::DeviceExtension_t>(Device().Extensions);
+}
+
+template class BrelkoDeviceFile_t<MSTOR1>;
+template class BrelkoDeviceFile_t<MSTOR2>;
+
+}  // namespace dxh

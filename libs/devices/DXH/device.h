@@ -1,0 +1,224 @@
+#pragma once
+
+#include <cstdint>
+#include <list>
+#include <map>
+#include <memory>
+#include <set>
+#include <string>
+#include <vector>
+
+#include "DXH/capability.h"
+#include "DXH/transfer/xfer_types.h"
+#include "GLO/optional.h"
+#include "GLO/smart_ptr.h"
+#include "THR/cancel.h"
+#include "THR/progress.h"
+#include "WIN/unique_device_id.h"
+
+namespace adv {
+class Adventure_t;
+}
+namespace glo {
+class Time_t;
+}
+namespace ioa {
+class ProductInventory_t;
+}
+namespace lbf {
+class Database_t;
+}
+namespace telemetry {
+class Telemetry_t;
+class TelemetryFactoryIntf_t;
+}  // namespace telemetry
+namespace tui {
+class MessageBoxIntf_t;
+}
+namespace udb {
+class Database_t;
+class TrackId_t;
+}  // namespace udb
+namespace win {
+class SmartTempFile_t;
+}
+
+namespace dxh {
+
+class AsyncFileXferIntf_t;
+class DeviceXferIntf_t;
+class FileLocationIntf_t;
+class HideableIntf_t;
+
+using TransferProgress_t = thr::PhasedProgress_t<thr::TransferPhase_t>;
+
+// A device that is attached to the computer, however it is reached. Others hold it by
+// glo::SmartPtr_t and know it through this class alone.
+//
+// What a device can do, its `Capabilities` and the four `Supports...Intf` tell. Asking for anything
+// else is a mistake of the caller and ends the process, unless a comment gives another answer.
+//
+// Transfers run on a worker thread of the caller. They end with glo::Terminate_t when cancelled and
+// with glo::ExitThread_t after a failure that the message box has shown; other errors pass through.
+class Device_t : public glo::ThreadSafeRefCounter_t {
+public:
+    // An activity, read by the caller's factory from a file on the device.
+    struct TelemetryFilePathPair_t {
+        std::shared_ptr<telemetry::Telemetry_t> telemetry;
+        std::wstring path;
+    };
+
+    // Who it is.
+    virtual const std::wstring& DisplayName() const = 0;
+    virtual int ModelType() const = 0;
+    virtual const Capabilities_t& Capabilities() const = 0;
+    virtual win::UniqueDeviceId_t UniqueDeviceId() const { return {}; }
+    virtual std::uint32_t ReceiveUnitId() const;
+    virtual glo::Time_t ReceiveTime() const;
+    virtual void Rename(const std::wstring& name) const;
+
+    // Its software.
+    virtual ioa::ProductInventory_t ReceiveProductInventory() const;
+    virtual void SendUpdates(const std::vector<std::wstring>& updateFiles,
+                             thr::CancelRequested_t& cancelRequested,
+                             TransferProgress_t& progress) const;
+
+    // Maps. Locations are absolute paths; file ids are those of the map products.
+    virtual std::vector<std::wstring> MapLocations() const;
+    virtual std::vector<std::wstring> BaseMapLocations() const;
+    virtual bool SupportsMapXfer(tui::MessageBoxIntf_t& box) const;  // by the capabilities
+    virtual bool DisableMapTransfer() const { return false; }
+    virtual std::uint64_t ReceiveMapSpace() const;  // bytes that are free for maps
+    virtual void BuildMapImage(const udb::Database_t& maps, thr::CancelRequested_t& cancelRequested,
+                               TransferProgress_t& progress, tui::MessageBoxIntf_t& box,
+                               win::SmartTempFile_t& image) const;
+    virtual void SendMapImage(const win::SmartTempFile_t& image, const udb::Database_t& maps,
+                              const std::wstring& name, thr::CancelRequested_t& cancelRequested,
+                              TransferProgress_t& progress, tui::MessageBoxIntf_t& box) const;
+    virtual void SendAdditionalFiles(const std::set<unsigned int>& files,
+                                     thr::CancelRequested_t& cancelRequested,
+                                     TransferProgress_t& progress,
+                                     tui::MessageBoxIntf_t& box) const;
+    virtual void AdditionalFilesInfo(const std::set<unsigned int>& files,
+                                     std::multimap<Capability_t, std::wstring>& names,
+                                     unsigned long long& bytes) const;  // none
+    virtual void ReceiveSupplementalMaps(udb::Database_t& maps,
+                                         thr::CancelRequested_t& cancelRequested,
+                                         TransferProgress_t& progress,
+                                         tui::MessageBoxIntf_t& box) const;
+    virtual std::set<std::wstring> ReceiveMapNames(const thr::CancelRequested_t& cancelRequested,
+                                                   TransferProgress_t* progress) const;  // none
+    virtual std::set<std::wstring> ReceiveSystemMapNames(
+        const thr::CancelRequested_t& cancelRequested, TransferProgress_t* progress) const;  // none
+
+    // The user's data.
+    virtual void SendDatabase(const udb::Database_t& database, const XferTypes_t& types,
+                              thr::CancelRequested_t& cancelRequested, TransferProgress_t& progress,
+                              tui::MessageBoxIntf_t& box) const;
+    virtual void SendDatabase(const lbf::Database_t& library, const XferTypes_t& types,
+                              thr::CancelRequested_t& cancelRequested, TransferProgress_t& progress,
+                              tui::MessageBoxIntf_t& box, const std::wstring& name) const;
+    virtual void ReceiveDatabase(udb::Database_t& database, const XferTypes_t& types,
+                                 thr::CancelRequested_t& cancelRequested,
+                                 TransferProgress_t& progress, tui::MessageBoxIntf_t& box) const;
+    virtual void ReceiveDatabase(lbf::Database_t& library, const XferTypes_t& types,
+                                 thr::CancelRequested_t& cancelRequested,
+                                 TransferProgress_t& progress, tui::MessageBoxIntf_t& box,
+                                 const std::wstring& name) const;
+    virtual void ReceiveFitnessDatabase(udb::Database_t& database, const XferTypes_t& types,
+                                        thr::CancelRequested_t& cancelRequested,
+                                        TransferProgress_t& progress,
+                                        tui::MessageBoxIntf_t& box) const;
+    virtual void ReceiveFitnessDatabase(udb::Database_t& database,
+                                        std::map<udb::TrackId_t, std::wstring>& files,
+                                        const XferTypes_t& types,
+                                        thr::CancelRequested_t& cancelRequested,
+                                        TransferProgress_t& progress,
+                                        tui::MessageBoxIntf_t& box) const;
+    virtual std::list<TelemetryFilePathPair_t> ReceiveFitnessActivities(
+        const telemetry::TelemetryFactoryIntf_t& factory, thr::CancelRequested_t& cancelRequested,
+        TransferProgress_t& progress, tui::MessageBoxIntf_t& box) const;  // none
+    virtual void ReceiveSonarRecording(udb::Database_t& database,
+                                       thr::CancelRequested_t& cancelRequested,
+                                       TransferProgress_t& progress, tui::MessageBoxIntf_t& box,
+                                       const std::wstring& path) const;
+    virtual void SendAdventure(const adv::Adventure_t& adventure, const std::wstring& path,
+                               thr::CancelRequested_t& cancelRequested,
+                               TransferProgress_t& progress, tui::MessageBoxIntf_t& box) const;
+
+    // Photos.
+    virtual void ReceiveLinkedPhotos(udb::Database_t& database,
+                                     thr::CancelRequested_t& cancelRequested,
+                                     TransferProgress_t& progress,
+                                     tui::MessageBoxIntf_t& box) const;
+    virtual void ReceiveGeotaggedPhoto(udb::Database_t& database,
+                                       thr::CancelRequested_t& cancelRequested,
+                                       TransferProgress_t& progress, tui::MessageBoxIntf_t& box,
+                                       const std::wstring& from, const std::wstring& to) const;
+    virtual void SendLinkedPhotos(udb::Database_t& database,
+                                  thr::CancelRequested_t& cancelRequested,
+                                  TransferProgress_t& progress, tui::MessageBoxIntf_t& box) const;
+    virtual void SendGeotaggedPhoto(udb::Database_t& database,
+                                    thr::CancelRequested_t& cancelRequested,
+                                    TransferProgress_t& progress, tui::MessageBoxIntf_t& box,
+                                    const std::wstring& path) const;
+
+    // Overlays.
+    virtual void ReceiveKmlOverlay(udb::Database_t& database,
+                                   thr::CancelRequested_t& cancelRequested,
+                                   TransferProgress_t& progress, tui::MessageBoxIntf_t& box,
+                                   const std::wstring& from, const std::wstring& to) const;
+    virtual void ReceiveJnxOverlay(udb::Database_t& database,
+                                   thr::CancelRequested_t& cancelRequested,
+                                   TransferProgress_t& progress, tui::MessageBoxIntf_t& box,
+                                   const std::wstring& from, const std::wstring& to) const;
+    virtual void ReceiveMapJnxOverlay(udb::Database_t& database,
+                                      thr::CancelRequested_t& cancelRequested,
+                                      const std::wstring& path) const;
+    virtual void SendKmlOverlay(udb::Database_t& database, thr::CancelRequested_t& cancelRequested,
+                                TransferProgress_t& progress, tui::MessageBoxIntf_t& box,
+                                const std::wstring& path) const;
+    virtual void SendJnxOverlay(udb::Database_t& database, thr::CancelRequested_t& cancelRequested,
+                                TransferProgress_t& progress, tui::MessageBoxIntf_t& box,
+                                const std::wstring& path) const;
+    virtual std::vector<unsigned int> SupportedJnxFileFormats() const { return {}; }  // versions
+
+    // Where on the computer a received item of that name goes: a folder of its own in the cache of
+    // this device.
+    virtual std::wstring ReceiveLinkedPhotoLocation(const std::wstring& name) const;
+    virtual std::wstring ReceiveGeoTaggedPhotoLocation(const std::wstring& name) const;
+    virtual std::wstring ReceiveKmlOverlayLocation(const std::wstring& name) const;
+    virtual std::wstring ReceiveJnxOverlayLocation(const std::wstring& name) const;
+
+    // Further interfaces; ask whether there is one first. No device of ours has an asynchronous
+    // one.
+    virtual bool SupportsFileIntf() const { return false; }
+    virtual bool SupportsAsyncFileIntf() const { return false; }
+    virtual bool SupportsFileLocationIntf() const { return false; }
+    virtual bool SupportsHideableIntf() const { return false; }
+    virtual const DeviceXferIntf_t& GetFileXferIntf() const;
+    virtual std::unique_ptr<AsyncFileXferIntf_t>& GetAsyncFileXferIntf();
+    virtual const FileLocationIntf_t& GetFileLocationIntf() const;
+    virtual HideableIntf_t& GetHideableIntf() const;
+
+    bool Supports(const Capability_t& capability) const;
+    bool SupportsAny(const Capabilities_t& capabilities) const;
+
+    // This device as what it is. Throws std::bad_cast when it is something else.
+    template <typename Concrete>
+    const Concrete& GetIntf() const {
+        return dynamic_cast<const Concrete&>(*this);
+    }
+};
+
+// Devices in the order in which they were found.
+class SmartDevices_t : public std::vector<glo::SmartPtr_t<Device_t>> {
+public:
+    using std::vector<glo::SmartPtr_t<Device_t>>::vector;
+
+    // Which one a memory card is in; unknown when there is none in the list.
+    glo::Optional_t<unsigned long> ParentDevice(std::size_t index) const;
+};
+using Devices_t = SmartDevices_t;
+
+}  // namespace dxh

@@ -1,0 +1,51 @@
+#include "DXH/files/card_id.h"
+
+#include "BIN/fstream.h"
+#include "DXH/files/device_xfer.h"
+#include "WIN/encoding.h"
+#include "WIN/files/temp_file.h"
+
+namespace dxh {
+
+namespace {
+
+constexpr std::uint64_t cLongestFile = 4096;  // a longer file of that name holds something else
+
+}  // namespace
+
+std::wstring ReadCardIdFile(const DeviceXferIntf_t& files, const std::wstring& path) {
+    std::wstring id;
+    try {
+        if (files.FileSize(path) > cLongestFile) {
+            return id;
+        }
+        const win::SmartTempFile_t copy(L"Id", 0);
+        TransferProgress_t progress;
+        thr::CancelRequestedFunctor_t nobodyCancels;
+        files.ReceiveFile(path, copy.Path(), progress, nobodyCancels);
+        bin::ifstream in(copy.Path());
+        in.encodingg(win::Utf8Encoding());
+        in >> id;
+    } catch (const base::except::Exception_t&) {
+        id.clear();
+    }
+    return id;
+}
+
+void SendCardIdFile(const DeviceXferIntf_t& files, const std::wstring& id,
+                    const std::wstring& path) {
+    try {
+        const win::SmartTempFile_t copy(L"Id", 0);
+        bin::ofstream out(copy.Path());
+        out.encodingp(win::Utf8Encoding());
+        out << id;
+        out.close();
+        fil::File_t source(copy.Path());
+        TransferProgress_t progress;
+        thr::CancelRequestedFunctor_t nobodyCancels;
+        files.SendFile(source, path, progress, nobodyCancels);
+    } catch (const base::except::Exception_t&) {  // a volume that can't be written gets no id
+    }
+}
+
+}  // namespace dxh

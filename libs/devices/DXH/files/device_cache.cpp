@@ -1,0 +1,80 @@
+#include "DXH/files/device_cache.h"
+
+#include <limits>
+
+#include "DXH/exception.h"
+#include "DXH/impl/text.h"
+#include "FIL/file.h"
+#include "GLO/exception.h"
+#include "GLO/text.h"
+#include "TUI/message_box.h"
+#include "WIN/files/file_operations.h"
+#include "WIN/files/folders.h"
+
+namespace dxh {
+
+namespace {
+
+// The id of a card is any text that stands on it, so it must not lead to another folder.
+std::wstring FolderName(const win::UniqueDeviceId_t& identity) {
+    if (identity.unitId.IsKnown()) {
+        return std::to_wstring(identity.unitId.GetValue());
+    }
+    std::wstring name = identity.cardId.IsKnown() ? identity.cardId.GetValue() : std::wstring();
+    if (name.empty() || name == L"." || name == L"..") {
+        throw Exception_t(__FILE__, __LINE__, L"The device has no identity");
+    }
+    name = glo::StrReplaceOccurrences(name, L"/", L"%2F");
+    return glo::StrReplaceOccurrences(name, L"\\", L"%5C");
+}
+
+}  // namespace
+
+std::wstring DeviceCacheDataPath(const Device_t& device, const std::wstring& folder) {
+    const std::wstring path = win::ApplicationCachePath(L"DeviceCache") + L"/" +
+                              FolderName(device.UniqueDeviceId()) + L"/";
+    return win::NormalizePath(folder.empty() ? path : path + folder + L"/");
+}
+
+bool SyncDeviceFileToCacheFile(const DeviceXferIntf_t& files, const std::wstring& devicePath,
+                               const std::wstring& cachePath,
+                               thr::CancelRequested_t& cancelRequested,
+                               TransferProgress_t& progress) {
+    const glo::Time_t changed = files.ModificationDate(devicePath);
+    if (win::FileExists(cachePath) && win::FileModificationDate(cachePath) == changed) {
+        return false;
+    }
+    files.ReceiveFile(devicePath, cachePath, progress, cancelRequested);
+    if (!cancelRequested()) {  // else the file is cut short, and the next time must copy it again
+        win::SetFileWriteTimeStamp(cachePath, changed);
+    }
+    return true;
+}
+
+bool SyncCacheFileToDevice(const DeviceXferIntf_t& files, const std::wstring& cachePath,
+                           const std::wstring& devicePath, thr::CancelRequested_t& cancelRequested,
+                           TransferProgress_t& progress, tui::MessageBoxIntf_t& box) {
+    if (files.FileExists(devicePath) &&
+        files.ModificationDate(devicePath) == win::FileModificationDate(cachePath)) {
+        return false;
+    }
+    fil::File_t source(cachePath);
+    files.RemoveUnfinished(devicePath);
+    if (files.FreeSpace(devicePath) < source.Size()) {
+        box.Ask(Text(L"IDS_DXH_48", files.DisplayName()), tui::gcWarning);
+        throw glo::ExitThread_t();
+    }
+    if (source.Size() > std::numeric_limits<std::uint32_t>::max()) {
+        throw base::except::OutOfRange_t(__FILE__, __LINE__, cachePath);
+    }
+    progress.Phase(thr::TransferPhase_t::Data, static_cast<std::uint32_t>(source.Size()));
+    files.SendFile(source, devicePath, progress, cancelRequested);
+    if (cancelRequested()) {  // perhaps before the last block: the device has the old file
+        return false;
+    }
+    // The device may round the date, so it is read back rather than set.
+    win::SetFileWriteTimeStamp(cachePath, files.ModificationDate(devicePath));
+    return true;
+}
+
+}  // namespace dxh

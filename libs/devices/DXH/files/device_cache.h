@@ -1,0 +1,24 @@
+#pragma once
+
+#include <string>
+
+#include "DXH/files/device_xfer.h"
+
+// Files of a device that are kept on the computer, in a folder for each device.
+namespace dxh {
+
+// Ends in "/"; nothing is made here. Throws dxh::Exception_t for a device without an identity.
+std::wstring DeviceCacheDataPath(const Device_t& device, const std::wstring& folder);
+
+// These copy a file only when its date of change differs from that of the other one, which gets the
+// same date. True when something was copied.
+bool SyncDeviceFileToCacheFile(const DeviceXferIntf_t& files, const std::wstring& devicePath,
+                               const std::wstring& cachePath,
+                               thr::CancelRequested_t& cancelRequested,
+                               TransferProgress_t& progress);
+// Tells the user when the device is full, and ends the thread then.
+bool SyncCacheFileToDevice(const DeviceXferIntf_t& files, const std::wstring& cachePath,
+                           const std::wstring& devicePath, thr::CancelRequested_t& cancelRequested,
+                           TransferProgress_t& progress, tui::MessageBoxIntf_t& box);
+
+}  // namespace dxh

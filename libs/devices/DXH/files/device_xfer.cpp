@@ -1,0 +1,362 @@
+#include "DXH/files/device_xfer.h"
+
+#include <limits>
+
+#include "DXH/exception.h"
+#include "DXH/impl/text.h"
+#include "FIL/cached_read_file.h"
+#include "FIL/copy_file.h"
+#include "FIL/error.h"
+#include "FIL/file.h"
+#include "GLO/text.h"
+#include "WIN/files/file_operations.h"
+#include "WIN/files/file_search.h"
+#include "WIN/files/folders.h"
+#include "WIN/files/found_file.h"
+#include "plat/fs.h"
+#include "plat/utf8.h"
+
+namespace dxh {
+
+namespace {
+
+constexpr wchar_t cUnfinished[] = L"_tmp";  // behind the name of a file that is being sent
+constexpr std::uint32_t cBlockSize = 1 << 20;
+constexpr unsigned int cCachedPages = 12;
+constexpr unsigned int cMaximumDepth = 50;
+
+std::string Narrow(const std::wstring& path) {
+    return glo::string(path, win::gcEncodingUtf8);
+}
+
+CommunicationsError_t WriteProtected(const std::wstring& path, const std::wstring& device) {
+    return CommunicationsError_t(__FILE__, __LINE__,
+                                 Text(L"IDS_DXH_WRITE_PROTECT_ERROR", path, device));
+}
+
+void ThrowOn(const std::error_code& error, const std::wstring& path, const std::wstring& device) {
+    if (error == std::errc::read_only_file_system) {
+        throw WriteProtected(path, device);
+    }
+    if (error) {
+        throw CommunicationsError_t(__FILE__, __LINE__, {});
+    }
+}
+
+void RequireFile(bool exists) {
+    if (!exists) {
+        throw CommunicationsError_t(__FILE__, __LINE__, L"File did not exist");
+    }
+}
+
+std::uint64_t CheckedSize(const fil::FileIntf_t& file, const std::wstring& path) {
+    if (file.Size() > std::numeric_limits<std::uint32_t>::max()) {  // progress counts in 32 bits
+        throw base::except::OutOfRange_t(__FILE__, __LINE__, path);
+    }
+    return file.Size();
+}
+
+void RefuseFolder(const std::wstring& target) {
+    if (win::DirectoryExists(target)) {
+        throw CommunicationsError_t(__FILE__, __LINE__, L"A folder has the name of the file");
+    }
+}
+
+// Whether it is a link that leads out of the folder, or nowhere yet.
+bool LinksOut(const std::wstring& path, const std::wstring& folder) {
+    plat::fs::Status status;
+    const bool isLink =
+        !plat::fs::GetStatus(Narrow(path), status, false) && status.kind == plat::fs::Kind::Link;
+    return isLink && (!plat::fs::Exists(Narrow(path)) ||
+                      !plat::fs::AfterLinks(Narrow(path))
+                           .starts_with(plat::fs::AfterLinks(Narrow(folder)) + "/"));
+}
+
+// The name as the folder has it; exactly like the given one if there is such a name.
+std::wstring StoredName(const std::wstring& folder, const std::wstring& name) {
+    if (plat::fs::Exists(Narrow(folder + name)) || name.find_first_of(L"*?") != name.npos) {
+        return name;
+    }
+    const win::FoundFile_t found(folder + name);
+    return found.IsValid() ? found.Name() : name;
+}
+
+// The new file grows under this name, and goes unless it has taken its place.
+class GrowingFile_t {
+public:
+    explicit GrowingFile_t(const std::wstring& target)
+        : mPath(target + cUnfinished), mFile(mPath, fil::File_t::OpenForWrite) {}
+    ~GrowingFile_t() {
+        if (!mIsInPlace) {
+            plat::fs::Remove(Narrow(mPath));
+        }
+    }
+    fil::File_t& File() { return mFile; }
+
+    // Only when every byte is on the medium does the old file go. False when it could not.
+    bool Replace(const std::wstring& target) {
+        mFile.Close();
+        if (const std::error_code error = plat::fs::Sync(Narrow(mPath))) {
+            throw CommunicationsError_t(__FILE__, __LINE__, plat::ReadableWide(error.message()));
+        }
+        mIsInPlace = !plat::fs::Replace(Narrow(mPath), Narrow(target));
+        return mIsInPlace;
+    }
+
+private:
+    std::wstring mPath;
+    fil::File_t mFile;
+    bool mIsInPlace = false;
+};
+
+}  // namespace
+
+glo::SmartPtr_t<dsk::Media_t> DeviceXferIntf_t::MediaPointer(const std::wstring&, bool,
+                                                             const std::wstring&,
+                                                             const thr::CancelRequested_t&) const {
+    throw CommunicationsError_t(__FILE__, __LINE__, L"Disk images on devices can't be opened");
+}
+
+DeviceXferIntf_t::Paths_t FindAbsolutePaths(const DeviceXferIntf_t& files,
+                                            const DeviceXferIntf_t::Paths_t& patterns) {
+    DeviceXferIntf_t::Paths_t found;
+    for (const std::wstring& pattern : patterns) {
+        files.RecursiveFindFiles(pattern, found);
+    }
+    for (std::wstring& path : found) {
+        path = files.AbsolutePath(path);
+    }
+    return found;
+}
+
+DeviceXfer_t::DeviceXfer_t(const std::wstring& root, const std::wstring& displayName)
+    : mRoot(win::NormalizePath(root)), mDisplayName(displayName) {}
+
+bool DeviceXfer_t::IsBelowRoot(const std::wstring& normalizedPath) const {
+    return normalizedPath.size() >= mRoot.size() &&
+           glo::WNoCaseEqualTo_t()(normalizedPath.substr(0, mRoot.size()), mRoot);
+}
+
+std::wstring DeviceXfer_t::AbsolutePath(const std::wstring& path) const {
+    const std::wstring normalized = win::NormalizePath(path);
+    if (IsBelowRoot(normalized)) {
+        return normalized;
+    }
+    return mRoot + (normalized.starts_with(L'/') ? normalized.substr(1) : normalized);
+}
+
+std::wstring DeviceXfer_t::RelativePath(const std::wstring& path) const {
+    const std::wstring normalized = win::NormalizePath(path);
+    return IsBelowRoot(normalized) ? normalized.substr(mRoot.size()) : normalized;
+}
+
+std::wstring DeviceXfer_t::HostPath(const std::wstring& path) const {
+    const std::wstring relative = AbsolutePath(path).substr(mRoot.size());
+    std::wstring host = mRoot;
+    for (std::size_t start = 0; start < relative.size();) {
+        const std::size_t end = std::min(relative.find(L'/', start), relative.size());
+        const std::wstring name = relative.substr(start, end - start);
+        host += StoredName(host, name);
+        if (name == L".." || LinksOut(host, mRoot)) {
+            throw CommunicationsError_t(__FILE__, __LINE__,
+                                        L"Path leads out of the device: " + path);
+        }
+        if (end < relative.size()) {
+            host += L'/';
+        }
+        start = end + 1;
+    }
+    return host;
+}
+
+bool DeviceXfer_t::FileExists(const std::wstring& path) const {
+    return win::FileExists(HostPath(path));
+}
+
+bool DeviceXfer_t::FileExists(const std::wstring& path, const thr::CancelRequested_t&) const {
+    return FileExists(path);
+}
+
+bool DeviceXfer_t::DirectoryExists(const std::wstring& path) const {
+    return win::DirectoryExists(HostPath(path));
+}
+
+bool DeviceXfer_t::IsDirectory(const std::wstring& path) const {
+    return win::IsDirectory(HostPath(path));
+}
+
+std::uint64_t DeviceXfer_t::FileSize(const std::wstring& path) const {
+    RequireFile(FileExists(path));
+    try {
+        return fil::File_t(HostPath(path)).Size();
+    } catch (const base::file::Exception_t& error) {
+        throw CommunicationsError_t(__FILE__, __LINE__, error.Reason());
+    }
+}
+
+std::uint64_t DeviceXfer_t::DirectorySize(const std::wstring& path) const {
+    return win::DirectorySize(HostPath(path));
+}
+
+void DeviceXfer_t::FindFiles(const std::wstring& pattern, Paths_t& found) const {
+    Find(pattern, 1, found);
+}
+
+void DeviceXfer_t::RecursiveFindFiles(const std::wstring& pattern, Paths_t& found) const {
+    Find(pattern, cMaximumDepth, found);
+}
+
+void DeviceXfer_t::RecursiveFindFiles(const std::wstring& pattern, const thr::CancelRequested_t&,
+                                      Paths_t& found) const {
+    RecursiveFindFiles(pattern, found);
+}
+
+void DeviceXfer_t::Find(const std::wstring& pattern, unsigned int depth, Paths_t& found) const {
+    const std::wstring relative = RelativePath(pattern);
+    const std::size_t star = relative.find(L'*');
+    if (star == relative.npos) {
+        if (FileExists(pattern)) {
+            found.push_back(pattern);
+        }
+        return;
+    }
+    const std::wstring folder = HostPath(relative.substr(0, star));
+    if (!folder.ends_with(L'/')) {  // the "*" stands inside a name
+        return;
+    }
+    const std::wstring extension = relative.substr(star + 1);
+    glo::Optional_t<std::wstring> filter;
+    if (!extension.empty() && extension != L".*") {
+        filter = extension;
+    }
+    for (const std::wstring& path :
+         win::RecursiveFindFile(folder, filter, depth, win::SystemFolderNameIgnores())) {
+        found.push_back(RelativePath(path));
+    }
+}
+
+std::uint64_t DeviceXfer_t::FreeSpace() const {
+    plat::fs::Space space;
+    plat::fs::GetSpace(Narrow(mRoot), space);
+    return space.available;
+}
+
+std::uint64_t DeviceXfer_t::FreeSpace(const std::wstring& replacedPath) const {
+    plat::fs::Space space;
+    if (const std::error_code error = plat::fs::GetSpace(Narrow(mRoot), space)) {
+        throw CommunicationsError_t(__FILE__, __LINE__, plat::ReadableWide(error.message()));
+    }
+    return space.available + win::FileSize(HostPath(replacedPath));
+}
+
+std::uint64_t DeviceXfer_t::TotalSpace() const {
+    plat::fs::Space space;
+    plat::fs::GetSpace(Narrow(mRoot), space);
+    return space.total;
+}
+
+glo::Time_t DeviceXfer_t::ModificationDate(const std::wstring& path) const {
+    RequireFile(FileExists(path));
+    return win::FileModificationDate(HostPath(path));
+}
+
+bool DeviceXfer_t::ModificationDate(const std::wstring& path, const glo::Time_t& time) const {
+    RequireFile(FileExists(path));
+    return win::SetFileWriteTimeStamp(HostPath(path), time);
+}
+
+glo::Optional_t<glo::Time_t> DeviceXfer_t::CreationDate(const std::wstring& path) const {
+    const win::FoundFile_t found(HostPath(path));
+    RequireFile(found.IsValid());
+    return found.CreationDate();
+}
+
+bool DeviceXfer_t::CreationDate(const std::wstring& path, const glo::Time_t& time) const {
+    RequireFile(FileExists(path));
+    return win::SetFileCreationTimeStamp(HostPath(path), time);
+}
+
+void DeviceXfer_t::CreateDirectory(const std::wstring& path) const {
+    const std::wstring host = HostPath(path);
+    const std::wstring folder = host.substr(0, host.rfind(L'/'));
+    if (!win::DirectoryExists(mRoot)) {  // or the file would go to this computer
+        throw CommunicationsError_t(__FILE__, __LINE__, L"The device is gone");
+    }
+    ThrowOn(plat::fs::CreateFolders(Narrow(folder)), host, mDisplayName);
+}
+
+void DeviceXfer_t::RemoveFile(const std::wstring& path) const {
+    const std::wstring host = HostPath(path);
+    if (win::FileExists(host)) {
+        ThrowOn(plat::fs::Remove(Narrow(host)), host, mDisplayName);
+    }
+}
+
+void DeviceXfer_t::RemoveFolderAndContents(const std::wstring& path) const {
+    const std::wstring host = HostPath(path);
+    if (win::DirectoryExists(host) && plat::fs::RemoveAll(Narrow(host))) {
+        throw CommunicationsError_t(__FILE__, __LINE__, {});
+    }
+}
+
+void DeviceXfer_t::RenameFile(const std::wstring& from, const std::wstring& to) const {
+    const std::wstring target = HostPath(to);
+    RefuseFolder(target);
+    if (plat::fs::Replace(Narrow(HostPath(from)), Narrow(target))) {
+        throw CommunicationsError_t(__FILE__, __LINE__, {});
+    }
+}
+
+void DeviceXfer_t::ReceiveFile(const std::wstring& path, const std::wstring& localPath,
+                               TransferProgress_t& progress,
+                               thr::CancelRequested_t& cancelRequested) const {
+    try {
+        fil::File_t source(HostPath(path));
+        const std::uint64_t size = CheckedSize(source, path);
+        progress.Phase(thr::TransferPhase_t::Data, static_cast<std::uint32_t>(size + 2));
+        win::EnsureValidPath(localPath);
+        fil::File_t target(localPath, fil::File_t::OpenForWrite);
+        fil::CopyFile(source, target, progress, cancelRequested, cBlockSize);
+        target.Close();
+    } catch (const base::file::Exception_t& error) {
+        throw CommunicationsError_t(__FILE__, __LINE__, error.Reason());
+    }
+}
+
+void DeviceXfer_t::SendFile(fil::FileIntf_t& source, const std::wstring& path,
+                            TransferProgress_t& progress,
+                            thr::CancelRequested_t& cancelRequested) const {
+    const std::wstring target = HostPath(path);
+    RefuseFolder(target);
+    CreateDirectory(path);
+    RemoveUnfinished(path);
+    if (source.Size() > FreeSpace()) {  // both files are there until the new one is whole
+        throw CommunicationsError_t(__FILE__, __LINE__, Text(L"IDS_DXH_48", mDisplayName));
+    }
+    try {
+        GrowingFile_t copy(target);
+        if (!fil::CopyFile(source, copy.File(), progress, cancelRequested, cBlockSize)) {
+            return;  // cancelled
+        }
+        if (!copy.Replace(target)) {
+            throw WriteProtected(target, mDisplayName);
+        }
+    } catch (const fil::FileWriteProtectError_t& error) {
+        throw WriteProtected(error.Path(), mDisplayName);
+    } catch (const base::file::Exception_t& error) {
+        throw CommunicationsError_t(__FILE__, __LINE__, error.Reason());
+    }
+}
+
+void DeviceXfer_t::RemoveUnfinished(const std::wstring& path) const {
+    RemoveFile(HostPath(path) + cUnfinished);
+}
+
+glo::AutoPtr<fil::FileIntf_t> DeviceXfer_t::OpenReadOnlyFile(const std::wstring& path) const {
+    if (!FileExists(path)) {
+        return {};
+    }
+    return std::make_unique<fil::CachedReadFile_t>(HostPath(path), cCachedPages);
+}
+
+}  // namespace dxh

@@ -1,0 +1,123 @@
+#include "DXH/files/device_xfer.h"
+
+#include <gtest/gtest.h>
+
+#include <filesystem>
+
+#include "DXH/exception.h"
+#include "FIL/file.h"
+#include "support/test_folder.h"
+
+namespace {
+
+class DeviceXfer : public TestFolder_t {
+protected:
+    std::vector<std::wstring> Find(const std::wstring& pattern) {
+        std::vector<std::wstring> found;
+        device.FindFiles(pattern, found);
+        return found;
+    }
+    void Send(const std::string& content, const std::wstring& path) {
+        Put(L"computer", content);
+        fil::File_t source(mFolder + L"computer");
+        device.SendFile(source, path, progress, cancelled);
+    }
+
+    const dxh::DeviceXfer_t device{mFolder, L"My Device"};
+    dxh::TransferProgress_t progress;
+    thr::CancelRequestedFunctor_t cancelled;
+};
+
+TEST_F(DeviceXfer, TakesPathsFromItsRootAndFromThatOfTheComputer) {
+    EXPECT_EQ(mFolder, device.AbsolutePath(L""));
+    for (const wchar_t* path : {L"Brelko", L"/Brelko", L"\\Brelko"}) {
+        EXPECT_EQ(mFolder + L"Brelko", device.AbsolutePath(path));
+    }
+    EXPECT_EQ(mFolder + L"a", device.AbsolutePath(mFolder + L"a"));
+    EXPECT_EQ(L"a/b", device.RelativePath(mFolder + L"a//b"));
+    EXPECT_EQ(L"/Other/x", device.RelativePath(L"/Other/x"));
+}
+
+TEST_F(DeviceXfer, FindsNamesInAnyLetterCase) {
+    Put(L"BRELKO/GPX/a.GPX", "track");
+    EXPECT_EQ(5u, device.FileSize(L"Brelko/gpx/A.gpx"));
+    device.RenameFile(L"brelko/gpx/a.gpx", L"brelko/gpx/b.gpx");
+    EXPECT_EQ("track", Content(L"BRELKO/GPX/b.gpx"));
+    EXPECT_FALSE(device.FileExists(L"brelko/gpx/?.gpx"));
+    EXPECT_THROW(device.FileSize(L"Brelko/gpx/a.gpx"), dxh::CommunicationsError_t);
+}
+
+TEST_F(DeviceXfer, NeverLeavesItsRoot) {
+    Put(L"device/inside");
+    Put(L"outside", "precious");
+    const dxh::DeviceXfer_t inner(mFolder + L"device/", L"My Device");
+    EXPECT_THROW(inner.RemoveFile(L"../outside"), dxh::CommunicationsError_t);
+    EXPECT_THROW(inner.FileExists(mFolder + L"device/../outside"), dxh::CommunicationsError_t);
+    EXPECT_EQ("precious", Content(L"outside"));
+
+    const std::string root = Narrow(mFolder);
+    std::filesystem::create_symlink(root, root + "device/out");
+    std::filesystem::create_symlink(root + "new", root + "device/b_tmp");
+    std::filesystem::create_symlink("inside", root + "device/link");
+    EXPECT_THROW(inner.FileSize(L"out/outside"), dxh::CommunicationsError_t);
+    EXPECT_THROW(inner.CreateDirectory(L"out/folder/"), dxh::CommunicationsError_t);
+    fil::File_t source(mFolder + L"outside");
+    EXPECT_THROW(inner.SendFile(source, L"b", progress, cancelled), dxh::CommunicationsError_t);
+    EXPECT_TRUE(inner.FileExists(L"link"));
+    EXPECT_EQ((std::vector<std::string>{"device", "outside"}), Names());
+}
+
+TEST_F(DeviceXfer, SearchesByExtension) {
+    Put(L"Locations/a.fit");
+    Put(L"Locations/b.txt");
+    Put(L"Locations/old/c.fit");
+    using Paths_t = std::vector<std::wstring>;
+    EXPECT_EQ(Paths_t{L"Locations/a.fit"}, Find(L"Locations/*.FIT"));
+    EXPECT_EQ(2u, Find(L"Locations/*").size());
+    EXPECT_EQ(2u, Find(L"/Locations/*.*").size());
+    EXPECT_EQ(Paths_t{L"/Locations/a.fit"}, Find(L"/Locations/a.fit"));
+    EXPECT_EQ(Paths_t{}, Find(L"Locations/a*.fit"));
+    Paths_t all{L"kept"};
+    device.RecursiveFindFiles(L"Locations/*.fit", all);
+    EXPECT_EQ((Paths_t{L"kept", L"Locations/old/c.fit", L"Locations/a.fit"}), all);
+}
+
+TEST_F(DeviceXfer, ReplacesAFileOnlyByAWholeOne) {
+    Put(L"Brelko/Update.RGN", "old");
+    Send("new one", L"Brelko/update.rgn");
+    EXPECT_EQ("new one", Content(L"Brelko/Update.RGN"));
+
+    cancelled.Set();
+    Send("half of one", L"Brelko/Update.RGN");
+    EXPECT_EQ("new one", Content(L"Brelko/Update.RGN"));
+    EXPECT_EQ(1u, Find(L"Brelko/*").size());  // no rest of the copy
+}
+
+TEST_F(DeviceXfer, WritesNothingWhereADeviceWas) {
+    const dxh::DeviceXfer_t gone(mFolder + L"gone/", L"My Device");
+    Put(L"file");
+    fil::File_t source(mFolder + L"file");
+    EXPECT_THROW(gone.SendFile(source, L"Brelko/Update.RGN", progress, cancelled),
+                 dxh::CommunicationsError_t);
+    EXPECT_EQ(std::vector<std::string>{"file"}, Names());
+}
+
+TEST_F(DeviceXfer, NeverReplacesAFolder) {
+    Put(L"Brelko/GPX/track.gpx", "track");
+    Put(L"file");
+    EXPECT_THROW(Send("new", L"Brelko/GPX"), dxh::CommunicationsError_t);
+    EXPECT_THROW(device.RenameFile(L"file", L"Brelko/GPX"), dxh::CommunicationsError_t);
+    EXPECT_EQ("track", Content(L"Brelko/GPX/track.gpx"));
+}
+
+TEST_F(DeviceXfer, ReceivesFilesWithProgress) {
+    Put(L"empty");
+    device.ReceiveFile(L"empty", mFolder + L"new/folder/copy", progress, cancelled);
+    EXPECT_EQ(2u, progress.Total());
+    EXPECT_TRUE(device.FileExists(L"new/folder/copy"));
+    EXPECT_THROW(device.ReceiveFile(L"missing", mFolder + L"copy", progress, cancelled),
+                 dxh::CommunicationsError_t);
+    EXPECT_FALSE(device.OpenReadOnlyFile(L"missing"));
+}
+
+}  // namespace

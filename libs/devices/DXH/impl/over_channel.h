@@ -1,0 +1,22 @@
+#pragma once
+
+#include "DXH/kinds/gps.h"
+#include "IOA/channel.h"
+
+namespace dxh {
+
+template <typename Exchange>
+auto Gps_t::OverChannel(thr::CancelRequested_t& cancelRequested, Exchange exchange) const {
+    const win::SmartCriticalSection_t lock(mLinkLock);
+    const glo::AutoPtr<iol::Link_t> link = GetLink(cancelRequested);
+    ioa::Channel_t channel(*link);
+    return exchange(channel);
+}
+
+template <typename Exchange>
+auto Gps_t::OverChannel(Exchange exchange) const {
+    thr::CancelRequestedFunctor_t nobodyCancels;
+    return OverChannel(nobodyCancels, exchange);
+}
+
+}  // namespace dxh

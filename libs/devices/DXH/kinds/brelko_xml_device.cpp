@@ -1,0 +1,227 @@
+#include "DXH/kinds/brelko_xml_device.h"
+
+#include <algorithm>
+
+#include "DXH/description/identifiers.h"
+#include "DXH/description/keywords.h"
+#include "DXH/description/known_identifiers.h"
+#include "DXH/description/model_type.h"
+#include "DXH/files/device_paths.h"
+#include "GLO/exception.h"
+#include "GLO/text.h"
+#include "IOA/product_inventory.h"
+#include "WIN/files/folders.h"
+#include "WIN/resource.h"
+
+namespace dxh {
+
+namespace {
+
+constexpr wchar_t cFolder[] = L"Brelko";
+constexpr wchar_t cName[] = L"Temp";
+
+constexpr const wchar_t* cMapFormats[] = {gcIMG, gcIMGFormat1, gcIMGFormat2};
+
+bool LeadsUp(const std::wstring& path) {
+    return (path + L"/").find(L"/../") != path.npos;
+}
+
+}  // namespace
+
+std::wstring NameWithUnitId(const std::wstring& model, std::uint32_t unitId) {
+    const std::wstring label = win::ResourceString(L"xfr", L"IDS_XFR_UNITID", __FILE__, __LINE__);
+    return model + L" (" + label + L" " + std::to_wstring(unitId) + L")";
+}
+
+void BrelkoXmlDevice_t::Describe(glo::AutoPtr<BrelkoDeviceFileIntf_t> description) {
+    mDescription = description.Release();
+    const auto name = mDescription->DisplayName();
+    mDisplayName = name.IsKnown() && !name.GetValue().empty()
+                       ? name.GetValue()
+                       : NameWithUnitId(ModelDescription(), mDescription->UnitId());
+    mModelType = ModelTypeOf(mDisplayName, ModelDescription());
+}
+
+void BrelkoXmlDevice_t::ReachBy(std::unique_ptr<const DeviceXferIntf_t> files) {
+    mFiles = std::move(files);
+    mLocations = std::make_unique<XmlDeviceLocations_t>(*mDescription, *mFiles);
+}
+
+const Capabilities_t& BrelkoXmlDevice_t::Capabilities() const {
+    return mDescription->Capabilities(KnownIdentifiers());
+}
+
+ioa::ProductInventory_t BrelkoXmlDevice_t::ReceiveProductInventory() const {
+    return mDescription->ProductInventory();
+}
+
+const DeviceXferIntf_t& BrelkoXmlDevice_t::GetFileXferIntf() const {
+    return *mFiles;
+}
+
+const FileLocationIntf_t& BrelkoXmlDevice_t::GetFileLocationIntf() const {
+    return *mLocations;
+}
+
+std::wstring BrelkoXmlDevice_t::Absolute(const std::wstring& location) const {
+    return location.empty() ? location : mFiles->AbsolutePath(location);
+}
+
+std::wstring BrelkoXmlDevice_t::LocationForUpdate(const std::wstring& partNumber,
+                                                  const std::wstring& defaultFolder,
+                                                  const std::wstring& defaultName) const {
+    const std::wstring location =
+        mDescription->LocationForUpdate(partNumber, defaultFolder, defaultName);
+    return location.empty() ? location : mFiles->HostPath(location);
+}
+
+std::wstring BrelkoXmlDevice_t::LocationForXfer(const std::wstring& dataType,
+                                                const std::wstring& identifier,
+                                                const std::wstring& defaultFolder,
+                                                const std::wstring& defaultName,
+                                                XferDirection_t direction) const {
+    return Absolute(
+        mLocations->LocationForXfer(dataType, identifier, defaultFolder, defaultName, direction));
+}
+
+std::vector<std::wstring> BrelkoXmlDevice_t::LocationsForXfer(
+    const std::wstring& dataType, const std::vector<std::wstring>& identifiers,
+    const std::wstring& defaultFolder, const std::wstring& defaultName,
+    XferDirection_t direction) const {
+    std::vector<std::wstring> locations;
+    mLocations->LocationsForXfer(dataType, identifiers, defaultFolder, defaultName, direction,
+                                 locations);
+    for (std::wstring& location : locations) {
+        location = Absolute(location);
+    }
+    return locations;
+}
+
+std::vector<std::wstring> BrelkoXmlDevice_t::AllFilesForIdentifier(
+    const std::vector<std::wstring>& identifiers, const std::wstring& defaultFolder) const {
+    std::vector<std::wstring> files;
+    for (const std::wstring& identifier : identifiers) {
+        for (const std::wstring& file :
+             mDescription->AllFilesForIdentifier(identifier, defaultFolder)) {
+            files.push_back(Absolute(file));
+        }
+    }
+    return files;
+}
+
+std::set<std::wstring> BrelkoXmlDevice_t::AllLocationsForReceiving() const {
+    std::set<std::wstring> locations;
+    for (const std::wstring& location : mDescription->AllLocationsForReceiving()) {
+        locations.insert(win::NormalizePath(Absolute(location)));
+    }
+    return locations;
+}
+
+bool BrelkoXmlDevice_t::IsReadableFilePath(const std::wstring& path) const {
+    const std::wstring prefix = VolumePrefix();
+    const std::wstring whole = win::NormalizePath(path.starts_with(prefix) ? path : prefix + path);
+    const base::file::PathComponents_t file(whole);
+    return !LeadsUp(whole) &&
+           std::ranges::any_of(AllLocationsForReceiving(), [&](const std::wstring& location) {
+               const base::file::PathComponents_t place(location);
+               if (!glo::WNoCaseEqualTo_t()(place.extension, file.extension)) {
+                   return false;
+               }
+               return place.base == L"*" ? file.directory.starts_with(place.directory)
+                                         : whole == location;
+           });
+}
+
+std::wstring BrelkoXmlDevice_t::GpxFile(XferDirection_t direction) const {
+    const std::wstring path = LocationForXfer(gcGPSData, gcGPX, cFolder, cName, direction);
+    return path.empty() || !mFiles->FileExists(path) ? std::wstring() : path;
+}
+
+bool BrelkoXmlDevice_t::HasUnreadFile() const {
+    const std::wstring sent = GpxFile(XferDirection_t::ToDevice);
+    if (SupportsUserDataSync() || sent.empty()) {
+        return false;
+    }
+    const std::wstring own = GpxFile(XferDirection_t::FromDevice);
+    return own.empty() || mFiles->ModificationDate(own) < mFiles->ModificationDate(sent);
+}
+
+BrelkoXmlDevice_t::Places_t BrelkoXmlDevice_t::PossibleBaseMaps() const {
+    Places_t places;
+    for (const wchar_t* format : cMapFormats) {
+        const std::wstring location =
+            LocationForXfer(gcBaseMaps, format, cFolder, cName, XferDirection_t::ToDevice);
+        places.emplace(glo::toupperstr(location), location);
+    }
+    places.erase(L"");
+    return places;
+}
+
+std::vector<std::wstring> BrelkoXmlDevice_t::BaseMapLocations() const {
+    std::vector<std::wstring> locations;
+    for (const auto& [upperCase, location] : PossibleBaseMaps()) {
+        if (mFiles->FileExists(location)) {
+            locations.push_back(upperCase);
+        }
+    }
+    return locations;
+}
+
+// What finds the maps: a pattern for each folder that may hold some.
+BrelkoXmlDevice_t::Places_t BrelkoXmlDevice_t::MapPatterns() const {
+    Places_t patterns;
+    const auto addFolderOf = [&](const std::wstring& location) {
+        if (!location.empty()) {
+            const std::wstring folder = base::file::PathComponents_t(location).directory;
+            patterns.emplace(glo::toupperstr(folder), folder + L"*.IMG");
+        }
+    };
+    for (const wchar_t* dataType : {gcBuiltinMaps, gcPreinstalledMaps, gcSupplementalMaps}) {
+        for (const wchar_t* format : cMapFormats) {
+            addFolderOf(
+                LocationForXfer(dataType, format, cFolder, cName, XferDirection_t::ToDevice));
+        }
+    }
+    addFolderOf(VolumePrefix() + gcSupplementalMapsPath + L"/");
+    for (const wchar_t* dataType : {gcNMaps, gcSystemNMaps}) {
+        addFolderOf(LocationForXfer(dataType, gcIMG, {}, {}, XferDirection_t::ToDevice));
+    }
+    return patterns;
+}
+
+std::vector<std::wstring> BrelkoXmlDevice_t::MapLocations() const {
+    std::vector<std::wstring> maps;
+    for (const auto& [upperCase, pattern] : MapPatterns()) {
+        mFiles->FindFiles(pattern, maps);
+    }
+    for (std::wstring& path : maps) {
+        path = mFiles->AbsolutePath(path);
+    }
+    std::erase_if(maps, [baseMaps = PossibleBaseMaps()](const std::wstring& path) {
+        return baseMaps.contains(glo::toupperstr(path));
+    });
+    return maps;
+}
+
+std::uint64_t BrelkoXmlDevice_t::ReceiveMapSpace() const {
+    const auto locations =
+        mDescription->LocationForXfer(gcSupplementalMaps, {gcIMGFormat2, gcIMGFormat1, gcIMG},
+                                      cFolder, cName, XferDirection_t::ToDevice);
+    if (locations.empty()) {
+        throw glo::CommunicationsError_t(__FILE__, __LINE__, {});
+    }
+    return mFiles->FreeSpace(locations.front());
+}
+
+std::vector<unsigned int> BrelkoXmlDevice_t::SupportedJnxFileFormats() const {
+    std::vector<unsigned int> versions;
+    for (const auto& [version, identifier] : JnxVersionTable()) {
+        if (mDescription->SupportsFileFormat(gcJnxOverlays, XferDirection_t::ToDevice,
+                                             identifier)) {
+            versions.push_back(static_cast<unsigned int>(version));
+        }
+    }
+    return versions;
+}
+
+}  // namespace dxh

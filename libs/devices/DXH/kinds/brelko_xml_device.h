@@ -1,0 +1,115 @@
+#pragma once
+
+#include <memory>
+#include <set>
+
+#include "DXH/description/device_file.h"
+#include "DXH/description/locations.h"
+#include "DXH/device.h"
+#include "DXH/files/device_xfer.h"
+
+namespace dxh {
+
+// A device that tells about itself in a description file, however its files are reached. Its
+// answers are those of the file as it was when the object was made.
+//
+// Paths that it takes are relative to the device or absolute; those that it gives are absolute
+// unless a comment says that they are as the file has them.
+class BrelkoXmlDevice_t : public Device_t {
+public:
+    const std::wstring& DisplayName() const override { return mDisplayName; }
+    int ModelType() const override { return mModelType; }
+    const Capabilities_t& Capabilities() const override;
+    std::uint32_t ReceiveUnitId() const override { return Description().UnitId(); }
+    void Rename(const std::wstring& name) const override { Description().Rename(name); }
+    ioa::ProductInventory_t ReceiveProductInventory() const override;
+    std::vector<std::wstring> MapLocations() const override;
+    std::vector<std::wstring> BaseMapLocations() const override;
+    std::uint64_t ReceiveMapSpace() const override;
+    std::vector<unsigned int> SupportedJnxFileFormats() const override;
+    bool SupportsFileIntf() const override { return true; }
+    bool SupportsFileLocationIntf() const override { return true; }
+    const DeviceXferIntf_t& GetFileXferIntf() const override;
+    const FileLocationIntf_t& GetFileLocationIntf() const override;
+
+    virtual std::wstring XmlFilePath() const = 0;
+    // Sees to it that the device takes the GPX file at that path for a new one.
+    virtual bool EnsureFileIsMarkedUnread(const std::wstring& path) const = 0;
+
+    std::wstring ModelDescription() const { return Description().ModelDescription(); }
+    std::wstring PartNumber() const { return Description().PartNumber(); }
+    std::uint16_t ModelVersion() const { return Description().ModelVersion(); }
+    std::uint16_t CurrentVersion(const std::wstring& partNumber) const {
+        return Description().CurrentVersion(partNumber);
+    }
+    std::wstring VolumePrefix() const { return GetFileXferIntf().AbsolutePath({}); }
+    // All that the description file says, as it says it.
+    BrelkoDeviceFileIntf_t& Description() const { return *mDescription; }
+
+    // Its files, by the way that `GetFileXferIntf` has.
+    glo::Optional_t<glo::Time_t> FileCreationDate(const std::wstring& path) const {
+        return mFiles->CreationDate(path);
+    }
+    std::uint64_t BytesAvailable(const std::wstring& path) const { return mFiles->FreeSpace(path); }
+    void CreateDirectory(const std::wstring& path) const { mFiles->CreateDirectory(path); }
+    void RemoveFile(const std::wstring& path) const { mFiles->RemoveFile(path); }
+    void ReceiveFile(const std::wstring& path, const std::wstring& localPath,
+                     TransferProgress_t& progress, thr::CancelRequested_t& cancelRequested) const {
+        mFiles->ReceiveFile(path, localPath, progress, cancelRequested);
+    }
+    void SendFile(fil::FileIntf_t& source, const std::wstring& path, TransferProgress_t& progress,
+                  thr::CancelRequested_t& cancelRequested) const {
+        mFiles->SendFile(source, path, progress, cancelRequested);
+    }
+
+    // Where an update goes; empty when the device has no place for it.
+    std::wstring LocationForUpdate(const std::wstring& partNumber,
+                                   const std::wstring& defaultFolder,
+                                   const std::wstring& defaultName) const;
+    std::wstring LocationForXfer(const std::wstring& dataType, const std::wstring& identifier,
+                                 const std::wstring& defaultFolder, const std::wstring& defaultName,
+                                 XferDirection_t direction) const;
+    std::vector<std::wstring> LocationsForXfer(const std::wstring& dataType,
+                                               const std::vector<std::wstring>& identifiers,
+                                               const std::wstring& defaultFolder,
+                                               const std::wstring& defaultName,
+                                               XferDirection_t direction) const;
+    // Only files that have a name.
+    std::vector<std::wstring> AllFilesForIdentifier(const std::vector<std::wstring>& identifiers,
+                                                    const std::wstring& defaultFolder) const;
+    std::set<std::wstring> AllLocationsForReceiving() const;
+
+    // Whether the description file lets the computer read a file, and whether the device has not
+    // read the tracks yet that were sent to it last.
+    bool IsReadableFilePath(const std::wstring& path) const;
+    bool HasUnreadFile() const;
+    bool SupportsUserDataSync() const { return Supports(Capability_t::UserDataSync); }
+
+protected:
+    BrelkoXmlDevice_t() = default;
+
+    // Derived classes call these when they are made, in this order.
+    void Describe(glo::AutoPtr<BrelkoDeviceFileIntf_t> description);
+    void ReachBy(std::unique_ptr<const DeviceXferIntf_t> files);
+
+    // The file with the tracks that go that way; empty as long as there is none.
+    std::wstring GpxFile(XferDirection_t direction) const;
+
+private:
+    std::wstring Absolute(const std::wstring& location) const;  // none stays none
+    // Paths by their form in upper case: volumes ignore letter case, the way to them does not.
+    using Places_t = std::map<std::wstring, std::wstring>;
+    Places_t PossibleBaseMaps() const;
+    Places_t MapPatterns() const;
+
+    glo::SmartPtr_t<BrelkoDeviceFileIntf_t> mDescription;
+    std::wstring mDisplayName;
+    int mModelType = 0;
+    std::unique_ptr<const DeviceXferIntf_t> mFiles;
+    std::unique_ptr<const XmlDeviceLocations_t> mLocations;
+};
+
+// "Model X (Unit ID 3900000000)"
+std::wstring NameWithUnitId(const std::wstring& model, std::uint32_t unitId);
+
+}  // namespace dxh

@@ -1,0 +1,134 @@
+#include "DXH/kinds/usb_gps.h"
+
+#include <gmock/gmock.h>
+
+#include <fstream>
+
+#include "DXH/files/rgn_file.h"
+#include "DXH/transfer/ioa_progress_adapter.h"
+#include "IOA/protocols.h"
+#include "IOU/exception.h"
+#include "TUI/message_box.h"
+#include "support/emulated_unit.h"
+#include "support/update_file.h"
+
+namespace {
+
+using testing::ElementsAre;
+using testing::EndsWith;
+using testing::HasSubstr;
+
+constexpr char cLinkName[] = "1-2.3";
+
+std::wstring UpdateFile(const std::string& regions) {
+    const std::string path = testing::TempDir() + "Update.RGN";
+    std::ofstream(path) << gcUpdateFileHeader << regions;
+    return {path.begin(), path.end()};
+}
+
+TEST(UsbGps, TellsWhoItIs) {
+    EmulatedUnit_t unit(
+        "on 20.254\n send 20.255 u16:7 u16:420 \"Model X Software Version 4.20\"\n"
+        " send 20.253 list:L001,A010,A100,D110,A201,D202,D110,D210\n"
+        "on 0.5\n send 0.6 u32:3900000000");
+    unit.Run([] {
+        const dxh::UsbGps_t device(cLinkName);
+        EXPECT_EQ(L"Model X (Unit ID 3900000000)", device.DisplayName());
+        EXPECT_EQ(L"006-B0007-00", device.PartNumber());
+        EXPECT_EQ(420, device.ModelVersion());
+        EXPECT_EQ(3900000000u, device.UniqueDeviceId().unitId.GetValue());
+        EXPECT_EQ((dxh::Capabilities_t{7, 8, 9, 10, 32}), device.Capabilities());
+        EXPECT_FALSE(device.SupportsMapXfer(tui::DummyMessageBox()));
+    });
+}
+
+TEST(UsbGps, TakesTheRegionsOfUpdateFiles) {
+    EmulatedUnit_t unit;
+    unit.Run([&] {
+        const dxh::UsbGps_t device(cLinkName);
+        dxh::TransferProgress_t progress;
+        thr::CancelRequestedFunctor_t cancelRequested;
+        const std::wstring path =
+            UpdateFile(UpdateRegion(0, "all") + UpdateRegion(14, "system", 50));
+        device.SendUpdates({L"notes.txt", path}, cancelRequested, progress);
+        EXPECT_EQ(thr::TransferPhase_t::End, progress.Phase());
+        EXPECT_THAT(unit.Transcript(),
+                    EndsWith("> 20.36 0000000073797374656d\n> 20.45 0e00\nreleased\n"));
+        EXPECT_THAT(unit.Transcript(), testing::Not(HasSubstr("> 20.75 0000")));
+        EXPECT_THROW(device.SendUpdates({path + L".missing.rgn"}, cancelRequested, progress),
+                     dxh::BadRegionFile_t);
+
+        const std::string before = unit.Transcript();
+        const std::string whole = UpdateRegion(14, "system");
+        EXPECT_THROW(device.SendUpdates({UpdateFile(whole.substr(0, whole.size() - 1))},
+                                        cancelRequested, progress),
+                     dxh::BadRegionFile_t);
+        EXPECT_EQ(before, unit.Transcript()) << "the device heard of a region that is cut short";
+    });
+}
+
+TEST(UsbGps, ADelayCanBeCancelled) {
+    EmulatedUnit_t unit;
+    unit.Run([&] {
+        const dxh::UsbGps_t device(cLinkName);
+        struct Cancelling_t : dxh::TransferProgress_t {
+            void Update() const override {
+                if (Phase() == thr::TransferPhase_t::Delay) {
+                    cancelRequested.Set();
+                }
+            }
+            mutable thr::CancelRequestedFunctor_t cancelRequested;
+        } progress;
+        EXPECT_THROW(
+            device.SendUpdates({UpdateFile(UpdateRegion(14, "system", 100) + UpdateRegion(5, "x"))},
+                               progress.cancelRequested, progress),
+            glo::Terminate_t);
+        EXPECT_THAT(unit.Transcript(), testing::Not(HasSubstr("> 20.75 0500")));
+    });
+}
+
+TEST(UsbGps, CompressedMapsAloneMeanNothing) {
+    const auto capabilities = [](const ioa::Protocols_t::Entries_t& entries) {
+        ioa::Protocols_t protocols;
+        protocols.entries = entries;
+        dxh::Capabilities_t found{5};
+        dxh::FindCapabilities(dxh::GetAllCapabilitiesFinders(), protocols, found);
+        return found;
+    };
+    EXPECT_EQ((dxh::Capabilities_t{0, 2, 3}), capabilities({{'A', 900}}));
+    EXPECT_EQ((dxh::Capabilities_t{0, 1, 2, 3}), capabilities({{'A', 900}, {'A', 916}}));
+    EXPECT_EQ((dxh::Capabilities_t{}), capabilities({{'A', 916}}));
+}
+
+class Dialog_t : public tui::ProgressDlgIntf_t {
+public:
+    void SetItemText(int line, const std::wstring& text) override { lines[line] = text; }
+    void SetPercent(unsigned int value) override { percent = value; }
+    void SetTitle(const std::wstring& text) override { title = text; }
+    void Begin() override {}
+    void Mark() override {}
+    void End() override { isAtEnd = true; }
+
+    std::map<int, std::wstring> lines;
+    std::wstring title;
+    unsigned int percent = 0;
+    bool isAtEnd = false;
+};
+
+TEST(ProgressAdapter, ShowsATransferInADialog) {
+    Dialog_t dialog;
+    dxh::IOAProgressAdapter_t progress(dialog, dxh::XferDirection_t::FromDevice, L"Model X");
+    EXPECT_EQ(L"Receiving from Model X", dialog.title);
+    progress.Phase(thr::TransferPhase_t::WaitForDevice, 0);
+    EXPECT_EQ(L"Waiting for the device…", dialog.lines[5883]);
+    progress.Phase(thr::TransferPhase_t::Data, 8);
+    progress.Increment(3);
+    EXPECT_EQ(37u, dialog.percent);
+    EXPECT_EQ(L"37% done", dialog.lines[5883]);
+    progress.Phase(thr::TransferPhase_t::End, 0);
+    EXPECT_EQ(L"Transfer Complete", dialog.title);
+    EXPECT_EQ(L"Everything was received from the device.", dialog.lines[5882]);
+    EXPECT_TRUE(dialog.isAtEnd);
+}
+
+}  // namespace

@@ -1,0 +1,99 @@
+#include "WIN/desktop.h"
+
+#include <chrono>
+#include <cstdio>
+#include <vector>
+
+#include "GLO/text.h"
+#include "GLO/uri.h"
+#include "base/files/file_operations.h"
+#include "base/string.h"
+#include "plat/process.h"
+#include "plat/utf8.h"
+
+namespace win {
+
+namespace {
+
+// The tool knows soon when it has no program to open something with. Some desktops let it run as
+// long as that program does.
+constexpr std::chrono::milliseconds cPatience(2000);
+
+bool Start(const std::vector<std::string>& command) {
+    int status = 0;
+    return !plat::RunProgram(command, status, cPatience) && status == 0;
+}
+
+std::unique_ptr<Desktop_t>& CurrentDesktop() {
+    static auto& desktop = *new std::unique_ptr<Desktop_t>(new Desktop_t);
+    return desktop;
+}
+
+// Several addresses are separated by commas.
+std::wstring EscapedAddress(const std::wstring& address) {
+    std::wstring escaped = base::network::UriEncodeParam(address);
+    escaped = glo::StrReplaceOccurrences(escaped, L"%40", L"@");
+    return glo::StrReplaceOccurrences(escaped, L"%2C", L",");
+}
+
+}  // namespace
+
+bool Desktop_t::Open(const std::wstring& target) {
+    return Start({"xdg-open", glo::string(target, gcEncodingUtf8)});
+}
+
+bool Desktop_t::OpenWith(const std::wstring& application, const std::wstring& path) {
+    return Start({glo::string(application, gcEncodingUtf8), glo::string(path, gcEncodingUtf8)});
+}
+
+void Desktop_t::ShowAlert(const std::wstring& message, const std::wstring& details,
+                          const std::wstring& /*button*/) {
+    std::fprintf(stderr, "%s\n%s\n", plat::ReadableUtf8(message).c_str(),
+                 plat::ReadableUtf8(details).c_str());
+}
+
+Desktop_t& Desktop() {
+    return *CurrentDesktop();
+}
+
+void SetDesktop(std::unique_ptr<Desktop_t> desktop) {
+    CurrentDesktop() = desktop ? std::move(desktop) : std::make_unique<Desktop_t>();
+}
+
+QWidget* MainWindow() {
+    return Desktop().MainWindow();
+}
+
+bool IsAppModal() {
+    return Desktop().IsAppModal();
+}
+
+float MainScreenScaleFactor() {
+    return Desktop().MainScreenScaleFactor();
+}
+
+bool OpenFile(const std::wstring& path, const std::wstring& application, bool deactivate) {
+    constexpr int cRead = 4;
+    if (!base::file::IsFilePathAccessible(path, cRead)) {
+        return false;
+    }
+    const bool opened =
+        application.empty() ? Desktop().Open(path) : Desktop().OpenWith(application, path);
+    if (opened && deactivate) {
+        Desktop().Deactivate();
+    }
+    return opened;
+}
+
+bool OpenLink(const std::wstring& link) {
+    const bool namesScheme = link.find(L"://") != link.npos;
+    return Desktop().Open(namesScheme ? link : L"http://" + link);
+}
+
+bool SendEmail(const std::wstring& address, const std::wstring& subject, const std::wstring& body) {
+    return Desktop().Open(L"mailto:" + EscapedAddress(address) + L"?subject=" +
+                          base::network::UriEncodeParam(subject) + L"&body=" +
+                          base::network::UriEncodeParam(body));
+}
+
+}  // namespace win

@@ -1,0 +1,96 @@
+#pragma once
+
+#include <cstdint>
+#include <fstream>
+#include <memory>
+#include <string>
+
+#include "GLO/time.h"
+#include "WIN/files/file_error.h"
+
+namespace thr {
+class Progress_t;
+}
+
+// Files and folders, by path. Tests, sizes and dates never throw: what is missing is false, 0 or
+// the time 0. The rest returns false for what a caller may expect to happen, and throws where it
+// would be left without what it needs: fil::FileWriteProtectError_t for a write-protected volume,
+// win::FileError_t for most others.
+//
+// The functions of base::file (base/files/file_operations.h) do the same work under other rules;
+// code keeps to one family.
+namespace win {
+
+// All three follow links.
+bool FileExists(const std::wstring& path);  // false for a folder
+bool DirectoryExists(const std::wstring& path);
+bool IsDirectory(const std::wstring& path);
+
+std::uint64_t FileSize(const std::wstring& path);
+std::uint64_t DirectorySize(const std::wstring& folder);  // of all files below, not through links
+
+glo::Time_t FileModificationDate(const std::wstring& path);
+// False also where the system keeps the date of creation to itself, as this one does.
+bool SetFileCreationTimeStamp(const std::wstring& path, const glo::Time_t& time);
+bool SetFileWriteTimeStamp(const std::wstring& path, const glo::Time_t& time);
+// True when the target has the source's date of change; that of creation comes along if it can.
+bool CloneTimeStamps(const std::wstring& from, const std::wstring& to);
+void TouchFile(const std::wstring& path);  // changed now; made when missing
+
+// Only one attribute has an effect: a locked file cannot be written to. It is the owner's right to
+// write, and on FAT volumes their read-only attribute. Failures are ignored.
+inline constexpr unsigned int gcAttributeReadOnly = 1;
+bool FileIsReadOnly(const std::wstring& path);
+void StripFileAttributes(const std::wstring& path, unsigned int attributes);
+void AddFileAttributes(const std::wstring& path, unsigned int attributes);
+void MakeFileWritable(const std::wstring& path);
+
+// False when the folder was there already. The first needs the folder above it; the second makes
+// what is missing on the way, and shows the user why it failed before it throws.
+bool CreateDirectory(const std::wstring& path);
+bool CreateDirectoryEx(const std::wstring& path);
+
+// False when no file is there; folders are left alone. Throws base::file::Exception_t with the
+// system's reason. The attributes are those to strip first.
+bool RemoveFile(const std::wstring& path);
+bool RemoveFile(const std::wstring& path, unsigned int attributes);
+// Those files of a folder whose names end in the extension, in whatever case. Goes on after a
+// failure, and is false then.
+bool RemoveFiles(const std::wstring& folder, const std::wstring& extension);
+// Nothing happens when there is no such folder. Throws like `RemoveFile`.
+void RemoveFolder(const std::wstring& path);
+void RemoveFolderAndContents(const std::wstring& path);
+// File by file, with the progress growing by their sizes. Stops at the first failure.
+void RemoveFolderAndContents(const std::wstring& path, unsigned int attributes,
+                             thr::Progress_t* progress);
+
+// Puts a copy in the place of whatever is there, which stays as it was if that fails.
+bool CopyFile(const std::wstring& from, const std::wstring& to);
+bool CopyFileDontOverwrite(const std::wstring& from, const std::wstring& to);
+bool CopyDir(const std::wstring& from, const std::wstring& to);  // refuses to replace anything
+// Refuses to replace anything. Works from one volume to another.
+bool MoveFile(const std::wstring& from, const std::wstring& to);
+// Puts the file in the place of another, which stays as it was if that fails. Works from one volume
+// to another.
+bool ReplaceFile(const std::wstring& from, const std::wstring& to);
+// Replaces a file at the target. On one volume only.
+bool RenameFile(const std::wstring& from, const std::wstring& to);
+// Puts a copy of a folder on a device, in the place of whatever is there. Throws glo::Exception_t
+// with a reason for the user.
+void CopyBundle(const std::wstring& from, const std::wstring& to);
+
+// A file that cannot be opened gives a stream that has failed.
+std::unique_ptr<std::ifstream> CreateInputFileStream(const std::wstring& path);
+std::unique_ptr<std::ofstream> CreateOutputFileStream(const std::wstring& path);
+
+// Bytes of the volume that holds the path, or will: the file itself need not exist, only its
+// folder. Throw fil::FileNotFound_t without one.
+std::uint64_t GetFreeDiskSpace(const std::wstring& path);
+std::uint64_t GetFreeDiskSpacePath(const std::wstring& path);
+std::uint64_t GetTotalDiskSpace(const std::wstring& path);
+std::uint64_t GetUsedDiskSpace(const std::wstring& path);
+// Whether a file of that size fits once the one that is there is gone. To replace it safely takes
+// room for both.
+bool SufficientSpaceOnVolume(std::uint64_t bytes, const std::wstring& path);
+
+}  // namespace win

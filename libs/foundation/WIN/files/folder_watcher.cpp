@@ -1,0 +1,61 @@
+#include "WIN/files/folder_watcher.h"
+
+#include <chrono>
+#include <utility>
+#include <vector>
+
+#include "plat/fs.h"
+#include "plat/utf8.h"
+
+WINFolderWatcher::WINFolderWatcher(WINFolderWatcherProtocol* delegate, const std::wstring& path)
+    : mDelegate(delegate),
+      mPath(path),
+      mTrace(plat::ReadableUtf8(path)),
+      mLoop(plat::RunLoop::Current()),
+      mWatcher(plat::fs::Watcher::Make(plat::fs::Watcher::Whose::Everybodys)) {
+    AddWithFoldersBelow(plat::ReadableUtf8(path));
+    mWatch = mLoop.Watch(mWatcher->Descriptor(), plat::RunLoop::gcReadable,
+                         [this](unsigned) { Collect(); });
+}
+
+void WINFolderWatcher::shutdown() {
+    if (mWatch != 0) {
+        mLoop.Unwatch(std::exchange(mWatch, 0));
+        mLoop.StopTimer(mTimer);
+        mWatcher.reset();
+    }
+}
+
+void WINFolderWatcher::AddWithFoldersBelow(const std::string& folder) {
+    mWatcher->Add(folder);
+    std::vector<std::string> names;
+    plat::fs::List(folder, names);
+    for (const std::string& name : names) {
+        plat::fs::Status status;
+        const std::string path = folder + "/" + name;
+        if (!plat::fs::GetStatus(path, status, false) && status.kind == plat::fs::Kind::Folder) {
+            AddWithFoldersBelow(path);
+        }
+    }
+}
+
+void WINFolderWatcher::Collect() {
+    constexpr std::chrono::milliseconds cLatency(1000);
+    mWatcher->Take();
+    if (!mLoop.IsTimerRunning(mTimer)) {
+        mTimer = mLoop.StartTimer(cLatency, false, [this] { Report(); });
+    }
+}
+
+void WINFolderWatcher::Report() {
+    const std::string now = mTrace.Path();
+    if (now.empty()) {
+        return;
+    }
+    AddWithFoldersBelow(now);  // there may be new ones
+    if (now == plat::fs::Trace(plat::ReadableUtf8(mPath)).Path()) {
+        mDelegate->folderContentsChanged(*this);
+    } else {
+        mDelegate->folderMoved(*this, plat::ReadableWide(now));
+    }
+}

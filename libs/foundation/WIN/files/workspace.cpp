@@ -1,0 +1,143 @@
+#include "WIN/files/workspace.h"
+
+#include <algorithm>
+#include <cwctype>
+#include <optional>
+#include <string_view>
+
+#include "GLO/text.h"
+#include "WIN/debug_server.h"
+#include "WIN/files/folders.h"
+#include "WIN/registry.h"
+#include "base/metadata.h"
+
+namespace win {
+
+namespace {
+
+RegValue_t<std::wstring>& AppWorkspaceRegValue() {
+    static auto& value = *new RegValue_t<std::wstring>(SettingsKey(), L"ApplicationWorkspace");
+    return value;
+}
+
+// The one in use before the latest change.
+RegValue_t<std::wstring>& LastAppWorkspaceRegValue() {
+    static auto& value = *new RegValue_t<std::wstring>(SettingsKey(), L"LastApplicationWorkspace");
+    return value;
+}
+
+glo::Optional_t<std::wstring> Workspace(const RegValue_t<std::wstring>& setting) {
+    const bool isSet = setting.HasValue() && !glo::TrimWhiteSpace(setting.Get()).empty();
+    return isSet ? setting.Get() : glo::Optional_t<std::wstring>();
+}
+
+std::wstring DefaultAppWorkspace() {
+    return AppDataPath(base::system::AppMetaData().productName);
+}
+
+std::wstring DatabaseFolder() {
+    return L"Database/" +
+           base::system::MajorMinorStringFromVersion(base::system::AppMetaData().version) + L"/";
+}
+
+bool IsSeparator(wchar_t character) {
+    return character == L'/' || character == L'\\';
+}
+
+std::wstring WithSlashes(std::wstring path) {
+    std::replace(path.begin(), path.end(), L'\\', L'/');
+    return path;
+}
+
+// What follows in a path that lies in the folder.
+std::optional<std::wstring> Below(const glo::Optional_t<std::wstring>& folder,
+                                  const std::wstring& path) {
+    if (!folder.IsKnown() || !path.starts_with(folder.GetValue())) {
+        return std::nullopt;
+    }
+    const std::wstring rest = path.substr(folder.GetValue().size());
+    const bool isInside =
+        IsSeparator(folder.GetValue().back()) || (!rest.empty() && IsSeparator(rest.front()));
+    return isInside ? std::optional(EnsureRelativePath(rest)) : std::nullopt;
+}
+
+// What follows the first folder of that name, with separators of whatever system.
+std::optional<std::wstring> BelowFolderNamed(const std::wstring& name, const std::wstring& path) {
+    const std::wstring slashed = WithSlashes(path);
+    const auto found = (L"/" + slashed).find(L"/" + name + L"/");
+    return found == slashed.npos ? std::nullopt
+                                 : std::optional(path.substr(found + name.size() + 1));
+}
+
+bool NamesDrive(const std::wstring& path) {
+    return path.size() >= 2 && std::iswalpha(path[0]) && path[1] == L':';
+}
+
+bool BeginsWithDataFolder(std::wstring_view path) {
+    return path.starts_with(L"JnxFiles") || path.starts_with(L"KmlOverlays") ||
+           path.starts_with(L"GeotaggedPhotos");
+}
+
+// Leads from the database folder of any version to that of this one.
+std::wstring InCurrentDatabaseFolder(const std::wstring& path) {
+    constexpr std::wstring_view cDatabase = L"Database/";
+    const auto versionEnd = path.find(L'/', cDatabase.size() + 1);
+    return path.starts_with(cDatabase) && versionEnd != path.npos
+               ? DatabaseFolder() + path.substr(versionEnd + 1)
+               : path;
+}
+
+}  // namespace
+
+glo::Optional_t<std::wstring> ApplicationWorkspace() {
+    return Workspace(AppWorkspaceRegValue());
+}
+
+std::wstring AppWorkspace() {
+    const auto chosen = ApplicationWorkspace();
+    return chosen.IsKnown() ? chosen.GetValue() : DefaultAppWorkspace();
+}
+
+void SetAppWorkspace(const std::wstring& path) {
+    LastAppWorkspaceRegValue().Set(AppWorkspace());
+    AppWorkspaceRegValue().Set(path);
+    DebugServer().PrintStr(
+        (L"After setting RegValue ApplicationWorkspace to " + path + L"\n").c_str());
+}
+
+void UseDefaultAppWorkspace() {
+    if (AppWorkspaceRegValue().HasValue()) {
+        LastAppWorkspaceRegValue().Set(AppWorkspaceRegValue().Get());
+        AppWorkspaceRegValue().SetToDefault();
+    }
+}
+
+std::wstring EnsureRelativePath(const std::wstring& path) {
+    return !path.empty() && IsSeparator(path.front()) ? path.substr(1) : path;
+}
+
+namespace wsp {
+
+std::wstring RelativeToAbsolutePath(const std::wstring& path) {
+    if (!path.empty() && IsSeparator(path.front())) {
+        return BeginsWithDataFolder(path.substr(1)) ? WithSlashes(AppWorkspace() + path) : path;
+    }
+    return NamesDrive(path) ? path : WithSlashes(AppWorkspace() + InCurrentDatabaseFolder(path));
+}
+
+std::wstring AbsoluteToRelativePath(const std::wstring& path) {
+    for (const auto& workspace : {ApplicationWorkspace(), Workspace(LastAppWorkspaceRegValue()),
+                                  glo::Optional_t<std::wstring>(DefaultAppWorkspace())}) {
+        if (const auto relative = Below(workspace, path)) {
+            return *relative;
+        }
+    }
+    return BelowFolderNamed(base::system::AppMetaData().productName, path).value_or(path);
+}
+
+std::wstring ToWorkspaceAbsolutePath(const std::wstring& path) {
+    return RelativeToAbsolutePath(AbsoluteToRelativePath(path));
+}
+
+}  // namespace wsp
+}  // namespace win

@@ -1,0 +1,34 @@
+#pragma once
+
+#include <cstdint>
+#include <optional>
+#include <set>
+#include <string>
+#include <vector>
+
+// The search that both families of file functions offer, here and in WIN/files/file_search.h.
+namespace base::file {
+
+// A folder and those through which a search came to it. Links may lead back to one of these; who
+// followed them would never end.
+class FolderTrail_t {
+public:
+    explicit FolderTrail_t(const std::wstring& folder, const FolderTrail_t* above = nullptr);
+    bool ComesBack() const;
+
+private:
+    std::uint64_t mDevice = 0;
+    std::uint64_t mInode = 0;
+    const FolderTrail_t* mAbove;
+};
+
+struct SearchFor_t {
+    std::optional<std::wstring> extension;  // with its ".", in any case
+    unsigned int maximumDepth = 1;          // 1 for the folder alone
+    std::set<std::wstring> foldersToSkip;
+};
+
+// Paths of files, from a folder that ends in "/": those in its last subfolder first, its own last.
+std::vector<std::wstring> FindFiles(const std::wstring& folder, const SearchFor_t& wanted);
+
+}  // namespace base::file

@@ -1,0 +1,40 @@
+#include "USG/usage_database.h"
+
+#include "WIN/files/folders.h"
+#include "WIN/resource.h"
+#include "base/except.h"
+
+namespace usg {
+
+AppUsageDatabase_t::AppUsageDatabase_t() {
+    mDatabaseName = "AppUsage";
+    mCriticalTable = "system_info";
+    mLatestVersion = 1;
+}
+
+std::wstring AppUsageDatabase_t::DatabasePath() const {
+    win::EnsureValidPath(DatabaseFilePath());
+    return DatabaseFilePath();
+}
+
+void AppUsageDatabase_t::UpgradeDatabase(sql::DatabaseIntf_t& connection, int fromVersion) {
+    if (fromVersion < 0) {
+        throw base::except::Assert_t(__FILE__, __LINE__);
+    }
+    if (fromVersion == 0) {
+        connection.ExecuteBatch(win::LoadCustomResource(L"CreateUSGTables.sql"));
+    }
+}
+
+AppUsageDatabase_t& AppUsageDatabase() {
+    static auto& database = *new AppUsageDatabase_t;
+    return database;
+}
+
+const std::wstring& DatabaseFilePath() {
+    static const auto& path =
+        *new std::wstring(win::ApplicationCachePath(L"Analytics") + L"AppUsage.db");
+    return path;
+}
+
+}  // namespace usg
