@@ -29,7 +29,11 @@ endif()
 
 find_program(SUITE_CCACHE ccache)
 if(SUITE_CCACHE)
-    set(CMAKE_CXX_COMPILER_LAUNCHER "${SUITE_CCACHE}")
+    # The cache sees paths relative to the build folder, so that several checkouts share it.
+    set(CMAKE_CXX_COMPILER_LAUNCHER
+        env "CCACHE_BASEDIR=${CMAKE_SOURCE_DIR}" CCACHE_NOHASHDIR=1 "${SUITE_CCACHE}")
+    file(RELATIVE_PATH root "${CMAKE_BINARY_DIR}" "${CMAKE_SOURCE_DIR}")
+    add_compile_options(-fmacro-prefix-map=${root}=)
 endif()
 find_program(SUITE_MOLD mold)
 if(SUITE_MOLD)
