@@ -35,10 +35,7 @@ function(suite_library name)
         suite_test(${name}_test SOURCES ${arg_TESTS} USES ${name} ${arg_TEST_USES})
     endif()
     foreach(source IN LISTS arg_BENCHMARKS)
-        find_package(benchmark REQUIRED)
-        cmake_path(GET source STEM program)
-        add_executable(${program} EXCLUDE_FROM_ALL ${source})
-        target_link_libraries(${program} PRIVATE ${name} benchmark::benchmark_main)
+        suite_benchmark(${source} USES ${name})
     endforeach()
 endfunction()
 
@@ -69,6 +66,16 @@ function(suite_test name)
 endfunction()
 
 include(GoogleTest)
+
+# Declares a benchmark program, named as its one source. It is built only when asked for.
+function(suite_benchmark source)
+    cmake_parse_arguments(arg "" "" "USES" ${ARGN})
+    find_package(benchmark REQUIRED)
+    cmake_path(GET source STEM program)
+    add_executable(${program} EXCLUDE_FROM_ALL ${source})
+    target_include_directories(${program} PRIVATE "${CMAKE_SOURCE_DIR}/tests")
+    target_link_libraries(${program} PRIVATE ${arg_USES} benchmark::benchmark_main)
+endfunction()
 
 # Gathers the resource folders of all libraries into one beside the programs. In a file whose name
 # ends in ".in", which it loses, @NAME@ stands for that build option. Called once, last.
