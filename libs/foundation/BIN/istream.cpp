@@ -35,18 +35,6 @@ istream& operator>>(istream& in, bool& value) {
     return in;
 }
 
-istream& operator>>(istream& in, long& value) {
-    const auto stored = Read<unsigned long long>(in);
-    value = in.fail() ? value : static_cast<long>(stored & 0xFFFFFFFF);
-    return in;
-}
-
-istream& operator>>(istream& in, unsigned long& value) {
-    const auto stored = Read<unsigned long long>(in);
-    value = in.fail() ? value : stored & 0xFFFFFFFF;
-    return in;
-}
-
 istream& operator>>(istream& in, std::string& text) {
     std::string stored;
     in.StringInput(stored);

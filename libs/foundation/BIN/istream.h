@@ -1,5 +1,6 @@
 #pragma once
 
+#include <concepts>
 #include <cstddef>
 #include <cstdint>
 #include <cstring>
@@ -84,7 +85,7 @@ private:
     glo::Optional_t<unsigned int> mEncoding;
 };
 
-// Numbers have the width that they have in memory. For 64 bits take `long long`: see `long` below.
+// Numbers have the width that they have in memory.
 template <Number_t Number>
 istream& operator>>(istream& in, Number& value) {
     if (!in.TakeAhead(&value, sizeof value)) {
@@ -95,10 +96,25 @@ istream& operator>>(istream& in, Number& value) {
 
 istream& operator>>(istream& in, bool& value);  // any byte but 0 is true
 
-// Eight bytes, of which only the lower four count; the rest of the result is 0. Stored instance
-// numbers are read this way. Mind that std::int64_t and std::size_t are `long` on this system.
-istream& operator>>(istream& in, long& value);
-istream& operator>>(istream& in, unsigned long& value);
+// Reads a field of eight bytes of which only the lower four count, as stored instance numbers are.
+// The upper half of the result is 0, also for a negative number.
+//
+//     in >> bin::LowerHalf_t(instance);
+template <std::integral Number>
+struct LowerHalf_t {
+    static_assert(sizeof(Number) == sizeof(std::uint64_t));
+    explicit LowerHalf_t(Number& target) : target(target) {}
+    Number& target;
+};
+
+template <typename Number>
+istream& operator>>(istream& in, LowerHalf_t<Number> field) {
+    std::uint64_t stored = 0;
+    if (!(in >> stored).fail()) {
+        field.target = static_cast<std::uint32_t>(stored);
+    }
+    return in;
+}
 
 istream& operator>>(istream& in, std::string& text);
 istream& operator>>(istream& in, std::wstring& text);  // in the stream's encoding

@@ -28,18 +28,28 @@ TEST(Stream, HoldsValuesAsFilesDo) {
     std::string text;
     bool truth = false;
     float real = 0;
-    long half = 0;
+    std::int64_t wide = 0;
     glo::Time_t time(0);
     std::map<char, short> map;
-    stream >> number >> text >> truth >> real >> half >> time >> map;
+    stream >> number >> text >> truth >> real >> wide >> time >> map;
     EXPECT_EQ(ios::eofbit, stream.rdstate());
     EXPECT_EQ(258u, number);
     EXPECT_EQ("abc", text);
     EXPECT_TRUE(truth);
     EXPECT_EQ(1.0f, real);
-    EXPECT_EQ(4294967294, half);  // of a `long` only the lower half comes back
+    EXPECT_EQ(-2, wide);
     EXPECT_EQ(L"2019-03-07T14:05:09Z", time.StrUtc());
     EXPECT_EQ((std::map<char, short>{{'a', 1}, {'b', -1}}), map);
+}
+
+TEST(Stream, CutsSixtyFourBitsOnlyWhenAskedTo) {
+    bin::stringstream stream;
+    stream << std::uint64_t{0x1122334455667788} << std::int64_t{-2};
+    std::uint64_t whole = 0;
+    std::int64_t half = 0;
+    stream >> whole >> bin::LowerHalf_t(half);
+    EXPECT_EQ(0x1122334455667788u, whole);
+    EXPECT_EQ(4294967294, half);
 }
 
 TEST(Stream, AReadThatFailsTakesNothing) {

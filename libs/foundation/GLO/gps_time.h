@@ -20,7 +20,9 @@ public:
     GpsTime_t() = default;  // no time
     // Throws base::except::OutOfRange_t for times that 32 bits cannot count.
     explicit GpsTime_t(const Time_t& time);
+    explicit GpsTime_t(unsigned int seconds) : mSeconds(seconds) {}
 
+    unsigned int Seconds() const { return mSeconds; }  // the number as it is stored
     operator Optional_t<Time_t>() const;
 
     bin::istream& Read(bin::istream& in);

@@ -23,6 +23,8 @@ TEST(GpsTime, IsStoredAsSecondsSinceTheEpochOfDevices) {
     bin::stringstream stream;
     GpsTime_t(Time_t(2019, 3, 7, 14, 5, 9)).Write(stream);
     EXPECT_EQ("\x15\xd9\xe3\x36", stream.str());
+    EXPECT_EQ(920901909u, GpsTime_t(Time_t(2019, 3, 7, 14, 5, 9)).Seconds());
+    EXPECT_EQ(Time_t(2019, 3, 7, 14, 5, 9), Optional_t<Time_t>(GpsTime_t(920901909)).GetValue());
     EXPECT_EQ(Time_t(1989, 12, 31, 0, 0, 1), TimeFrom(1).GetValue());
     EXPECT_EQ(Time_t(2126, 2, 6, 6, 28, 14), TimeFrom(0xFFFFFFFE).GetValue());
 }

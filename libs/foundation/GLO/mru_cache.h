@@ -45,7 +45,7 @@ public:
     }
 
 protected:
-    explicit MRUCacheBase_t(std::size_t capacity) : mCapacity(capacity) {}
+    explicit MRUCacheBase_t(std::size_t capacity) : mCapacity(capacity == 0 ? 1 : capacity) {}
     ~MRUCacheBase_t() { clear(); }
 
     // Gives the value that had to leave, if the cache was full.

@@ -50,4 +50,12 @@ TEST(PointerMRUCache, ParksWhatLeftLast) {
     EXPECT_EQ("abdc", gone);
 }
 
+TEST(MRUCache, HoldsAtLeastOneValue) {
+    glo::MRUCache_t<char, int> cache(0);
+    cache.Insert('a', std::make_unique<int>(1));
+    cache.Insert('b', std::make_unique<int>(2));
+    EXPECT_FALSE(cache.Find('a'));
+    EXPECT_TRUE(cache.Find('b'));
+}
+
 }  // namespace

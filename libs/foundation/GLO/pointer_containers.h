@@ -40,9 +40,17 @@ public:
     // implementations.
     template <typename Actual>
     void push_back(const Actual& element) {
-        auto copy = std::make_unique<Actual>(element);
-        mPointers.Get().push_back(copy.get());
-        copy.release();
+        push_back(AutoPtr<Actual>(new Actual(element)));
+    }
+    // Takes the object over and leaves the pointer empty.
+    template <typename Actual>
+    void push_back(AutoPtr<Actual>& element) {
+        mPointers.Get().push_back(element.Get());
+        element.Release();
+    }
+    template <typename Actual>
+    void push_back(AutoPtr<Actual>&& element) {
+        push_back(element);
     }
     void clear() { mPointers.Clear(); }
 

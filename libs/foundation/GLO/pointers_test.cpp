@@ -77,6 +77,11 @@ TEST(PointerContainers, OwnWhatTheyHold) {
         glo::PointerVector_t<glo::RefCounter_t> vector;
         vector.push_back(Single_t(alive, 4));
         EXPECT_EQ(3, alive);
+        glo::AutoPtr<Single_t> owned(new Single_t(alive, 5));
+        const Single_t* address = owned.Get();
+        vector.push_back(owned);
+        EXPECT_FALSE(owned);
+        EXPECT_EQ(address, vector.back());
     }
     EXPECT_EQ(0, alive);
 }

@@ -139,14 +139,11 @@ bool gpc_polygon_equals(const gpc_polygon* a, const gpc_polygon* b) {
 }
 
 bool gpc_pnt_in_polygon(const gpc_polygon* polygon, const gpc_vertex* point) {
-    bool isInside = false;
+    int depth = 0;
     for (int i = 0; i < polygon->count; ++i) {
         if (IsInside(polygon->contours[i], *point)) {
-            if (polygon->holes[i] != 0) {
-                return false;
-            }
-            isInside = true;
+            depth += polygon->holes[i] != 0 ? -1 : 1;
         }
     }
-    return isInside;
+    return depth > 0;
 }

@@ -46,6 +46,14 @@ int gpc_polygon_vertex_count(const gpc_polygon* polygon);
 void gpc_polygon_extents(const gpc_polygon* polygon, gpc_vertex* maximum, gpc_vertex* minimum);
 // Whether the contours and their vertices match one by one, not whether the areas do.
 bool gpc_polygon_equals(const gpc_polygon* a, const gpc_polygon* b);
-// Whether the point lies within an outer contour and within no hole.
+// Whether the point lies within more outer contours than holes, as on an island in a hole.
 bool gpc_pnt_in_polygon(const gpc_polygon* polygon, const gpc_vertex* point);
+}
+
+// Lets a range `for` walk the vertices of a contour.
+inline const gpc_vertex* begin(const gpc_vertex_list& contour) {
+    return contour.vertices;
+}
+inline const gpc_vertex* end(const gpc_vertex_list& contour) {
+    return contour.vertices + contour.count;
 }

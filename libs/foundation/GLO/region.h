@@ -25,6 +25,7 @@ public:
         const gpc_vertex* operator->() const { return &**this; }
         vertex_iterator& operator++();
         bool Equals(const vertex_iterator& other) const;
+        bool operator==(const vertex_iterator& other) const { return Equals(other); }
 
     private:
         const gpc_vertex_list* mContour;
@@ -40,6 +41,7 @@ public:
         const gpc_vertex_list* operator->() const { return &**this; }
         polyline_iterator& operator++();
         bool Equals(const polyline_iterator& other) const;
+        bool operator==(const polyline_iterator& other) const { return Equals(other); }
 
         bool Positive() const { return mPolygon->holes[mIndex] == 0; }  // false for a hole
         vertex_iterator VertexListBegin() const { return {**this, 0}; }

@@ -4,6 +4,7 @@
 
 #include <cmath>
 #include <limits>
+#include <random>
 #include <vector>
 
 #include "base/except.h"
@@ -34,14 +35,39 @@ double Area(const RegionBase_t& region) {
     for (auto contour = region.begin(); !contour.Equals(region.end()); ++contour) {
         double twice = 0;
         gpc_vertex last = contour->vertices[contour.VertexListSize() - 1];
-        for (auto vertex = contour.VertexListBegin(); !vertex.Equals(contour.VertexListEnd());
-             ++vertex) {
-            twice += last.x * vertex->y - vertex->x * last.y;
-            last = *vertex;
+        for (const gpc_vertex& vertex : *contour) {
+            twice += last.x * vertex.y - vertex.x * last.y;
+            last = vertex;
         }
         area += std::abs(twice) / (contour.Positive() ? 2 : -2);
     }
     return area;
+}
+
+// Squares around one centre, added and taken away in turn, make holes with islands in them.
+TEST(Region, APlaceIsInADifferenceWhenItIsInTheFirstAlone) {
+    std::mt19937 random(1);
+    const auto between = [&](double low, double high) {
+        return std::uniform_real_distribution(low, high)(random);
+    };
+    const auto rings = [&] {
+        RegionBase_t region;
+        const double centre = between(-2, 2);
+        for (double reach = between(6, 10); reach > 0; reach -= between(0.5, 4)) {
+            region.ExclusiveOr(Square(centre - reach, centre + reach));
+        }
+        return region;
+    };
+    for (int run = 0; run < 200; ++run) {
+        const RegionBase_t a = rings();
+        const RegionBase_t b = rings();
+        const RegionBase_t difference(a, b, RegionBase_t::RegionDifference);
+        for (int i = 0; i < 50; ++i) {
+            const gpc_vertex place{between(-12, 12), between(-12, 12)};
+            ASSERT_EQ(a.Contains(place) && !b.Contains(place), difference.Contains(place))
+                << "run " << run << " at " << place.x << "," << place.y;
+        }
+    }
 }
 
 }  // namespace

@@ -61,6 +61,13 @@ CancelRequestedFunctor_t& CancelRequestedFunctor_t::operator=(
     return *this;
 }
 
+void CancelRequestedFunctor_t::Clear() {
+    mRequested = false;
+    if (mObject != nullptr) {
+        mObject->DropCancelRequest();
+    }
+}
+
 glo::AutoPtr<CancelRequested_t> CancelRequestedFunctor_t::Clone() {
     if (mObject == nullptr) {
         return std::make_unique<CancelRequestedFunctor_t>();

@@ -45,7 +45,7 @@ public:
     CancelRequestedFunctor_t(const CancelRequestedFunctor_t& other);
     CancelRequestedFunctor_t& operator=(const CancelRequestedFunctor_t& other);
 
-    void Clear() override { mRequested = false; }
+    void Clear() override;  // drops the request that its object holds, too
     // Of a plain flag: a new one, not set. Of one with an object: a view of this one, which must
     // live longer. The view from the constant form only answers; changing it, and cloning any view,
     // ends the process.

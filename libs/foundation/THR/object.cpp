@@ -39,7 +39,6 @@ void Object_t::RequestCancel() {
 }
 
 bool Object_t::CancelRequested() const {
-    mCancelRequested = false;
     // What waits behind a cancel request comes after the operation that is to end.
     while (!mCancelRequested && ProcessMessageWithNoWait()) {
     }
@@ -47,6 +46,7 @@ bool Object_t::CancelRequested() const {
 }
 
 void Object_t::ResetCancel() const {
+    DropCancelRequest();
     mCancelTest = CancelRequestedFunctor_t(this);
 }
 
@@ -67,8 +67,23 @@ void Object_t::RunLoop() const {
     } while (mReferences != 0);
 }
 
+// Counts a call while it runs. A cancel request is meant for the outermost call, so only that one
+// begins without: the calls that it serves while it waits or asks its test leave the request alone.
+class LocalReference_t::RunningCall_t : public glo::NonCopyable_t {
+public:
+    explicit RunningCall_t(LocalReference_t& reference) : mCount(reference.mRunningCalls) {
+        if (mCount++ == 0) {
+            reference.mObject.ResetCancel();
+        }
+    }
+    ~RunningCall_t() { --mCount; }
+
+private:
+    int& mCount;
+};
+
 void LocalReference_t::CallAsync(Stack_t& stack) {
-    mObject.ResetCancel();
+    const RunningCall_t running(*this);
     Function_t function = 0;
     stack >> function;
     try {
@@ -95,7 +110,7 @@ void LocalReference_t::CallAsync(Stack_t& stack) {
 }
 
 void LocalReference_t::CallSync(Stack_t& stack) {
-    mObject.ResetCancel();
+    const RunningCall_t running(*this);
     Function_t function = 0;
     stack >> function;
     CallOwn(function, stack);

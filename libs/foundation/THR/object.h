@@ -65,10 +65,12 @@ public:
     std::uint32_t Release();
 
     void RequestCancel();
-    // Whether the operation that is running should end: somebody asked for it since the last time,
-    // or no proxy is left. Handles calls that wait, which is how a request can get here at all.
+    // Whether the operation that is running should end: somebody asked for it since it began, or no
+    // proxy is left. Handles calls that wait, so that a request can get here.
     bool CancelRequested() const;
-    // The test to pass on to an operation. Each incoming call begins with a fresh one.
+    void DropCancelRequest() const { mCancelRequested = false; }
+    // The test to pass on to an operation. An incoming call begins with a fresh one, unless it is
+    // served in the middle of another call.
     const CancelRequested_t& CancelTest() const { return mCancelTest; }
     void ResetCancel() const;
 
@@ -99,10 +101,13 @@ public:
     void CallSync(Stack_t& stack);
 
 private:
+    class RunningCall_t;
+
     // Errors of the standard library come out as errors of the system.
     void CallOwn(const Function_t& function, Stack_t& stack);
 
     Object_t& mObject;
+    int mRunningCalls = 0;
 };
 
 // Where an object is.

@@ -3,6 +3,7 @@
 #include <gmock/gmock.h>
 
 #include <atomic>
+#include <functional>
 #include <stdexcept>
 #include <vector>
 
@@ -22,6 +23,7 @@ constexpr thr::Function_t gcAskBack = 5;
 constexpr thr::Function_t gcWork = 6;  // until it is cancelled; then notes 0
 constexpr thr::Function_t gcFail = 7;
 constexpr thr::Function_t gcAbort = 8;
+constexpr thr::Function_t gcReport = 9;  // twice, then clears; answers its cancel test each time
 
 class WorkerProxy_t : public thr::Interface_t, public thr::Proxy_t {
 public:
@@ -38,6 +40,7 @@ public:
     Home_t() { AddReference(glo::AutoPtr<thr::LocalReference_t>(new Reference_t(*this))); }
 
     WorkerPtr_t worker;
+    std::function<void()> beforeAnswering = [] {};
 
 private:
     class Reference_t : public thr::LocalReference_t {
@@ -46,6 +49,7 @@ private:
         const char* Name() const override { return "Home_t::Reference_t"; }
         void Call(const thr::Function_t& function, thr::Stack_t& stack) override {
             if (function == gcAnswer) {
+                mHome.beforeAnswering();
                 stack << 42;
                 return;
             }
@@ -87,6 +91,9 @@ public:
                 }
                 mNotes.push_back(0);
                 return;
+            case gcReport:
+                ReportTwice(stack);
+                return;
             case gcFail:
                 throw std::runtime_error("no luck");
             default:
@@ -95,6 +102,17 @@ public:
     }
 
 private:
+    void ReportTwice(thr::Stack_t& answers) {
+        for (int i = 0; i < 2; ++i) {
+            thr::Stack_t report;
+            mHome.CallSync(gcAnswer, report);
+            answers << int{CancelTest()()};
+        }
+        thr::CancelRequestedFunctor_t test(this);
+        test.Clear();
+        answers << int{test()};
+    }
+
     class Reference_t : public thr::LocalReference_t {
     public:
         explicit Reference_t(Worker_t& worker) : LocalReference_t(worker), mWorker(worker) {}
@@ -195,6 +213,22 @@ TEST_F(Object, IsCancelledInTheMiddleOfItsWork) {
     mHome.worker->Cancel();
     Note(3);  // behind the request: served when the work has ended
     EXPECT_THAT(Ask(gcNotes), ElementsAre(1, 2, 0, 3));
+}
+
+TEST_F(Object, KeepsACancelThatComesWhileItReports) {
+    int reports = 0;
+    mHome.beforeAnswering = [&] {
+        if (++reports == 1) {
+            mHome.worker->Cancel();
+        }
+        Note(reports);  // a call that is served in between
+    };
+    EXPECT_THAT(Ask(gcReport), ElementsAre(true, true, false));
+}
+
+TEST_F(Object, DropsACancelThatComesWhileNothingRuns) {
+    mHome.worker->Cancel();
+    EXPECT_THAT(Ask(gcReport), ElementsAre(false, false, false));
 }
 
 TEST_F(Object, LivesAsLongAsAnyProxy) {

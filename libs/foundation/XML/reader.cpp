@@ -159,6 +159,7 @@ void ReaderImpl_t::Set(const XMLCh* parameter, const void* value) {
 }
 
 void ReaderImpl_t::Read(xercesc::DOMLSInput& input, const SchemaList_t& schemas) {
+    mDocument.Reset(nullptr);
     Reset();
     if (schemas.empty()) {
         Set(XMLUni::fgDOMValidateIfSchema, true);
@@ -170,7 +171,7 @@ void ReaderImpl_t::Read(xercesc::DOMLSInput& input, const SchemaList_t& schemas)
 
 void ReaderImpl_t::Reset() {
     CallParser([&] { mParser->resetDocumentPool(); });
-    mDocument.Reset(nullptr);
+    mDocument.Release();
 }
 
 void ReaderImpl_t::ValidateWith(const SchemaList_t& schemas) {

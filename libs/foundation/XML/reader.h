@@ -116,6 +116,7 @@ public:
     DomElement_t Node() const;  // the root element
     DomDocument_t* Document();  // whoever wants to keep the document calls its `Release`
     glo::Optional_t<unsigned int> Encoding() const;
+    // Lets go of the document without freeing it: whoever has its pointer owns it from now on.
     void Reset();
 
 private:

@@ -204,4 +204,16 @@ TEST(Reader, LeavesSettingsAlone) {
     EXPECT_EQ(value, plat::ReadPropertyList(plat::WritePropertyList(value)));
 }
 
+TEST(Reader, LetsGoOfItsDocumentOnReset) {
+    xml::IStringStream_t input("<a>b</a>");
+    xml::DomDocument_t kept;
+    {
+        xml::Reader_t reader(input.InputSource(), xml::Namespaces_t());
+        kept.Reset(reader.Document()->Get());
+        reader.Reset();
+        EXPECT_FALSE(reader.Document()->IsInitialized());
+    }
+    EXPECT_EQ(std::u16string(u"b"), kept.Get()->getDocumentElement()->getTextContent());
+}
+
 }  // namespace

@@ -27,6 +27,40 @@ Number ReadNumber(std::wstring_view text) {
     return number;
 }
 
+bool HoldsText(const xercesc::DOMNode& node) {
+    const auto type = node.getNodeType();
+    return type == xercesc::DOMNode::TEXT_NODE || type == xercesc::DOMNode::CDATA_SECTION_NODE ||
+           type == xercesc::DOMNode::ENTITY_REFERENCE_NODE;
+}
+
+bool IsLayout(const xercesc::DOMNode* node) {
+    return node->getNodeType() == xercesc::DOMNode::TEXT_NODE &&
+           std::u16string_view(node->getNodeValue()).find_first_not_of(u" \t\r\n") ==
+               std::u16string_view::npos;
+}
+
+// The text of all children. Blanks alone before the first piece or behind the last only put a CDATA
+// section on a line of its own, and are no part of the value.
+XercesString_t JoinedText(const xercesc::DOMNode& parent) {
+    Nodes_t pieces;
+    for (const auto* child = parent.getFirstChild(); child != nullptr;
+         child = child->getNextSibling()) {
+        if (HoldsText(*child)) {
+            pieces.push_back(child);
+        }
+    }
+    while (pieces.size() > 1 && IsLayout(pieces.back())) {
+        pieces.pop_back();
+    }
+    XercesString_t text;
+    for (const xercesc::DOMNode* piece : pieces) {
+        if (!text.empty() || piece == pieces.back() || !IsLayout(piece)) {
+            text += piece->getTextContent();
+        }
+    }
+    return text;
+}
+
 std::string Fixed(double number, int digits) {
     std::ostringstream out;
     out.imbue(std::locale::classic());
@@ -216,12 +250,11 @@ std::optional<XercesString_t> SchemaBuiltInBase_t::ReadText(const xercesc::DOMNo
     if (child == nullptr) {
         return std::nullopt;
     }
-    if (child->getNodeType() != xercesc::DOMNode::TEXT_NODE &&
-        child->getNodeType() != xercesc::DOMNode::CDATA_SECTION_NODE) {
+    if (child->getNodeType() == xercesc::DOMNode::ELEMENT_NODE) {
         throw Exception_t(__FILE__, __LINE__,
                           XercesToWide(node->getNodeName()) + L" does not begin with text");
     }
-    return child->getNodeValue();
+    return JoinedText(*node);
 }
 
 DomElement_t SchemaBuiltInBase_t::MakeElement(const DomElement_t& parent, const std::wstring& name,

@@ -3,8 +3,10 @@
 #include <gtest/gtest.h>
 
 #include <ctime>
+#include <xercesc/dom/DOM.hpp>
 
 #include "XML/error.h"
+#include "XML/reader.h"
 #include "base/except.h"
 
 namespace {
@@ -72,6 +74,27 @@ TEST(Values, AreCheckedWhenAProgramMakesThem) {
     EXPECT_THROW(xml::positiveInteger_t(0u), base::except::OutOfRange_t);
     EXPECT_THROW(xml::Pattern_t<L"[0-9]{3}">(L"1234"), base::except::OutOfRange_t);
     EXPECT_EQ(L"123", xml::Pattern_t<L"[0-9]{3}">(L"123").Value);
+}
+
+TEST(Values, AreJoinedFromTheirPieces) {
+    const struct {
+        const char* document;
+        const wchar_t* value;
+    } cases[] = {
+        {"<a> b </a>", L" b "},
+        {"<a> </a>", L" "},
+        {"<a>\n  <![CDATA[ <b> ]]>\n</a>", L" <b> "},
+        {"<a>\n  <![CDATA[]]>\n</a>", L""},
+        {"<a><![CDATA[b]]> <![CDATA[c]]></a>", L"b c"},
+        {"<a> b <![CDATA[&]]> c </a>", L" b & c "},
+        {"<!DOCTYPE a [<!ELEMENT a ANY><!ENTITY e 'c'>]><a>b&e;d</a>", L"bcd"},
+    };
+    for (const auto& c : cases) {
+        SCOPED_TRACE(c.document);
+        xml::IStringStream_t input(c.document);
+        const xml::Reader_t reader(input.InputSource(), xml::Namespaces_t());
+        EXPECT_EQ(c.value, xml::string_t(reader.Node().Get(), input).Value);
+    }
 }
 
 }  // namespace

@@ -81,6 +81,9 @@ void Box_t::Expand(const Semidiff_t& byLatitude, const Semidiff_t& byLongitude) 
 }
 
 void Box_t::Minimize() {
+    if (mIsEmpty) {
+        return;
+    }
     if (North() < South()) {
         const Semicircle_t north = South();
         mSouthWest.Lat(North());

@@ -44,7 +44,8 @@ public:
     // Moves all edges outwards, at most to the poles and once round the earth. The height comes
     // first here.
     void Expand(const Semidiff_t& byLatitude, const Semidiff_t& byLongitude);
-    // Puts corners that were given in any order right, the shorter way round.
+    // Puts corners that were given in any order right, the shorter way round. An empty box stays
+    // so.
     void Minimize();
 
     // The smallest box around both; between two that lie apart it takes the shorter way.

@@ -87,6 +87,9 @@ TEST(Box, TakesCornersInAnyOrder) {
         box.Minimize();
         EXPECT_EQ(c.minimized, Degrees(box));
     }
+    Box_t empty;
+    empty.Minimize();
+    EXPECT_TRUE(empty.empty());
 }
 
 TEST(Box, GrowsToThePolesAndOnceAround) {

@@ -16,6 +16,7 @@ namespace {
 constexpr double cSineOfStep = 0.002822136951052505;
 constexpr double cCosineOfStep = 0.9999960177635856;
 constexpr double cStep = 0.0028221406971973163;
+constexpr int cStepsOfHalfACircle = 1114;
 
 // The pole of the great circle through two places.
 Vector3_t PoleOf(const Vector3_t& a, const Vector3_t& b) {
@@ -95,12 +96,15 @@ Polyline_t Line_t::GreatCircle() const {
     }
     const Vector3_t to = end.Cartesian();
     Vector3_t here = start.Cartesian();
-    for (double rest; (rest = Length(Cross(here, to))) > cStep;) {
-        Vector3_t north;
-        Vector3_t east;
-        NorthEast(here, north, east);
-        const Vector3_t direction = north * (Dot(to, north) / rest) + east * (Dot(to, east) / rest);
+    for (int step = 0; step < cStepsOfHalfACircle; ++step) {
+        const double rest = Length(Cross(here, to));
+        if (rest <= cStep) {
+            break;
+        }
+        // Found without north and east, which lose their precision next to a pole.
+        const Vector3_t direction = (to - here * Dot(here, to)) * (1 / rest);
         here = here * cCosineOfStep + direction * cSineOfStep;
+        here = here * (1 / Length(here));
         way.push_back(Position_t(here));
     }
     way.push_back(end);

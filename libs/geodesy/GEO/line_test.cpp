@@ -2,6 +2,9 @@
 
 #include <gtest/gtest.h>
 
+#include <random>
+#include <vector>
+
 #include "GEO/polyline.h"
 #include "GEO/testing.h"
 
@@ -98,6 +101,30 @@ TEST(Line, CanBeFollowedInSteps) {
     EXPECT_NEAR(5853107.81,
                 Line_t(At(48.8583, 2.2945), At(40.6892, -74.0445)).GreatCircle().length(),
                 5853107.81 * 2e-3);
+}
+
+TEST(Line, AWayAlwaysEndsInEvenSteps) {
+    std::vector<Line_t> lines = {{At(80.945, 0), At(70, 180)}, {At(90, 0), At(-89, 7)}};
+    std::mt19937 random(1);
+    std::uniform_real_distribution<double> latitude(-80, 90);
+    std::uniform_real_distribution<double> longitude(-180, 0);
+    for (int i = 0; i < 300; ++i) {
+        const double west = longitude(random);
+        const double east =
+            i % 2 == 0 ? west + 180 : -longitude(random);  // half of them over a pole
+        lines.push_back({At(latitude(random), west), At(latitude(random), east)});
+    }
+    for (const Line_t& line : lines) {
+        const geo::Polyline_t way = line.GreatCircle();
+        const double steps = geo::Distance(line.start, line.end) / 18000;
+        if (steps > 1100 && way.size() == 2) {
+            continue;  // the ends are opposite each other
+        }
+        ASSERT_NEAR(steps + 1.5, way.size(), 1 + steps / 100);
+        for (std::size_t i = 1; i < way.size(); ++i) {
+            ASSERT_LT(geo::Distance(way[i - 1], way[i]), 18100);
+        }
+    }
 }
 
 }  // namespace

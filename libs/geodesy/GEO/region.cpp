@@ -109,8 +109,8 @@ void Region_t::AddContour(const Polyline_t& ring, const Box_t& box) {
 
 Box_t Region_t::CalculateBoundingBox() const {
     Box_t box;
-    for (auto contour = begin(); !contour.Equals(end()); ++contour) {
-        const auto ring = RingOf(*contour);
+    for (const gpc_vertex_list& contour : *this) {
+        const auto ring = RingOf(contour);
         if (ring.empty()) {
             continue;
         }
@@ -140,7 +140,7 @@ bool Region_t::BoxIntersectsRegion(const Box_t& box) const {
 
 std::vector<std::pair<Polyline_t, bool>> Region_t::CreatePolylineList() const {
     std::vector<std::pair<Polyline_t, bool>> list;
-    for (auto contour = begin(); !contour.Equals(end()); ++contour) {
+    for (auto contour = begin(); contour != end(); ++contour) {
         const auto ring = RingOf(*contour);
         list.emplace_back(Polyline_t(ring.begin(), ring.end()), contour.Positive());
     }
@@ -149,8 +149,8 @@ std::vector<std::pair<Polyline_t, bool>> Region_t::CreatePolylineList() const {
 
 std::vector<std::vector<scposn_type>> Region_t::CreateMdbPolylineList() const {
     std::vector<std::vector<scposn_type>> list;
-    for (auto contour = begin(); !contour.Equals(end()); ++contour) {
-        list.push_back(RingOf(*contour));
+    for (const gpc_vertex_list& contour : *this) {
+        list.push_back(RingOf(contour));
     }
     return list;
 }
