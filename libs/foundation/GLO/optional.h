@@ -1,8 +1,10 @@
 #pragma once
 
 #include <cmath>
+#include <concepts>
 #include <limits>
 #include <memory>
+#include <optional>
 #include <string>
 #include <type_traits>
 #include <utility>
@@ -11,6 +13,9 @@
 
 // A value that may be unknown. An unknown one comes before every known one, and two unknown ones
 // are equal. Asking an unknown one for its value ends the process: ask `IsKnown` first.
+//
+// It converts to and from std::optional. Use it where an interface is given with it, and
+// std::optional everywhere else.
 namespace glo {
 
 class Time_t;
@@ -102,11 +107,10 @@ public:
     using Value_t = typename Policy::Value_t;
 
     const Value_t& GetValue() const {
-        if (!this->IsKnown()) {
-            throw base::except::Assert_t(__FILE__, __LINE__);
-        }
+        base::Assert(this->IsKnown());
         return this->Stored();
     }
+    Value_t& GetValue() { return const_cast<Value_t&>(std::as_const(*this).GetValue()); }
 
     bool Equal(const OptionalBase_t& other) const {
         return this->IsKnown() && other.IsKnown() ? GetValue() == other.GetValue()
@@ -127,6 +131,36 @@ class Optional_t : public OptionalBase_t<StoragePolicy_t<Type>> {
 public:
     Optional_t() = default;
     Optional_t(const Type& value) { this->SetValue(value); }
+    Optional_t(std::nullopt_t) {}
+    // A template, so that what converts to both `Type` and its optional is not ambiguous.
+    template <std::same_as<Type> Same>
+    Optional_t(const std::optional<Same>& value) {
+        if (value) {
+            this->SetValue(*value);
+        }
+    }
+
+    operator std::optional<Type>() const {
+        return this->IsKnown() ? std::optional<Type>(this->GetValue()) : std::nullopt;
+    }
+
+    // Without these the standard's comparisons would find two empty ones different.
+    template <typename Other>
+    friend bool operator==(const Optional_t& a, const std::optional<Other>& b) {
+        return b ? a.Equal(*b) : !a.IsKnown();
+    }
+    template <typename Other>
+    friend bool operator==(const std::optional<Other>& a, const Optional_t& b) {
+        return b == a;
+    }
+    template <typename Other>
+    friend bool operator!=(const Optional_t& a, const std::optional<Other>& b) {
+        return !(a == b);
+    }
+    template <typename Other>
+    friend bool operator!=(const std::optional<Other>& a, const Optional_t& b) {
+        return !(b == a);
+    }
 
     friend bool operator==(const Optional_t& a, const Optional_t& b) { return a.Equal(b); }
     friend bool operator<(const Optional_t& a, const Optional_t& b) { return a.LessThan(b); }

@@ -110,4 +110,22 @@ TEST(Optional, AnUnknownValueComesFirst) {
     EXPECT_FALSE(colour.IsKnown());
 }
 
+TEST(Optional, ConvertsToAndFromTheStandardOne) {
+    glo::Optional_t<std::wstring> ours = std::optional<std::wstring>(L"a");
+    ours.GetValue() += L"b";
+    std::optional<std::wstring> standard = ours;
+    EXPECT_EQ(L"ab", standard.value());
+    EXPECT_TRUE(ours == standard);
+
+    ours = std::nullopt;
+    EXPECT_TRUE(standard != ours);
+    standard = ours;
+    EXPECT_FALSE(standard.has_value());
+    EXPECT_TRUE(ours == standard && standard == ours && !(standard != ours));
+
+    const std::optional<bool> no = glo::Optional_t<bool>(false);
+    EXPECT_EQ(std::optional(false), no);
+    EXPECT_FALSE(glo::Optional_t<bool>(std::optional<bool>()).IsKnown());
+}
+
 }  // namespace

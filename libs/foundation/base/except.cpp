@@ -112,3 +112,7 @@ void StreamToDebugServer(const Exception_t& exception) {
 }
 
 }  // namespace base::except
+
+void base::Unreachable(std::source_location place) {
+    throw except::Assert_t(place.file_name(), static_cast<unsigned short>(place.line()));
+}

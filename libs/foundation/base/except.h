@@ -1,6 +1,7 @@
 #pragma once
 
 #include <exception>
+#include <source_location>
 #include <string>
 #include <typeinfo>
 
@@ -65,7 +66,7 @@ private:
 };
 
 // A mistake of our own. Building one ends the process at once: no handler sees it, no destructor
-// runs, and the crash report shows the place. Written `throw Assert_t(__FILE__, __LINE__)`.
+// runs, and the crash report shows the place. base::Assert below is the short way to write it.
 class Assert_t : public Exception_t {
 public:
     Assert_t(const char* sourceFile, unsigned short line);
@@ -112,3 +113,19 @@ void AddToBlackbox(const std::wstring& text);
 void StreamToDebugServer(const Exception_t& exception);
 
 }  // namespace base::except
+
+namespace base {
+
+// Ends the process with an except::Assert_t that names the caller's line. In every kind of build.
+[[noreturn]] void Unreachable(std::source_location place = std::source_location::current());
+
+// The same unless the condition holds. For mistakes of our own, never for data from outside.
+template <typename Condition>
+constexpr void Assert(const Condition& holds,
+                      std::source_location place = std::source_location::current()) {
+    if (!holds) [[unlikely]] {
+        Unreachable(place);
+    }
+}
+
+}  // namespace base

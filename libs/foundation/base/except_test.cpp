@@ -44,6 +44,8 @@ TEST(Assertion, CannotBeCaught) {
         }
     };
     EXPECT_DEATH(fail(), "");
+    base::Assert(true);
+    EXPECT_DEATH(base::Assert(false), "");
 }
 
 TEST(Exception, LeavesABreadcrumbWhenOutOfRange) {

@@ -51,6 +51,15 @@ TEST_F(ResourceTest, LogsAMissOnceForEachPlace) {
     EXPECT_NE("", Logged("english", 8));
 }
 
+TEST_F(ResourceTest, ATableReportsTheLineOfItsCaller) {
+    constexpr TextTable_t Text("t");
+    testing::internal::CaptureStderr();
+    const auto [text, line] = std::pair(Text("english", 2, L"x"), __LINE__);
+    const std::string logged = testing::internal::GetCapturedStderr();
+    EXPECT_EQ(L"2 of x", text);
+    EXPECT_TRUE(logged.ends_with("resource_test.cpp:" + std::to_string(line) + "\n")) << logged;
+}
+
 TEST_F(ResourceTest, KnowsLanguageAndCountry) {
     EXPECT_EQ(L"de", base::system::AppWinDotNetLangID());
     EXPECT_EQ(L"AT", base::system::ISO3166CountryCode());

@@ -7,6 +7,7 @@
 
 #include "GLO/uri.h"
 #include "base/string.h"
+#include "plat/utf8.h"
 
 namespace base::file {
 
@@ -53,6 +54,11 @@ std::optional<std::wstring> PathOfFileUrl(const std::wstring& url) {
     return url.starts_with(L"file://") ? std::optional(glo::DecodeUri(url)) : std::nullopt;
 }
 
+std::wstring PercentEscaped(wchar_t ascii) {
+    constexpr wchar_t cDigits[] = L"0123456789ABCDEF";
+    return {L'%', cDigits[ascii / 16], cDigits[ascii % 16]};
+}
+
 }  // namespace
 
 PathComponents_t::PathComponents_t(const std::wstring& path) {
@@ -85,6 +91,27 @@ std::wstring PathComponents_t::LastPathComponent() const {
     path.pop_back();
     const std::wstring last = path.substr(path.rfind(L'/') + 1);
     return last.empty() ? L"/" : last;
+}
+
+std::string SystemPath(const std::wstring& path) {
+    std::string utf8;
+    return path.find(L'\0') == path.npos && plat::Utf8FromWide(path, utf8) ? utf8 : std::string();
+}
+
+std::wstring SafeComponent(const std::wstring& name) {
+    if (name.empty()) {
+        return L"_";
+    }
+    const bool namesAFolder = name == L"." || name == L"..";
+    std::wstring safe;
+    for (const wchar_t character : plat::ReadableWide(plat::ReadableUtf8(name))) {
+        if (namesAFolder || character < L' ' || character == L'/' || character == L'\\') {
+            safe += PercentEscaped(character);
+        } else {
+            safe += character;
+        }
+    }
+    return safe;
 }
 
 std::wstring BackslashFreePath(std::wstring path) {

@@ -22,6 +22,18 @@ struct PathComponents_t {
     std::wstring extension;  // from the last "." on, which may also be the first: ".profile"
 };
 
+// The path in UTF-8, as plat::fs and outside libraries take it. One that holds a zero or an invalid
+// character gives "", which names no file, rather than the name of some other file.
+std::string SystemPath(const std::wstring& path);
+
+// Makes a name from outside (a device, an archive, a server) one component that stays inside its
+// folder. "/", "\" and control characters become "%2F" and the like, as do the dots of "." and
+// ".."; an empty name becomes "_". Other names stay as they are.
+std::wstring SafeComponent(const std::wstring& name);
+inline bool IsSafeComponent(const std::wstring& name) {
+    return SafeComponent(name) == name;
+}
+
 // With "/" for each backslash, but for two at the beginning: those name a computer.
 std::wstring BackslashFreePath(std::wstring path);
 // Also without "/./" and "//". Does not resolve "/../".

@@ -65,4 +65,25 @@ TEST(Path, RelativeToAFolder) {
     EXPECT_EQ(L"100%41.txt", pathRelativeToFolderUrl(L"/a/100%41.txt", L"file:///a"));
 }
 
+TEST(Path, NamesFromOutsideStayInTheirFolder) {
+    const std::pair<std::wstring, std::wstring> cases[] = {
+        {L"Tour \u00e4 100%..gpx", L"Tour \u00e4 100%..gpx"},
+        {L"", L"_"},
+        {L"..", L"%2E%2E"},
+        {L"../a\\b", L"..%2Fa%5Cb"},
+        {std::wstring(L"..\0a\n", 5), L"..%00a%0A"},
+        {std::wstring(1, wchar_t{0xD800}), L"\uFFFD"},
+    };
+    for (const auto& [name, safe] : cases) {
+        EXPECT_EQ(safe, SafeComponent(name));
+        EXPECT_TRUE(IsSafeComponent(safe));
+    }
+}
+
+TEST(Path, NeverNarrowsToAnotherFile) {
+    EXPECT_EQ("/a/\xC3\xA4", SystemPath(L"/a/\u00e4"));
+    EXPECT_EQ("", SystemPath(std::wstring(L"/a\0b", 4)));
+    EXPECT_EQ("", SystemPath(L"/a" + std::wstring(1, wchar_t{0xD800})));
+}
+
 }  // namespace

@@ -1,0 +1,92 @@
+#include "base/files/replacement.h"
+
+#include "base/files/file_error.h"
+#include "base/files/path.h"
+#include "plat/fs.h"
+#include "plat/utf8.h"
+
+namespace base::file {
+
+namespace {
+
+constexpr unsigned int cForEverybody = 0666;  // less the user's umask
+constexpr unsigned int cForTheOwner = 0600;
+
+void ThrowOn(const std::error_code& error, const std::wstring& path) {
+    if (!error) {
+        return;
+    }
+    const std::wstring reason = plat::ReadableWide(error.message()) + L"\n";
+    if (error == std::errc::read_only_file_system) {
+        throw FileWriteProtectError_t(__FILE__, __LINE__, reason, path);
+    }
+    if (error == std::errc::permission_denied || error == std::errc::operation_not_permitted) {
+        throw FilePermissionError_t(__FILE__, __LINE__, reason, path);
+    }
+    throw Exception_t(__FILE__, __LINE__, reason, path);
+}
+
+}  // namespace
+
+Replacement_t::Replacement_t(const std::wstring& path)
+    : mGivenPath(path),
+      mTarget(plat::fs::AfterLinks(SystemPath(path))),
+      mNewFile(plat::fs::FreeNameBeside(mTarget)) {
+    plat::fs::Status old;
+    if (plat::fs::GetStatus(mTarget, old)) {
+        Create(cForEverybody);
+    } else if (old.kind == plat::fs::Kind::Other) {
+        mNewFile = mTarget;
+    } else if (plat::fs::IsLocked(old)) {  // renaming would get round the lock
+        ThrowOn(make_error_code(std::errc::permission_denied), path);
+    } else {
+        Create(cForTheOwner);
+        plat::fs::SetMode(mNewFile, old.mode);  // may fail where the file system keeps none
+    }
+}
+
+Replacement_t::Replacement_t(const std::wstring& path, const std::wstring& suffix,
+                             unsigned int mode)
+    : mGivenPath(path), mTarget(SystemPath(path)), mNewFile(SystemPath(path + suffix)) {
+    Assert(!suffix.empty());
+    plat::fs::Remove(mNewFile);
+    Create(mode);
+}
+
+Replacement_t::~Replacement_t() {
+    if (mIsPending) {
+        plat::fs::Remove(mNewFile);
+    }
+}
+
+std::wstring Replacement_t::Path() const {
+    return plat::ReadableWide(mNewFile);
+}
+
+void Replacement_t::Commit() {
+    if (!mIsPending) {
+        return;
+    }
+    RefuseFolder();
+    ThrowOn(plat::fs::Sync(mNewFile), mGivenPath);
+    ThrowOn(plat::fs::Replace(mNewFile, mTarget), mGivenPath);
+    mIsPending = false;
+}
+
+void Replacement_t::Create(unsigned int mode) {
+    if (mTarget.empty()) {
+        ThrowOn(make_error_code(std::errc::no_such_file_or_directory), mGivenPath);
+    }
+    RefuseFolder();
+    ThrowOn(plat::fs::CreateFile(mNewFile, mode), mGivenPath);
+    mIsPending = true;
+}
+
+// plat::fs::Replace would remove it with all that it holds.
+void Replacement_t::RefuseFolder() const {
+    if (plat::fs::IsFolder(mTarget)) {
+        ThrowOn(make_error_code(std::errc::is_a_directory), mGivenPath);
+    }
+}
+
+}  // namespace base::file

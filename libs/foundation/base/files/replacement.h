@@ -1,0 +1,49 @@
+#pragma once
+
+#include <string>
+
+namespace base::file {
+
+// Saves a file so that a failure leaves the old one: the new content is written to a second file
+// in the same folder, which Commit() renames. Without Commit() the destructor removes that file.
+//
+//     base::file::Replacement_t replacement(path);
+//     fil::File_t file(replacement.Path(), fil::File_t::OpenForWrite);
+//     file.Write(bytes, count);
+//     file.Close();  // the caller checks its own writes and the close
+//     replacement.Commit();
+//
+// The constructors create the second file, empty. They and Commit() throw the errors of
+// base/files/file_error.h, with the path of the file to be replaced. A folder is never replaced.
+// For content that is in memory as a whole, plat::fs::WriteFile does all this in one call.
+class Replacement_t {
+public:
+    // For a file of the user's. The second file is hidden and gets the old one's permissions. A
+    // link is followed and a locked file is refused. A pipe or a device is written to directly.
+    explicit Replacement_t(const std::wstring& path);
+
+    // For a file that the program manages. The second file is `path + suffix`, so that one left by
+    // a crash can be found; it is removed first. A link or a locked file at `path` is replaced.
+    Replacement_t(const std::wstring& path, const std::wstring& suffix, unsigned int mode = 0666);
+
+    ~Replacement_t();
+    Replacement_t(const Replacement_t&) = delete;
+    Replacement_t& operator=(const Replacement_t&) = delete;
+
+    // Where to write the new content.
+    std::wstring Path() const;
+
+    // Waits until the content is on the medium, then renames. Close the file before.
+    void Commit();
+
+private:
+    void Create(unsigned int mode);
+    void RefuseFolder() const;
+
+    std::wstring mGivenPath;
+    std::string mTarget;
+    std::string mNewFile;
+    bool mIsPending = false;  // the second file exists and is ours to remove
+};
+
+}  // namespace base::file

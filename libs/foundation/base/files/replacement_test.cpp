@@ -1,0 +1,75 @@
+#include "base/files/replacement.h"
+
+#include <filesystem>
+#include <fstream>
+
+#include "base/files/file_error.h"
+#include "support/test_folder.h"
+
+namespace {
+
+using base::file::Replacement_t;
+
+class ReplacementTest : public TestFolder_t {
+protected:
+    using Names_t = std::vector<std::string>;
+
+    static void Write(const Replacement_t& replacement, const char* content) {
+        std::ofstream(Narrow(replacement.Path())) << content;
+    }
+    unsigned int Mode(const std::wstring& name) const {
+        plat::fs::Status status;
+        plat::fs::GetStatus(Narrow(mFolder + name), status);
+        return status.mode;
+    }
+};
+
+TEST_F(ReplacementTest, LeavesTheOldFileUntilCommit) {
+    Put(L"a", "old");
+    plat::fs::SetMode(Narrow(mFolder + L"a"), 0640);
+    std::filesystem::create_symlink("a", Narrow(mFolder + L"link"));
+    Write(Replacement_t(mFolder + L"link"), "dropped");
+
+    Replacement_t replacement(mFolder + L"link");
+    Write(replacement, "new");
+    EXPECT_EQ("old", Content(L"a"));
+    replacement.Commit();
+    EXPECT_EQ("new", Content(L"a"));
+    EXPECT_EQ(0640u, Mode(L"a"));
+    EXPECT_EQ((Names_t{"a", "link"}), Names());
+}
+
+TEST_F(ReplacementTest, RefusesWhatMustStay) {
+    Put(L"folder/a", "kept");
+    Put(L"locked", "kept");
+    plat::fs::SetLocked(Narrow(mFolder + L"locked"), true);
+    for (const std::wstring& path :
+         {mFolder + L"folder", mFolder + L"locked", mFolder + L"missing/a", std::wstring()}) {
+        EXPECT_THROW(Replacement_t{path}, base::file::Exception_t) << Narrow(path);
+    }
+    {
+        Replacement_t replacement(mFolder + L"late");
+        Put(L"late/a", "kept");
+        EXPECT_THROW(replacement.Commit(), base::file::Exception_t);
+    }
+    EXPECT_EQ("kept", Content(L"late/a"));
+    EXPECT_EQ((Names_t{"folder", "late", "locked"}), Names());
+}
+
+TEST_F(ReplacementTest, DoesNotWriteThroughALinkLeftUnderItsSuffix) {
+    Put(L"other", "kept");
+    std::filesystem::create_symlink("other", Narrow(mFolder + L"a.part"));
+    Replacement_t replacement(mFolder + L"a", L".part", 0600);
+    Write(replacement, "new");
+    replacement.Commit();
+    EXPECT_EQ("new", Content(L"a"));
+    EXPECT_EQ("kept", Content(L"other"));
+    EXPECT_EQ(0600u, Mode(L"a"));
+    EXPECT_EQ((Names_t{"a", "other"}), Names());
+}
+
+TEST_F(ReplacementTest, WritesIntoADevice) {
+    EXPECT_EQ(L"/dev/null", Replacement_t(L"/dev/null").Path());
+}
+
+}  // namespace
