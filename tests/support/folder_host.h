@@ -1,0 +1,54 @@
+#pragma once
+
+#include <filesystem>
+#include <functional>
+#include <map>
+#include <memory>
+#include <optional>
+#include <string>
+#include <vector>
+
+#include "UNT/core/host.h"
+
+// The map engine's host for a folder of map files. Names are exact. The tiles lie in containers
+// when the folder holds a .QMP file. The SID files are its .SID files in the order of their names.
+// The user speaks English; a generic label or an icon text only spells out what was asked for.
+class FolderHost_t : public unt::HostIntf_t {
+public:
+    using Files_t = std::map<std::string, std::string>;  // bytes by name
+
+    explicit FolderHost_t(const std::filesystem::path& folder);
+
+    // A folder that exists only in memory. Its files hold `pageSize` bytes ready at a time, and
+    // overwrite them at every read.
+    explicit FolderHost_t(Files_t files, unsigned pageSize = 4096);
+
+    unt::File_t OpenMapFile(const std::string& name) override;
+    unt::File_t OpenFolderFile(const std::string& name) override { return OpenMapFile(name); }
+    bool UsesContainers() override { return !NamesEndingIn(".QMP").empty(); }
+
+    std::uint8_t Language() override { return language; }
+    // Such as "line 6.0".
+    unt::CodedText_t GenericLabel(std::uint16_t family, unt::FeatureKind_t kind, std::uint16_t type,
+                                  std::uint8_t subtype) override;
+    // Such as "[4]", and "(4)" in the second form.
+    std::wstring IconText(std::uint8_t code, bool firstForm) override;
+    std::string TitleCase(const unt::CodedText_t& text) override;  // of ASCII letters
+
+    std::optional<unt::SidHandle_t> FindSidFile(std::uint16_t type,
+                                                unt::SidHandle_t first) override;
+    unt::File_t OpenSidFile(unt::SidHandle_t handle) override;
+    void CloseSidFile(const unt::File_t& file) override;
+
+    // Those that the engine has not given back yet.
+    std::size_t LentSidFiles() const { return mLentSidFiles.size(); }
+
+    std::uint8_t language = unt::gcLanguageEnglish;
+
+private:
+    std::vector<std::string> NamesEndingIn(const std::string& extension) const;
+
+    std::vector<std::string> mNames;  // sorted
+    std::function<std::unique_ptr<fil::FileIntf_t>(const std::string& name)> mOpen;
+    std::vector<unt::File_t> mLentSidFiles;
+};
