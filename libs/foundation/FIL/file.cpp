@@ -66,6 +66,12 @@ void File_t::Close() {
     }
 }
 
+void File_t::Sync() {
+    if (mFile.Sync()) {
+        throw base::file::Exception_t(__FILE__, __LINE__, mPath);
+    }
+}
+
 std::uint64_t File_t::Size() const {
     CheckOpen();
     return mFile.Size();

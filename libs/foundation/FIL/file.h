@@ -70,6 +70,8 @@ public:
     // must know that a file is whole calls this, since the destructor can't tell.
     void Close() override;
     bool IsOpen() const override { return mFile.IsOpen(); }
+    // Returns when all that was ever written through this object is on the medium, or throws.
+    void Sync();
 
     const std::wstring& Name() const { return mPath; }  // the full path; empty when closed
 

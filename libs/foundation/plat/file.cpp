@@ -1,5 +1,7 @@
 #include "plat/file.h"
 
+#include <unistd.h>
+
 #include <algorithm>
 #include <cerrno>
 #include <utility>
@@ -38,7 +40,18 @@ std::error_code File::Close() {
     mSize = 0;
     mPosition = 0;
     mLast = Last::Neither;
+    mWriteError.clear();
     return mStream && std::fclose(mStream.release()) != 0 ? LastError() : std::error_code();
+}
+
+std::error_code File::Sync() {
+    if (!mStream) {
+        return make_error_code(std::errc::bad_file_descriptor);
+    }
+    if (std::fflush(mStream.get()) != 0 || fsync(fileno(mStream.get())) != 0) {
+        return NoteWriteError();
+    }
+    return mWriteError;
 }
 
 std::error_code File::Read(void* destination, std::uint64_t count, std::uint64_t& done) {
@@ -59,7 +72,9 @@ std::error_code File::Write(const void* source, std::uint64_t count) {
         return error;
     }
     if (std::fwrite(source, 1, count, mStream.get()) < count) {
-        return LastError();
+        const auto error = NoteWriteError();
+        Seek(mPosition);  // back over the part that was written
+        return error;
     }
     if (mAppends) {  // wherever the position was
         return MoveToEnd();
@@ -74,7 +89,7 @@ std::error_code File::Seek(std::uint64_t position) {
         return make_error_code(std::errc::bad_file_descriptor);
     }
     if (fseeko(mStream.get(), static_cast<off_t>(position), SEEK_SET) != 0) {
-        return LastError();
+        return std::ferror(mStream.get()) ? NoteWriteError() : LastError();  // a seek flushes
     }
     mPosition = position;
     mLast = Last::Neither;
@@ -103,6 +118,12 @@ std::error_code File::Turn(Last direction) {
     }
     mLast = direction;
     return {};
+}
+
+// The C library drops what it could not write, so a later flush succeeds without it.
+std::error_code File::NoteWriteError() {
+    mWriteError = LastError();
+    return mWriteError;
 }
 
 }  // namespace plat::fs

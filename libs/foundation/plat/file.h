@@ -29,6 +29,9 @@ public:
     // Whatever happens, the file is closed afterwards. The last bytes may reach the disk only now,
     // so whoever has written must look at the result. The destructor closes too, and tells nothing.
     std::error_code Close();
+    // Waits until all that was written has reached the medium. Fails too if an earlier call lost
+    // written bytes.
+    std::error_code Sync();
 
     std::uint64_t Size() const { return mSize; }
     std::uint64_t Position() const { return mPosition; }
@@ -42,6 +45,7 @@ private:
     enum class Last { Neither, Read, Write };
     std::error_code MoveToEnd();
     std::error_code Turn(Last direction);
+    std::error_code NoteWriteError();
 
     struct Closer {
         void operator()(std::FILE* stream) const { std::fclose(stream); }
@@ -49,6 +53,7 @@ private:
     std::unique_ptr<std::FILE, Closer> mStream;
     bool mAppends = false;
     Last mLast = Last::Neither;
+    std::error_code mWriteError;
     std::uint64_t mSize = 0;
     std::uint64_t mPosition = 0;
 };
