@@ -20,9 +20,7 @@ constexpr char cFrame[] = "TSErrorReportController";
 constexpr int cWidth = 460;
 constexpr int cDescriptionHeight = 100;
 
-std::wstring ArvineText(const char* key) {
-    return base::string::Resource("Arvine", key, __FILE__, __LINE__);
-}
+constexpr base::string::TextTable_t ArvineText("Arvine");
 
 // Can only be left through its buttons.
 class ReportDialog : public QDialog {

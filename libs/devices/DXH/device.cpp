@@ -15,8 +15,8 @@ namespace dxh {
 namespace {
 
 // The caller did not ask whether the device can do this.
-[[noreturn]] void NotOffered() {
-    throw base::except::Assert_t(__FILE__, __LINE__);
+[[noreturn]] void NotOffered(std::source_location place = std::source_location::current()) {
+    base::Unreachable(place);
 }
 
 std::wstring CacheLocation(const Device_t& device, const std::wstring& folder,
@@ -60,8 +60,7 @@ std::set<std::wstring> Device_t::ReceiveSystemMapNames(const thr::CancelRequeste
 }
 
 std::list<Device_t::TelemetryFilePathPair_t> Device_t::ReceiveFitnessActivities(
-    const telemetry::TelemetryFactoryIntf_t&, thr::CancelRequested_t&, TransferProgress_t&,
-    tui::MessageBoxIntf_t&) const {
+    const telemetry::TelemetryFactoryIntf_t&, const TransferContext_t&) const {
     return {};
 }
 
@@ -106,95 +105,84 @@ std::vector<std::wstring> Device_t::BaseMapLocations() const {
 std::uint64_t Device_t::ReceiveMapSpace() const {
     NotOffered();
 }
-void Device_t::BuildMapImage(const udb::Database_t&, thr::CancelRequested_t&, TransferProgress_t&,
-                             tui::MessageBoxIntf_t&, win::SmartTempFile_t&) const {
+void Device_t::BuildMapImage(const udb::Database_t&, win::SmartTempFile_t&,
+                             const TransferContext_t&) const {
     NotOffered();
 }
 void Device_t::SendMapImage(const win::SmartTempFile_t&, const udb::Database_t&,
-                            const std::wstring&, thr::CancelRequested_t&, TransferProgress_t&,
-                            tui::MessageBoxIntf_t&) const {
+                            const std::wstring&, const TransferContext_t&) const {
     NotOffered();
 }
-void Device_t::SendAdditionalFiles(const std::set<unsigned int>&, thr::CancelRequested_t&,
-                                   TransferProgress_t&, tui::MessageBoxIntf_t&) const {
+void Device_t::SendAdditionalFiles(const std::set<unsigned int>&, const TransferContext_t&) const {
     NotOffered();
 }
-void Device_t::ReceiveSupplementalMaps(udb::Database_t&, thr::CancelRequested_t&,
-                                       TransferProgress_t&, tui::MessageBoxIntf_t&) const {
+void Device_t::ReceiveSupplementalMaps(udb::Database_t&, const TransferContext_t&) const {
     NotOffered();
 }
-void Device_t::SendDatabase(const udb::Database_t&, const XferTypes_t&, thr::CancelRequested_t&,
-                            TransferProgress_t&, tui::MessageBoxIntf_t&) const {
+void Device_t::SendDatabase(const udb::Database_t&, const XferTypes_t&,
+                            const TransferContext_t&) const {
     NotOffered();
 }
-void Device_t::SendDatabase(const lbf::Database_t&, const XferTypes_t&, thr::CancelRequested_t&,
-                            TransferProgress_t&, tui::MessageBoxIntf_t&,
-                            const std::wstring&) const {
+void Device_t::SendDatabase(const lbf::Database_t&, const XferTypes_t&, const std::wstring&,
+                            const TransferContext_t&) const {
     NotOffered();
 }
-void Device_t::ReceiveDatabase(udb::Database_t&, const XferTypes_t&, thr::CancelRequested_t&,
-                               TransferProgress_t&, tui::MessageBoxIntf_t&) const {
+void Device_t::ReceiveDatabase(udb::Database_t&, const XferTypes_t&,
+                               const TransferContext_t&) const {
     NotOffered();
 }
-void Device_t::ReceiveDatabase(lbf::Database_t&, const XferTypes_t&, thr::CancelRequested_t&,
-                               TransferProgress_t&, tui::MessageBoxIntf_t&,
-                               const std::wstring&) const {
+void Device_t::ReceiveDatabase(lbf::Database_t&, const XferTypes_t&, const std::wstring&,
+                               const TransferContext_t&) const {
     NotOffered();
 }
-void Device_t::ReceiveFitnessDatabase(udb::Database_t&, const XferTypes_t&, thr::CancelRequested_t&,
-                                      TransferProgress_t&, tui::MessageBoxIntf_t&) const {
+void Device_t::ReceiveFitnessDatabase(udb::Database_t&, const XferTypes_t&,
+                                      const TransferContext_t&) const {
     NotOffered();
 }
 void Device_t::ReceiveFitnessDatabase(udb::Database_t&, std::map<udb::TrackId_t, std::wstring>&,
-                                      const XferTypes_t&, thr::CancelRequested_t&,
-                                      TransferProgress_t&, tui::MessageBoxIntf_t&) const {
+                                      const XferTypes_t&, const TransferContext_t&) const {
     NotOffered();
 }
-void Device_t::ReceiveSonarRecording(udb::Database_t&, thr::CancelRequested_t&, TransferProgress_t&,
-                                     tui::MessageBoxIntf_t&, const std::wstring&) const {
+void Device_t::ReceiveSonarRecording(udb::Database_t&, const std::wstring&,
+                                     const TransferContext_t&) const {
     NotOffered();
 }
-void Device_t::SendAdventure(const adv::Adventure_t&, const std::wstring&, thr::CancelRequested_t&,
-                             TransferProgress_t&, tui::MessageBoxIntf_t&) const {
+void Device_t::SendAdventure(const adv::Adventure_t&, const std::wstring&,
+                             const TransferContext_t&) const {
     NotOffered();
 }
-void Device_t::ReceiveLinkedPhotos(udb::Database_t&, thr::CancelRequested_t&, TransferProgress_t&,
-                                   tui::MessageBoxIntf_t&) const {
+void Device_t::ReceiveLinkedPhotos(udb::Database_t&, const TransferContext_t&) const {
     NotOffered();
 }
-void Device_t::ReceiveGeotaggedPhoto(udb::Database_t&, thr::CancelRequested_t&, TransferProgress_t&,
-                                     tui::MessageBoxIntf_t&, const std::wstring&,
-                                     const std::wstring&) const {
+void Device_t::ReceiveGeotaggedPhoto(udb::Database_t&, const std::wstring&, const std::wstring&,
+                                     const TransferContext_t&) const {
     NotOffered();
 }
-void Device_t::SendLinkedPhotos(udb::Database_t&, thr::CancelRequested_t&, TransferProgress_t&,
-                                tui::MessageBoxIntf_t&) const {
+void Device_t::SendLinkedPhotos(udb::Database_t&, const TransferContext_t&) const {
     NotOffered();
 }
-void Device_t::SendGeotaggedPhoto(udb::Database_t&, thr::CancelRequested_t&, TransferProgress_t&,
-                                  tui::MessageBoxIntf_t&, const std::wstring&) const {
+void Device_t::SendGeotaggedPhoto(udb::Database_t&, const std::wstring&,
+                                  const TransferContext_t&) const {
     NotOffered();
 }
-void Device_t::ReceiveKmlOverlay(udb::Database_t&, thr::CancelRequested_t&, TransferProgress_t&,
-                                 tui::MessageBoxIntf_t&, const std::wstring&,
-                                 const std::wstring&) const {
+void Device_t::ReceiveKmlOverlay(udb::Database_t&, const std::wstring&, const std::wstring&,
+                                 const TransferContext_t&) const {
     NotOffered();
 }
-void Device_t::ReceiveJnxOverlay(udb::Database_t&, thr::CancelRequested_t&, TransferProgress_t&,
-                                 tui::MessageBoxIntf_t&, const std::wstring&,
-                                 const std::wstring&) const {
+void Device_t::ReceiveJnxOverlay(udb::Database_t&, const std::wstring&, const std::wstring&,
+                                 const TransferContext_t&) const {
     NotOffered();
 }
 void Device_t::ReceiveMapJnxOverlay(udb::Database_t&, thr::CancelRequested_t&,
                                     const std::wstring&) const {
     NotOffered();
 }
-void Device_t::SendKmlOverlay(udb::Database_t&, thr::CancelRequested_t&, TransferProgress_t&,
-                              tui::MessageBoxIntf_t&, const std::wstring&) const {
+void Device_t::SendKmlOverlay(udb::Database_t&, const std::wstring&,
+                              const TransferContext_t&) const {
     NotOffered();
 }
-void Device_t::SendJnxOverlay(udb::Database_t&, thr::CancelRequested_t&, TransferProgress_t&,
-                              tui::MessageBoxIntf_t&, const std::wstring&) const {
+void Device_t::SendJnxOverlay(udb::Database_t&, const std::wstring&,
+                              const TransferContext_t&) const {
     NotOffered();
 }
 const DeviceXferIntf_t& Device_t::GetFileXferIntf() const {

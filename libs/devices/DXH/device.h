@@ -52,6 +52,14 @@ class HideableIntf_t;
 
 using TransferProgress_t = thr::PhasedProgress_t<thr::TransferPhase_t>;
 
+// What a transfer needs from its caller: `{cancelRequested, progress, box}`. All three outlive the
+// call.
+struct TransferContext_t {
+    thr::CancelRequested_t& cancelRequested;
+    TransferProgress_t& progress;
+    tui::MessageBoxIntf_t& box;  // for questions and error messages
+};
+
 // A device that is attached to the computer, however it is reached. Others hold it by
 // glo::SmartPtr_t and know it through this class alone.
 //
@@ -89,23 +97,17 @@ public:
     virtual bool SupportsMapXfer(tui::MessageBoxIntf_t& box) const;  // by the capabilities
     virtual bool DisableMapTransfer() const { return false; }
     virtual std::uint64_t ReceiveMapSpace() const;  // bytes that are free for maps
-    virtual void BuildMapImage(const udb::Database_t& maps, thr::CancelRequested_t& cancelRequested,
-                               TransferProgress_t& progress, tui::MessageBoxIntf_t& box,
-                               win::SmartTempFile_t& image) const;
+    virtual void BuildMapImage(const udb::Database_t& maps, win::SmartTempFile_t& image,
+                               const TransferContext_t& context) const;
     virtual void SendMapImage(const win::SmartTempFile_t& image, const udb::Database_t& maps,
-                              const std::wstring& name, thr::CancelRequested_t& cancelRequested,
-                              TransferProgress_t& progress, tui::MessageBoxIntf_t& box) const;
+                              const std::wstring& name, const TransferContext_t& context) const;
     virtual void SendAdditionalFiles(const std::set<unsigned int>& files,
-                                     thr::CancelRequested_t& cancelRequested,
-                                     TransferProgress_t& progress,
-                                     tui::MessageBoxIntf_t& box) const;
+                                     const TransferContext_t& context) const;
     virtual void AdditionalFilesInfo(const std::set<unsigned int>& files,
                                      std::multimap<Capability_t, std::wstring>& names,
                                      unsigned long long& bytes) const;  // none
     virtual void ReceiveSupplementalMaps(udb::Database_t& maps,
-                                         thr::CancelRequested_t& cancelRequested,
-                                         TransferProgress_t& progress,
-                                         tui::MessageBoxIntf_t& box) const;
+                                         const TransferContext_t& context) const;
     virtual std::set<std::wstring> ReceiveMapNames(const thr::CancelRequested_t& cancelRequested,
                                                    TransferProgress_t* progress) const;  // none
     virtual std::set<std::wstring> ReceiveSystemMapNames(
@@ -113,74 +115,50 @@ public:
 
     // The user's data.
     virtual void SendDatabase(const udb::Database_t& database, const XferTypes_t& types,
-                              thr::CancelRequested_t& cancelRequested, TransferProgress_t& progress,
-                              tui::MessageBoxIntf_t& box) const;
+                              const TransferContext_t& context) const;
     virtual void SendDatabase(const lbf::Database_t& library, const XferTypes_t& types,
-                              thr::CancelRequested_t& cancelRequested, TransferProgress_t& progress,
-                              tui::MessageBoxIntf_t& box, const std::wstring& name) const;
+                              const std::wstring& name, const TransferContext_t& context) const;
     virtual void ReceiveDatabase(udb::Database_t& database, const XferTypes_t& types,
-                                 thr::CancelRequested_t& cancelRequested,
-                                 TransferProgress_t& progress, tui::MessageBoxIntf_t& box) const;
+                                 const TransferContext_t& context) const;
     virtual void ReceiveDatabase(lbf::Database_t& library, const XferTypes_t& types,
-                                 thr::CancelRequested_t& cancelRequested,
-                                 TransferProgress_t& progress, tui::MessageBoxIntf_t& box,
-                                 const std::wstring& name) const;
+                                 const std::wstring& name, const TransferContext_t& context) const;
     virtual void ReceiveFitnessDatabase(udb::Database_t& database, const XferTypes_t& types,
-                                        thr::CancelRequested_t& cancelRequested,
-                                        TransferProgress_t& progress,
-                                        tui::MessageBoxIntf_t& box) const;
+                                        const TransferContext_t& context) const;
     virtual void ReceiveFitnessDatabase(udb::Database_t& database,
                                         std::map<udb::TrackId_t, std::wstring>& files,
                                         const XferTypes_t& types,
-                                        thr::CancelRequested_t& cancelRequested,
-                                        TransferProgress_t& progress,
-                                        tui::MessageBoxIntf_t& box) const;
+                                        const TransferContext_t& context) const;
     virtual std::list<TelemetryFilePathPair_t> ReceiveFitnessActivities(
-        const telemetry::TelemetryFactoryIntf_t& factory, thr::CancelRequested_t& cancelRequested,
-        TransferProgress_t& progress, tui::MessageBoxIntf_t& box) const;  // none
-    virtual void ReceiveSonarRecording(udb::Database_t& database,
-                                       thr::CancelRequested_t& cancelRequested,
-                                       TransferProgress_t& progress, tui::MessageBoxIntf_t& box,
-                                       const std::wstring& path) const;
+        const telemetry::TelemetryFactoryIntf_t& factory,
+        const TransferContext_t& context) const;  // none
+    virtual void ReceiveSonarRecording(udb::Database_t& database, const std::wstring& path,
+                                       const TransferContext_t& context) const;
     virtual void SendAdventure(const adv::Adventure_t& adventure, const std::wstring& path,
-                               thr::CancelRequested_t& cancelRequested,
-                               TransferProgress_t& progress, tui::MessageBoxIntf_t& box) const;
+                               const TransferContext_t& context) const;
 
     // Photos.
     virtual void ReceiveLinkedPhotos(udb::Database_t& database,
-                                     thr::CancelRequested_t& cancelRequested,
-                                     TransferProgress_t& progress,
-                                     tui::MessageBoxIntf_t& box) const;
-    virtual void ReceiveGeotaggedPhoto(udb::Database_t& database,
-                                       thr::CancelRequested_t& cancelRequested,
-                                       TransferProgress_t& progress, tui::MessageBoxIntf_t& box,
-                                       const std::wstring& from, const std::wstring& to) const;
+                                     const TransferContext_t& context) const;
+    virtual void ReceiveGeotaggedPhoto(udb::Database_t& database, const std::wstring& from,
+                                       const std::wstring& to,
+                                       const TransferContext_t& context) const;
     virtual void SendLinkedPhotos(udb::Database_t& database,
-                                  thr::CancelRequested_t& cancelRequested,
-                                  TransferProgress_t& progress, tui::MessageBoxIntf_t& box) const;
-    virtual void SendGeotaggedPhoto(udb::Database_t& database,
-                                    thr::CancelRequested_t& cancelRequested,
-                                    TransferProgress_t& progress, tui::MessageBoxIntf_t& box,
-                                    const std::wstring& path) const;
+                                  const TransferContext_t& context) const;
+    virtual void SendGeotaggedPhoto(udb::Database_t& database, const std::wstring& path,
+                                    const TransferContext_t& context) const;
 
     // Overlays.
-    virtual void ReceiveKmlOverlay(udb::Database_t& database,
-                                   thr::CancelRequested_t& cancelRequested,
-                                   TransferProgress_t& progress, tui::MessageBoxIntf_t& box,
-                                   const std::wstring& from, const std::wstring& to) const;
-    virtual void ReceiveJnxOverlay(udb::Database_t& database,
-                                   thr::CancelRequested_t& cancelRequested,
-                                   TransferProgress_t& progress, tui::MessageBoxIntf_t& box,
-                                   const std::wstring& from, const std::wstring& to) const;
+    virtual void ReceiveKmlOverlay(udb::Database_t& database, const std::wstring& from,
+                                   const std::wstring& to, const TransferContext_t& context) const;
+    virtual void ReceiveJnxOverlay(udb::Database_t& database, const std::wstring& from,
+                                   const std::wstring& to, const TransferContext_t& context) const;
     virtual void ReceiveMapJnxOverlay(udb::Database_t& database,
                                       thr::CancelRequested_t& cancelRequested,
                                       const std::wstring& path) const;
-    virtual void SendKmlOverlay(udb::Database_t& database, thr::CancelRequested_t& cancelRequested,
-                                TransferProgress_t& progress, tui::MessageBoxIntf_t& box,
-                                const std::wstring& path) const;
-    virtual void SendJnxOverlay(udb::Database_t& database, thr::CancelRequested_t& cancelRequested,
-                                TransferProgress_t& progress, tui::MessageBoxIntf_t& box,
-                                const std::wstring& path) const;
+    virtual void SendKmlOverlay(udb::Database_t& database, const std::wstring& path,
+                                const TransferContext_t& context) const;
+    virtual void SendJnxOverlay(udb::Database_t& database, const std::wstring& path,
+                                const TransferContext_t& context) const;
     virtual std::vector<unsigned int> SupportedJnxFileFormats() const { return {}; }  // versions
 
     // Where on the computer a received item of that name goes: a folder of its own in the cache of

@@ -88,9 +88,7 @@ void PvtData_t::Write(iol::FrameStream_t& out) const {
 }
 
 void PvtData_t::CheckHasFix() const {
-    if (!HasFix()) {
-        throw base::except::Assert_t(__FILE__, __LINE__);
-    }
+    base::Assert(HasFix());
 }
 
 }  // namespace ioa

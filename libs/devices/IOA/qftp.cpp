@@ -153,9 +153,7 @@ void Qftp_t::Serve(const std::wstring& folder) {
 }
 
 void Qftp_t::SendFileData(bin::istream& file) {
-    if (dynamic_cast<const iou::UsbLink_t*>(&mLink) == nullptr) {
-        throw base::except::Assert_t(__FILE__, __LINE__);
-    }
+    base::Assert(dynamic_cast<const iou::UsbLink_t*>(&mLink) != nullptr);
     QftpData_t packet;
     for (; !file.eof(); ++packet.sequence) {
         packet.data.resize(cFullPacket);

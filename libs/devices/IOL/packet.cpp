@@ -5,9 +5,7 @@
 namespace iol {
 
 void Packet_t::AcceptFrame(const Frame_t& frame) {
-    if (frame.Id() != mId) {
-        throw base::except::Assert_t(__FILE__, __LINE__);
-    }
+    base::Assert(frame.Id() == mId);
     FrameStream_t in(frame);
     Read(in);
     if (in.fail()) {
@@ -18,9 +16,7 @@ void Packet_t::AcceptFrame(const Frame_t& frame) {
 Frame_t Packet_t::ProduceFrame() const {
     FrameStream_t out;
     Write(out);
-    if (!out.good()) {
-        throw base::except::Assert_t(__FILE__, __LINE__);
-    }
+    base::Assert(out.good());
     return Frame_t(mId, out);
 }
 

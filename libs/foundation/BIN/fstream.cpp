@@ -2,8 +2,8 @@
 
 #include <optional>
 
+#include "base/files/path.h"
 #include "plat/fs.h"
-#include "plat/utf8.h"
 
 namespace bin {
 
@@ -42,7 +42,7 @@ ifstream::ifstream(const std::wstring& path, ShareMode_t share) {
 void ifstream::open(const std::wstring& path, ShareMode_t share) {
     close();
     // Often no error to the caller, so it must not get into the debug log as an exception would.
-    if (!plat::fs::Exists(plat::ReadableUtf8(path))) {
+    if (!plat::fs::Exists(base::file::SystemPath(path))) {
         setstate(badbit);
         return;
     }

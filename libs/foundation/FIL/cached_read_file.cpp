@@ -6,6 +6,7 @@
 #include "FIL/error.h"
 #include "GLO/text.h"
 #include "WIN/encoding.h"
+#include "base/files/path.h"
 
 namespace fil {
 
@@ -26,8 +27,7 @@ CachedReadFile_t::CachedReadFile_t(const CachedReadFile_t& other)
 
 void CachedReadFile_t::Open(const std::wstring& path) {
     Close();
-    const auto error =
-        mFile.Open(glo::string(path, win::Utf8Encoding()), plat::fs::File::Mode::Read);
+    const auto error = mFile.Open(base::file::SystemPath(path), plat::fs::File::Mode::Read);
     if (error == std::errc::invalid_seek) {
         throw base::file::Exception_t(__FILE__, __LINE__, path);
     }

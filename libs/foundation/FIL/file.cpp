@@ -5,6 +5,7 @@
 #include "FIL/error.h"
 #include "GLO/text.h"
 #include "WIN/encoding.h"
+#include "base/files/path.h"
 
 namespace fil {
 
@@ -51,7 +52,7 @@ void File_t::Open(const std::wstring& path, OpenFor_t mode, ShareMode_t) {
     }
     Close();
     const auto error =
-        mFile.Open(glo::string(path, win::Utf8Encoding()), static_cast<plat::fs::File::Mode>(mode));
+        mFile.Open(base::file::SystemPath(path), static_cast<plat::fs::File::Mode>(mode));
     if (error) {
         ThrowOpenError(error, path);
     }

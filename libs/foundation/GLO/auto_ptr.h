@@ -31,9 +31,7 @@ public:
 
 private:
     Object* Checked() const {
-        if (mObject == nullptr) {
-            throw base::except::Assert_t(__FILE__, __LINE__);
-        }
+        base::Assert(mObject != nullptr);
         return mObject.get();
     }
 

@@ -22,9 +22,7 @@ public:
     virtual ~Broadcaster_t() = default;
 
     void Attach(Observer* observer) {
-        if (observer == nullptr) {
-            throw base::except::Assert_t(__FILE__, __LINE__);
-        }
+        base::Assert(observer != nullptr);
         (mIsNotifying ? mAttachments : mObservers).insert(observer);
     }
     void Detach(Observer* observer) {
@@ -65,9 +63,7 @@ private:
     };
 
     void StartNotification() {
-        if (mIsNotifying) {
-            throw base::except::Assert_t(__FILE__, __LINE__);
-        }
+        base::Assert(!mIsNotifying);
         mIsNotifying = true;
         mAttachments.clear();
         mDetachments.clear();

@@ -113,9 +113,7 @@ public:
         element.Release();
     }
     AutoPtr<Element> pop() {
-        if (empty()) {
-            throw base::except::Assert_t(__FILE__, __LINE__);
-        }
+        base::Assert(!empty());
         AutoPtr<Element> front(mPointers.Get().front());
         mPointers.Get().pop_front();
         return front;

@@ -6,6 +6,7 @@
 #include "GLO/time.h"
 #include "WIN/registry.h"
 #include "base/except.h"
+#include "base/files/path.h"
 #include "base/metadata.h"
 #include "plat/fs.h"
 #include "plat/utf8.h"
@@ -109,7 +110,7 @@ void DebugServer_t::PrintNewRun() {
 }
 
 void DebugServer_t::OpenRun(const std::string& banner) {
-    const std::filesystem::path path = plat::ReadableUtf8(mPath);
+    const std::filesystem::path path = base::file::SystemPath(mPath);
     mStream = std::make_unique<std::ofstream>(path, std::ios::app | std::ios::binary);
     *mStream << banner;
     mNewRunPending = false;
@@ -117,7 +118,7 @@ void DebugServer_t::OpenRun(const std::string& banner) {
 
 void DebugServer_t::Reset() {
     const SmartCriticalSection_t lock(DebugServerCriticalSection());
-    const std::string path = plat::ReadableUtf8(mPath);
+    const std::string path = base::file::SystemPath(mPath);
     plat::fs::Replace(path, path + ".previous");
     mTimePrinted = false;
     mNewRunPending = true;
@@ -160,7 +161,7 @@ std::wstring DebugFileDirectory() {
 std::wstring DebugFilePath(const std::wstring& suffix, const std::wstring& name) {
     const std::wstring folder = DebugFileDirectory();
     constexpr unsigned cOfThisUserAlone = 0700;  // a log names devices and addresses
-    plat::fs::CreateFolders(plat::ReadableUtf8(folder.substr(0, folder.size() - 1)),
+    plat::fs::CreateFolders(base::file::SystemPath(folder.substr(0, folder.size() - 1)),
                             cOfThisUserAlone);
     return folder + (name.empty() ? base::system::AppMetaData().productName + suffix : name) +
            L".log";

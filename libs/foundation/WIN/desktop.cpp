@@ -7,6 +7,7 @@
 #include "GLO/text.h"
 #include "GLO/uri.h"
 #include "base/files/file_operations.h"
+#include "base/files/path.h"
 #include "base/string.h"
 #include "plat/process.h"
 #include "plat/utf8.h"
@@ -43,7 +44,7 @@ bool Desktop_t::Open(const std::wstring& target) {
 }
 
 bool Desktop_t::OpenWith(const std::wstring& application, const std::wstring& path) {
-    return Start({glo::string(application, gcEncodingUtf8), glo::string(path, gcEncodingUtf8)});
+    return Start({base::file::SystemPath(application), base::file::SystemPath(path)});
 }
 
 void Desktop_t::ShowAlert(const std::wstring& message, const std::wstring& details,

@@ -121,9 +121,7 @@ bool Event_t::IsSignaled(int /*timeOut*/) const {
 }
 
 std::vector<bool> Event_t::WaitForMultiple(const std::vector<const Event_t*>& events, int timeOut) {
-    if (events.empty()) {
-        throw base::except::Assert_t(__FILE__, __LINE__);
-    }
+    base::Assert(!events.empty());
     unsigned int bits = 0;
     for (const Event_t* event : events) {
         bits |= event->Bit();

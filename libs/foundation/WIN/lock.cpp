@@ -37,9 +37,7 @@ void Mutex_t::Unlock() {
 }
 
 SmartMutex_t::SmartMutex_t(Mutex_t& mutex) : mMutex(&mutex) {
-    if (!mMutex->Lock()) {
-        throw base::except::Assert_t(__FILE__, __LINE__);
-    }
+    base::Assert(mMutex->Lock());
 }
 
 void CriticalSection_t::Enter() {

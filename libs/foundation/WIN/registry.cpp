@@ -6,6 +6,7 @@
 
 #include "GLO/text.h"
 #include "WIN/debug_server.h"
+#include "base/files/path.h"
 #include "base/metadata.h"
 #include "plat/fs.h"
 #include "plat/utf8.h"
@@ -22,7 +23,7 @@ using MachineSettings_t = std::map<std::wstring, std::wstring>;
 
 MachineSettings_t ReadMachineSettings() {
     std::string content;
-    plat::fs::ReadFile(plat::ReadableUtf8(MachineSettingsPath()), content);
+    plat::fs::ReadFile(base::file::SystemPath(MachineSettingsPath()), content);
     std::wistringstream lines(plat::ReadableWide(content));
     MachineSettings_t settings;
     for (std::wstring line; std::getline(lines, line);) {

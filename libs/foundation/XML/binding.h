@@ -75,7 +75,8 @@ public:
     }
 };
 
-// Elements of any namespace, in the order of the document.
+// Elements of any namespace, in the order of the document. Those without a binding are not written
+// back; KeptWildcards_t in XML/foreign.h keeps them.
 class Wildcards_t {
 public:
     Wildcards_t() = default;

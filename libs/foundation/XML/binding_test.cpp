@@ -122,6 +122,59 @@ TEST_F(Binding, ReadsChangesAndWritesADocumentOfTwoSchemas) {
     EXPECT_EQ(20, extensions[0].Make<discount1::Discount_t>().Percent.Value);
 }
 
+TEST_F(Binding, WritesANameWithAControlCharacter) {
+    const shop1::List_t list(glo::Time_t(0), {{1, L"a\x01\tb", {}, {}}}, {});
+    EXPECT_EQ(L"a\uFFFD\tb", Read(Written(list)).Make<shop1::List_t>().Item.at(0).Name.Value);
+}
+
+struct KeptExtensions_t : xml::Element_t {
+    xml::KeptWildcards_t Elements;
+    XML_MEMBERS(KeptExtensions_t, Elements)
+};
+
+constexpr xml::MakerUri_t gXmlNamespace = shop1::gXmlNamespace;
+
+struct KeptList_t : xml::Wildcard_t {
+    xml::dateTime_t Time;
+    KeptExtensions_t Extensions;
+    XML_ROOT(KeptList_t, L"List", Time, Extensions)
+};
+
+TEST_F(Binding, KeepsForeignElementsWhereAskedTo) {
+    const auto read = [](const std::string& text) {
+        xml::IStringStream_t input(
+            text, xml::NamespaceWith<KeptList_t>(gXmlNamespace,
+                                                 {.library = L"shop", .file = L"Shoppingv1.xsd"}));
+        input.AddNamespaces(discount1::Namespaces({.library = L"shop", .file = L"Discountv1.xsd"}));
+        xml::Document_t document;
+        document.Read(input);
+        return document.Root.Make<KeptList_t>();
+    };
+    const KeptList_t list = read(R"(
+        <s:List xmlns:s="http://schemas.brelko.example/xmlschemas/Shopping/v1"
+                xmlns:o="urn:of" xmlns:a="urn:attribute" xmlns:v="urn:value">
+            <s:Time>2019-03-07T14:05:09Z</s:Time>
+            <s:Extensions>
+                <o:Unheard a:kind="v:Rare" xml:lang="de"><plain><![CDATA[1 < 2]]></plain></o:Unheard>
+                <Discount xmlns="http://schemas.brelko.example/xmlschemas/Discount/v1">
+                    <Percent>20</Percent>
+                </Discount>
+            </s:Extensions>
+        </s:List>)");
+
+    // Under a new root, which has a default namespace and none of the old declarations.
+    const std::string text = Written(KeptList_t(list.Time, list.Extensions));
+    for (const char* piece :
+         {"<o:Unheard", "xmlns:o=\"urn:of\"", "xmlns:a=\"urn:attribute\"", "xmlns:v=\"urn:value\"",
+          "a:kind=\"v:Rare\"", "xml:lang=\"de\"", "<plain xmlns=\"\">1 &lt; 2</plain>"}) {
+        EXPECT_THAT(text, HasSubstr(piece));
+    }
+    const KeptList_t again = read(text);
+    const auto& elements = again.Extensions.Elements.Elements();
+    EXPECT_EQ(20, elements.at(1).Make<discount1::Discount_t>().Percent.Value);
+    EXPECT_EQ(Written(again), Written(read(Written(again))));
+}
+
 TEST_F(Binding, TellsWhereTheSchemasOfItsElementsLie) {
     const xml::WildcardPtr_t discount(new discount1::Discount_t(5, u"discount.xsd"));
     const shop1::List_t list(glo::Time_t(0), {}, shop1::Extensions_t({{discount}}), u"shop.xsd");

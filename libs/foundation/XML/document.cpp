@@ -19,9 +19,7 @@ namespace {
 
 template <typename Object>
 Object* Checked(Object* object) {
-    if (object == nullptr) {
-        throw base::except::Assert_t(__FILE__, __LINE__);
-    }
+    base::Assert(object != nullptr);
     return object;
 }
 
@@ -61,9 +59,7 @@ void AddLocation(DomElement_t& root, const wchar_t* attribute, const std::wstrin
     if (location.empty()) {
         return;
     }
-    if (root.HasAttributeWithName(attribute)) {
-        throw base::except::Assert_t(__FILE__, __LINE__);
-    }
+    base::Assert(!root.HasAttributeWithName(attribute));
     DeclareSchemaInstance(root);
     root.AddAttribute(attribute, location);
 }

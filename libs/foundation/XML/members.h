@@ -8,6 +8,7 @@
 #include <type_traits>
 
 #include "XML/binding.h"
+#include "XML/foreign.h"
 #include "plat/maker.h"
 
 // A binding is a table of members. Each is called as its element or attribute is, and its type
@@ -18,6 +19,7 @@
 //     xml::Vector_t<Update_t> Update;                 any number
 //     xml::Attribute_t<xml::unsignedShort_t> Id;      an attribute; also within xml::Optional_t
 //     xml::Wildcards_t Elements;                      the element's children, whatever they are
+//     xml::KeptWildcards_t Elements;                  the same; writes unknown ones back too
 //     xml::Text_t Text;                               its text, where that stands between children
 //
 // XML_MEMBERS names them in the schema's order; XML_ROOT does for an element that may be a
@@ -134,6 +136,11 @@ inline Wildcards_t ReadMember(std::type_identity<Wildcards_t>, const xercesc::DO
                               const wchar_t* /*name*/, IStream_t& input) {
     return {element, input};
 }
+inline KeptWildcards_t ReadMember(std::type_identity<KeptWildcards_t>,
+                                  const xercesc::DOMNode* element, const wchar_t* /*name*/,
+                                  IStream_t& input) {
+    return {element, input};
+}
 inline Text_t ReadMember(std::type_identity<Text_t>, const xercesc::DOMNode* element,
                          const wchar_t* /*name*/, IStream_t& /*input*/) {
     return Text_t(element);
@@ -156,6 +163,10 @@ void WriteMember(const Vector_t<Type>& member, DomElement_t& element, const wcha
     }
 }
 inline void WriteMember(const Wildcards_t& member, DomElement_t& element, const wchar_t* /*name*/) {
+    member.MakeWildcardNodes(element);
+}
+inline void WriteMember(const KeptWildcards_t& member, DomElement_t& element,
+                        const wchar_t* /*name*/) {
     member.MakeWildcardNodes(element);
 }
 inline void WriteMember(const Text_t& member, DomElement_t& element, const wchar_t* /*name*/) {

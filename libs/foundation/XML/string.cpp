@@ -1,5 +1,7 @@
 #include "XML/string.h"
 
+#include <algorithm>
+
 namespace xml {
 
 namespace {
@@ -10,6 +12,15 @@ bool IsFirstHalf(XMLCh unit) {
 
 bool IsSecondHalf(XMLCh unit) {
     return unit >= 0xDC00 && unit <= 0xDFFF;
+}
+
+bool IsForbidden(wchar_t character) {
+    const auto code = static_cast<char32_t>(character);
+    if (code < 0x20) {
+        return code != U'\t' && code != U'\n' && code != U'\r';
+    }
+    const bool isSurrogate = code >= 0xD800 && code <= 0xDFFF;
+    return isSurrogate || code == 0xFFFE || code == 0xFFFF || code > 0x10FFFF;
 }
 
 }  // namespace
@@ -49,6 +60,11 @@ std::wstring XercesToWide(const XMLCh* text) {
 
 std::wstring XercesToWide(const XercesString_t& text) {
     return XercesToWide(text.c_str());
+}
+
+std::wstring WritableText(std::wstring text) {
+    std::replace_if(text.begin(), text.end(), IsForbidden, L'\uFFFD');
+    return text;
 }
 
 OptXercesString_t::OptXercesString_t(const XMLCh* text) {

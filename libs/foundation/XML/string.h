@@ -17,6 +17,11 @@ XercesString_t WideToXerces(const std::wstring& text);
 std::wstring XercesToWide(const XMLCh* text);
 std::wstring XercesToWide(const XercesString_t& text);
 
+// The text with U+FFFD for every character that XML 1.0 can't hold, such as a control character.
+// One of those would make a whole document unwritable. xml::string_t is written through this;
+// code that puts outside texts into a tree by hand calls it itself.
+std::wstring WritableText(std::wstring text);
+
 // For namespaces, prefixes and schema locations, where none and an empty one are two things.
 class OptXercesString_t : public glo::Optional_t<XercesString_t> {
 public:

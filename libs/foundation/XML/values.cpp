@@ -114,7 +114,7 @@ void stringConverter_t::TextToData(const XercesString_t& text, Data_t& data) {
 }
 
 XercesString_t stringConverter_t::DataToText(const Data_t& data) {
-    return WideToXerces(data);
+    return WideToXerces(WritableText(data));
 }
 
 void booleanConverter_t::TextToData(const XercesString_t& text, Data_t& data) {
@@ -243,9 +243,7 @@ XercesString_t base64BinaryConverter_t::DataToText(const Data_t& data) {
 }
 
 std::optional<XercesString_t> SchemaBuiltInBase_t::ReadText(const xercesc::DOMNode* node) {
-    if (node == nullptr) {
-        throw base::except::Assert_t(__FILE__, __LINE__);
-    }
+    base::Assert(node != nullptr);
     const xercesc::DOMNode* child = node->getFirstChild();
     if (child == nullptr) {
         return std::nullopt;

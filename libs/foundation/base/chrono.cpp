@@ -188,9 +188,7 @@ std::wstring UserFriendlyStringFromDuration(const double& seconds, Format_t form
     const unsigned int minutes = total % 3600 / 60;
     const unsigned int rest = total % 60;
     const FriendlyKeys_t& keys = KeysFor(format);
-    const auto text = [](const char* key, const auto&... values) {
-        return string::Resource("Common", key, __FILE__, __LINE__, values...);
-    };
+    constexpr string::TextTable_t text("Common");
     if (hours != 0) {
         return text(keys.hoursAndMinutes, hours, minutes);
     }

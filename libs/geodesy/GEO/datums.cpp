@@ -238,9 +238,7 @@ const std::map<Grids_t, DatumInfo_t>& GridDatumMap() {
 
 const DatumInfo_t& GetAssociatedDatumInfo(const Grids_t& grid) {
     const auto datum = GridDatumMap().find(grid);
-    if (datum == GridDatumMap().end()) {
-        throw base::except::Assert_t(__FILE__, __LINE__);
-    }
+    base::Assert(datum != GridDatumMap().end());
     return datum->second;
 }
 

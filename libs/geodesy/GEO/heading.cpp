@@ -6,23 +6,21 @@
 #include "GEO/cardinal_direction.h"
 #include "GEO/line.h"
 #include "GEO/magnetic_variation.h"
-#include "WIN/resource.h"
+#include "base/resource.h"
 
 namespace geo {
 
 namespace {
 
 struct Texts_t {
-    const wchar_t* nameKey;
-    const wchar_t* suffixKey;  // none for a text that needs no suffix
+    const char* nameKey;
+    const char* suffixKey;  // none for a text that needs no suffix
     const char* enuSuffix;
 };
 constexpr Texts_t cTexts[gcHeadingCount] = {
-    {L"IDS_GEO_1", L"IDS_GEO_2", "mag"},
-    {L"IDS_GEO_132", L"IDS_GEO_133", "grid"},
-    {L"IDS_GEO_181", L"IDS_GEO_182", "true"},
-    {L"IDS_GEO_201", L"IDS_GEO_2", "mag"},
-    {L"IDS_GEO_226", nullptr, ""},
+    {"IDS_GEO_1", "IDS_GEO_2", "mag"},      {"IDS_GEO_132", "IDS_GEO_133", "grid"},
+    {"IDS_GEO_181", "IDS_GEO_182", "true"}, {"IDS_GEO_201", "IDS_GEO_2", "mag"},
+    {"IDS_GEO_226", nullptr, ""},
 };
 
 const Texts_t& TextsOf(Headings_t type) {
@@ -33,9 +31,7 @@ const Texts_t& TextsOf(Headings_t type) {
     return cTexts[index];
 }
 
-std::wstring Text(const wchar_t* key) {
-    return win::ResourceString(L"geo", key, __FILE__, __LINE__);
-}
+constexpr base::string::TextTable_t Text("geo");
 
 template <typename Character>
 std::basic_string<Character> Number(double degrees, int precision) {
@@ -69,7 +65,7 @@ const std::map<Headings_t, std::wstring>& HeadingDisplayNames() {
 }
 
 std::wstring Heading_t::ToString(const Vector_t& vector, int precision) const {
-    return Number<wchar_t>(Value(vector), precision) + Text(L"IDS_GEO_DEGREE");
+    return Number<wchar_t>(Value(vector), precision) + Text("IDS_GEO_DEGREE");
 }
 
 std::string Heading_t::ToEnuString(const Vector_t& vector, int precision) const {
@@ -89,7 +85,7 @@ std::wstring Heading_t::DisplayName() const {
 }
 
 std::wstring Heading_t::Suffix() const {
-    const wchar_t* const key = TextsOf(HeadingType()).suffixKey;
+    const char* const key = TextsOf(HeadingType()).suffixKey;
     return key == nullptr ? std::wstring() : Text(key);
 }
 

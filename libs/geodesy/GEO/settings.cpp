@@ -26,16 +26,12 @@ Settings_t::Settings_t(const win::RegKey_t& key)
       mHeading(&FindHeading(Valid(mHeadingType, gcHeadingCount))) {}
 
 void Settings_t::AddListener(SettingsListener_t* listener) const {
-    if (listener == nullptr) {
-        throw base::except::Assert_t(__FILE__, __LINE__);
-    }
+    base::Assert(listener != nullptr);
     mListeners.insert(listener);
 }
 
 void Settings_t::RemoveListener(SettingsListener_t* listener) const {
-    if (listener == nullptr) {
-        throw base::except::Assert_t(__FILE__, __LINE__);
-    }
+    base::Assert(listener != nullptr);
     mListeners.erase(listener);
 }
 
@@ -65,9 +61,7 @@ const Grid_t& Settings_t::FindGrid(Grids_t type) const {
         return *own;
     }
     const auto grid = GridTable().find(type);
-    if (grid == GridTable().end()) {
-        throw base::except::Assert_t(__FILE__, __LINE__);
-    }
+    base::Assert(grid != GridTable().end());
     return *grid->second;
 }
 
@@ -93,9 +87,7 @@ const Datum_t& Settings_t::FindDatum(Datums_t id) const {
         return mUserDatum;
     }
     const auto datum = PredefinedDatums().find({id, {}, 0, 0, 0});
-    if (datum == PredefinedDatums().end()) {
-        throw base::except::Assert_t(__FILE__, __LINE__);
-    }
+    base::Assert(datum != PredefinedDatums().end());
     return *datum;
 }
 

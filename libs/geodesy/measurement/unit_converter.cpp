@@ -13,9 +13,7 @@ namespace measurement {
 
 namespace {
 
-std::wstring Text(const char* key) {
-    return base::string::GetWResource("measurement", key, __FILE__, __LINE__);
-}
+constexpr base::string::TextTable_t Text("measurement");
 
 std::wstring SuffixOf(const Unit_t& unit) {
     return *unit.suffixKey == '\0' ? std::wstring() : Text(unit.suffixKey);
@@ -100,9 +98,7 @@ double UnitConverter_t::FromMinorString(const std::wstring& text) const {
 
 bool UnitConverter_t::ValueRangeToUnits(const std::vector<double>& values,
                                         std::vector<double>& numbers) const {
-    if (values.empty()) {
-        throw base::except::Assert_t(__FILE__, __LINE__);
-    }
+    base::Assert(!values.empty());
     const bool isMajor = IsMajor(*std::max_element(values.begin(), values.end()));
     const Scale_t& scale = isMajor ? mMajor : mMinor;
     numbers.clear();

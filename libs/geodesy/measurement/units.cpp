@@ -133,9 +133,7 @@ void Units_t::NotifyIf(bool hasChanged) {
 }
 
 void Units_t::AddListener(UnitsListenerIntf_t* listener) {
-    if (listener == nullptr) {
-        throw base::except::Assert_t(__FILE__, __LINE__);
-    }
+    base::Assert(listener != nullptr);
     const std::lock_guard lock(mMutex);
     mListeners.insert(listener);
 }

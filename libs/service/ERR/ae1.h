@@ -1,6 +1,5 @@
 #pragma once
 
-#include "ERR/text.h"
 #include "UPD/document_types.h"
 #include "XML/members.h"
 
@@ -9,7 +8,7 @@ namespace ae1 {
 
 inline constexpr xml::MakerUri_t gXmlNamespace("/xmlschemas/ApplicationErrors/v1");
 
-using Token_t = err::Text_t;
+using Token_t = xml::string_t;
 using upd::BuildType_t;
 using upd::KiloBytes_t;
 using upd::PartNumber_t;

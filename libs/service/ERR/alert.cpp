@@ -35,13 +35,13 @@ void sendErrorReport(const std::wstring& sourceFile, int line, const std::wstrin
 // An empty report tells later ones that this is not about a crash.
 void DisplayErrorAlert(const base::except::Exception_t& exception,
                        const std::wstring& additionalText) {
-    plat::fs::WriteFile(ReadableUtf8(ErrorReportPath()), {});
+    plat::fs::WriteFile(base::file::SystemPath(ErrorReportPath()), {});
     sendErrorReport(plat::ReadableWide(exception.SourceFile()), exception.Line(),
                     ExceptionText(exception, additionalText));
 }
 
 void DisplayErrorAlert(const ClientError_t& error) {
-    plat::fs::WriteFile(ReadableUtf8(ErrorReportPath()), error.Xml());
+    plat::fs::WriteFile(base::file::SystemPath(ErrorReportPath()), error.Xml());
     sendErrorReport(error.Filename(), error.Linenumber(), {});
 }
 

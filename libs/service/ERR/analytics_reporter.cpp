@@ -13,6 +13,7 @@
 #include "USG/usage_database.h"
 #include "WIN/debug_server.h"
 #include "WIN/system_info.h"
+#include "base/files/path.h"
 #include "base/thread.h"
 #include "plat/fs.h"
 #include "plat/locale.h"
@@ -28,7 +29,7 @@ constexpr win::Duration_t cUploadTimeout = 10000;
 
 std::string DatabaseContent() {
     std::string content;
-    plat::fs::ReadFile(plat::ReadableUtf8(usg::DatabaseFilePath()), content);
+    plat::fs::ReadFile(base::file::SystemPath(usg::DatabaseFilePath()), content);
     return content;
 }
 
@@ -42,7 +43,7 @@ void DeleteDatabaseWith(const std::string& content) {
     usg::QueryQueueManager().BetweenActions([&] {
         if (DatabaseContent() == content) {
             usg::AppUsageDatabase().Close();
-            plat::fs::Remove(plat::ReadableUtf8(usg::DatabaseFilePath()));
+            plat::fs::Remove(base::file::SystemPath(usg::DatabaseFilePath()));
             usg::AnalyticsCollector().Shutdown();  // the rows that it would update are gone
         }
     });
@@ -123,7 +124,7 @@ void TSAnalyticsReporter::sendUsageReportIfExists() {
         win::DebugServer().PrintLine("sendUsageReportIfExistsWithWait NOT allowed ");
         return;
     }
-    const std::string path = plat::ReadableUtf8(usg::DatabaseFilePath());
+    const std::string path = base::file::SystemPath(usg::DatabaseFilePath());
     const std::string content = usg::QueryQueueManager().BetweenActions(DatabaseContent);
     if (content.empty()) {
         win::DebugServer().PrintLine("sendUsageReport NO UsageDB: ", path);

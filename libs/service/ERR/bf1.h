@@ -1,6 +1,5 @@
 #pragma once
 
-#include "ERR/text.h"
 #include "XML/members.h"
 
 // Files inside of other documents.
@@ -15,8 +14,8 @@ struct Extensions_t : xml::Element_t {
 
 struct File_t : xml::Element_t {
     xml::base64Binary_t Binary;
-    xml::Optional_t<err::Text_t> FileName;  // without its folder
-    xml::Optional_t<err::Text_t> Description;
+    xml::Optional_t<xml::string_t> FileName;  // without its folder
+    xml::Optional_t<xml::string_t> Description;
     xml::Optional_t<Extensions_t> Extensions;
     XML_MEMBERS(File_t, Binary, FileName, Description, Extensions)
 };

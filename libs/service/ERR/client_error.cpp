@@ -25,7 +25,7 @@ xml::Wildcards_t AttachedFiles(const Attachments_t& attachments) {
     std::vector<bf1::File_t> files;
     for (const auto& [description, path] : attachments) {
         std::string content;
-        if (win::FileExists(path) && !plat::fs::ReadFile(plat::ReadableUtf8(path), content)) {
+        if (win::FileExists(path) && !plat::fs::ReadFile(base::file::SystemPath(path), content)) {
             files.push_back({std::vector<std::uint8_t>(content.begin(), content.end()),
                              base::file::PathComponents_t(path).BaseExtension(),
                              description,
@@ -41,7 +41,7 @@ xml::Optional_t<ae1::Extra_t> Extra(const std::wstring& text, const Attachments_
     }
     std::vector<xml::XercesString_t> texts;
     if (!text.empty()) {
-        texts.push_back(xml::WideToXerces(WritableText(text)));
+        texts.push_back(xml::WideToXerces(xml::WritableText(text)));
     }
     return ae1::Extra_t(texts, AttachedFiles(attachments));
 }
@@ -120,9 +120,7 @@ void ClientError_t::Set(const char* sourceFile, unsigned short line, const std::
 }
 
 const ae1::Error_t& ClientError_t::Get() const {
-    if (!mError) {
-        throw base::except::Assert_t(__FILE__, __LINE__);
-    }
+    base::Assert(mError);
     return *mError;
 }
 

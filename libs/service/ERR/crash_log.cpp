@@ -7,6 +7,7 @@
 #include "WIN/files/folders.h"
 #include "WIN/files/found_file.h"
 #include "XML/error.h"
+#include "base/files/path.h"
 #include "plat/crash.h"
 #include "plat/fs.h"
 #include "plat/utf8.h"
@@ -43,8 +44,9 @@ void CreateFolderOf(const std::string& path) {
 
 // Earlier versions kept the record among the user's data.
 void AdoptOldRecord() {
-    const std::string old = ReadableUtf8(SupportFolder() + L"/" + ProgramName() + L"Crash.log");
-    const std::string path = ReadableUtf8(AppCrashLogPath());
+    const std::string old =
+        base::file::SystemPath(SupportFolder() + L"/" + ProgramName() + L"Crash.log");
+    const std::string path = base::file::SystemPath(AppCrashLogPath());
     if (plat::fs::Exists(path)) {
         plat::fs::Remove(old);
     } else if (plat::fs::Exists(old)) {
@@ -83,7 +85,8 @@ std::wstring NewestCrashLog() {
         const std::wstring path = ReportsPath() + found.Name();
         plat::fs::Status status;
         if (glo::tolowerstr(found.Name()).find(program) != std::wstring::npos &&
-            !plat::fs::GetStatus(ReadableUtf8(path), status) && status.modified > newestDate) {
+            !plat::fs::GetStatus(base::file::SystemPath(path), status) &&
+            status.modified > newestDate) {
             newest = path;
             newestDate = status.modified;
         }
@@ -92,24 +95,24 @@ std::wstring NewestCrashLog() {
 }
 
 bool DetectCrashLogAtStart() {
-    plat::fs::CreateFolders(ReadableUtf8(SupportFolder()));
+    plat::fs::CreateFolders(base::file::SystemPath(SupportFolder()));
     AdoptOldRecord();
     const std::wstring name = FileName(NewestCrashLog());
     return !name.empty() && name != SeenCrashLog() && RememberAsSeen(name);
 }
 
 void DeleteExistingCrashLog() {
-    plat::fs::Remove(ReadableUtf8(AppCrashLogPath()));
+    plat::fs::Remove(base::file::SystemPath(AppCrashLogPath()));
 }
 
 std::wstring SeenCrashLog() {
     std::string name;
-    plat::fs::ReadFile(ReadableUtf8(AppCrashLogPath()), name);
+    plat::fs::ReadFile(base::file::SystemPath(AppCrashLogPath()), name);
     return ReadableWide(name);
 }
 
 bool RememberAsSeen(const std::wstring& name) {
-    const std::string path = ReadableUtf8(AppCrashLogPath());
+    const std::string path = base::file::SystemPath(AppCrashLogPath());
     CreateFolderOf(path);
     return !plat::fs::WriteFile(path, ReadableUtf8(name));
 }
@@ -128,7 +131,7 @@ UnseenCrash_t::~UnseenCrash_t() {
 }
 
 std::wstring ErrorReportPath() {
-    plat::fs::CreateFolders(ReadableUtf8(SupportFolder()));
+    plat::fs::CreateFolders(base::file::SystemPath(SupportFolder()));
     return SupportFolder() + L"/ErrorReport.xml";
 }
 

@@ -30,7 +30,7 @@ constexpr std::chrono::seconds cPatienceAtEnd(20);
 
 void WriteReport(const std::string& content) {
     const std::wstring path = err::ErrorReportPath();
-    if (const auto error = plat::fs::WriteFile(plat::ReadableUtf8(path), content)) {
+    if (const auto error = plat::fs::WriteFile(base::file::SystemPath(path), content)) {
         throw xml::Exception_t(__FILE__, __LINE__,
                                path + plat::ReadableWide(": " + error.message()));
     }
@@ -53,15 +53,13 @@ err::Attachments_t Attachments(const std::vector<std::wstring>& paths) {
 // Its place is free for the next report from then on.
 std::wstring TakeReport(const std::wstring& path) {
     std::string content;
-    plat::fs::ReadFile(plat::ReadableUtf8(path), content);
-    plat::fs::Remove(plat::ReadableUtf8(path));
+    plat::fs::ReadFile(base::file::SystemPath(path), content);
+    plat::fs::Remove(base::file::SystemPath(path));
     return plat::ReadableWide(content);
 }
 
 void SayThatNothingIsSent() {
-    const auto text = [](const char* key) {
-        return base::string::GetWResource("err", key, __FILE__, __LINE__);
-    };
+    constexpr base::string::TextTable_t text("err");
     win::Desktop().ShowAlert(text("report_not_sent"), text("no_address_for_reports"), text("ok"));
 }
 
@@ -185,7 +183,7 @@ std::optional<std::wstring> TSErrorReporter::FinishedReport(const std::wstring& 
     const std::scoped_lock lock(oneAtATime);
     // Whether there is one decides what the report is about. Other reports have come and gone since
     // this one was begun.
-    const std::string path = plat::ReadableUtf8(err::ErrorReportPath());
+    const std::string path = base::file::SystemPath(err::ErrorReportPath());
     if (mIsAboutCrash) {
         plat::fs::Remove(path);
     } else if (plat::fs::WriteFile(path, {})) {
@@ -205,7 +203,7 @@ void TSErrorReporter::deleteExistingCrashLog() {
 
 void TSErrorReporter::removeReport() {
     if (mHasErrorReportXml) {
-        plat::fs::Remove(plat::ReadableUtf8(err::ErrorReportPath()));
+        plat::fs::Remove(base::file::SystemPath(err::ErrorReportPath()));
         mHasErrorReportXml = false;
     }
 }

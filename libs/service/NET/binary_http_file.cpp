@@ -9,7 +9,7 @@
 #include "THR/cancel.h"
 #include "THR/progress.h"
 #include "WIN/debug_server.h"
-#include "plat/utf8.h"
+#include "base/files/path.h"
 
 namespace net {
 
@@ -83,9 +83,7 @@ void BinaryHttpFile_t::SendDataRequest(const std::wstring& url, HttpCommand_t ve
 
 void BinaryHttpFile_t::SendDataRequest(const std::wstring& serverPath, Bytes_t& response,
                                        const thr::CancelRequested_t& cancelled) {
-    if (serverPath.find(L"http") != serverPath.npos) {
-        throw base::except::Assert_t(__FILE__, __LINE__);
-    }
+    base::Assert(serverPath.find(L"http") == serverPath.npos);
     Headers_t ignored;
     SetVerb(HttpCommand_t::Get);
     OpenURL(serverPath);
@@ -107,7 +105,7 @@ void BinaryHttpFile_t::ReadFile(const std::wstring& localPath, Progress_t* progr
     std::ofstream file;
     if (mIsReceiving) {
         const auto place = Status() == cRestOfFile ? std::ios::app : std::ios::trunc;
-        file.open(plat::ReadableUtf8(localPath), std::ios::binary | place);
+        file.open(base::file::SystemPath(localPath), std::ios::binary | place);
     }
     ReadBody(file, progress, cancelled);
     if (mIsReceiving) {

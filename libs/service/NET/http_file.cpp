@@ -47,9 +47,7 @@ HttpFile_t::HttpFile_t(HttpConnection_t& connection, win::Duration_t connectionT
 HttpFile_t::~HttpFile_t() = default;
 
 HttpRequest_t& HttpFile_t::OpenRequest() {
-    if (!mRequest) {
-        throw base::except::Assert_t(__FILE__, __LINE__);
-    }
+    base::Assert(mRequest);
     return *mRequest;
 }
 
@@ -82,9 +80,7 @@ void HttpFile_t::Authenticate() {
 }
 
 void HttpFile_t::OpenURL(const std::wstring& url) {
-    if (mVerb.empty()) {
-        throw base::except::Assert_t(__FILE__, __LINE__);
-    }
+    base::Assert(!mVerb.empty());
     std::wstring host, folder, file;
     const bool isAddress = CrackUrl(url, host, folder, file);
     mRequest.emplace();
@@ -121,9 +117,7 @@ void HttpFile_t::Close() {
 }
 
 std::wstring HttpFile_t::Url() const {
-    if (OpenRequest().url.empty()) {
-        throw base::except::Assert_t(__FILE__, __LINE__);
-    }
+    base::Assert(!OpenRequest().url.empty());
     return plat::ReadableWide(OpenRequest().url);
 }
 
@@ -166,9 +160,7 @@ void HttpFile_t::SetMultipartFormDataRequest(const std::string& body,
                                              const std::string& contentType,
                                              const std::string& transferEncoding,
                                              const Headers_t& headers) {
-    if (body.empty()) {
-        throw base::except::Assert_t(__FILE__, __LINE__);
-    }
+    base::Assert(!body.empty());
     OpenRequest().body = body;
     AddHeader({L"Content-Type", plat::ReadableWide(contentType)});
     AddHeader({L"Content-Transfer-Encoding", plat::ReadableWide(transferEncoding)});

@@ -24,10 +24,7 @@ using base::system::AppMetaData;
 
 namespace {
 
-template <typename... Values>
-std::wstring Text(const char* key, const Values&... values) {
-    return base::string::Resource("upd", key, __FILE__, __LINE__, values...);
-}
+constexpr base::string::TextTable_t Text("upd");
 
 void Post(const char* notification) {
     plat::Notifications::Main().Post(notification);

@@ -3,8 +3,9 @@
 #include "NET/exception.h"
 #include "NET/server_session.h"
 #include "NET/url.h"
-#include "plat/fs.h"
-#include "plat/utf8.h"
+#include "base/files/file_error.h"
+#include "base/files/path.h"
+#include "base/files/replacement.h"
 
 namespace upd {
 
@@ -27,34 +28,28 @@ struct Address_t {
     std::wstring file;
 };
 
-// Grows beside its target, and goes unless it has taken its place.
-class GrowingFile_t {
-public:
-    explicit GrowingFile_t(const std::wstring& target) : mTarget(target), mPath(target + L".part") {
-        plat::fs::Remove(plat::ReadableUtf8(mPath));  // left by a program that ended meanwhile
-        plat::fs::CreateFile(plat::ReadableUtf8(mPath), cOfThisUserAlone);  // nothing may follow
+void Receive(net::BinaryHttpFile_t& file, const std::wstring& url, const std::wstring& target,
+             net::Progress_t* progress, const thr::CancelRequested_t& cancelled) {
+    base::file::Replacement_t replacement(target, L".part", cOfThisUserAlone);
+    file.ReadFile(replacement.Path(), progress, cancelled);
+    unsigned int status = 0;
+    if (!file.QueryInfoStatusCode(status)) {
+        throw net::HttpException_t(__FILE__, __LINE__, url, {});
     }
-    ~GrowingFile_t() { plat::fs::Remove(plat::ReadableUtf8(mPath)); }
-    GrowingFile_t(const GrowingFile_t&) = delete;
-    GrowingFile_t& operator=(const GrowingFile_t&) = delete;
-
-    const std::wstring& Path() const { return mPath; }
-    std::error_code PutInPlace() const {
-        return plat::fs::Replace(plat::ReadableUtf8(mPath), plat::ReadableUtf8(mTarget));
+    if (status != cStatusOk) {
+        throw net::HttpCommError_t(__FILE__, __LINE__, url, static_cast<int>(status));
     }
-
-private:
-    std::wstring mTarget;
-    std::wstring mPath;
-};
+    if (file.WasInterrupted()) {
+        throw net::HttpReadFailure_t(__FILE__, __LINE__, url);
+    }
+    replacement.Commit();
+}
 
 }  // namespace
 
 std::wstring DownloadFileName(const std::wstring& url) {
     const std::wstring name = net::UriDecodeParam(Address_t(url).file);
-    const bool isFileName =
-        name != L"." && name != L".." && name.find_first_of(std::wstring(L"/\0", 2)) == name.npos;
-    return isFileName ? name : std::wstring();
+    return base::file::IsSafeComponent(name) ? name : std::wstring();
 }
 
 void DownloadFile(const std::wstring& url, const std::wstring& target, net::Progress_t* progress,
@@ -63,16 +58,9 @@ void DownloadFile(const std::wstring& url, const std::wstring& target, net::Prog
     net::BinaryHttpFile_t file(session.Connection(), net::PathOnServer(url), cConnectionTimeout,
                                cDataTimeout);
     file.SendRequest(cancelled);
-    const GrowingFile_t growing(target);
-    file.ReadFile(growing.Path(), progress, cancelled);
-    unsigned int status = 0;
-    if (!file.QueryInfoStatusCode(status)) {
-        throw net::HttpException_t(__FILE__, __LINE__, url, {});
-    }
-    if (status != cStatusOk) {
-        throw net::HttpCommError_t(__FILE__, __LINE__, url, static_cast<int>(status));
-    }
-    if (file.WasInterrupted() || growing.PutInPlace()) {
+    try {
+        Receive(file, url, target, progress, cancelled);
+    } catch (const base::file::Exception_t&) {
         throw net::HttpReadFailure_t(__FILE__, __LINE__, url);
     }
 }

@@ -37,9 +37,7 @@ std::wstring UnitProduct_t::CreatePartNumber(std::uint16_t productId) {
 }
 
 const std::wstring& UnitProduct_t::PartNumber() const {
-    if (mPartNumber.empty()) {
-        throw base::except::Assert_t(__FILE__, __LINE__);
-    }
+    base::Assert(!mPartNumber.empty());
     return mPartNumber;
 }
 

@@ -8,9 +8,7 @@ namespace upd {
 namespace {
 
 const UnitRegion_t& FirstRegion(const UnitProduct_t& product) {
-    if (product.RegionList().empty()) {
-        throw base::except::Assert_t(__FILE__, __LINE__);
-    }
+    base::Assert(!product.RegionList().empty());
     return product.RegionList().front();
 }
 

@@ -16,9 +16,7 @@ Output_t& operator<<(Output_t& out, const glo::Optional_t<glo::Time_t>& time) {
 }
 
 void OutputUnknownOptional(Output_t& out) {
-    if (out.HasFillers()) {
-        throw base::except::Assert_t(__FILE__, __LINE__);
-    }
+    base::Assert(!out.HasFillers());
     out << false;
 }
 

@@ -1,32 +1,22 @@
 #include "DOC/output.h"
 
+#include <optional>
+
 #include "BIN/fstream.h"
 #include "base/files/file_error.h"
-#include "plat/fs.h"
-#include "plat/utf8.h"
+#include "base/files/replacement.h"
 
 namespace doc {
 
 namespace impl {
 
-// Grows beside the file whose place it is to take.
 class NewFile_t {
 public:
-    explicit NewFile_t(const std::wstring& path)
-        : mPath(path),
-          mTarget(plat::fs::AfterLinks(plat::ReadableUtf8(path))),
-          mBeside(plat::fs::FreeNameBeside(mTarget)),
-          mStream(plat::ReadableWide(mBeside)) {
-        if (plat::fs::Status old; !plat::fs::GetStatus(mTarget, old)) {
-            mIsLocked = plat::fs::IsLocked(old);
-            plat::fs::SetMode(mBeside, old.mode);  // as private as the old one
-        }
-    }
-
-    ~NewFile_t() {
-        if (!mIsCommitted) {
-            mStream.close();
-            plat::fs::Remove(mBeside);
+    explicit NewFile_t(const std::wstring& path) : mPath(path) {
+        try {
+            mStream.open(mReplacement.emplace(path).Path());
+        } catch (const base::file::Exception_t&) {  // Commit() reports every failure
+            mStream.setstate(bin::ios::failbit);
         }
     }
 
@@ -35,21 +25,16 @@ public:
     void Commit() {
         const bool isWritten = !mStream.fail();
         mStream.close();
-        if (!isWritten || mStream.fail() || mIsLocked || plat::fs::IsFolder(mTarget) ||
-            plat::fs::Sync(mBeside) || plat::fs::Replace(mBeside, mTarget)) {
-            plat::fs::Remove(mBeside);
+        if (!isWritten || mStream.fail()) {
             throw base::file::Exception_t(__FILE__, __LINE__, mPath);
         }
-        mIsCommitted = true;
+        mReplacement->Commit();
     }
 
 private:
     const std::wstring mPath;
-    const std::string mTarget;
-    const std::string mBeside;
+    std::optional<base::file::Replacement_t> mReplacement;
     bin::ofstream mStream;
-    bool mIsLocked = false;  // against writing
-    bool mIsCommitted = false;
 };
 
 }  // namespace impl
@@ -71,9 +56,7 @@ Output_t::Output_t(bin::ostream& out, const Info_t& info, const std::wstring& fo
 Output_t::~Output_t() = default;
 
 void Output_t::Commit() {
-    if (!mFile) {
-        throw base::except::Assert_t(__FILE__, __LINE__);
-    }
+    base::Assert(mFile);
     mFile->Commit();
 }
 

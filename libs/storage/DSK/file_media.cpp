@@ -28,9 +28,7 @@ FileMedia_t::FileMedia_t(const std::wstring& path, bool isReadOnly, const std::w
 }
 
 void FileMedia_t::Write(const void* source, std::uint64_t count) {
-    if (mIsReadOnly) {
-        throw base::except::Assert_t(__FILE__, __LINE__);
-    }
+    base::Assert(!mIsReadOnly);
     mFile.Write(source, count);
     StopIfCancelled();
 }

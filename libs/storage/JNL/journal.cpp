@@ -54,9 +54,7 @@ void Journal_t::compress() {
     if (mActions.empty()) {
         return;
     }
-    if (!mActions.front()->StopPlayback()) {
-        throw base::except::Assert_t(__FILE__, __LINE__);
-    }
+    base::Assert(mActions.front()->StopPlayback());
     const auto isStart = [](const auto& action) { return action->StopPlayback(); };
     mActions.erase(std::remove_if(mActions.begin() + 1, mActions.end(), isStart), mActions.end());
     mTransactionCount = 1;

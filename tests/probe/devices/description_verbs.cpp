@@ -143,8 +143,9 @@ void DeviceSync(const Arguments_t& arguments, Answer_t& answer) {
     thr::CancelRequestedFunctor_t cancel;
     CancellingProgress_t progress(arguments, cancel);
     tui::ConsoleMessageBox_t box;
-    answer.Line(TruthWord(dxh::SyncCacheFileToDevice(FilesOf(arguments[0]), TextOf(arguments[1]),
-                                                     TextOf(arguments[2]), cancel, progress, box)));
+    answer.Line(
+        TruthWord(dxh::SyncCacheFileToDevice(FilesOf(arguments[0]), TextOf(arguments[1]),
+                                             TextOf(arguments[2]), {cancel, progress, box})));
 }
 
 void DeviceModel(const Arguments_t& arguments, Answer_t& answer) {

@@ -6,10 +6,10 @@
 #include "DXH/impl/text.h"
 #include "FIL/file.h"
 #include "GLO/exception.h"
-#include "GLO/text.h"
 #include "TUI/message_box.h"
 #include "WIN/files/file_operations.h"
 #include "WIN/files/folders.h"
+#include "base/files/path.h"
 
 namespace dxh {
 
@@ -20,12 +20,12 @@ std::wstring FolderName(const win::UniqueDeviceId_t& identity) {
     if (identity.unitId.IsKnown()) {
         return std::to_wstring(identity.unitId.GetValue());
     }
-    std::wstring name = identity.cardId.IsKnown() ? identity.cardId.GetValue() : std::wstring();
+    const std::wstring name =
+        identity.cardId.IsKnown() ? identity.cardId.GetValue() : std::wstring();
     if (name.empty() || name == L"." || name == L"..") {
         throw Exception_t(__FILE__, __LINE__, L"The device has no identity");
     }
-    name = glo::StrReplaceOccurrences(name, L"/", L"%2F");
-    return glo::StrReplaceOccurrences(name, L"\\", L"%5C");
+    return base::file::SafeComponent(name);
 }
 
 }  // namespace
@@ -52,8 +52,8 @@ bool SyncDeviceFileToCacheFile(const DeviceXferIntf_t& files, const std::wstring
 }
 
 bool SyncCacheFileToDevice(const DeviceXferIntf_t& files, const std::wstring& cachePath,
-                           const std::wstring& devicePath, thr::CancelRequested_t& cancelRequested,
-                           TransferProgress_t& progress, tui::MessageBoxIntf_t& box) {
+                           const std::wstring& devicePath, const TransferContext_t& context) {
+    const auto& [cancelRequested, progress, box] = context;
     if (files.FileExists(devicePath) &&
         files.ModificationDate(devicePath) == win::FileModificationDate(cachePath)) {
         return false;
@@ -61,7 +61,7 @@ bool SyncCacheFileToDevice(const DeviceXferIntf_t& files, const std::wstring& ca
     fil::File_t source(cachePath);
     files.RemoveUnfinished(devicePath);
     if (files.FreeSpace(devicePath) < source.Size()) {
-        box.Ask(Text(L"IDS_DXH_48", files.DisplayName()), tui::gcWarning);
+        box.Ask(Text("IDS_DXH_48", files.DisplayName()), tui::gcWarning);
         throw glo::ExitThread_t();
     }
     if (source.Size() > std::numeric_limits<std::uint32_t>::max()) {

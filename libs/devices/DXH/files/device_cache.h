@@ -18,7 +18,6 @@ bool SyncDeviceFileToCacheFile(const DeviceXferIntf_t& files, const std::wstring
                                TransferProgress_t& progress);
 // Tells the user when the device is full, and ends the thread then.
 bool SyncCacheFileToDevice(const DeviceXferIntf_t& files, const std::wstring& cachePath,
-                           const std::wstring& devicePath, thr::CancelRequested_t& cancelRequested,
-                           TransferProgress_t& progress, tui::MessageBoxIntf_t& box);
+                           const std::wstring& devicePath, const TransferContext_t& context);
 
 }  // namespace dxh

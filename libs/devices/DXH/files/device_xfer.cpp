@@ -6,13 +6,15 @@
 #include "DXH/impl/text.h"
 #include "FIL/cached_read_file.h"
 #include "FIL/copy_file.h"
-#include "FIL/error.h"
 #include "FIL/file.h"
 #include "GLO/text.h"
 #include "WIN/files/file_operations.h"
 #include "WIN/files/file_search.h"
 #include "WIN/files/folders.h"
 #include "WIN/files/found_file.h"
+#include "base/files/file_error.h"
+#include "base/files/path.h"
+#include "base/files/replacement.h"
 #include "plat/fs.h"
 #include "plat/utf8.h"
 
@@ -20,18 +22,16 @@ namespace dxh {
 
 namespace {
 
+using base::file::SystemPath;
+
 constexpr wchar_t cUnfinished[] = L"_tmp";  // behind the name of a file that is being sent
 constexpr std::uint32_t cBlockSize = 1 << 20;
 constexpr unsigned int cCachedPages = 12;
 constexpr unsigned int cMaximumDepth = 50;
 
-std::string Narrow(const std::wstring& path) {
-    return glo::string(path, win::gcEncodingUtf8);
-}
-
 CommunicationsError_t WriteProtected(const std::wstring& path, const std::wstring& device) {
     return CommunicationsError_t(__FILE__, __LINE__,
-                                 Text(L"IDS_DXH_WRITE_PROTECT_ERROR", path, device));
+                                 Text("IDS_DXH_WRITE_PROTECT_ERROR", path, device));
 }
 
 void ThrowOn(const std::error_code& error, const std::wstring& path, const std::wstring& device) {
@@ -65,49 +65,21 @@ void RefuseFolder(const std::wstring& target) {
 // Whether it is a link that leads out of the folder, or nowhere yet.
 bool LinksOut(const std::wstring& path, const std::wstring& folder) {
     plat::fs::Status status;
-    const bool isLink =
-        !plat::fs::GetStatus(Narrow(path), status, false) && status.kind == plat::fs::Kind::Link;
-    return isLink && (!plat::fs::Exists(Narrow(path)) ||
-                      !plat::fs::AfterLinks(Narrow(path))
-                           .starts_with(plat::fs::AfterLinks(Narrow(folder)) + "/"));
+    const bool isLink = !plat::fs::GetStatus(SystemPath(path), status, false) &&
+                        status.kind == plat::fs::Kind::Link;
+    return isLink && (!plat::fs::Exists(SystemPath(path)) ||
+                      !plat::fs::AfterLinks(SystemPath(path))
+                           .starts_with(plat::fs::AfterLinks(SystemPath(folder)) + "/"));
 }
 
 // The name as the folder has it; exactly like the given one if there is such a name.
 std::wstring StoredName(const std::wstring& folder, const std::wstring& name) {
-    if (plat::fs::Exists(Narrow(folder + name)) || name.find_first_of(L"*?") != name.npos) {
+    if (plat::fs::Exists(SystemPath(folder + name)) || name.find_first_of(L"*?") != name.npos) {
         return name;
     }
     const win::FoundFile_t found(folder + name);
     return found.IsValid() ? found.Name() : name;
 }
-
-// The new file grows under this name, and goes unless it has taken its place.
-class GrowingFile_t {
-public:
-    explicit GrowingFile_t(const std::wstring& target)
-        : mPath(target + cUnfinished), mFile(mPath, fil::File_t::OpenForWrite) {}
-    ~GrowingFile_t() {
-        if (!mIsInPlace) {
-            plat::fs::Remove(Narrow(mPath));
-        }
-    }
-    fil::File_t& File() { return mFile; }
-
-    // Only when every byte is on the medium does the old file go. False when it could not.
-    bool Replace(const std::wstring& target) {
-        mFile.Close();
-        if (const std::error_code error = plat::fs::Sync(Narrow(mPath))) {
-            throw CommunicationsError_t(__FILE__, __LINE__, plat::ReadableWide(error.message()));
-        }
-        mIsInPlace = !plat::fs::Replace(Narrow(mPath), Narrow(target));
-        return mIsInPlace;
-    }
-
-private:
-    std::wstring mPath;
-    fil::File_t mFile;
-    bool mIsInPlace = false;
-};
 
 }  // namespace
 
@@ -237,13 +209,13 @@ void DeviceXfer_t::Find(const std::wstring& pattern, unsigned int depth, Paths_t
 
 std::uint64_t DeviceXfer_t::FreeSpace() const {
     plat::fs::Space space;
-    plat::fs::GetSpace(Narrow(mRoot), space);
+    plat::fs::GetSpace(SystemPath(mRoot), space);
     return space.available;
 }
 
 std::uint64_t DeviceXfer_t::FreeSpace(const std::wstring& replacedPath) const {
     plat::fs::Space space;
-    if (const std::error_code error = plat::fs::GetSpace(Narrow(mRoot), space)) {
+    if (const std::error_code error = plat::fs::GetSpace(SystemPath(mRoot), space)) {
         throw CommunicationsError_t(__FILE__, __LINE__, plat::ReadableWide(error.message()));
     }
     return space.available + win::FileSize(HostPath(replacedPath));
@@ -251,7 +223,7 @@ std::uint64_t DeviceXfer_t::FreeSpace(const std::wstring& replacedPath) const {
 
 std::uint64_t DeviceXfer_t::TotalSpace() const {
     plat::fs::Space space;
-    plat::fs::GetSpace(Narrow(mRoot), space);
+    plat::fs::GetSpace(SystemPath(mRoot), space);
     return space.total;
 }
 
@@ -282,19 +254,19 @@ void DeviceXfer_t::CreateDirectory(const std::wstring& path) const {
     if (!win::DirectoryExists(mRoot)) {  // or the file would go to this computer
         throw CommunicationsError_t(__FILE__, __LINE__, L"The device is gone");
     }
-    ThrowOn(plat::fs::CreateFolders(Narrow(folder)), host, mDisplayName);
+    ThrowOn(plat::fs::CreateFolders(SystemPath(folder)), host, mDisplayName);
 }
 
 void DeviceXfer_t::RemoveFile(const std::wstring& path) const {
     const std::wstring host = HostPath(path);
     if (win::FileExists(host)) {
-        ThrowOn(plat::fs::Remove(Narrow(host)), host, mDisplayName);
+        ThrowOn(plat::fs::Remove(SystemPath(host)), host, mDisplayName);
     }
 }
 
 void DeviceXfer_t::RemoveFolderAndContents(const std::wstring& path) const {
     const std::wstring host = HostPath(path);
-    if (win::DirectoryExists(host) && plat::fs::RemoveAll(Narrow(host))) {
+    if (win::DirectoryExists(host) && plat::fs::RemoveAll(SystemPath(host))) {
         throw CommunicationsError_t(__FILE__, __LINE__, {});
     }
 }
@@ -302,7 +274,7 @@ void DeviceXfer_t::RemoveFolderAndContents(const std::wstring& path) const {
 void DeviceXfer_t::RenameFile(const std::wstring& from, const std::wstring& to) const {
     const std::wstring target = HostPath(to);
     RefuseFolder(target);
-    if (plat::fs::Replace(Narrow(HostPath(from)), Narrow(target))) {
+    if (plat::fs::Replace(SystemPath(HostPath(from)), SystemPath(target))) {
         throw CommunicationsError_t(__FILE__, __LINE__, {});
     }
 }
@@ -331,18 +303,20 @@ void DeviceXfer_t::SendFile(fil::FileIntf_t& source, const std::wstring& path,
     CreateDirectory(path);
     RemoveUnfinished(path);
     if (source.Size() > FreeSpace()) {  // both files are there until the new one is whole
-        throw CommunicationsError_t(__FILE__, __LINE__, Text(L"IDS_DXH_48", mDisplayName));
+        throw CommunicationsError_t(__FILE__, __LINE__, Text("IDS_DXH_48", mDisplayName));
     }
     try {
-        GrowingFile_t copy(target);
-        if (!fil::CopyFile(source, copy.File(), progress, cancelRequested, cBlockSize)) {
+        base::file::Replacement_t replacement(target, cUnfinished);
+        fil::File_t copy(replacement.Path(), fil::File_t::OpenForWrite);
+        if (!fil::CopyFile(source, copy, progress, cancelRequested, cBlockSize)) {
             return;  // cancelled
         }
-        if (!copy.Replace(target)) {
-            throw WriteProtected(target, mDisplayName);
-        }
-    } catch (const fil::FileWriteProtectError_t& error) {
-        throw WriteProtected(error.Path(), mDisplayName);
+        copy.Close();
+        replacement.Commit();
+    } catch (const base::file::FileWriteProtectError_t&) {
+        throw WriteProtected(target, mDisplayName);
+    } catch (const base::file::FilePermissionError_t&) {
+        throw WriteProtected(target, mDisplayName);
     } catch (const base::file::Exception_t& error) {
         throw CommunicationsError_t(__FILE__, __LINE__, error.Reason());
     }

@@ -20,14 +20,14 @@ void AppendAvailableDevices(Devices_t& devices, const Finders_t& finders,
         try {
             finder->AppendDevices(devices, box);
         } catch (const fil::FileNotFound_t& error) {
-            box.Ask(Text(L"IDS_DXH_137", error.Path()), tui::gcOk);
+            box.Ask(Text("IDS_DXH_137", error.Path()), tui::gcOk);
         } catch (const base::except::Exception_t&) {
-            box.Ask(Text(L"IDS_DXH_94"), tui::gcOk);
+            box.Ask(Text("IDS_DXH_94"), tui::gcOk);
         }
     }
     if (reportInvalid) {
         for (const auto& [volume, name] : Drives().InvalidMassStorage()) {
-            box.Ask(Text(L"IDS_DXH_BAD_MSTOR_DEVICE", name), tui::gcWarning);
+            box.Ask(Text("IDS_DXH_BAD_MSTOR_DEVICE", name), tui::gcWarning);
             devices.push_back(new RemovableMedia_t(volume, name));
         }
     }

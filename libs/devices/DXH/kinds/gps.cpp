@@ -31,10 +31,10 @@ bool TakesMaps(const ioa::QmapRgnInfo_t& information, tui::MessageBoxIntf_t& box
         return true;
     }
     if (information.status == Status_t::AskUser) {
-        return box.Ask(Text(L"IDS_DXH_43"), tui::gcYesNo | tui::gcWarning | tui::gcSecondButton) !=
+        return box.Ask(Text("IDS_DXH_43"), tui::gcYesNo | tui::gcWarning | tui::gcSecondButton) !=
                tui::No;
     }
-    box.Ask(Text(information.status == cNotNow ? L"IDS_DXH_45" : L"IDS_DXH_44"), tui::gcWarning);
+    box.Ask(Text(information.status == cNotNow ? "IDS_DXH_45" : "IDS_DXH_44"), tui::gcWarning);
     return false;
 }
 

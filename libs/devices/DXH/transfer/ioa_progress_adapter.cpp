@@ -17,26 +17,26 @@ enum class Mark_t { None, Before, Behind };
 
 struct PhaseText_t {
     int phase;
-    const wchar_t* sending;
-    const wchar_t* receiving;
+    const char* sending;
+    const char* receiving;
     Mark_t mark = Mark_t::None;
 };
 constexpr PhaseText_t cPhaseTexts[] = {
-    {0, L"IDS_DXH_15", L"IDS_DXH_15"},
-    {1, L"IDS_DXH_18", L"IDS_DXH_18"},
-    {2, L"IDS_DXH_17", L"IDS_DXH_17"},
-    {3, L"IDS_DXH_130", L"IDS_DXH_130"},
-    {4, L"IDS_DXH_131", L"IDS_DXH_131", Mark_t::Behind},
-    {5, L"IDS_DXH_79", L"IDS_DXH_80"},
-    {6, L"IDS_DXH_27", L"IDS_DXH_28"},
-    {7, L"IDS_DXH_25", L"IDS_DXH_26"},
-    {8, L"IDS_DXH_21", L"IDS_DXH_22"},
-    {9, L"IDS_DXH_23", L"IDS_DXH_24"},
-    {10, L"IDS_DXH_123", L"IDS_DXH_123", Mark_t::Before},
-    {12, L"IDS_DXH_123", L"IDS_DXH_123", Mark_t::Before},
-    {13, L"IDS_DXH_131", L"IDS_DXH_131"},
-    {14, L"IDS_DXH_136", L"IDS_DXH_136"},
-    {15, L"IDS_DXH_123", L"IDS_DXH_123", Mark_t::Before},
+    {0, "IDS_DXH_15", "IDS_DXH_15"},
+    {1, "IDS_DXH_18", "IDS_DXH_18"},
+    {2, "IDS_DXH_17", "IDS_DXH_17"},
+    {3, "IDS_DXH_130", "IDS_DXH_130"},
+    {4, "IDS_DXH_131", "IDS_DXH_131", Mark_t::Behind},
+    {5, "IDS_DXH_79", "IDS_DXH_80"},
+    {6, "IDS_DXH_27", "IDS_DXH_28"},
+    {7, "IDS_DXH_25", "IDS_DXH_26"},
+    {8, "IDS_DXH_21", "IDS_DXH_22"},
+    {9, "IDS_DXH_23", "IDS_DXH_24"},
+    {10, "IDS_DXH_123", "IDS_DXH_123", Mark_t::Before},
+    {12, "IDS_DXH_123", "IDS_DXH_123", Mark_t::Before},
+    {13, "IDS_DXH_131", "IDS_DXH_131"},
+    {14, "IDS_DXH_136", "IDS_DXH_136"},
+    {15, "IDS_DXH_123", "IDS_DXH_123", Mark_t::Before},
 };
 
 }  // namespace
@@ -55,7 +55,7 @@ IOAProgressAdapter_t::IOAProgressAdapter_t(tui::ProgressDlgIntf_t& dialog,
 
 void IOAProgressAdapter_t::SetProgressTitle(const std::wstring& deviceName) const {
     const bool isSending = mDirection == XferDirection_t::ToDevice;
-    mDialog.SetTitle(Text(isSending ? L"IDS_DXH_82" : L"IDS_DXH_83", deviceName));
+    mDialog.SetTitle(Text(isSending ? "IDS_DXH_82" : "IDS_DXH_83", deviceName));
 }
 
 void IOAProgressAdapter_t::Update() const {
@@ -91,11 +91,11 @@ void IOAProgressAdapter_t::ReportCompletion() const {
     mDialog.SetPercent(percent);
     std::wstring text;
     if (Phase() == thr::TransferPhase_t::WaitForDevice) {
-        text = Text(L"IDS_DXH_31");
+        text = Text("IDS_DXH_31");
     } else if (static_cast<int>(Phase()) != cWordlessPhase) {
         const bool isUncertain = percent < 1 || PhaseElapsedTime() <= cUncertainTime;
-        text = isUncertain ? Text(L"IDS_DXH_PERCENT_COMPLETE", percent)
-                           : Text(L"IDS_DXH_TIME_REMAINING", percent, PhaseRemainingTime());
+        text = isUncertain ? Text("IDS_DXH_PERCENT_COMPLETE", percent)
+                           : Text("IDS_DXH_TIME_REMAINING", percent, PhaseRemainingTime());
     }
     mDialog.SetItemText(tui::gcProgressLine, text);
 }
@@ -103,8 +103,8 @@ void IOAProgressAdapter_t::ReportCompletion() const {
 void IOAProgressAdapter_t::Finish() const {
     const bool isSending = mDirection == XferDirection_t::ToDevice;
     mDialog.SetItemText(tui::gcPhaseLine, {});
-    mDialog.SetTitle(Text(L"IDS_DXH_12"));
-    mDialog.SetItemText(tui::gcResultLine, Text(isSending ? L"IDS_DXH_13" : L"IDS_DXH_14"));
+    mDialog.SetTitle(Text("IDS_DXH_12"));
+    mDialog.SetItemText(tui::gcResultLine, Text(isSending ? "IDS_DXH_13" : "IDS_DXH_14"));
     mDialog.SetItemText(tui::gcProgressLine, {});
     mDialog.End();
 }

@@ -10,7 +10,7 @@
 #include "WIN/files/file_operations.h"
 #include "WIN/files/folders.h"
 #include "WIN/files/found_file.h"
-#include "WIN/resource.h"
+#include "base/resource.h"
 #include "base/string.h"
 
 namespace win {
@@ -48,9 +48,7 @@ std::optional<std::wstring> StoredPath(const std::wstring& path) {
     return isInUnreadableFolder ? std::optional(start + name) : std::nullopt;
 }
 
-std::wstring SizeText(const wchar_t* key, const std::wstring& number) {
-    return ResourceString(L"win", key, __FILE__, __LINE__, number);
-}
+constexpr base::string::TextTable_t Text("win");
 
 }  // namespace
 
@@ -81,9 +79,7 @@ std::wstring RemoveInvalidFilenameCharacters(const std::wstring& name,
         std::erase_if(valid, isInvalid);
         return valid;
     }
-    if (isInvalid(replacement.GetValue())) {
-        throw base::except::Assert_t(__FILE__, __LINE__);
-    }
+    base::Assert(!isInvalid(replacement.GetValue()));
     std::replace_if(valid.begin(), valid.end(), isInvalid, replacement.GetValue());
     return valid;
 }
@@ -100,26 +96,26 @@ std::wstring FileSizeString(std::uint64_t bytes, FileSizeType_t type) {
     const std::uint64_t thousand = type == FileSizeBase1024 ? 1024 : 1000;
     const std::uint64_t kilobytes = bytes / thousand + (bytes % thousand >= thousand / 2 ? 1 : 0);
     if (kilobytes < 1000) {
-        return SizeText(L"IDS_WIN_2", std::to_wstring(kilobytes));
+        return Text("IDS_WIN_2", std::to_wstring(kilobytes));
     }
     const bool isGigabytes = kilobytes >= 1'000'000;
     const std::uint64_t unit = thousand * thousand * (isGigabytes ? thousand : 1);
     const int decimals = kilobytes < (isGigabytes ? 10'000'000 : 10'000) ? 2 : 1;
-    return SizeText(isGigabytes ? L"IDS_WIN_10" : L"IDS_WIN_3",
-                    base::string::FixedNumber(static_cast<double>(bytes) / unit, decimals));
+    return Text(isGigabytes ? "IDS_WIN_10" : "IDS_WIN_3",
+                base::string::FixedNumber(static_cast<double>(bytes) / unit, decimals));
 }
 
 std::wstring SizeStrForBytes(const std::uint64_t& bytes) {
     const double kilobytes = static_cast<double>(bytes) / 1024;
     const double megabytes = kilobytes / 1024;
     if (kilobytes < 1000) {
-        return SizeText(L"IDS_WIN_2", base::string::FixedNumber(kilobytes, 0));
+        return Text("IDS_WIN_2", base::string::FixedNumber(kilobytes, 0));
     }
     if (kilobytes < 1'000'000) {
         const int decimals = kilobytes < 10'000 ? 2 : 1;
-        return SizeText(L"IDS_WIN_3", base::string::FixedNumber(megabytes, decimals));
+        return Text("IDS_WIN_3", base::string::FixedNumber(megabytes, decimals));
     }
-    return SizeText(L"IDS_WIN_10", base::string::FixedNumber(megabytes / 1024, 1));
+    return Text("IDS_WIN_10", base::string::FixedNumber(megabytes / 1024, 1));
 }
 
 }  // namespace win

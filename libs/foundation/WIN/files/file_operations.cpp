@@ -14,6 +14,7 @@
 #include "WIN/files/found_file.h"
 #include "WIN/resource.h"
 #include "WIN/system_info.h"
+#include "base/files/path.h"
 #include "plat/fs.h"
 #include "plat/utf8.h"
 
@@ -21,21 +22,18 @@ namespace win {
 
 namespace {
 
+using base::file::SystemPath;
 using plat::fs::Kind;
 using plat::fs::Status;
 
 // "", which names nothing, for a path with anything that is no character.
-std::string Narrow(const std::wstring& path) {
-    return glo::string(path, gcEncodingUtf8);
-}
-
 std::wstring Reason(const std::error_code& error) {
     return plat::ReadableWide(error.message());
 }
 
 Status StatusOf(const std::wstring& path) {
     Status status;  // of nothing, if there is nothing
-    plat::fs::GetStatus(Narrow(path), status);
+    plat::fs::GetStatus(SystemPath(path), status);
     return status;
 }
 
@@ -104,8 +102,8 @@ std::wstring FolderOf(const std::wstring& path) {
 
 plat::fs::Space SpaceFor(const std::wstring& path) {
     plat::fs::Space space;
-    if (plat::fs::GetSpace(Narrow(path), space) &&
-        plat::fs::GetSpace(Narrow(FolderOf(path)), space)) {
+    if (plat::fs::GetSpace(SystemPath(path), space) &&
+        plat::fs::GetSpace(SystemPath(FolderOf(path)), space)) {
         throw fil::FileNotFound_t(__FILE__, __LINE__, FolderOf(path));
     }
     return space;
@@ -117,18 +115,18 @@ std::error_code CopyIfThereIsRoom(const std::wstring& folder, const std::string&
     const bool isKnown = !plat::fs::GetSpace(to.substr(0, to.rfind('/') + 1), space);
     return isKnown && DirectorySize(folder) > space.available
                ? make_error_code(std::errc::no_space_on_device)
-               : plat::fs::Copy(Narrow(folder), to);
+               : plat::fs::Copy(SystemPath(folder), to);
 }
 
 }  // namespace
 
 bool FileExists(const std::wstring& path) {
     Status status;
-    return !plat::fs::GetStatus(Narrow(path), status) && status.kind != Kind::Folder;
+    return !plat::fs::GetStatus(SystemPath(path), status) && status.kind != Kind::Folder;
 }
 
 bool DirectoryExists(const std::wstring& path) {
-    return plat::fs::IsFolder(Narrow(path));
+    return plat::fs::IsFolder(SystemPath(path));
 }
 
 bool IsDirectory(const std::wstring& path) {
@@ -141,7 +139,7 @@ std::uint64_t FileSize(const std::wstring& path) {
 
 std::uint64_t DirectorySize(const std::wstring& folder) {
     std::uint64_t size = 0;
-    VisitBelow(Narrow(folder), [&size](const std::string& path, const Status& status) {
+    VisitBelow(SystemPath(folder), [&size](const std::string& path, const Status& status) {
         const bool isFile = plat::fs::Exists(path) && !plat::fs::IsFolder(path);
         size += isFile ? status.size : 0;
     });
@@ -153,31 +151,31 @@ glo::Time_t FileModificationDate(const std::wstring& path) {
 }
 
 bool SetFileCreationTimeStamp(const std::wstring& path, const glo::Time_t& time) {
-    return !plat::fs::SetCreated(Narrow(path), static_cast<double>(time.Seconds()));
+    return !plat::fs::SetCreated(SystemPath(path), static_cast<double>(time.Seconds()));
 }
 
 bool SetFileWriteTimeStamp(const std::wstring& path, const glo::Time_t& time) {
-    return !plat::fs::SetModified(Narrow(path), static_cast<double>(time.Seconds()));
+    return !plat::fs::SetModified(SystemPath(path), static_cast<double>(time.Seconds()));
 }
 
 bool CloneTimeStamps(const std::wstring& from, const std::wstring& to) {
     Status status;
-    if (plat::fs::GetStatus(Narrow(from), status)) {
+    if (plat::fs::GetStatus(SystemPath(from), status)) {
         return false;
     }
     if (status.created) {
-        plat::fs::SetCreated(Narrow(to), *status.created);
+        plat::fs::SetCreated(SystemPath(to), *status.created);
     }
-    return !plat::fs::SetModified(Narrow(to), status.modified);
+    return !plat::fs::SetModified(SystemPath(to), status.modified);
 }
 
 void TouchFile(const std::wstring& path) {
-    plat::fs::Touch(Narrow(path));
+    plat::fs::Touch(SystemPath(path));
 }
 
 bool FileIsReadOnly(const std::wstring& path) {
     Status status;
-    return !plat::fs::GetStatus(Narrow(path), status) && plat::fs::IsLocked(status);
+    return !plat::fs::GetStatus(SystemPath(path), status) && plat::fs::IsLocked(status);
 }
 
 void StripFileAttributes(const std::wstring& path, unsigned int attributes) {
@@ -188,16 +186,16 @@ void StripFileAttributes(const std::wstring& path, unsigned int attributes) {
 
 void AddFileAttributes(const std::wstring& path, unsigned int attributes) {
     if ((attributes & gcAttributeReadOnly) != 0) {
-        plat::fs::SetLocked(Narrow(path), true);
+        plat::fs::SetLocked(SystemPath(path), true);
     }
 }
 
 void MakeFileWritable(const std::wstring& path) {
-    plat::fs::SetLocked(Narrow(path), false);
+    plat::fs::SetLocked(SystemPath(path), false);
 }
 
 bool CreateDirectory(const std::wstring& path) {
-    const auto error = plat::fs::CreateFolder(Narrow(path));
+    const auto error = plat::fs::CreateFolder(SystemPath(path));
     if (error && !DirectoryExists(path)) {
         ThrowCreateFailure(error, path);
     }
@@ -208,8 +206,8 @@ bool CreateDirectoryEx(const std::wstring& path) {
     if (DirectoryExists(path)) {
         return false;
     }
-    if (const auto error = plat::fs::CreateFolders(Narrow(path))) {
-        AddCreateFailure(error, Narrow(path));
+    if (const auto error = plat::fs::CreateFolders(SystemPath(path))) {
+        AddCreateFailure(error, SystemPath(path));
         if (error != std::errc::read_only_file_system) {
             Desktop().ShowAlert(Reason(error), path,
                                 ResourceString(L"crl", L"IDS_CRL_OK", __FILE__, __LINE__));
@@ -223,7 +221,7 @@ bool RemoveFile(const std::wstring& path) {
     if (!FileExists(path)) {
         return false;
     }
-    if (const auto error = plat::fs::Remove(Narrow(path))) {
+    if (const auto error = plat::fs::Remove(SystemPath(path))) {
         glo::Blackbox().Add("Error removing file: " + error.message() + "\n");
         ThrowReason(error);
     }
@@ -243,7 +241,7 @@ bool RemoveFiles(const std::wstring& folder, const std::wstring& extension) {
     bool succeeded = true;
     for (FoundFile_t found(start + (extension.starts_with(L".") ? L"*" : L"*.") + extension);
          found.IsValid(); ++found) {
-        succeeded &= found.IsDirectory() || !plat::fs::Remove(Narrow(start + found.Name()));
+        succeeded &= found.IsDirectory() || !plat::fs::Remove(SystemPath(start + found.Name()));
     }
     return succeeded;
 }
@@ -256,17 +254,16 @@ void RemoveFolderAndContents(const std::wstring& path) {
     if (!DirectoryExists(path)) {
         return;
     }
-    if (const auto error = plat::fs::RemoveAll(Narrow(path))) {
+    if (const auto error = plat::fs::RemoveAll(SystemPath(path))) {
         ThrowReason(error);
     }
 }
 
 void RemoveFolderAndContents(const std::wstring& path, unsigned int attributes,
                              thr::Progress_t* progress) {
-    if (path.empty()) {
-        throw base::except::Assert_t(__FILE__, __LINE__);
-    }
-    const std::string top = Narrow(WithoutEndingSlash(path));  // else a link would be its target
+    base::Assert(!path.empty());
+    const std::string top =
+        SystemPath(WithoutEndingSlash(path));  // else a link would be its target
     Status status;
     if (plat::fs::GetStatus(top, status, false)) {
         return;
@@ -281,17 +278,17 @@ void RemoveFolderAndContents(const std::wstring& path, unsigned int attributes,
 }
 
 bool CopyFile(const std::wstring& from, const std::wstring& to) {
-    const std::string source = Narrow(from);
-    return plat::fs::Exists(source) && !plat::fs::CopyOver(source, Narrow(to));
+    const std::string source = SystemPath(from);
+    return plat::fs::Exists(source) && !plat::fs::CopyOver(source, SystemPath(to));
 }
 
 bool CopyFileDontOverwrite(const std::wstring& from, const std::wstring& to) {
-    const std::string source = Narrow(from);
-    return plat::fs::Exists(source) && !plat::fs::Copy(source, Narrow(to));
+    const std::string source = SystemPath(from);
+    return plat::fs::Exists(source) && !plat::fs::Copy(source, SystemPath(to));
 }
 
 bool CopyDir(const std::wstring& from, const std::wstring& to) {
-    const auto error = plat::fs::Copy(Narrow(from), Narrow(to));
+    const auto error = plat::fs::Copy(SystemPath(from), SystemPath(to));
     if (error) {
         Log(L"Error in win::CopyDir(): " + Reason(error));
     }
@@ -299,7 +296,7 @@ bool CopyDir(const std::wstring& from, const std::wstring& to) {
 }
 
 bool MoveFile(const std::wstring& from, const std::wstring& to) {
-    const auto error = plat::fs::Move(Narrow(from), Narrow(to));
+    const auto error = plat::fs::Move(SystemPath(from), SystemPath(to));
     if (error) {
         Log(L"Error moving file " + from + L" to " + to + L": " + Reason(error));
     }
@@ -307,19 +304,17 @@ bool MoveFile(const std::wstring& from, const std::wstring& to) {
 }
 
 bool ReplaceFile(const std::wstring& from, const std::wstring& to) {
-    return from == to || !plat::fs::Replace(Narrow(from), Narrow(to));
+    return from == to || !plat::fs::Replace(SystemPath(from), SystemPath(to));
 }
 
 bool RenameFile(const std::wstring& from, const std::wstring& to) {
-    return std::rename(Narrow(from).c_str(), Narrow(to).c_str()) == 0;
+    return std::rename(SystemPath(from).c_str(), SystemPath(to).c_str()) == 0;
 }
 
 void CopyBundle(const std::wstring& from, const std::wstring& to) {
     EnsureValidPath(to);
-    if (!DirectoryExists(from)) {
-        throw base::except::Assert_t(__FILE__, __LINE__);
-    }
-    const std::string target = Narrow(WithoutEndingSlash(to));
+    base::Assert(DirectoryExists(from));
+    const std::string target = SystemPath(WithoutEndingSlash(to));
     const std::string fresh = plat::fs::FreeNameBeside(target);
     const auto error = CopyIfThereIsRoom(from, fresh);
     if (error == std::errc::no_space_on_device) {
@@ -342,11 +337,11 @@ void CopyBundle(const std::wstring& from, const std::wstring& to) {
 }
 
 std::unique_ptr<std::ifstream> CreateInputFileStream(const std::wstring& path) {
-    return std::make_unique<std::ifstream>(Narrow(path));
+    return std::make_unique<std::ifstream>(SystemPath(path));
 }
 
 std::unique_ptr<std::ofstream> CreateOutputFileStream(const std::wstring& path) {
-    return std::make_unique<std::ofstream>(Narrow(path));
+    return std::make_unique<std::ofstream>(SystemPath(path));
 }
 
 std::uint64_t GetFreeDiskSpace(const std::wstring& path) {
@@ -368,7 +363,7 @@ std::uint64_t GetUsedDiskSpace(const std::wstring& path) {
 
 bool SufficientSpaceOnVolume(std::uint64_t bytes, const std::wstring& path) {
     plat::fs::Space space;
-    plat::fs::GetSpace(Narrow(FolderOf(path)), space);
+    plat::fs::GetSpace(SystemPath(FolderOf(path)), space);
     return space.available + (FileExists(path) ? FileSize(path) : 0) >= bytes;
 }
 

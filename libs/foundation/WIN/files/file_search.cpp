@@ -7,6 +7,7 @@
 #include "WIN/files/found_file.h"
 #include "base/except.h"
 #include "base/files/file_search.h"
+#include "base/files/path.h"
 #include "plat/fs.h"
 
 namespace win {
@@ -44,9 +45,7 @@ const std::set<std::wstring>& SystemFolderNameIgnores() {
 }
 
 bool IsDirectoryEmpty(const std::wstring& path) {
-    if (path.empty()) {
-        throw base::except::Assert_t(__FILE__, __LINE__);
-    }
+    base::Assert(!path.empty());
     const std::wstring folder = path + (path.ends_with(L"/") ? L"" : L"/");
     return !HoldsFile(folder, base::file::FolderTrail_t(folder));
 }
@@ -56,7 +55,7 @@ std::wstring MostRecentlyEditedFile(const std::vector<std::wstring>& paths) {
     double latestDate = 0;
     for (const std::wstring& path : paths) {
         plat::fs::Status status;
-        if (!plat::fs::GetStatus(glo::string(path, gcEncodingUtf8), status) &&
+        if (!plat::fs::GetStatus(base::file::SystemPath(path), status) &&
             (latest.empty() || latestDate <= status.modified)) {
             latest = path;
             latestDate = status.modified;

@@ -44,9 +44,9 @@ WINFileWatcher::WINFileWatcher(WINFileWatcherProtocol* delegate,
     for (const std::wstring& path : paths) {
         const base::file::PathComponents_t parts(path);
         const std::wstring folder = parts.directory.empty() ? L"./" : parts.directory;
-        mWatcher->Add(plat::ReadableUtf8(folder));
-        File_t file{path, plat::fs::Trace(plat::ReadableUtf8(path)), {}, 0};
-        mFiles.emplace(plat::ReadableUtf8(folder + parts.BaseExtension()), std::move(file));
+        mWatcher->Add(base::file::SystemPath(folder));
+        File_t file{path, plat::fs::Trace(base::file::SystemPath(path)), {}, 0};
+        mFiles.emplace(base::file::SystemPath(folder + parts.BaseExtension()), std::move(file));
     }
     mWatch = mLoop.Watch(mWatcher->Descriptor(), plat::RunLoop::gcReadable,
                          [this](unsigned) { Collect(); });
@@ -92,7 +92,7 @@ void WINFileWatcher::Report(File_t& file) {
     if (mDelegate == nullptr) {
         return;
     }
-    if (!plat::fs::Exists(plat::ReadableUtf8(path))) {
+    if (!plat::fs::Exists(base::file::SystemPath(path))) {
         if (now.empty()) {
             mDelegate->fileRemoved(*this, path);
         } else {
@@ -100,7 +100,7 @@ void WINFileWatcher::Report(File_t& file) {
         }
         return;
     }
-    file.trace = plat::fs::Trace(plat::ReadableUtf8(path));
+    file.trace = plat::fs::Trace(base::file::SystemPath(path));
     if (areAll(Kind::Moved) && mReports == Reports_t::EachSecond) {
         mDelegate->fileAdded(*this, path);
     } else if (!areAll(Kind::Created)) {

@@ -4,16 +4,17 @@
 #include <utility>
 #include <vector>
 
+#include "base/files/path.h"
 #include "plat/fs.h"
 #include "plat/utf8.h"
 
 WINFolderWatcher::WINFolderWatcher(WINFolderWatcherProtocol* delegate, const std::wstring& path)
     : mDelegate(delegate),
       mPath(path),
-      mTrace(plat::ReadableUtf8(path)),
+      mTrace(base::file::SystemPath(path)),
       mLoop(plat::RunLoop::Current()),
       mWatcher(plat::fs::Watcher::Make(plat::fs::Watcher::Whose::Everybodys)) {
-    AddWithFoldersBelow(plat::ReadableUtf8(path));
+    AddWithFoldersBelow(base::file::SystemPath(path));
     mWatch = mLoop.Watch(mWatcher->Descriptor(), plat::RunLoop::gcReadable,
                          [this](unsigned) { Collect(); });
 }
@@ -53,7 +54,7 @@ void WINFolderWatcher::Report() {
         return;
     }
     AddWithFoldersBelow(now);  // there may be new ones
-    if (now == plat::fs::Trace(plat::ReadableUtf8(mPath)).Path()) {
+    if (now == plat::fs::Trace(base::file::SystemPath(mPath)).Path()) {
         mDelegate->folderContentsChanged(*this);
     } else {
         mDelegate->folderMoved(*this, plat::ReadableWide(now));

@@ -6,6 +6,7 @@
 #include "WIN/files/file_error.h"
 #include "WIN/files/file_operations.h"
 #include "base/files/folders.h"
+#include "base/files/path.h"
 #include "base/metadata.h"
 #include "plat/bundle.h"
 #include "plat/fs.h"
@@ -53,7 +54,7 @@ std::wstring AppTempPath() {
         *new std::wstring(TempPath() + base::system::AppMetaData().productName + L"/");
     // The system clears such folders away now and then.
     constexpr unsigned int cOfThisUserAlone = 0700;
-    if (plat::fs::CreateFolders(plat::ReadableUtf8(path), cOfThisUserAlone)) {
+    if (plat::fs::CreateFolders(base::file::SystemPath(path), cOfThisUserAlone)) {
         CreateDirectory(path);  // throws what fits
     }
     return path;
@@ -158,7 +159,7 @@ bool IsPathWithinFolder(const std::wstring& path, const std::wstring& folder) {
 }
 
 std::optional<std::wstring> PathVolume(const std::wstring& path) {
-    const std::string name = plat::fs::VolumeName(plat::ReadableUtf8(path));
+    const std::string name = plat::fs::VolumeName(base::file::SystemPath(path));
     return name.empty() ? std::nullopt : std::optional(plat::ReadableWide(name));
 }
 

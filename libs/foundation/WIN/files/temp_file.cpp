@@ -2,6 +2,7 @@
 
 #include "WIN/files/folders.h"
 #include "WIN/system_info.h"
+#include "base/files/path.h"
 #include "plat/fs.h"
 #include "plat/process.h"
 #include "plat/utf8.h"
@@ -12,14 +13,14 @@ SmartTempFile_t::SmartTempFile_t(const std::wstring& prefix, const std::wstring&
                                  unsigned int)
     : mPath(AppTempPath() + prefix + std::to_wstring(plat::ProcessId()) + suffix) {
     constexpr unsigned int cOfThisUserAlone = 0600;
-    while (plat::fs::CreateFile(plat::ReadableUtf8(mPath), cOfThisUserAlone) ==
+    while (plat::fs::CreateFile(base::file::SystemPath(mPath), cOfThisUserAlone) ==
            std::errc::file_exists) {
         mPath += plat::ReadableWide(CreateGUID());
     }
 }
 
 SmartTempFile_t::~SmartTempFile_t() {
-    plat::fs::Remove(plat::ReadableUtf8(mPath));
+    plat::fs::Remove(base::file::SystemPath(mPath));
 }
 
 const std::wstring& SmartTempFile_t::RootPath() {

@@ -26,9 +26,7 @@ bool Succeeded(const std::error_code& error, const std::string& what) {
     return !error;
 }
 
-std::wstring SizeText(const char* unit, const std::wstring& number) {
-    return string::Resource("Common", unit, __FILE__, __LINE__, number);
-}
+constexpr string::TextTable_t Text("Common");
 
 std::wstring ShortNumber(double number, bool wholeNumbers) {
     return wholeNumbers ? std::to_wstring(static_cast<std::uint64_t>(number))
@@ -140,12 +138,12 @@ std::wstring FileSizeString(std::uint64_t bytes, bool wholeNumbers) {
     constexpr double cGigabyte = 1 << 30;
     const auto size = static_cast<double>(bytes);
     if (size >= cGigabyte) {
-        return SizeText("gigabytes", ShortNumber(size / cGigabyte, wholeNumbers));
+        return Text("gigabytes", ShortNumber(size / cGigabyte, wholeNumbers));
     }
     if (size >= cMegabyte) {
-        return SizeText("megabytes", ShortNumber(size / cMegabyte, wholeNumbers));
+        return Text("megabytes", ShortNumber(size / cMegabyte, wholeNumbers));
     }
-    return SizeText("kilobytes", std::to_wstring((bytes + 512) / 1024));
+    return Text("kilobytes", std::to_wstring((bytes + 512) / 1024));
 }
 
 std::uint64_t AvailableStorageSpaceAtPath(const std::wstring& path) {

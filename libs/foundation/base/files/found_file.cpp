@@ -101,9 +101,7 @@ void FoundFile_t::Close() {
 }
 
 FoundFile_t& FoundFile_t::operator++() {
-    if (!IsValid()) {
-        throw except::Assert_t(__FILE__, __LINE__);
-    }
+    base::Assert(IsValid());
     ++mCurrent;
     return *this;
 }

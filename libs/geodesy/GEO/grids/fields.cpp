@@ -24,7 +24,7 @@ wchar_t Fields_t::Peek() {
     return next == std::char_traits<wchar_t>::eof() ? L'\0' : static_cast<wchar_t>(next);
 }
 
-double Fields_t::NotNegative(const wchar_t* missing, const wchar_t* negative) {
+double Fields_t::NotNegative(const char* missing, const char* negative) {
     const double value = Number(missing);
     if (value < 0) {
         Refuse(negative);

@@ -11,9 +11,10 @@ namespace geo::impl {
 
 // Throws base::except::InvalidUserInput_t with a text of the table "geo".
 template <typename... Values>
-[[noreturn]] void Refuse(const wchar_t* key, const Values&... values) {
-    throw base::except::InvalidUserInput_t(
-        win::ResourceString(L"geo", key, __FILE__, __LINE__, values...), __FILE__, __LINE__);
+[[noreturn]] void Refuse(const base::string::TextKey_t& key, const Values&... values) {
+    throw base::except::InvalidUserInput_t(base::string::TextTable_t("geo")(key, values...),
+                                           key.place.file_name(),
+                                           static_cast<unsigned short>(key.place.line()));
 }
 
 // A number with so many decimals, and zeros before it until it is as wide as asked.
@@ -27,28 +28,28 @@ public:
         mText.imbue(std::locale::classic());
     }
 
-    int Integer(const wchar_t* missing) { return Next<int>(missing); }
-    double Number(const wchar_t* missing) { return Next<double>(missing); }
-    wchar_t Letter(const wchar_t* missing) { return Next<wchar_t>(missing); }
-    std::wstring Word(const wchar_t* missing) { return Next<std::wstring>(missing); }
+    int Integer(const char* missing) { return Next<int>(missing); }
+    double Number(const char* missing) { return Next<double>(missing); }
+    wchar_t Letter(const char* missing) { return Next<wchar_t>(missing); }
+    std::wstring Word(const char* missing) { return Next<std::wstring>(missing); }
     std::wstring WordOrNone();
     // The next character without taking it; 0 at the end.
     wchar_t Peek();
 
     // The coordinates, as a rule easting and northing. They cannot be negative.
-    double First() { return NotNegative(L"IDS_GEO_150", L"IDS_GEO_151"); }
-    double Second() { return NotNegative(L"IDS_GEO_152", L"IDS_GEO_153"); }
+    double First() { return NotNegative("IDS_GEO_150", "IDS_GEO_151"); }
+    double Second() { return NotNegative("IDS_GEO_152", "IDS_GEO_153"); }
 
 private:
     template <typename Value>
-    Value Next(const wchar_t* missing) {
+    Value Next(const char* missing) {
         Value value;
         if (!(mText >> value)) {
             Refuse(missing);
         }
         return value;
     }
-    double NotNegative(const wchar_t* missing, const wchar_t* negative);
+    double NotNegative(const char* missing, const char* negative);
 
     std::wistringstream mText;
 };

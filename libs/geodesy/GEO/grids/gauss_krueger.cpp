@@ -38,9 +38,9 @@ std::wstring GaussKrueger_t::Write(const FloatPosition_t& place, const Datum_t& 
 
 FloatPosition_t GaussKrueger_t::Read(const std::wstring& text, const Datum_t& datum) const {
     impl::Fields_t fields(text);
-    const int zone = fields.Integer(L"IDS_GEO_148");
+    const int zone = fields.Integer("IDS_GEO_148");
     if (zone < 0 || zone > cLastZone) {
-        impl::Refuse(L"IDS_GEO_158");
+        impl::Refuse("IDS_GEO_158");
     }
     const double easting = fields.First();
     return Projection(zone).ToLatLon(datum.spheroid, easting, fields.Second());

@@ -13,11 +13,11 @@ namespace {
 constexpr const wchar_t* cCardinals = L"NSEW";
 constexpr const wchar_t* cDigits = L"0123456789";
 
-constexpr const wchar_t* cNoLatitude = L"IDS_GEO_161";
-constexpr const wchar_t* cNoLongitude = L"IDS_GEO_162";
-constexpr const wchar_t* cTextLeftOver = L"IDS_GEO_163";
-constexpr const wchar_t* cNoNumber = L"IDS_GEO_167";
-constexpr const wchar_t* cNoCoordinate = L"IDS_GEO_186";
+constexpr const char* cNoLatitude = "IDS_GEO_161";
+constexpr const char* cNoLongitude = "IDS_GEO_162";
+constexpr const char* cTextLeftOver = "IDS_GEO_163";
+constexpr const char* cNoNumber = "IDS_GEO_167";
+constexpr const char* cNoCoordinate = "IDS_GEO_186";
 
 // "36.2'" or "36,2". The unit's sign may be there or not.
 double ReadNumber(std::wstring word, const std::wstring& unit) {
@@ -50,7 +50,7 @@ double StrToDeg(const std::wstring& text) {
     bool isLast = false;
     Fields_t words(text);
     if (words.Peek() == L'\0') {
-        Refuse(L"IDS_GEO_166");
+        Refuse("IDS_GEO_166");
     }
     for (const std::wstring& sign : units) {
         const std::wstring word = isLast ? std::wstring() : words.WordOrNone();
@@ -131,7 +131,7 @@ FloatPosition_t ReadWithCardinals(std::wstring text) {
         Refuse(cNoCoordinate);
     }
     const Coordinate_t first = ExtractLatOrLon(text);
-    const wchar_t* const otherIsMissing = first.isLatitude ? cNoLongitude : cNoLatitude;
+    const char* const otherIsMissing = first.isLatitude ? cNoLongitude : cNoLatitude;
     if (text.empty()) {
         Refuse(otherIsMissing);
     }
@@ -161,10 +161,10 @@ FloatPosition_t ReadLatLon(const std::wstring& text) {
         place = ReadWithCardinals(WithCardinals(words));
     }
     if (place.longitude < -180 || place.longitude > 180) {
-        Refuse(L"IDS_GEO_164");
+        Refuse("IDS_GEO_164");
     }
     if (place.latitude < -90 || place.latitude > 90) {
-        Refuse(L"IDS_GEO_165");
+        Refuse("IDS_GEO_165");
     }
     return place;
 }

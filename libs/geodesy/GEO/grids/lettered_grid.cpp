@@ -28,22 +28,22 @@ std::wstring LetteredGrid_t::Write(const FloatPosition_t& place, const Datum_t& 
 
 FloatPosition_t LetteredGrid_t::Read(const std::wstring& text, const Datum_t& datum) const {
     impl::Fields_t fields(text);
-    const std::wstring letters = fields.Word(L"IDS_GEO_148");
+    const std::wstring letters = fields.Word("IDS_GEO_148");
     if (letters.size() != 2) {
-        impl::Refuse(L"IDS_GEO_149");
+        impl::Refuse("IDS_GEO_149");
     }
     const auto corner = Corner(letters[0]);
     const double easting = fields.First();
     const double northing = fields.Second();
     if (easting >= cSquare) {
-        impl::Refuse(L"IDS_GEO_154");
+        impl::Refuse("IDS_GEO_154");
     }
     if (northing >= cSquare) {
-        impl::Refuse(L"IDS_GEO_155");
+        impl::Refuse("IDS_GEO_155");
     }
     const auto square = impl::FindSquare(letters[1]);
     if (!square) {
-        impl::Refuse(L"IDS_GEO_157");
+        impl::Refuse("IDS_GEO_157");
     }
     return mProjection.ToLatLon(datum.spheroid, easting + corner.easting + square->column * cSquare,
                                 northing + corner.northing + square->row * cSquare);
@@ -64,7 +64,7 @@ Zoneless_t::Coords_t BritNational_t::Corner(wchar_t largeSquare) const {
     const int column = square ? square->column - 2 : -1;
     const int row = square ? square->row - 1 : -1;
     if (column < 0 || column > 1 || row < 0 || row > 2) {
-        impl::Refuse(L"IDS_GEO_185");
+        impl::Refuse("IDS_GEO_185");
     }
     return {column * cLargeSquare, row * cLargeSquare};
 }
@@ -78,7 +78,7 @@ wchar_t IrishTransMerc_t::LargeSquare(const Zoneless_t::Coords_t& coords) const 
 
 Zoneless_t::Coords_t IrishTransMerc_t::Corner(wchar_t largeSquare) const {
     if (largeSquare != L'I') {
-        impl::Refuse(L"IDS_GEO_159");
+        impl::Refuse("IDS_GEO_159");
     }
     return {0, 0};
 }

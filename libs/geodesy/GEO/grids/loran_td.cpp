@@ -202,12 +202,12 @@ std::wstring LoranTD_t::Write(const FloatPosition_t& place, const Datum_t&) cons
 
 FloatPosition_t LoranTD_t::Read(const std::wstring& text, const Datum_t&) const {
     impl::Fields_t fields(text);
-    if (fields.Integer(L"IDS_GEO_263") != ChainNumber(mChain)) {
-        impl::Refuse(L"IDS_GEO_263");
+    if (fields.Integer("IDS_GEO_263") != ChainNumber(mChain)) {
+        impl::Refuse("IDS_GEO_263");
     }
-    const std::wstring letters[] = {fields.Word(L"IDS_GEO_264"), fields.Word(L"IDS_GEO_264")};
+    const std::wstring letters[] = {fields.Word("IDS_GEO_264"), fields.Word("IDS_GEO_264")};
     if (letters[0] != StationName(mStations[0]) || letters[1] != StationName(mStations[1])) {
-        impl::Refuse(L"IDS_GEO_264");
+        impl::Refuse("IDS_GEO_264");
     }
     const double first = fields.First();
     return ToLatLon(first, fields.Second());

@@ -13,11 +13,11 @@ namespace {
 struct Character_t {
     wchar_t first;
     int count;
-    const wchar_t* error;
+    const char* error;
 };
 constexpr Character_t cCharacters[] = {
-    {L'A', 18, L"IDS_GEO_192"}, {L'A', 18, L"IDS_GEO_193"}, {L'0', 10, L"IDS_GEO_194"},
-    {L'0', 10, L"IDS_GEO_195"}, {L'A', 24, L"IDS_GEO_196"}, {L'A', 24, L"IDS_GEO_197"},
+    {L'A', 18, "IDS_GEO_192"}, {L'A', 18, "IDS_GEO_193"}, {L'0', 10, "IDS_GEO_194"},
+    {L'0', 10, "IDS_GEO_195"}, {L'A', 24, "IDS_GEO_196"}, {L'A', 24, "IDS_GEO_197"},
 };
 constexpr std::size_t cLength = std::size(cCharacters);
 
@@ -40,7 +40,7 @@ std::wstring Maidenhead_t::Write(const FloatPosition_t& place, const Datum_t&) c
 
 FloatPosition_t Maidenhead_t::Read(const std::wstring& text, const Datum_t&) const {
     if (text.size() < cLength) {
-        impl::Refuse(L"IDS_GEO_191");
+        impl::Refuse("IDS_GEO_191");
     }
     double sums[] = {0, 0};
     double steps[] = {1, 1};

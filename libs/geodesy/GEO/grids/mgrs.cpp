@@ -55,7 +55,7 @@ double Metres(std::wstring_view digits) {
     double value = 0;
     for (const wchar_t digit : digits) {
         if (digit < L'0' || digit > L'9') {
-            impl::Refuse(L"IDS_GEO_178");
+            impl::Refuse("IDS_GEO_178");
         }
         value = value * 10 + (digit - L'0');
     }
@@ -84,7 +84,7 @@ std::wstring WritePolar(const FloatPosition_t& place) {
 FloatPosition_t ReadPolar(wchar_t letter, const Square_t& square, double easting, double northing) {
     const std::size_t index = cPolarColumns.find(square.column);
     if (index == cPolarColumns.npos) {
-        impl::Refuse(L"IDS_GEO_177", std::wstring(1, square.column));
+        impl::Refuse("IDS_GEO_177", std::wstring(1, square.column));
     }
     const bool isEast = letter == L'B' || letter == L'Z';
     const int column = static_cast<int>(index) - (isEast ? 0 : 18);
@@ -154,23 +154,23 @@ std::wstring Mgrs_t::Write(const FloatPosition_t& place, const Datum_t& datum) c
 FloatPosition_t Mgrs_t::Read(const std::wstring& text, const Datum_t& datum) const {
     impl::Fields_t fields(text);
     const bool hasZone = !Ups_t::IsPolar(fields.Peek());
-    const int zone = hasZone ? fields.Integer(L"IDS_GEO_169") : 0;
+    const int zone = hasZone ? fields.Integer("IDS_GEO_169") : 0;
     const bool isPolar = Ups_t::IsPolar(fields.Peek());  // any zone will do
     if (!isPolar && (zone < 1 || zone > 60)) {
-        impl::Refuse(L"IDS_GEO_170");
+        impl::Refuse("IDS_GEO_170");
     }
-    const wchar_t band = fields.Letter(L"IDS_GEO_171");
+    const wchar_t band = fields.Letter("IDS_GEO_171");
     if (!isPolar && (band < L'C' || band > L'X')) {
-        impl::Refuse(L"IDS_GEO_172");
+        impl::Refuse("IDS_GEO_172");
     }
-    const wchar_t column = fields.Letter(L"IDS_GEO_173");
-    const Square_t square{column, fields.Letter(L"IDS_GEO_173")};
+    const wchar_t column = fields.Letter("IDS_GEO_173");
+    const Square_t square{column, fields.Letter("IDS_GEO_173")};
     if (!IsLetter(square.column) || !IsLetter(square.row)) {
-        impl::Refuse(L"IDS_GEO_174");
+        impl::Refuse("IDS_GEO_174");
     }
     const std::wstring digits = fields.WordOrNone();
     if (digits.size() % 2 != 0) {
-        impl::Refuse(L"IDS_GEO_176");
+        impl::Refuse("IDS_GEO_176");
     }
     const double easting = Metres(std::wstring_view(digits).substr(0, digits.size() / 2));
     const double northing = Metres(std::wstring_view(digits).substr(digits.size() / 2));

@@ -28,8 +28,8 @@ int ZoneOf(double longitude) {
 }
 
 // A letter and its number, without a blank between them.
-double ReadMarked(impl::Fields_t& fields, wchar_t mark, const wchar_t* missing,
-                  const wchar_t* otherMark) {
+double ReadMarked(impl::Fields_t& fields, wchar_t mark, const char* missing,
+                  const char* otherMark) {
     const std::wstring field = fields.Word(missing);
     if (field[0] != mark && field[0] != mark + (L'a' - L'A')) {
         impl::Refuse(otherMark);
@@ -56,20 +56,20 @@ std::wstring SouthAfrican_t::Write(const FloatPosition_t& place, const Datum_t& 
 
 FloatPosition_t SouthAfrican_t::Read(const std::wstring& text, const Datum_t& datum) const {
     impl::Fields_t fields(text);
-    const int zone = fields.Integer(L"IDS_GEO_148");
+    const int zone = fields.Integer("IDS_GEO_148");
     if (zone < cFirstZone || zone > cLastZone) {
-        impl::Refuse(L"IDS_GEO_266");
+        impl::Refuse("IDS_GEO_266");
     }
-    const double westing = ReadMarked(fields, L'Y', L"IDS_GEO_150", L"IDS_GEO_269");
+    const double westing = ReadMarked(fields, L'Y', "IDS_GEO_150", "IDS_GEO_269");
     if (std::abs(westing) > 999999) {
-        impl::Refuse(L"IDS_GEO_267");
+        impl::Refuse("IDS_GEO_267");
     }
-    const double southing = ReadMarked(fields, L'X', L"IDS_GEO_152", L"IDS_GEO_270");
+    const double southing = ReadMarked(fields, L'X', "IDS_GEO_152", "IDS_GEO_270");
     if (southing < 0) {
-        impl::Refuse(L"IDS_GEO_153");
+        impl::Refuse("IDS_GEO_153");
     }
     if (southing > 9999999) {
-        impl::Refuse(L"IDS_GEO_268");
+        impl::Refuse("IDS_GEO_268");
     }
     return Projection(zone).ToLatLon(datum.spheroid, -westing, -southing);
 }

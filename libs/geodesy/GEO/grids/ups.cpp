@@ -62,12 +62,12 @@ std::wstring Ups_t::Write(const FloatPosition_t& place, const Datum_t&) const {
 
 FloatPosition_t Ups_t::Read(const std::wstring& text, const Datum_t&) const {
     impl::Fields_t fields(text);
-    const std::wstring letter = fields.Word(L"IDS_GEO_148");
+    const std::wstring letter = fields.Word("IDS_GEO_148");
     if (letter.size() != 1) {
-        impl::Refuse(L"IDS_GEO_183");
+        impl::Refuse("IDS_GEO_183");
     }
     if (!IsPolar(letter.front())) {
-        impl::Refuse(L"IDS_GEO_198");
+        impl::Refuse("IDS_GEO_198");
     }
     const double easting = fields.First();
     const double northing = fields.Second();

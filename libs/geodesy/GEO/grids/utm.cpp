@@ -40,16 +40,16 @@ std::wstring Utm_t::Write(const FloatPosition_t& place, const Datum_t& datum) co
 
 FloatPosition_t Utm_t::Read(const std::wstring& text, const Datum_t& datum) const {
     impl::Fields_t fields(text);
-    const int zone = fields.Integer(L"IDS_GEO_169");
+    const int zone = fields.Integer("IDS_GEO_169");
     if (zone < 1 || zone > 60) {
-        impl::Refuse(L"IDS_GEO_202");
+        impl::Refuse("IDS_GEO_202");
     }
-    const std::wstring band = fields.Word(L"IDS_GEO_171");
+    const std::wstring band = fields.Word("IDS_GEO_171");
     if (band.size() != 1) {
-        impl::Refuse(L"IDS_GEO_203");
+        impl::Refuse("IDS_GEO_203");
     }
     if (band < L"C" || band > L"X") {
-        impl::Refuse(L"IDS_GEO_204");
+        impl::Refuse("IDS_GEO_204");
     }
     const double easting = fields.First();
     const double northing = fields.Second();

@@ -118,7 +118,7 @@ wchar_t UtmBase_t::GridLetter(int number) {
 int UtmBase_t::GridIndex(wchar_t letter) {
     const std::size_t index = cZoneLetters.find(letter);
     if (index == cZoneLetters.npos) {
-        impl::Refuse(L"IDS_GEO_206", std::wstring(1, letter));
+        impl::Refuse("IDS_GEO_206", std::wstring(1, letter));
     }
     return static_cast<int>(index);
 }

@@ -71,16 +71,16 @@ std::wstring WestMalaysian_t::Write(const FloatPosition_t& position, const Datum
 
 FloatPosition_t WestMalaysian_t::Read(const std::wstring& text, const Datum_t& datum) const {
     impl::Fields_t fields(text);
-    if (fields.Word(L"IDS_GEO_148").size() != 2) {
-        impl::Refuse(L"IDS_GEO_149");
+    if (fields.Word("IDS_GEO_148").size() != 2) {
+        impl::Refuse("IDS_GEO_149");
     }
     const double easting = fields.First();
     if (easting >= cEnd) {
-        impl::Refuse(L"IDS_GEO_208");
+        impl::Refuse("IDS_GEO_208");
     }
     const double northing = fields.Second();
     if (northing >= cEnd) {
-        impl::Refuse(L"IDS_GEO_209");
+        impl::Refuse("IDS_GEO_209");
     }
     const RSOFactors_t sphere = Factors(datum.spheroid);
     const double east = easting - cFalseEasting;

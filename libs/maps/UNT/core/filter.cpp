@@ -38,9 +38,7 @@ FilterElement_t::FilterElement_t(std::uint16_t type,
     : FilterElement_t(type, std::span(subtypeList)) {}
 
 FilterElement_t& FilterElement_t::operator+=(const FilterElement_t& other) {
-    if (other.type != type) {
-        throw base::except::Assert_t(__FILE__, __LINE__);
-    }
+    base::Assert(other.type == type);
     insert(other.subtypes);
     return *this;
 }
@@ -109,9 +107,7 @@ Filter_t Filter_t::operator+=(const Filter_t& other) {
 }
 
 Filter_t Filter_t::operator+(const Filter_t& other) const {
-    if (other.mMode != mMode) {
-        throw base::except::Assert_t(__FILE__, __LINE__);
-    }
+    base::Assert(other.mMode == mMode);
     return Filter_t(*this) += other;
 }
 

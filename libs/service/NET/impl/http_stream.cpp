@@ -8,6 +8,7 @@
 #include <cstring>
 #include <utility>
 
+#include "base/files/path.h"
 #include "plat/utf8.h"
 
 namespace net::impl {
@@ -135,7 +136,7 @@ void HttpStream_t::SetBody(const std::string& body) {
 }
 
 void HttpStream_t::SetBodyFile(const std::wstring& path) {
-    std::FILE* const file = std::fopen(plat::ReadableUtf8(path).c_str(), "rb");
+    std::FILE* const file = std::fopen(base::file::SystemPath(path).c_str(), "rb");
     if (file == nullptr) {
         Finish(CURLE_READ_ERROR);
         return;
