@@ -114,7 +114,9 @@ TEST(Optional, DragsFillersAlongInOldDocuments) {
         doc::Output_t out(stream, Header(version), {});
         out << glo::Optional_t<double>() << glo::Optional_t<std::wstring>()
             << glo::Optional_t<short>(7) << glo::Optional_t<glo::Time_t>();
-        EXPECT_EQ(stream.Buffer().size(), version == 101 ? 9u + 2 + 3 + 5 : 1u + 1 + 3 + 1);
+        EXPECT_EQ(stream.str(), version == 101
+                                    ? std::string(9 + 2, 0) + "\x01\x07\0"s + std::string(5, 0)
+                                    : "\0\0\x01\x07\0\0"s);
 
         doc::Input_t in(stream, Header(version), false, {});
         glo::Optional_t<double> number(1);

@@ -2,6 +2,7 @@
 
 #include <memory>
 #include <string>
+#include <utility>
 
 #include "BIN/istream.h"
 #include "DOC/document.h"
@@ -29,6 +30,18 @@ public:
     ~Input_t();
 
     bin::istream& Stream() { return mStream; }
+
+    // Whether something could not be read. Taking the last byte is no failure.
+    bool Failed() const { return mStream.fail(); }
+    // For a value that was read and makes no sense. All later reads do nothing.
+    void Fail() { mStream.setstate(bin::ios::badbit); }
+    // The last step of a reader: what it has read replaces the target, unless the stream failed.
+    template <typename Value, typename Target>
+    void Deliver(Value&& read, Target& target) const {
+        if (!Failed()) {
+            target = std::forward<Value>(read);
+        }
+    }
 
     // Whether records work out again what they stored about themselves ready-made.
     bool DistrustsMarks() const { return mDistrustsMarks; }

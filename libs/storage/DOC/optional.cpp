@@ -8,11 +8,13 @@
 namespace doc {
 
 Output_t& operator<<(Output_t& out, const glo::Optional_t<glo::Time_t>& time) {
-    if (!time.GreaterThan(glo::Time_t(std::numeric_limits<std::int32_t>::max()))) {
-        return operator<< <glo::Time_t>(out, time);
+    using Seconds_t = glo::Optional_t<std::int32_t>;  // its filler is 0; a new time would be now
+    if (time.GreaterThan(glo::Time_t(std::numeric_limits<std::int32_t>::max()))) {
+        win::Log(L"A time after January 2038 is stored as unknown: " + time.GetValue().StrUtc());
+        return out << Seconds_t();
     }
-    win::Log(L"A time after January 2038 is stored as unknown: " + time.GetValue().StrUtc());
-    return operator<< <glo::Time_t>(out, glo::Optional_t<glo::Time_t>());
+    return out << (time.IsKnown() ? Seconds_t(static_cast<std::int32_t>(time.GetValue().Seconds()))
+                                  : Seconds_t());
 }
 
 void OutputUnknownOptional(Output_t& out) {
