@@ -1,10 +1,30 @@
 #pragma once
 
-// Names of the folders that hold the files beside a user-data database.
+#include <string>
+
+#include "GLO/optional.h"
+
+// The folders of the workspace that hold the files of the user's data.
 namespace udb {
 
 inline constexpr wchar_t gcGeotaggedPhotosFolder[] = L"GeotaggedPhotos";
-inline constexpr wchar_t gcKmlOverlaysFolder[] = L"KmlOverlays";
+inline constexpr wchar_t gcRecordedSonarFolder[] = L"SonarRecordings";
 inline constexpr wchar_t gcJnxOverlaysFolder[] = L"JnxFiles";
+inline constexpr wchar_t gcKmlOverlaysFolder[] = L"KmlOverlays";
+inline constexpr wchar_t gcGcsOverlaysFolder[] = L"GcsOverlays";
+
+// Their paths, ending in "/". Each is in the workspace that was in use at its first call.
+const std::wstring& GeoTaggedPhotosFilePath();
+const std::wstring& SonarRecordingsFolderPath();
+const std::wstring& JnxFilesPath();
+const std::wstring& KmlFilesPath();
+
+// Whether a path lies below one of the five folders, once links and ".." are resolved. The paths in
+// records come from imported files and may name anything: only such a file belongs to its record,
+// and may be deleted with it. The folders themselves are not.
+bool IsOwnFile(const std::wstring& path);
+
+// The file of the same name in the folder of photos, if there is one.
+glo::Optional_t<std::wstring> AdjustGeotaggedPhotoPath(const std::wstring& path);
 
 }  // namespace udb

@@ -7,6 +7,10 @@
 // The headers of the user's data files, and what people are told about versions.
 namespace udb {
 
+// Waypoints, routes and tracks have had their present form since this data version. Reading or
+// writing one in an older document ends the process: whoever opens a file checks its version.
+inline constexpr unsigned short gcOldestRecordVersion = 144;
+
 const doc::Info_t& DatabaseInfo();  // of everything written today
 // The three versions of the format that people were told of by number: see ExternalUdbVersion().
 const doc::Info_t& DocInfo();

@@ -1,0 +1,37 @@
+#pragma once
+
+#include <compare>
+#include <string>
+
+#include "DOC/fwd.h"
+
+namespace udb {
+
+// The name of a record. It never ends in white space.
+//
+// Keys ignore case: they go by an upper-cased copy, which is the same in every language. There is
+// no operator ==, so that callers say which equality they mean.
+class Name_t {
+public:
+    Name_t() = default;
+    explicit Name_t(const std::wstring& text) { Str(text); }
+
+    const std::wstring& Str() const { return mText; }
+    void Str(const std::wstring& text);
+    const std::wstring& UpperStr() const { return mUpper; }
+
+    bool Equals(const Name_t& other) const { return mText == other.mText; }  // case counts
+
+    // The order of keys.
+    std::weak_ordering Compare(const Name_t& other) const { return mUpper <=> other.mUpper; }
+    bool LessThan(const Name_t& other) const { return Compare(other) < 0; }
+
+    void Read(doc::Input_t& in);
+    void Write(doc::Output_t& out) const;
+
+private:
+    std::wstring mText;
+    std::wstring mUpper;
+};
+
+}  // namespace udb
