@@ -7,11 +7,14 @@
 
 namespace win {
 
-// The system refused something that should always work.
+// A system call failed that should always succeed.
 class Error_t : public glo::Exception_t {
 public:
     Error_t(const char* sourceFile, unsigned short line)
         : Exception_t(sourceFile, line, std::wstring()) {}
+    // The system's status code is not kept; the place tells which call failed.
+    Error_t(const char* sourceFile, unsigned short line, int /*status*/)
+        : Error_t(sourceFile, line) {}
 };
 
 // A fault of the processor, where the system turns one into an exception. This one does not: it

@@ -8,7 +8,7 @@ namespace {
 
 void Check(int error) {
     if (error != 0) {
-        throw Error_t(__FILE__, __LINE__);
+        throw Error_t(__FILE__, __LINE__, error);
     }
 }
 

@@ -4,9 +4,11 @@
 #include <utility>
 
 #include "WIN/debug_server.h"
+#include "WIN/files/folders.h"
 #include "base/log.h"
 #include "base/shutdown.h"
 #include "plat/defaults.h"
+#include "plat/utf8.h"
 
 namespace win {
 
@@ -16,9 +18,10 @@ constexpr char cRootName[] = "RegistryRoot";
 
 }  // namespace
 
-MacRegistryStore_t::MacRegistryStore_t() {
+MacRegistryStore_t::MacRegistryStore_t()
+    : mDefaults(plat::Defaults::Of(plat::ReadableUtf8(MainBundleIdentifier()))) {
     SetHandler(*this);
-    const auto stored = plat::Defaults::Standard().Get(cRootName);
+    const auto stored = mDefaults.Get(cRootName);
     if (stored && stored->As<plat::Value::Dictionary>() != nullptr) {
         mRoot = *stored->As<plat::Value::Dictionary>();
     }
@@ -38,11 +41,11 @@ bool MacRegistryStore_t::Synchronize() const {
         const SmartCriticalSection_t lock(mLock);
         copy = mRoot;
     }
-    const auto error = plat::Defaults::Standard().Set(cRootName, std::move(copy));
+    const auto error = mDefaults.Set(cRootName, std::move(copy));
     if (error) {
-        base::system::Log(base::system::LogLevel::Error, "The settings could not be stored in " +
-                                                             plat::Defaults::Standard().Path() +
-                                                             ": " + error.message());
+        base::system::Log(
+            base::system::LogLevel::Error,
+            "The settings could not be stored in " + mDefaults.Path() + ": " + error.message());
     }
     return !error;
 }

@@ -5,6 +5,10 @@
 #include "WIN/tx_string.h"
 #include "plat/value.h"
 
+namespace plat {
+class Defaults;
+}
+
 // The settings of all libraries: one tree of keys (dictionaries) and values (texts and byte
 // blocks), held in memory, loaded once from the program's defaults and written back shortly after a
 // change.
@@ -17,7 +21,7 @@ class MacRegistryStore_t : public CallbackTimer_t, public TimerEventIntf_t {
 public:
     MacRegistryStore_t();
 
-    // Asks for a write: one follows, when the main loop runs, however often it was asked for.
+    // Schedules a write on the main loop. Several calls before then cause one write.
     void Save();
     // Writes now. A failure is reported to the log, and gives false.
     bool Synchronize() const;
@@ -30,6 +34,7 @@ public:
     plat::Value::Dictionary& Root() { return mRoot; }
 
 private:
+    plat::Defaults& mDefaults;  // those that MainBundleIdentifier() named at the start
     mutable CriticalSection_t mLock;
     plat::Value::Dictionary mRoot;
     bool mIsChanged = false;
@@ -39,8 +44,8 @@ MacRegistryStore_t& MacRegistryStore();
 
 }  // namespace win
 
-// Reads and writes the entries of one key at a time. Lives for one operation or a few: other
-// threads wait for it.
+// Reads and writes the entries of one key at a time. It holds the store's lock, so keep it only for
+// one operation or a few.
 class CRegistry {
 public:
     explicit CRegistry(int root);

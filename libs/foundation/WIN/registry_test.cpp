@@ -4,6 +4,7 @@
 
 #include <thread>
 
+#include "WIN/files/folders.h"
 #include "plat/defaults.h"
 #include "plat/fs.h"
 
@@ -75,6 +76,19 @@ TEST(RegistryStore, TriesAgainWhenItCouldNotWrite) {
     ASSERT_FALSE(plat::fs::RemoveAll(path));
     MacRegistryStore().Flush();
     EXPECT_TRUE(plat::Defaults(path).Get("RegistryRoot"));
+}
+
+TEST(RegistryStore, KeepsToTheFileOfTheProgramsIdentifier) {
+    const std::wstring before = MainBundleIdentifier();
+    MainBundleIdentifier(L"com.example.other");
+    MacRegistryStore_t store;
+    store.Root()["X"] = plat::Value(5);
+    ASSERT_TRUE(store.Synchronize());
+    EXPECT_TRUE(plat::fs::Exists(plat::fs::Folder(plat::fs::Place::Configuration) +
+                                 "/com.example.other.plist"));
+    EXPECT_TRUE(MacRegistryStore_t().Root().contains("X"));
+    MainBundleIdentifier(before);
+    EXPECT_FALSE(MacRegistryStore_t().Root().contains("X"));
 }
 
 TEST(RegistryStore, ServesManyThreads) {

@@ -9,7 +9,7 @@
 #include <cstring>
 #include <sstream>
 
-#include "GLO/units.h"
+#include "GLO/utf16.h"
 #include "WIN/encoding.h"
 #include "plat/bundle.h"
 #include "plat/utf8.h"
@@ -54,6 +54,15 @@ Number LeadingNumber(const icu::UnicodeString& text) {
     return number;
 }
 
+std::string Printed(const char* format, va_list arguments) {
+    va_list again;
+    va_copy(again, arguments);
+    std::string text(std::max(std::vsnprintf(nullptr, 0, format, arguments), 0), '\0');
+    std::vsnprintf(text.data(), text.size() + 1, format, again);
+    va_end(again);
+    return text;
+}
+
 }  // namespace
 
 TXString::TXString(char character) : TXString(std::string(character == '\0' ? 0 : 1, character)) {}
@@ -76,7 +85,7 @@ TXString::TXString(const unsigned short* text) {
     }
 }
 
-TXString::TXString(const wchar_t* text) : mText(glo::UnitsFromWide(text)) {}
+TXString::TXString(const wchar_t* text) : mText(glo::Utf16FromWide(text)) {}
 
 TXString::TXString(const std::wstring& text) : TXString(text.c_str()) {}
 
@@ -91,7 +100,7 @@ bool TXString::SetFrom(const unsigned short* units, int count) {
 bool TXString::SetFrom(const wchar_t* characters, int count) {
     const bool isEmpty = characters == nullptr || count <= 0;
     mText =
-        glo::UnitsFromWide(isEmpty ? std::wstring_view() : std::wstring_view(characters, count));
+        glo::Utf16FromWide(isEmpty ? std::wstring_view() : std::wstring_view(characters, count));
     return true;
 }
 
@@ -107,7 +116,7 @@ bool TXString::SetFrom(double number) {
 }
 
 std::wstring TXString::GetAsWide() const {
-    return glo::WideFromUnits(mText);
+    return glo::WideFromUtf16(mText);
 }
 
 std::string TXString::GetAsUtf8() const {
@@ -257,10 +266,10 @@ int TXString::CompareNoCase(const TXString& other) const {
     return mText.caseCompare(other.mText, U_FOLD_CASE_DEFAULT);
 }
 
-bool TXString::LoadString(int number) {
-    const auto& bundle = plat::Bundle::Main();
+bool TXString::LoadString(int number, const plat::Bundle* bundle) {
+    const plat::Bundle& source = bundle == nullptr ? plat::Bundle::Main() : *bundle;
     const std::string key = std::to_string(number);
-    const auto text = bundle.Text(bundle.PreferredLocalisations().front(), "Localizable", key);
+    const auto text = source.Text(source.PreferredLocalisations().front(), "Localizable", key);
     return SetFrom(plat::ReadableWide(text.value_or(key)));
 }
 
@@ -272,13 +281,27 @@ void TXString::Format(const char* format, ...) {
 }
 
 void TXString::FormatV(const char* format, va_list arguments) {
-    va_list again;
-    va_copy(again, arguments);
-    const int length = std::vsnprintf(nullptr, 0, format, arguments);
-    std::string text(std::max(length, 0) + 1, '\0');
-    std::vsnprintf(text.data(), text.size(), format, again);
-    va_end(again);
-    SetFrom(text.c_str());
+    SetFrom(Printed(format, arguments).c_str());
+}
+
+void TXString::Format(int number, const plat::Bundle* bundle, ...) {
+    va_list arguments;
+    va_start(arguments, bundle);
+    FormatLoaded(number, bundle, arguments);
+    va_end(arguments);
+}
+
+void TXString::FormatMessage(int number, const plat::Bundle* bundle, ...) {
+    va_list arguments;
+    va_start(arguments, bundle);
+    FormatLoaded(number, bundle, arguments);
+    va_end(arguments);
+}
+
+// The result is read as UTF-8, like the format: Latin-1 would garble every translation.
+void TXString::FormatLoaded(int number, const plat::Bundle* bundle, va_list arguments) {
+    LoadString(number, bundle);
+    SetFrom(plat::ReadableWide(Printed(GetAsUtf8().c_str(), arguments)));
 }
 
 char* TXString::GetBufferSetLength(int length) {

@@ -7,6 +7,10 @@
 #include <string_view>
 #include <vector>
 
+namespace plat {
+class Bundle;
+}
+
 // The texts of the settings store: UTF-16 with the operations of a desktop string class. Positions
 // and lengths count UTF-16 units; a search that finds nothing gives -1. Elsewhere wide strings are
 // used, and only made from and into these.
@@ -78,10 +82,14 @@ public:
     int Compare(const TXString& other) const;
     int CompareNoCase(const TXString& other) const;
 
-    // The text that the main table has for the number; the number itself when there is none.
-    bool LoadString(int number);
+    // The text for that number in the bundle's main table; the number itself when there is none. A
+    // null bundle is the program's own.
+    bool LoadString(int number, const plat::Bundle* bundle = nullptr);
     void Format(const char* format, ...) __attribute__((format(printf, 2, 3)));
     void FormatV(const char* format, va_list arguments);
+    // Both use the text of `LoadString` as the printf format. Narrow arguments are UTF-8 here.
+    void Format(int number, const plat::Bundle* bundle, ...);
+    void FormatMessage(int number, const plat::Bundle* bundle, ...);
 
     // Room for writing the narrow form by hand. `ReleaseBuffer` takes it over as the text.
     char* GetBufferSetLength(int length);
@@ -97,6 +105,7 @@ private:
     int FirstUnit(int start, Matches matches) const;
     template <typename Matches>
     int LastUnit(int start, Matches matches) const;
+    void FormatLoaded(int number, const plat::Bundle* bundle, va_list arguments);
     bool Holds(char16_t unit) const { return mText.indexOf(unit) >= 0; }
 
     icu::UnicodeString mText;

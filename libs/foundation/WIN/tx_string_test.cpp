@@ -2,6 +2,9 @@
 
 #include <gtest/gtest.h>
 
+#include "plat/bundle.h"
+#include "support/test_folder.h"
+
 namespace {
 
 TEST(TXString, ReadsNarrowTextAsLatin1AndWideTextWhole) {
@@ -41,6 +44,18 @@ TEST(TXString, Edits) {
     TXString("abc").FillBuffer(buffer, sizeof buffer, 2);
     EXPECT_EQ('b', buffer[2]);
     EXPECT_EQ(0, buffer[4]);
+}
+
+using TXStringResources = TestFolder_t;
+
+TEST_F(TXStringResources, FormatsByTheNumberOfAText) {
+    Put(L"en.lproj/Localizable.strings", "\"7\" = \"%d\u00b0 in %s\";");
+    const plat::Bundle bundle({Narrow(mFolder)});
+    TXString text;
+    text.Format(7, &bundle, 21, "K\u00f6ln");
+    EXPECT_EQ(L"21\u00b0 in K\u00f6ln", text.GetAsWide());
+    text.FormatMessage(7, nullptr, 21, "K\u00f6ln");  // the program has no such text
+    EXPECT_EQ(L"7", text.GetAsWide());
 }
 
 }  // namespace

@@ -5,15 +5,17 @@
 namespace base::math {
 
 // Checksums over bytes, continued from call to call. Where a CRC-16 begins is up to its format. A
-// CRC-32 begins at 0xFFFFFFFF and is completed at the end:
+// CRC-32 begins at gcStartCrc32 and is completed at the end:
 //
-//     std::uint32_t crc = 0xFFFFFFFF;
+//     std::uint32_t crc = Crc_t::gcStartCrc32;
 //     for (const std::uint8_t byte : bytes) {
 //         crc = Crc_t::UpdateCrc32Byte(crc, byte);
 //     }
 //     crc = Crc_t::CompleteCrc32Byte(crc);
 class Crc_t {
 public:
+    static constexpr std::uint32_t gcStartCrc32 = 0xFFFFFFFF;
+
     // With a step of n, takes the first of every n bytes.
     static std::uint16_t UpdateCrc16(std::uint16_t crc, const void* bytes, std::uint32_t length,
                                      std::uint32_t step = 1);

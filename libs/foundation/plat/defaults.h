@@ -20,9 +20,10 @@ namespace plat {
 // May be used from any thread.
 class Defaults {
 public:
-    // Those of the running application: `Bundle::Main().Identifier()` and ".plist" in the user's
-    // configuration folder.
-    static Defaults& Standard();
+    // The one object for an application's identifier. Its file is the identifier and ".plist" in
+    // the user's configuration folder.
+    static Defaults& Of(const std::string& identifier);
+    static Defaults& Standard();  // of `Bundle::Main().Identifier()`
 
     explicit Defaults(std::string path);
 

@@ -2,6 +2,7 @@
 
 #include <QAbstractButton>
 #include <QEvent>
+#include <QFont>
 #include <QLabel>
 #include <QLineEdit>
 #include <QPalette>
@@ -16,6 +17,27 @@ namespace gui {
 namespace {
 
 constexpr const char* cLinkStyle = "color:blue; text-decoration:underline";
+
+// To be appended to another style.
+QString FontStyle(const QFont& font) {
+    const QString size = font.pointSizeF() > 0 ? QString("%1pt").arg(font.pointSizeF())
+                                               : QString("%1px").arg(font.pixelSize());
+    return QString("; font-family:'%1'; font-size:%2; font-weight:%3; font-style:%4")
+        .arg(font.family().toHtmlEscaped(), size, QString::number(font.weight()),
+             font.italic() ? "italic" : "normal");
+}
+
+QString Span(const QString& style, const QString& text) {
+    return QString("<span style=\"%1\">%2</span>").arg(style, text.toHtmlEscaped());
+}
+
+QString Link(const QString& address, const QString& style, const QString& text) {
+    if (QUrl(address).path().isEmpty()) {
+        return text.toHtmlEscaped();
+    }
+    return QString("<a href=\"%1\" style=\"%2\">%3</a>")
+        .arg(address.toHtmlEscaped(), style, text.toHtmlEscaped());
+}
 
 // Draws the picture anew whenever its label changes size.
 class AspectFill_t : public QObject {
@@ -77,15 +99,22 @@ base::graphics::Color_t graphicsColor(const QColor& color) {
 }
 
 QString hyperlinkWithURL(const QString& address, const QString& text) {
-    if (QUrl(address).path().isEmpty()) {
-        return text.toHtmlEscaped();
-    }
-    return QString("<a href=\"%1\" style=\"%2\">%3</a>")
-        .arg(address.toHtmlEscaped(), cLinkStyle, text.toHtmlEscaped());
+    return Link(address, cLinkStyle, text);
+}
+
+QString hyperlinkWithURL(const QString& address, const QFont& font, qsizetype first,
+                         qsizetype count, const QString& text) {
+    return text.left(first).toHtmlEscaped() +
+           Link(address, cLinkStyle + FontStyle(font), text.mid(first, count)) +
+           text.mid(first + count).toHtmlEscaped();
 }
 
 QString attributedStringToMimicHyperLink(const QString& text) {
-    return QString("<span style=\"%1\">%2</span>").arg(cLinkStyle, text.toHtmlEscaped());
+    return Span(cLinkStyle, text);
+}
+
+QString attributedStringToMimicHyperLinkWithSize(double points, const QString& text) {
+    return Span(cLinkStyle + QString("; font-size:%1pt").arg(points), text);
 }
 
 void updateTitleColor(QAbstractButton& button, const base::graphics::Color_t& color) {

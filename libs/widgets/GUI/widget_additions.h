@@ -7,6 +7,7 @@
 #include "base/color.h"
 
 class QAbstractButton;
+class QFont;
 class QLabel;
 class QLineEdit;
 class QPixmap;
@@ -15,13 +16,17 @@ class QPixmap;
 namespace gui {
 
 QColor colorWithGraphicsColor(const base::graphics::Color_t& color);
-// Of colours in RGB. Any other kind is logged and comes as black.
+// For RGB colours. Any other kind is logged and gives black.
 base::graphics::Color_t graphicsColor(const QColor& color);
 
-// Texts for labels that show rich text. What the text holds of HTML itself is shown as it stands.
-// The link is one only when the address leads to a page; a look-alike opens nothing.
+// Rich text for labels; HTML in `text` is escaped. An address without a path gives plain text.
 QString hyperlinkWithURL(const QString& address, const QString& text);
+// Only the given range becomes the link, in that font.
+QString hyperlinkWithURL(const QString& address, const QFont& font, qsizetype first,
+                         qsizetype count, const QString& text);
+// Looks like a link, but opens nothing.
 QString attributedStringToMimicHyperLink(const QString& text);
+QString attributedStringToMimicHyperLinkWithSize(double points, const QString& text);
 
 void updateTitleColor(QAbstractButton& button, const base::graphics::Color_t& color);
 

@@ -6,6 +6,8 @@
 #include <QLabel>
 #include <QLineEdit>
 #include <QPixmap>
+#include <QTextCursor>
+#include <QTextDocument>
 
 namespace {
 
@@ -35,6 +37,28 @@ TEST_F(WidgetAdditions, LinksLeadToPagesAndShowTheirTextAsItStands) {
     EXPECT_TRUE(link.contains("Get &lt;it&gt;"));
     EXPECT_EQ(gui::hyperlinkWithURL("https://maker.example", "Get <it>"), "Get &lt;it&gt;");
     EXPECT_FALSE(gui::attributedStringToMimicHyperLink("x").contains("href"));
+}
+
+TEST_F(WidgetAdditions, ALinkCanCoverARangeInAFontOfItsOwn) {
+    QTextDocument document;
+    const auto formatAt = [&](int position) {
+        QTextCursor cursor(&document);
+        cursor.setPosition(position + 1);  // it reports the character before it
+        return cursor.charFormat();
+    };
+    const QFont font("Some Sans", 17, QFont::Bold);
+    document.setHtml(gui::hyperlinkWithURL("https://maker.example/get", font, 4, 2, "<a> it&"));
+    EXPECT_EQ(document.toPlainText(), "<a> it&");
+    for (int position = 0; position < 7; ++position) {
+        EXPECT_EQ(formatAt(position).isAnchor(), position == 4 || position == 5) << position;
+    }
+    EXPECT_EQ(formatAt(4).font().family(), "Some Sans");
+    EXPECT_EQ(formatAt(4).fontPointSize(), 17);
+    EXPECT_TRUE(formatAt(4).font().bold());
+
+    document.setHtml(gui::attributedStringToMimicHyperLinkWithSize(9, "x"));
+    EXPECT_EQ(formatAt(0).fontPointSize(), 9);
+    EXPECT_TRUE(formatAt(0).fontUnderline() && !formatAt(0).isAnchor());
 }
 
 TEST_F(WidgetAdditions, TokensKeepEmptyPiecesBetweenSeparators) {

@@ -50,9 +50,16 @@ std::error_code ReadEntries(const std::string& path, Value::Dictionary& entries)
 
 }  // namespace
 
+Defaults& Defaults::Of(const std::string& identifier) {
+    static auto& mutex = *new std::mutex;
+    static auto& all = *new std::map<std::string, Defaults>;
+    const std::string path = fs::Folder(fs::Place::Configuration) + "/" + identifier + ".plist";
+    const std::scoped_lock lock(mutex);
+    return all.try_emplace(identifier, path).first->second;
+}
+
 Defaults& Defaults::Standard() {
-    static auto& defaults = *new Defaults(fs::Folder(fs::Place::Configuration) + "/" +
-                                          Bundle::Main().Identifier() + ".plist");
+    static Defaults& defaults = Of(Bundle::Main().Identifier());
     return defaults;
 }
 
