@@ -10,7 +10,7 @@
 namespace app {
 
 // The program without a window: finds a device, installs a file on it, and tells on the console
-// what became of it. Nothing here is an error for the caller.
+// what became of it. Failures are printed, not returned.
 class CommandLineProcessing {
 public:
     // The program's own path comes first.

@@ -32,12 +32,12 @@ enum class UpdateState_t : int { Unknown = 0, Newer = 1, Same = 2, Older = 3 };
 
 // A device as the user sees it: who it is, what is offered for it, and how that gets onto it.
 //
-// It shares its library device, so that a new search can't pull that away from a running operation.
-// Operations take long and belong on a worker thread, one at a time. They throw glo::Exception_t
-// and its kin when they fail; what can be cancelled takes the cancel test of its caller.
+// It shares its library device, so that a new search can't destroy it during an operation.
+// Operations take long and belong on a worker thread, one at a time. They throw glo::Exception_t or
+// a derived class when they fail; what can be cancelled takes the cancel test of its caller.
 class BrelkoDevice {
 public:
-    // Of the right kind; null for a device that can't be updated.
+    // Creates the matching subclass; null for a device that can't be updated.
     static std::shared_ptr<BrelkoDevice> initWithDevice(
         const glo::SmartPtr_t<dxh::Device_t>& device);
     virtual ~BrelkoDevice() = default;

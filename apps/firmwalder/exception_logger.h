@@ -10,8 +10,8 @@ void LogProgram();
 // Writes an error that the program has caught to the debug log, with the operation that failed.
 void LogCaught(const char* operation, const glo::Exception_t& exception);
 
-// Runs a step; what leaves it is written to the log first. Errors of other libraries leave as a
-// glo::Exception_t without a reason, so that callers know one family.
+// Runs a step, and logs and rethrows its exceptions. Those of other libraries become a
+// glo::Exception_t without a reason, so that callers catch only one type.
 template <typename Step>
 auto Logged(const char* operation, Step step) {
     try {

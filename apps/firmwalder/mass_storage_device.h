@@ -14,7 +14,8 @@ public:
     std::wstring displayName() const override;  // "Model X (/media/MODELX/)"
     std::wstring place() const override { return VolumePrefix(); }
     bool unMountAndEject() const override;
-    // The place of an unplugged volume may still be there, as an empty folder of this computer.
+    // The mount point of an unplugged volume may still be there, as an empty folder of this
+    // computer.
     bool isDeviceAvailable() const override;
     void installSystemSoftwareWithUpdateFile(const std::wstring& path,
                                              BrelkoProgressController& progress) override;
@@ -27,7 +28,8 @@ protected:
     void installUpdate(BrelkoUpdate& update, BrelkoProgressController& progress) override;
 
 private:
-    // Where updates wait for the device to restart. It would miss one that another replaced.
+    // Paths that already hold an update. A second update must not overwrite one before the device
+    // restarts.
     std::set<std::wstring> mFilledPlaces;
 
     void transferQCDFile(const std::wstring& source, const std::wstring& destination,
@@ -60,7 +62,7 @@ private:
     mutable glo::SmartPtr_t<dxh::BrelkoMassStorage_t> mDevice;
 };
 
-// One whose description file is damaged. New software heals it.
+// One whose description file is damaged. New software repairs the file.
 class BrelkoInvalidMassStorageDevice : public BrelkoVolumeDevice {
 public:
     explicit BrelkoInvalidMassStorageDevice(

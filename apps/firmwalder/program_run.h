@@ -7,8 +7,8 @@
 // and notes usage statistics, and keeps the program itself current.
 namespace app {
 
-// What the user is asked meanwhile. Everything comes from threads of its own, several of them, and
-// may wait for the user.
+// What the user is asked meanwhile. The functions are called from several worker threads, and may
+// wait for the user.
 class ProgramWindowIntf_t : public upd::AutoUpdateWindowIntf_t {
 public:
     // Offers to report that crash, or shows that there is a newer version (`isLatestVersion`).

@@ -31,7 +31,7 @@ protected:
 private:
     using Progress_t = dxh::TransferProgress_t;
 
-    // Until it has come to its end, the software is offered again.
+    // If the transfer does not finish, the software is offered again later.
     void TransferSystemSoftware(const std::wstring& path, BrelkoProgressController& progress);
     void Transfer(const std::wstring& path, Progress_t& progress);
     void transferRgnPkgFile(const std::wstring& path, Progress_t& progress);

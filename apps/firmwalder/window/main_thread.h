@@ -5,7 +5,7 @@
 #include "base/main_thread.h"
 #include "plat/run_loop.h"
 
-// How the window's thread and the workers meet. Workers may wait for the main thread; it never
+// Calls between the main thread and the workers. Workers may wait for the main thread; it never
 // waits for them.
 namespace app {
 

@@ -22,7 +22,7 @@ int Scaled(int pixels, const QWidget& widget);
 QLabel* Label(const char* name, const std::wstring& text);
 QLabel* Title(const char* name, const std::wstring& text);
 
-// How something ended.
+// The icon for success or failure.
 enum class Mark_t { Good, Bad };
 QLabel* Mark(Mark_t mark);
 
@@ -45,9 +45,9 @@ public:
     Page_t& Title(const char* name, const char* key = "");
     Page_t& Line(const char* name, const char* key = "");
     Page_t& Add(QWidget* widget, int stretch = 0);
-    // How far something is: what is done, a bar, and what is left.
+    // A progress display: the current step, a bar, and the remaining time.
     Page_t& Progress();
-    // Only that something goes on.
+    // A busy indicator without a percentage.
     Page_t& Busy();
 
     Page_t& Button(const char* name, const char* key, Action_t action);

@@ -27,7 +27,7 @@ public:
     void setProgress(int percent);
     int progress() const { return mProgress; }
 
-    // Whether the user has had enough.
+    // Whether the user has cancelled.
     bool isFinished() const { return mIsFinished; }
     void setIsFinished(bool isFinished) { mIsFinished = isFinished; }
     void abortProgress();  // what the button does

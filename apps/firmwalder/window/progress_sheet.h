@@ -17,7 +17,7 @@ class SAGProgressSheet : public QDialog {
 public:
     SAGProgressSheet();
 
-    // `done` hears whether the user has cancelled or the program has dismissed the sheet.
+    // `done` is told whether the user has cancelled or the program has dismissed the sheet.
     void begin(QWidget* window, const std::wstring& text, bool canCancel,
                std::function<void(SheetCode_t)> done);
     void dismiss();

@@ -29,7 +29,7 @@ void showNotesAgreement(QWidget* window, const std::wstring& text, const std::ws
 
 void showMessage(QWidget* window, const std::wstring& title, const std::wstring& text);
 
-// Gives the number of the button, from 0. Who closes the sheet without one gets the last.
+// Gives the number of the button, from 0. Closing the sheet counts as the last button.
 void showQuestion(QWidget* window, const std::wstring& title, const std::wstring& text,
                   const std::vector<std::wstring>& buttons, std::function<void(int)> done);
 

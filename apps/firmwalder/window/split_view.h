@@ -8,7 +8,7 @@ namespace app {
 // takes what is left. In pixels.
 class KPHoldingSplitViewDelegate {
 public:
-    // The least that the views can do with.
+    // The minimum heights of the views.
     float minimumStaticViewHeight = 0;
     float minimumDynamicViewHeight = 0;
 

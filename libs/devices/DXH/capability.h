@@ -70,7 +70,7 @@ private:
 
 using Capabilities_t = std::set<Capability_t>;
 
-// Those of which any one lets a device take maps.
+// A device takes maps when it has any one of these.
 const Capabilities_t& MapXferCapabilities();
 
 }  // namespace dxh

@@ -60,11 +60,11 @@ struct TransferContext_t {
     tui::MessageBoxIntf_t& box;  // for questions and error messages
 };
 
-// A device that is attached to the computer, however it is reached. Others hold it by
-// glo::SmartPtr_t and know it through this class alone.
+// A device that is attached to the computer, however it is reached. Callers hold it by
+// glo::SmartPtr_t and use only this interface.
 //
-// What a device can do, its `Capabilities` and the four `Supports...Intf` tell. Asking for anything
-// else is a mistake of the caller and ends the process, unless a comment gives another answer.
+// `Capabilities` and the four `Supports...Intf` tell what a device can do. Calling anything else is
+// a programming error and ends the process, except where a comment names a default result.
 //
 // Transfers run on a worker thread of the caller. They end with glo::Terminate_t when cancelled and
 // with glo::ExitThread_t after a failure that the message box has shown; other errors pass through.
@@ -76,7 +76,7 @@ public:
         std::wstring path;
     };
 
-    // Who it is.
+    // Identity.
     virtual const std::wstring& DisplayName() const = 0;
     virtual int ModelType() const = 0;
     virtual const Capabilities_t& Capabilities() const = 0;
@@ -85,7 +85,7 @@ public:
     virtual glo::Time_t ReceiveTime() const;
     virtual void Rename(const std::wstring& name) const;
 
-    // Its software.
+    // Software.
     virtual ioa::ProductInventory_t ReceiveProductInventory() const;
     virtual void SendUpdates(const std::vector<std::wstring>& updateFiles,
                              thr::CancelRequested_t& cancelRequested,
@@ -105,13 +105,15 @@ public:
                                      const TransferContext_t& context) const;
     virtual void AdditionalFilesInfo(const std::set<unsigned int>& files,
                                      std::multimap<Capability_t, std::wstring>& names,
-                                     unsigned long long& bytes) const;  // none
+                                     unsigned long long& bytes) const;  // default: none
     virtual void ReceiveSupplementalMaps(udb::Database_t& maps,
                                          const TransferContext_t& context) const;
-    virtual std::set<std::wstring> ReceiveMapNames(const thr::CancelRequested_t& cancelRequested,
-                                                   TransferProgress_t* progress) const;  // none
+    virtual std::set<std::wstring> ReceiveMapNames(
+        const thr::CancelRequested_t& cancelRequested,
+        TransferProgress_t* progress) const;  // default: none
     virtual std::set<std::wstring> ReceiveSystemMapNames(
-        const thr::CancelRequested_t& cancelRequested, TransferProgress_t* progress) const;  // none
+        const thr::CancelRequested_t& cancelRequested,
+        TransferProgress_t* progress) const;  // default: none
 
     // The user's data.
     virtual void SendDatabase(const udb::Database_t& database, const XferTypes_t& types,
@@ -130,7 +132,7 @@ public:
                                         const TransferContext_t& context) const;
     virtual std::list<TelemetryFilePathPair_t> ReceiveFitnessActivities(
         const telemetry::TelemetryFactoryIntf_t& factory,
-        const TransferContext_t& context) const;  // none
+        const TransferContext_t& context) const;  // default: none
     virtual void ReceiveSonarRecording(udb::Database_t& database, const std::wstring& path,
                                        const TransferContext_t& context) const;
     virtual void SendAdventure(const adv::Adventure_t& adventure, const std::wstring& path,
@@ -182,7 +184,7 @@ public:
     bool Supports(const Capability_t& capability) const;
     bool SupportsAny(const Capabilities_t& capabilities) const;
 
-    // This device as what it is. Throws std::bad_cast when it is something else.
+    // Casts to a concrete class. Throws std::bad_cast when the device is of another.
     template <typename Concrete>
     const Concrete& GetIntf() const {
         return dynamic_cast<const Concrete&>(*this);
@@ -194,7 +196,8 @@ class SmartDevices_t : public std::vector<glo::SmartPtr_t<Device_t>> {
 public:
     using std::vector<glo::SmartPtr_t<Device_t>>::vector;
 
-    // Which one a memory card is in; unknown when there is none in the list.
+    // The index of the device that the memory card at `index` is in; unknown when there is none in
+    // the list.
     glo::Optional_t<unsigned long> ParentDevice(std::size_t index) const;
 };
 using Devices_t = SmartDevices_t;

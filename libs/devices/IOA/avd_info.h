@@ -6,7 +6,7 @@
 
 namespace ioa {
 
-// Aviation data of a unit. What the numbers mean is between the unit and its maker.
+// Aviation data of a unit. We pass the numbers on without interpreting them.
 class UnitAVDInfo_t : public iol::Packet_t {
 public:
     using Bytes_t = std::array<unsigned char, 7>;

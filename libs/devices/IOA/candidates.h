@@ -10,7 +10,7 @@
 #include "IOA/product_data.h"
 #include "IOA/protocols.h"
 
-// What units speak that do not say it, or not all of it.
+// Protocol lists for units that report none, or an incomplete one.
 namespace ioa {
 
 // A table of protocol lists, by product and the lowest software version that each is for.
@@ -25,7 +25,7 @@ public:
     };
     enum class Result_t : int { Found = 0, UnknownProduct = 1, OlderVersion = 2 };
 
-    // The common entries stand behind those of each line.
+    // The common entries are appended to those of each line.
     Candidates_t(const std::vector<std::string>& lines, const std::string& common);
 
     // The one with the highest version that is not above the given one. The candidate is filled

@@ -16,16 +16,16 @@
 
 namespace ioa {
 
-// A conversation with a unit, over a link that must live longer. Opening it asks the unit what it
-// is and what it speaks; then there is one operation for each thing that units do.
+// A conversation with a unit, over a link that must outlive it. The constructor asks the unit for
+// its product data and its protocols; then there is one operation for each thing that units do.
 //
 // Ask `Protocols` before an operation that a unit may lack: it would not answer. Waits take the
-// link's time-out and end with glo::Timeout_t; bytes that make no sense end them with
-// iol::BadFrame_t. Making a channel for each operation is what callers do.
+// link's time-out and end with glo::Timeout_t; malformed frames throw iol::BadFrame_t. Callers
+// usually make a new channel for each operation.
 class Channel_t {
 public:
-    // Throws glo::Timeout_t when the unit does not say what it is, after three attempts, and
-    // InvalidProtocolInformation_t when nobody knows what it speaks.
+    // Throws glo::Timeout_t when the unit sends no product data after three attempts, and
+    // InvalidProtocolInformation_t when its protocols are unknown.
     explicit Channel_t(iol::Link_t& link);
     virtual ~Channel_t() = default;
 
@@ -44,7 +44,7 @@ public:
 
     // These fill the packet they are given, which must be new.
     void GetQmapRgnInfo(QmapRgnInfo_t& information);
-    void CmndQmapRgnInfoQuery();  // only asks
+    void CmndQmapRgnInfoQuery();  // does not wait for the answer
     void GetProductInventory(ProductInventory_t& inventory);
     void GetInitFixData(InitFixData_t& data);
 

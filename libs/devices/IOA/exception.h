@@ -2,7 +2,7 @@
 
 #include "IOL/exception.h"
 
-// The errors of what units and we say to each other.
+// The errors of the application layer.
 namespace ioa {
 
 class Exception_t : public iol::Exception_t {
@@ -10,7 +10,7 @@ public:
     using iol::Exception_t::Exception_t;
 };
 
-// Nobody knows what the unit speaks: it sends no list, and the tables don't name it.
+// The unit's protocols are unknown: it sends no list, and the tables don't name it.
 class InvalidProtocolInformation_t : public Exception_t {
 public:
     using Exception_t::Exception_t;

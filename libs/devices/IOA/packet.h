@@ -17,7 +17,7 @@ protected:
     void Write(iol::FrameStream_t& out) const override { out << value; }
 };
 
-// What we ask a unit for. It answers with the packets named behind.
+// Commands to a unit. The comments name the packets that it answers with.
 enum class Command_t : unsigned short {
     AbortTransfer = 0,         // no answer
     Almanac = 1,               // a transfer of packets 31

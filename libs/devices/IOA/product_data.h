@@ -7,7 +7,7 @@
 
 namespace ioa {
 
-// What a unit is, as it says itself when a channel opens.
+// The product id, version and description that a unit sends when a channel opens.
 class ProductData_t : public iol::Packet_t {
 public:
     ProductData_t() : Packet_t(255) {}

@@ -33,7 +33,7 @@ public:
     std::vector<RegionInfo_t> regions;
 
 protected:
-    // A region that is cut short is dropped; no frame is a bad one.
+    // A region that is cut short is dropped; this never reports a bad frame.
     void Read(iol::FrameStream_t& in) override;
     // Part numbers are cut to the 12 bytes that they have on the wire.
     void Write(iol::FrameStream_t& out) const override;

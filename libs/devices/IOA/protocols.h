@@ -8,14 +8,15 @@
 
 namespace ioa {
 
-// One thing that a unit speaks: "A100" is the transfer of waypoints, "D110" a layout of records.
+// One protocol or data type that a unit supports: "A100" is the transfer of waypoints, "D110" a
+// layout of records.
 struct Protocol_t {
     char tag = '\0';  // P, L, A or D
     unsigned short number = 0;
     auto operator<=>(const Protocol_t&) const = default;
 };
 
-// All that a unit speaks, as it says itself when a channel opens. Behind each A entry stand the D
+// The protocol list that a unit sends when a channel opens. Each A entry is followed by the D
 // entries for its kinds of records, in their order.
 class Protocols_t : public iol::Packet_t {
 public:

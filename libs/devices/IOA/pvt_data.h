@@ -8,10 +8,10 @@
 
 namespace ioa {
 
-// Where a unit is, and when.
+// A unit's position and time.
 class PvtData_t : public iol::Packet_t {
 public:
-    // Some units report their fix one too high; these tell which unit it is.
+    // Some units report their fix one too high; product and version identify them.
     PvtData_t(unsigned short productId, short softwareVersion)
         : Packet_t(51), mProductId(productId), mSoftwareVersion(softwareVersion) {}
 

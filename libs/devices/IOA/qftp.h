@@ -47,7 +47,7 @@ private:
     std::wstring mMessage;
 };
 
-// One of the two sides did not keep to the rules.
+// One of the two sides violated the protocol.
 class QftpInternalError_t : public QftpException_t {
 public:
     QftpInternalError_t(const char* sourceFile, unsigned short line)

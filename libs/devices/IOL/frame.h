@@ -37,7 +37,7 @@ public:
     unsigned short Id() const { return mId; }
     const std::vector<char>& Bytes() const { return mData->bytes; }
 
-    // For people who look into an error.
+    // Writes a dump of the frame, for debugging.
     void Write(std::wostream& out) const;
 
 private:

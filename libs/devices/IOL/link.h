@@ -12,10 +12,10 @@ namespace iol {
 // How long users of links wait for a device, unless they have a reason for another time.
 inline constexpr win::Duration_t gcDefaultTimeout = 3000;
 
-// The way to one device. It belongs to the thread that made it.
+// The connection to one device. It belongs to the thread that made it.
 //
-// Durations are milliseconds; win::gcDurationInfinite waits without a limit. Whoever does not know
-// better passes `mTimeout`.
+// Durations are milliseconds; win::gcDurationInfinite waits without a limit. Pass `mTimeout` unless
+// an operation needs another time.
 class Link_t {
 public:
     Link_t(thr::CancelRequested_t& cancelRequested, win::Duration_t timeout)
@@ -33,13 +33,13 @@ public:
     void SendPacket(const Packet_t& packet, win::Duration_t duration);
 
     // Waits for a frame with the packet's id and drops all others. Each frame may take the whole
-    // duration, so a device that talks of other things can stretch it to nearly twice its length.
+    // duration, so other frames can stretch the wait to nearly twice that time.
     void GetPacket(Packet_t& packet, win::Duration_t duration);
     // The same for the first frame that fits any of them; tells which one accepted it.
     using Packets_t = std::vector<Packet_t*>;
     Packets_t::const_iterator GetPacket(const Packets_t& packets, win::Duration_t duration);
 
-    // What ends long operations over this link. They clear it when they have ended by it.
+    // The cancel test of long operations over this link. An operation that it cancels clears it.
     thr::CancelRequested_t& mCancelRequested;
     // The time that operations over this link give the device; their caller may change it.
     win::Duration_t mTimeout;

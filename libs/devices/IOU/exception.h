@@ -2,8 +2,8 @@
 
 #include "GLO/exception.h"
 
-// The errors of the USB wire itself. Whoever updates a unit tells them from a time-out: they mean
-// that the session is gone, as it is while the unit restarts.
+// The errors of the USB transport. Unlike a time-out, they mean that the session is gone, as it is
+// while the unit restarts.
 namespace iou {
 
 class Exception_t : public glo::CommunicationsError_t {

@@ -16,8 +16,8 @@ namespace iou {
 
 class Device_t;
 
-// A session with a unit: from the greeting, in which the unit says who it is, until the end of the
-// object. Everything here runs on one thread; packets come in only while it waits.
+// A session with a unit: from the handshake, in which the unit sends its id, until the object is
+// destroyed. Everything here runs on one thread; packets come in only while it waits.
 //
 // The first error of the wire is kept and thrown by this call and all later ones.
 class Session_t : public glo::NonCopyable_t {

@@ -18,8 +18,8 @@ class Session_t;
 class UsbLink_t : public iol::Link_t, public glo::NonCopyable_t {
 public:
     // Starts the session, which may take the time-out and a second more. The name is one of
-    // FindAllBrelkoDevices. Throws BadUsbDevice_t when the unit can't be had, glo::Timeout_t when
-    // it does not answer.
+    // FindAllBrelkoDevices. Throws BadUsbDevice_t when the unit can't be opened, glo::Timeout_t
+    // when it does not answer.
     UsbLink_t(thr::CancelRequested_t& cancelRequested, const std::string& linkName,
               win::Duration_t timeout);
     ~UsbLink_t() override;

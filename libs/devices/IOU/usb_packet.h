@@ -10,7 +10,7 @@ namespace iou {
 
 enum class Layer_t : std::uint8_t { Usb = 0, Application = 20 };
 
-// What travels between a unit and us: a header of 12 bytes, and data.
+// A packet on USB: a header of 12 bytes, and data.
 struct UsbPacket_t {
     Layer_t layer = Layer_t::Usb;
     std::uint16_t id = 0;
@@ -19,7 +19,7 @@ struct UsbPacket_t {
     plat::usb::Bytes ToBytes() const;
 };
 
-// The packet that was received, or nothing when the bytes are none.
+// The packet that was received, or nothing when the bytes are not a valid packet.
 std::optional<UsbPacket_t> MakeUsbPacket(const plat::usb::Bytes& bytes);
 
 }  // namespace iou

@@ -9,10 +9,11 @@
 
 // Streams over a file. They throw nothing: a file that can't be opened, read or written sets
 // badbit. Closing clears the state, and sets badbit again when the last bytes could not be written:
-// whoever must know that a file is whole closes it first and looks then.
+// to know that a file is complete, close it and then check fail().
 namespace bin {
 
-// Opening keeps the state, so one that failed before stays failed.
+// Unlike std::ifstream, a read of 0 bytes fails: test a count before you read that many. open()
+// does not clear the state, so a stream that has failed stays failed.
 class ifstream : public glo::NonCopyable_t, public istream {
 public:
     using ShareMode_t = fil::FileIntf_t::ShareMode_t;
@@ -64,7 +65,7 @@ private:
     impl::FileWriter_t mWriter{mFile, *this};
 };
 
-// Reads and writes one file, at two positions.
+// Reads and writes one file, with separate read and write positions.
 class fstream : public iostream {
 public:
     using ShareMode_t = fil::FileIntf_t::ShareMode_t;

@@ -4,15 +4,15 @@
 
 namespace bin {
 
-// What streams take as the bytes that it has in memory.
+// Types that streams read and write as their bytes in memory, without conversion.
 template <typename Type>
 concept Number_t = std::is_arithmetic_v<Type>;
 
 // What all binary streams share: their state.
 //
-// Streams throw nothing. They note what went wrong, do nothing from then on, and the caller looks
-// once, after a whole record for example. Whoever finds the data itself unusable may set badbit
-// too.
+// Streams throw nothing. After an error they set a state bit and ignore further operations, so the
+// caller can check once, for example after a whole record. A caller that finds the data invalid may
+// set badbit itself.
 class ios {
 public:
     using iostate = unsigned int;
@@ -25,7 +25,7 @@ public:
 
     bool good() const { return mState == goodbit; }
     bool bad() const { return (mState & badbit) != 0; }
-    bool fail() const { return (mState & (badbit | failbit)) != 0; }  // true for a bad one too
+    bool fail() const { return (mState & (badbit | failbit)) != 0; }  // also true when bad()
     bool eof() const { return (mState & eofbit) != 0; }
 
     iostate rdstate() const { return mState; }

@@ -5,7 +5,7 @@
 
 namespace bin {
 
-// Both ways over one state.
+// An input and an output stream that share one error state.
 class iostream : public istream, public ostream {};
 
 }  // namespace bin

@@ -37,13 +37,13 @@ public:
     virtual istream& ignore(std::uint64_t count) = 0;
     virtual istream& ignore_string() = 0;  // and its zero byte
 
-    // The next byte, which stays to be read, or -1.
+    // The next byte without consuming it, or -1.
     virtual int peek() = 0;
 
     virtual istream& seekg(std::uint64_t position) = 0;
     virtual std::int64_t tellg() = 0;  // -1 when unknown
 
-    // All the bytes or, when there are not so many, none.
+    // Reads exactly `count` bytes; when fewer are left it reads none and fails.
     virtual void BinInput(void* destination, std::uint64_t count) = 0;
 
     // Bytes between the read position and the end of the data; the largest number when unknown.
@@ -75,9 +75,8 @@ public:
     }
 
 protected:
-    // Bytes from the read position on that a stream has at hand, if it keeps any. They save single
-    // values the virtual call. The last of them always comes by BinInput(), which knows whether the
-    // end is reached.
+    // Buffered bytes from the read position on, if the stream buffers. They spare small reads the
+    // virtual call. The last buffered byte is always read through BinInput(), which sets eof().
     impl::ReadAhead_t mAhead;
 
 private:
@@ -123,7 +122,8 @@ istream& operator>>(istream& in, glo::Time_t& time);  // 32 bits, seconds since 
 
 namespace impl {
 
-// The count comes from outside and may be damaged, so room is made only as elements arrive.
+// The count comes from outside and may be damaged, so memory is allocated only as elements are
+// read.
 template <typename Element, typename Add>
 void ReadElements(istream& in, Add add) {
     unsigned int count = 0;

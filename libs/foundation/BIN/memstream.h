@@ -10,7 +10,7 @@
 namespace bin {
 
 // Without a size it reads whatever it is asked for, and never fails by itself: only for memory that
-// we filled ourselves. Bytes from outside come with their size. It never sets eof().
+// we filled ourselves. Always pass the size for bytes from outside. It never sets eof().
 class imemstream : public glo::NonCopyable_t, public istream {
 public:
     static constexpr std::uint64_t gcUnknownSize = std::numeric_limits<std::uint64_t>::max();
@@ -35,7 +35,7 @@ private:
     std::uint64_t mPosition = 0;
 };
 
-// Writes whatever it is given: the caller has made enough room. It looks at no state.
+// Checks neither bounds nor its error state: the caller must provide enough memory.
 class omemstream : public glo::NonCopyable_t, public ostream {
 public:
     explicit omemstream(void* first) : mFirst(static_cast<char*>(first)) {}

@@ -2,15 +2,15 @@
 
 #include "BIN/stringstream.h"
 
-// Most binary files are rows of records: a letter that tells the kind, a length, the content. So a
-// reader can take a record as a whole, and pass over the kinds that it does not know.
+// Most binary files are sequences of records, each with a letter for its type, a length and the
+// content. So a reader can read a record as a whole, and skip the types that it does not know.
 //
 //     bin::record_t record('A');            bin::record_t record('\0');
 //     record << width << height;            in >> record;
 //     out << record;                        if (!in.fail() && record.type == 'A') {
 //                                               record >> width >> height;
 //
-// A reader looks at the outer stream after reading the record, and at the record after taking its
+// A reader checks the outer stream after reading the record, and the record after reading its
 // fields. When those are damaged, it sets badbit on the outer stream.
 namespace bin {
 

@@ -8,7 +8,7 @@
 
 namespace bin {
 
-// Reads and writes a buffer of its own, at two positions.
+// Reads and writes its own buffer, with separate read and write positions.
 class stringstream : public glo::NonCopyable_t, public iostream {
 public:
     stringstream() = default;
@@ -27,7 +27,7 @@ public:
     std::uint64_t RemainingSize() override;
     void StringInput(std::string& text) override;
 
-    // Zeros fill what lies between the end and a position beyond it.
+    // Seeking beyond the end fills the gap with zeros.
     ostream& seekp(std::uint64_t position) override;
     std::int64_t tellp() override;
     void BinOutput(const void* source, std::uint64_t count) override;

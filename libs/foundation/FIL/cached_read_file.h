@@ -5,9 +5,9 @@
 
 namespace fil {
 
-// A file that is only read, through the pages that were used last. Made for maps, whose small
-// records lie scattered over large files and are read in place with GetBuffer(). A pointer from
-// there holds until another page is loaded into a full cache, or the file is closed.
+// A read-only file with a cache of the most recently used pages. Made for maps, whose small records
+// lie scattered over large files and are read in place with GetBuffer(). Its pointers stay valid
+// until another page is loaded into a full cache, or the file is closed.
 class CachedReadFile_t : public FileIntf_t {
 public:
     static constexpr unsigned long gcDefaultPages = 12;  // of 4096 bytes
@@ -49,7 +49,7 @@ private:
     std::uint64_t mPosition = 0;
     unsigned long mPageLimit = gcDefaultPages;
     Cache_t mPages{mPageLimit};
-    const Page_t* mLastPage = nullptr;  // asked before the cache, which most reads then don't need
+    const Page_t* mLastPage = nullptr;  // checked first; saves most cache lookups
     std::uint64_t mLastStart = 0;
 };
 

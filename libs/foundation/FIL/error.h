@@ -5,8 +5,8 @@
 #include "GLO/exception.h"
 #include "base/files/file_error.h"
 
-// The errors of files behind fil::FileIntf_t, wherever these lie: on the disk, in a disk image, on
-// a device. Whoever wants them all catches base::file::Exception_t and MediaUnavailable_t.
+// The errors of fil::FileIntf_t, for files on the disk, in a disk image or on a device. To handle
+// them all, catch base::file::Exception_t and MediaUnavailable_t.
 namespace fil {
 
 class FileNotFound_t : public base::file::Exception_t {
@@ -19,7 +19,7 @@ public:
     using Exception_t::Exception_t;
 };
 
-// The whole volume takes no changes.
+// The volume is read-only.
 class FileWriteProtectError_t : public base::file::Exception_t {
 public:
     using Exception_t::Exception_t;
@@ -36,7 +36,7 @@ private:
     std::uint64_t mPosition;
 };
 
-// The operation does not suit this file: it can only be read, is no proper folder, is not empty.
+// The operation does not suit this file: it is read-only, or it is an invalid or non-empty folder.
 class BadFile_t : public base::file::Exception_t {
 public:
     using Exception_t::Exception_t;

@@ -9,8 +9,8 @@
 
 namespace fil {
 
-// A file, wherever it lies: on the disk, in a disk image, on a device. Failures are the errors of
-// FIL/error.h. One thread at a time uses a file object; two readers of one file use two objects.
+// A file on the disk, in a disk image or on a device. Failures are the errors of FIL/error.h. One
+// thread at a time uses a file object; two readers of one file use two objects.
 class FileIntf_t : public glo::RefCounter_t, public glo::NonCopyable_t {
 public:
     enum OpenFor_t {
@@ -37,10 +37,10 @@ public:
     virtual std::uint64_t RelativeSeek(std::int64_t distance) = 0;
     virtual std::uint64_t AbsoluteSeek(std::uint64_t position) = 0;
 
-    // Lets the caller read in place: `bytes` points to the byte at the position, which stays where
-    // it is, and the result tells how many follow it in memory, itself included. 0 when there are
-    // none or they can't be read. `back` tells how many lie before it, itself included. All this
-    // holds until the next call that reads or closes.
+    // Reads without copying and without moving the position. `bytes` is set to the byte at the
+    // position. The result is the number of bytes available from there on, or 0 at the end and on
+    // errors. `back` is set to the number available backwards. Both counts include the byte at the
+    // position. The pointer is valid until the next read or Close().
     virtual unsigned int GetBuffer(const unsigned char*& bytes, unsigned int* back = nullptr) = 0;
 
     // A new reader of the same file, at its start.
@@ -66,8 +66,8 @@ public:
     // Closes what was open.
     void Open(const std::wstring& path, OpenFor_t mode, ShareMode_t share = ShareRead);
 
-    // Throws when the last bytes could not be written; the file is closed all the same. Whoever
-    // must know that a file is whole calls this, since the destructor can't tell.
+    // Throws when the last bytes could not be written; the file is closed all the same. Call it
+    // after writing: the destructor closes too, but can't report errors.
     void Close() override;
     bool IsOpen() const override { return mFile.IsOpen(); }
     // Returns when all that was ever written through this object is on the medium, or throws.
@@ -93,7 +93,7 @@ private:
 
     plat::fs::File mFile;
     std::wstring mPath;
-    unsigned char mWindow[cWindowSize];  // what GetBuffer() shows
+    unsigned char mWindow[cWindowSize];  // the memory that GetBuffer() points into
     unsigned int mWindowSize = 0;
     std::uint64_t mWindowStart = 0;
 };

@@ -8,15 +8,15 @@
 
 namespace glo {
 
-// Remembers what happened lately, for the report of a crash: short texts that are added before a
-// risky step, the oldest going first, and behind them one snapshot of something that changes.
-// May be used from any thread.
+// Keeps recent events for the crash report. Short texts are added before risky steps, and the
+// oldest are dropped when the buffer is full. After them comes one snapshot text, which each
+// Snapshot() replaces. May be used from any thread.
 class Blackbox_t : public NonCopyable_t {
 public:
     Blackbox_t() = default;
 
-    void Add(std::string_view text);       // behind the others
-    void Update(std::string_view text);    // in place of the others
+    void Add(std::string_view text);       // appends
+    void Update(std::string_view text);    // replaces all earlier texts
     void Snapshot(std::string_view text);  // an empty one removes it
     std::string CurrentText() const;
 

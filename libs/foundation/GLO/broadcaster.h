@@ -6,15 +6,16 @@
 
 namespace glo {
 
-// Tells observers what happened. Each kind of news derives its own:
+// Tells observers what happened. A derived class has one function for each event. It sends the
+// event through Notify(); it has no access to the list of observers:
 //
 //     void Broadcaster_t::wpt_clear() {
 //         Notify([](Observer_t& observer) { observer.wpt_clear(); });
 //     }
 //
-// Observers may come and go while they are being notified: that counts from the next notification
-// on. To start one while another runs, or to attach none, ends the process. Observers are not owned
-// and there is no lock.
+// Observers may be attached and detached during a notification; that takes effect with the next
+// one. Starting a notification while another runs, or attaching null, ends the process. Observers
+// are not owned and there is no lock.
 template <typename Observer>
 class Broadcaster_t {
 public:
@@ -69,7 +70,7 @@ private:
         mDetachments.clear();
     }
 
-    // Whoever came and went in one notification is gone.
+    // An observer that was attached and detached during the same notification ends up detached.
     void EndNotification() {
         mObservers.insert(mAttachments.begin(), mAttachments.end());
         for (Observer* observer : mDetachments) {

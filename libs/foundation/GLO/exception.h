@@ -50,7 +50,7 @@ public:
         : Exception_t(sourceFile, line, std::wstring()) {}
 };
 
-// A singleton was used after its end.
+// A singleton was used after it was destroyed.
 class DefunctSingleton_t : public Exception_t {
 public:
     DefunctSingleton_t(const char* sourceFile, unsigned short line)
@@ -63,8 +63,7 @@ public:
         : Exception_t(sourceFile, line, locale) {}
 };
 
-// Leaves a worker thread whose failure the user has already seen. Whoever catches everything lets
-// this one pass.
+// Leaves a worker thread whose failure the user has already seen. A `catch (...)` must rethrow it.
 class ExitThread_t {
 public:
     virtual ~ExitThread_t() = default;

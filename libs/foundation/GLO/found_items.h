@@ -11,9 +11,9 @@
 //
 //     for (const Area_t& area : map.FindAreas(criteria)) ...
 //
-// The searched object has two operations for it: one starts a search and gives the first item, the
-// other puts the next one in its place, or nothing at the end. What the search must remember in
-// between is its state.
+// The searched object provides two functions: one starts a search and returns the first item, the
+// other replaces it with the next item, or with nothing at the end. `State` holds what the search
+// must remember between the calls.
 namespace glo {
 
 template <typename Source, typename Item, typename State, typename Criteria>
@@ -49,7 +49,7 @@ private:
     Operation_t mOperation = nullptr;
 };
 
-// Stands at one result and owns it. A copy goes on from there by itself.
+// An iterator that owns its current result. A copy continues the search independently.
 template <typename Item, typename State, typename Criteria, typename First, typename Next>
 class SearchIter_t {
 public:
@@ -91,8 +91,8 @@ private:
     AutoPtr<Item> mItem;
 };
 
-// The search has begun when this is made: its first item is known, and a failure to start has been
-// thrown.
+// The constructor starts the search: it finds the first item, and throws when the search can't
+// start.
 template <typename Source, typename Item, typename State, typename Criteria>
 class FoundItems_t {
 public:

@@ -11,8 +11,8 @@
 // Small constant tables.
 namespace glo {
 
-// Translates both ways, for instance between the codes of a protocol and our enumerators. No value
-// may stand twice on one side: that ends the process when the table is made.
+// Translates both ways, for instance between the codes of a protocol and our enumerators. A value
+// that occurs twice on one side ends the process when the table is made.
 template <typename First, typename Second, typename FirstEqual = std::equal_to<First>,
           typename SecondEqual = std::equal_to<Second>>
 class TwoWayLookupTable_t {
@@ -52,7 +52,7 @@ private:
     std::vector<Pair_t> mPairs;
 };
 
-// Values by key, with one value for all other keys. Of pairs with the same key the first counts. A
+// Values by key, with a default for unknown keys. Of pairs with the same key the first counts. A
 // value may be a table of its own.
 template <typename Key, typename Value>
 class LookupTable_t {

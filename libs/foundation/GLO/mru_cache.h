@@ -9,8 +9,8 @@
 #include "GLO/auto_ptr.h"
 #include "GLO/smart_ptr.h"
 
-// Caches that own a fixed number of values, at least one, and let go of the one that was not used
-// for longest. They have no lock.
+// Caches that own a fixed number of values, at least one, and evict the least recently used one.
+// They have no lock.
 namespace glo {
 
 // What a cache does with a value that leaves it, before the value is deleted or parked.
@@ -25,7 +25,7 @@ using PointerMRURemovingNoOp_t = MRURemovingNoOp_t<Key, Value>;
 template <typename Key, typename Value, typename RemovingPolicy>
 class MRUCacheBase_t : public NonCopyable_t {
 public:
-    // Null when the key is not cached. To look a value up is to use it.
+    // Null when the key is not cached. A lookup counts as a use.
     Value* Find(const Key& key) {
         const auto found = mIndex.find(key);
         if (found == mIndex.end()) {
@@ -48,7 +48,7 @@ protected:
     explicit MRUCacheBase_t(std::size_t capacity) : mCapacity(capacity == 0 ? 1 : capacity) {}
     ~MRUCacheBase_t() { clear(); }
 
-    // Gives the value that had to leave, if the cache was full.
+    // Returns the evicted value, if the cache was full.
     AutoPtr<Value> InsertImpl(const Key& key, AutoPtr<Value> value) {
         AutoPtr<Value> evicted;
         if (mEntries.size() < mCapacity) {
@@ -75,7 +75,7 @@ private:
     std::map<Key, typename std::list<Entry_t>::iterator> mIndex;
 };
 
-// A value is deleted as soon as it leaves.
+// Deletes a value as soon as it is evicted.
 template <typename Key, typename Value, typename RemovingPolicy = MRURemovingNoOp_t<Key, Value>>
 class MRUCache_t : public MRUCacheBase_t<Key, Value, RemovingPolicy> {
 public:
@@ -90,8 +90,8 @@ public:
     }
 };
 
-// The value that left last is parked until another one leaves: it may still be used after one more
-// insertion, or be taken and filled anew.
+// Keeps ("parks") the last evicted value until the next eviction. So a value survives one more
+// insertion, and its memory can be reused.
 template <typename Key, typename Value,
           typename RemovingPolicy = PointerMRURemovingNoOp_t<Key, Value>>
 class PointerMRUCache_t : public MRUCacheBase_t<Key, Value, RemovingPolicy> {

@@ -9,7 +9,7 @@
 
 namespace glo {
 
-// A text that should have been a number. It is the reason.
+// A text is not a valid number. Reason() returns that text.
 class BadNumberFormat_t : public Exception_t {
 public:
     BadNumberFormat_t(const char* sourceFile, unsigned short line, const std::wstring& text)
@@ -17,7 +17,7 @@ public:
 };
 
 // The number that a text begins with: decimal, or hexadecimal behind "0x". Blanks in front of it
-// and whatever follows it do not matter. Throws BadNumberFormat_t, in the name of the given place,
+// and whatever follows it do not matter. Throws BadNumberFormat_t, with the given file and line,
 // when there is none or when it does not fit the type.
 template <typename Number>
 Number StringToNum(const std::wstring& text, const char* sourceFile, unsigned short line) {

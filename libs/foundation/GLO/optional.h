@@ -11,7 +11,7 @@
 
 #include "base/except.h"
 
-// A value that may be unknown. An unknown one comes before every known one, and two unknown ones
+// A value that may be unknown. An unknown one sorts before every known one, and two unknown ones
 // are equal. Asking an unknown one for its value ends the process: ask `IsKnown` first.
 //
 // It converts to and from std::optional. Use it where an interface is given with it, and

@@ -11,7 +11,7 @@
 // Containers that own the objects they point to.
 namespace glo {
 
-// Holds any container of pointers and deletes what they point to at its end.
+// Holds any container of pointers and deletes the objects when it is destroyed.
 template <typename Container>
 class Pointers_t : public NonCopyable_t {
 public:

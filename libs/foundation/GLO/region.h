@@ -15,7 +15,7 @@ public:
         RegionUnion = gpc_union,
     };
 
-    // Valid while the region does not change. Increasing one that is at its end does nothing.
+    // Valid while the region does not change. Incrementing the end iterator does nothing.
     class vertex_iterator {
     public:
         vertex_iterator(const gpc_vertex_list& contour, int index)

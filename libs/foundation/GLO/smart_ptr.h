@@ -82,7 +82,7 @@ public:
         return *this;
     }
 
-    // The new object is held before the old one goes, since it may belong to it.
+    // Retains the new object before it releases the old one, which may own the new one.
     void Set(Object* object) {
         if (object == mObject) {
             return;

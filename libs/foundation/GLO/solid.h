@@ -4,8 +4,8 @@
 
 // Points and vectors in space.
 //
-// A transform is 16 numbers, column by column; the last column moves, and the last row is not used.
-// Given as a vector of at least 11 numbers it does not move.
+// A transform is 16 numbers, column by column; the last column is the translation, and the last row
+// is not used. One that is given as a vector of at least 11 numbers has no translation.
 namespace glo {
 
 struct Vector3_t;
@@ -31,11 +31,10 @@ struct Vector3_t {
 
     Vector3_t& operator/=(double divisor);
 
-    // Become perpendicular to a plane, of any length: the plane of three points, or that of two
-    // lines.
+    // Both set this to a normal (of any length) of the plane through three points or two lines.
     void Normal(const Point3_t& a, const Point3_t& b, const Point3_t& c);
     void Normal(const Point3_t& a, const Point3_t& b, const Point3_t& c, const Point3_t& d);
-    void Normalize();  // to length 1; a vector of length 0 stays
+    void Normalize();  // to length 1; a zero vector is unchanged
     void Transform(const std::vector<double>& matrix);
 
     double AngleDegrees(const Vector3_t& other) const;  // 0 to 180

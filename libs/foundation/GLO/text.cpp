@@ -7,7 +7,7 @@
 #include <cstdio>
 #include <numeric>
 
-#include "GLO/units.h"
+#include "GLO/utf16.h"
 #include "WIN/resource.h"
 #include "base/log.h"
 #include "base/string.h"
@@ -232,8 +232,8 @@ int CompareNoCase(const std::wstring& a, const std::wstring& b) {
     // Folding first, in place of a collator that passes over case, keeps everything else apart that
     // such a collator passes over too (the two kana scripts), and makes "IMG" equal to "img" also
     // in Turkish.
-    const icu::UnicodeString foldedA = UnitsFromWide(a).foldCase();
-    const icu::UnicodeString foldedB = UnitsFromWide(b).foldCase();
+    const icu::UnicodeString foldedA = Utf16FromWide(a).foldCase();
+    const icu::UnicodeString foldedB = Utf16FromWide(b).foldCase();
     static const icu::Collator* const collator = CreateCollator();
     if (collator == nullptr) {  // no data for any language
         return foldedA.compare(foldedB);

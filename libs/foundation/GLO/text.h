@@ -13,23 +13,23 @@
 // cannot be converted gives an empty text, or stays as it is where only its case was to change.
 namespace glo {
 
-// Narrow text from wide. What the encoding cannot hold is replaced; a text with anything that is no
-// character gives "".
+// Narrow text from wide. What the encoding cannot hold is replaced; a text with an invalid code
+// point gives "".
 std::string string(const std::wstring& text, unsigned int encoding);
 
 // Wide text from narrow, up to its first zero byte; "" when the bytes are not valid in the
 // encoding. An unknown encoding is taken as UTF-8.
 std::wstring wstring(const std::string& text, unsigned int encoding);
 
-// Of the texts that exceptions give out as `what()`.
+// The encoding of the exceptions' `what()` texts.
 inline constexpr unsigned int gcErrStdEncoding = win::gcEncodingUtf8;
 
 std::size_t SizeInBytes(const std::wstring& text, unsigned int encoding);
 // The longest beginning of the text that fits into so many bytes.
 std::wstring TrimToByteLength(const std::wstring& text, unsigned int encoding, std::size_t limit);
 
-// Case. The mappings are full and follow no language, so a text may grow: "ß" becomes "SS". For a
-// single character the first one of the result counts.
+// Case. Full Unicode mappings, the same in every locale, so a text may grow: "ß" becomes "SS". For
+// a single character the first one of the result counts.
 std::wstring tolowerstr(const std::wstring& text);
 std::wstring toupperstr(const std::wstring& text);
 std::string tolowerstr(const std::string& text, unsigned int encoding);

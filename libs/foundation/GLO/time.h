@@ -7,7 +7,7 @@
 
 namespace glo {
 
-// A point in time in whole seconds, never before 1970: whatever would lie earlier becomes 0.
+// A point in time in whole seconds, never before 1970: earlier times become 0.
 //
 // Fields outside their range carry over: the 32nd of January is the 1st of February. Local times
 // follow the system's time zone as it is at the moment of the call. All calls are safe on any
@@ -27,7 +27,7 @@ public:
     explicit Time_t(const std::tm& utc);
 
     static Time_t MakeLocalTime(unsigned short year, unsigned short month, unsigned short day);
-    // Read as standard time, also in summer.
+    // The fields are local standard time; daylight saving time is ignored.
     static Time_t MakeLocalTime(unsigned short year, unsigned short month, unsigned short day,
                                 unsigned short hour, unsigned short minute, unsigned short second);
     static Time_t MakeLocalTime(const std::tm& local);
@@ -36,7 +36,7 @@ public:
 
     // The span is rounded to whole seconds, halves away from 0. Throws base::except::OutOfRange_t,
     // and leaves the time alone, when the result would lie before 1970 or beyond any calendar.
-    // Constructors take the nearest time that there is instead.
+    // Constructors clamp to the valid range instead.
     Time_t& operator+=(const TimeSpan_t& span);
     Time_t& operator-=(const TimeSpan_t& span) { return *this += -span; }
     bool less_than(const Time_t& other) const { return mSeconds < other.mSeconds; }
@@ -82,7 +82,7 @@ public:
                                  TimeFormatFlag_t clock);
     std::wstring ToStringLocal(DateFormatFlag_t date, TimeFormatFlag_t clock) const;
     std::wstring ToStringUtc(DateFormatFlag_t date, TimeFormatFlag_t clock) const;
-    // As clocks show it that many seconds east of Greenwich.
+    // In the time zone with that offset from UTC.
     std::wstring ToStringOffset(DateFormatFlag_t date, TimeFormatFlag_t clock,
                                 const TimeSpan_t& offset) const;
 

@@ -3,7 +3,8 @@
 #include <string>
 
 // Addresses and their percent-escapes, which stand for the bytes of a text's UTF-8 form. There are
-// two strengths: for a whole address, whose delimiters stay, and for a single value within one.
+// two kinds of functions: for a whole address, which keep its delimiters, and for a single value
+// within one.
 
 namespace glo {
 
@@ -14,7 +15,8 @@ std::wstring DecodeUri(const std::wstring& uri);
 // The "file://" address of an absolute path.
 std::wstring FileUrl(const std::wstring& path);
 
-// What a user who typed this means: an existing file, or a web address that may lack its "http://".
+// The URL for something that a user typed: an existing file, or a web address that may lack its
+// "http://".
 std::wstring urlWithFreeformString(const std::wstring& text);
 
 // The first free one of "notes.txt", "notes 2.txt", "notes 3.txt" ... for a "file://" address.

@@ -7,8 +7,8 @@
 #include "GLO/exception.h"
 
 // Turns one XML file into another by a style sheet (XSLT 1.0). The exchange formats bring older and
-// foreign documents into the form that their readers know this way. The calls wait until the
-// system's processor, a program of its own, is done.
+// foreign documents into the form that their readers know this way. The calls run the system's XSLT
+// processor as a child process and wait for it.
 namespace glo {
 
 // The reason is the path of the file that it concerns.

@@ -34,8 +34,8 @@ public:
     virtual bool operator()() const = 0;  // true from a request on, until `Clear`
 };
 
-// A flag that one thread sets and another reads. Without an object that is all; a test that nobody
-// sets is passed where nothing can cancel.
+// A flag that one thread sets and another reads. Without an object it is just this flag; pass one
+// that nobody sets where an operation can't be cancelled.
 //
 // With an object, the test also asks it for cancel requests that reached its thread by message. It
 // then belongs to that thread.
@@ -46,9 +46,9 @@ public:
     CancelRequestedFunctor_t& operator=(const CancelRequestedFunctor_t& other);
 
     void Clear() override;  // drops the request that its object holds, too
-    // Of a plain flag: a new one, not set. Of one with an object: a view of this one, which must
-    // live longer. The view from the constant form only answers; changing it, and cloning any view,
-    // ends the process.
+    // For a plain flag, returns a new flag that is not set. For a test with an object, returns a
+    // view of this test, which must outlive the view. The const overload's view is read-only.
+    // Changing that, or cloning any view, ends the process.
     glo::AutoPtr<CancelRequested_t> Clone() override;
     glo::AutoPtr<CancelRequested_t> Clone() const override;
     void Set() override { mRequested = true; }

@@ -24,7 +24,7 @@ public:
     AbortThread_t(const char* sourceFile, unsigned short line) : Exception_t(sourceFile, line) {}
 };
 
-// For a `catch (...)` behind which nobody waits: tells the console what was caught there.
+// Writes the current exception to the console. For a `catch (...)` with no caller to report to.
 void LogCaughtException(const char* sourceFile, unsigned short line);
 
 }  // namespace thr

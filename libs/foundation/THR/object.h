@@ -21,10 +21,10 @@
 //                                                            them through a thr::Proxy_t
 //
 // The object hands itself to another thread with `Push`, and a proxy there takes it with `Pop`.
-// Everything that belongs to an object is done on its own thread, its end too.
+// Everything that belongs to an object is done on its own thread, including its destruction.
 namespace thr {
 
-// The number of a function. Users count from 3.
+// The number of a function. Derived interfaces number theirs from 3.
 using Function_t = std::uint64_t;
 inline constexpr Function_t gcRequestCancel = 0;
 inline constexpr Function_t gcRelease = 1;
@@ -103,7 +103,7 @@ public:
 private:
     class RunningCall_t;
 
-    // Errors of the standard library come out as errors of the system.
+    // Converts exceptions of the standard library to our own.
     void CallOwn(const Function_t& function, Stack_t& stack);
 
     Object_t& mObject;
@@ -124,7 +124,8 @@ private:
     RemotePort_t mPort;
 };
 
-// The callers' side of an object. It holds a reference to it from `PopOffStack` to its own end.
+// The callers' side of an object. It holds a reference to it from `PopOffStack` until it is
+// destroyed.
 class Proxy_t : public glo::NonCopyable_t {
 public:
     Proxy_t() = default;

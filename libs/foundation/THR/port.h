@@ -10,7 +10,7 @@
 #include "GLO/smart_ptr.h"
 #include "THR/stack.h"
 
-// How calls get from thread to thread. Who makes or calls an object wants THR/object.h.
+// How calls get from thread to thread. To write or call an object, see THR/object.h.
 //
 // A call is one stack. From the bottom: the arguments, the number of the function, the id of the
 // object, the name of the port that waits for an answer. The answer is alike, with the results in
@@ -46,7 +46,7 @@ public:
 };
 
 // A queue of messages under a name that all threads can send to. The run loop of the thread that
-// made the port hands them to the handler; the port has to end on that thread too.
+// made the port hands them to the handler; the port must be destroyed on that thread too.
 class MessagePort_t : public glo::NonCopyable_t {
 public:
     explicit MessagePort_t(MessageHandlerIntf_t& handler);
@@ -69,7 +69,7 @@ public:
     static LocalPort_t& GetLocalPort();  // the current thread's, made on first use
     static void ReleaseLocalPort();
 
-    // Of objects of the current thread. The port goes with the last of them.
+    // For objects of the current thread. The port is destroyed with its last reference.
     static void AddReference(glo::AutoPtr<LocalReference_t> reference);
     static void RemoveReference(const ObjectId_t& id);
 
@@ -95,7 +95,7 @@ public:
     void Pop(Stack_t& stack) { stack >> mName; }
 
     void InvokeAsync(Stack_t stack) const;
-    // Runs the current thread's run loop until the answer is there, which then stands in the stack.
+    // Runs the current thread's run loop until the answer is there, and leaves it in the stack.
     // Throws when the call was refused.
     void InvokeSync(Stack_t& stack) const;
 

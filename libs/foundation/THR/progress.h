@@ -18,7 +18,7 @@
 //     }
 namespace thr {
 
-// Units done, never more than there are. With nobody watching, one of these will do.
+// Counts the units done, up to the total. Use this class itself where nobody shows the progress.
 class Progress_t : public glo::NonCopyable_t {
 public:
     Progress_t() = default;
@@ -38,7 +38,7 @@ public:
     std::uint32_t Total() const;
     double ExactPercentComplete() const;  // 0 when there is nothing to do
 
-    // Held while reading several numbers of one moment. The same thread may enter it again.
+    // Hold it to read several numbers consistently. The same thread may enter it again.
     win::CriticalSection_t& Lock() const { return mLock; }
 
 protected:

@@ -39,7 +39,7 @@ private:
     std::vector<unsigned char> mBytes;
 };
 
-// What travels as the bytes that it has in memory. A pointer to characters does not: it is a text.
+// Types that are pushed as their bytes in memory. Character pointers are pushed as texts instead.
 template <typename Type>
 concept PlainValue_t = std::is_arithmetic_v<Type> || std::is_enum_v<Type> ||
     (std::is_pointer_v<Type> && !std::is_convertible_v<Type, std::string> &&
@@ -67,7 +67,7 @@ Stack_t& operator>>(Stack_t& stack, std::wstring& text);
 
 namespace base::except {
 
-// Everything but the recorded call stack travels.
+// Pushes everything but the recorded call stack.
 thr::Stack_t& operator<<(thr::Stack_t& stack, const Exception_t& exception);
 thr::Stack_t& operator>>(thr::Stack_t& stack, Exception_t& exception);
 

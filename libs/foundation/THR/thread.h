@@ -8,8 +8,8 @@ namespace thr {
 
 using ThreadFunction_t = void(Stack_t& arguments);
 
-// Runs the function on a new thread, which nobody waits for. An exception that leaves it ends the
-// thread and is told to the console.
+// Runs the function on a new thread, which is detached. An uncaught exception ends the thread and
+// is written to the console.
 void StartThread(ThreadFunction_t* function, Stack_t arguments);
 
 // Each of these handles one thing that is due on the run loop of the current thread: a call to one

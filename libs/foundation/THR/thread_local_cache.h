@@ -25,7 +25,7 @@ public:
         return *instance;
     }
 
-    // False when the instance is none of this cache.
+    // False when the instance does not belong to this cache.
     bool DeleteInstance(const Type* instance) {
         const win::SmartCriticalSection_t lock(mLock);
         return std::erase_if(mInstances, [&](const auto& entry) {
@@ -33,7 +33,7 @@ public:
                }) != 0;
     }
 
-    // Whoever still uses an instance of any thread loses it.
+    // Deletes the instances of all threads; none may still be in use.
     void Clear() {
         const win::SmartCriticalSection_t lock(mLock);
         mInstances.clear();

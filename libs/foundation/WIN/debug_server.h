@@ -18,9 +18,9 @@ namespace win {
 // writes itself here. It is written only when switched on (setting "ShowDebug"), and the file is
 // made with the first line.
 //
-// Each run begins with a banner, each line with the local time. Any thread may print; a print is
-// never torn apart by another, whichever log it goes to. What is printed while the same thread is
-// printing (an error inside the log) is dropped.
+// Each run begins with a banner, each line with the local time. Any thread may print; prints are
+// never interleaved, even across logs. What is printed while the same thread is printing (an error
+// inside the log) is dropped.
 class DebugServer_t {
 public:
     DebugServer_t();  // the program's own, switched by the setting
@@ -92,7 +92,7 @@ public:
     ~DebugServerStart_t();
 };
 
-// Orders the output of all logs.
+// Serialises the output of all logs.
 CriticalSection_t& DebugServerCriticalSection();
 
 // Whether the setting switches logs on.

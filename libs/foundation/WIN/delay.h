@@ -8,7 +8,7 @@
 
 namespace win {
 
-// Making one waits for the whole time; the event does not end it early.
+// The constructor sleeps for the whole time; the event does not end it early.
 class Delay_t {
 public:
     Delay_t(Duration_t milliseconds, const Event_t& /*event*/) {

@@ -9,8 +9,8 @@ class QWidget;
 // our own windows. For the main thread.
 namespace win {
 
-// The way to the desktop. The window layer puts its own in place when a window runs. This one does
-// without: it opens things with the system's tool for it, and prints alerts.
+// The interface to the desktop. The window layer installs its own implementation while a window
+// runs. This default needs no window: it opens things with the system's opener, and prints alerts.
 class Desktop_t {
 public:
     virtual ~Desktop_t() = default;
@@ -18,19 +18,19 @@ public:
     // A path or an address, with the user's program for its kind. False when there is none.
     virtual bool Open(const std::wstring& target);
     virtual bool OpenWith(const std::wstring& application, const std::wstring& path);
-    virtual void Deactivate() {}  // leaves the front to other programs
+    virtual void Deactivate() {}  // gives the focus to other programs
 
     // With one button. Waits until the user has read it; may be called from any thread.
     virtual void ShowAlert(const std::wstring& message, const std::wstring& details,
                            const std::wstring& button);
 
     virtual QWidget* MainWindow() { return nullptr; }
-    virtual bool IsAppModal() { return false; }  // the user must answer something first
+    virtual bool IsAppModal() { return false; }  // a modal dialog is open
     virtual float MainScreenScaleFactor() { return 1; }
 };
 
 Desktop_t& Desktop();
-void SetDesktop(std::unique_ptr<Desktop_t> desktop);  // none brings the first one back
+void SetDesktop(std::unique_ptr<Desktop_t> desktop);  // null restores the default
 
 QWidget* MainWindow();  // may be null
 bool IsAppModal();

@@ -8,7 +8,7 @@
 #include <memory>
 #include <vector>
 
-#include "GLO/units.h"
+#include "GLO/utf16.h"
 #include "WIN/language.h"
 #include "plat/utf8.h"
 
@@ -195,7 +195,7 @@ std::optional<std::string> EncodedText(std::wstring_view text, unsigned int enco
     if (converter == nullptr) {
         return plat::ReadableUtf8(text);
     }
-    icu::UnicodeString units = glo::UnitsFromWide(text);
+    icu::UnicodeString units = glo::Utf16FromWide(text);
     if (encoding == cEncodingJapanese) {
         Exchange(units, cControls, cControlsInTable);
         Exchange(units, cJapaneseSigns, cJapaneseSignsInTable);
@@ -220,7 +220,7 @@ std::optional<std::wstring> DecodedText(std::string_view bytes, unsigned int enc
     if (units && encoding == cEncodingJapanese) {
         Exchange(*units, cControlsInTable, cControls);
     }
-    return units ? std::optional(glo::WideFromUnits(*units)) : std::nullopt;
+    return units ? std::optional(glo::WideFromUtf16(*units)) : std::nullopt;
 }
 
 }  // namespace win

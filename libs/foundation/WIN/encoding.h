@@ -22,7 +22,7 @@ const unsigned int& AppEncoding();  // of narrow texts in the program's language
 std::optional<unsigned int> EncodingFromCodePage(unsigned int codePage);
 
 // The text in an encoding; what the encoding lacks is replaced by "?". Nothing when the text holds
-// what is no character.
+// an invalid code point.
 std::optional<std::string> EncodedText(std::wstring_view text, unsigned int encoding);
 
 // The text that the bytes hold, nothing when they are not valid in the encoding. An unknown

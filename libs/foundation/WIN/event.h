@@ -6,8 +6,8 @@
 
 namespace win {
 
-// Something that one thread tells another: `Set` signals, a successful wait takes the signal away.
-// At most 32 events exist at once; copies are the same event.
+// An auto-reset event between threads: `Set` signals it, and a successful wait resets it. At most
+// 32 events exist at once; copies are the same event.
 //
 // Time-outs: above 0 milliseconds, below 0 microseconds, 0 does not wait, the largest int waits for
 // ever.
@@ -22,7 +22,8 @@ public:
     void Reset();
     // Waits for any of the bits; gives those that were set, 0 when the time is over.
     unsigned int Wait(unsigned int bits, int timeOut) const;
-    // Always false, and leaves the event alone: only other programs of the maker wait here.
+    // Always returns false and does not change the event; use Wait(). It waits only in some other
+    // programs of the maker.
     bool IsSignaled(int timeOut) const;
 
     // Waits until one of the events is signalled; true for each that was. Ends the process for an

@@ -80,6 +80,8 @@ private:
     boost::shared_mutex mMutex;
 };
 
+// The constructor takes the lock in the given mode and the destructor releases it. Do not acquire
+// the mutex yourself first: it is not recursive.
 class SmartReadWriteMutex_t {
 public:
     enum Mode_t : int { Reading = 0, Writing = 1 };
@@ -89,8 +91,8 @@ public:
     SmartReadWriteMutex_t(const SmartReadWriteMutex_t&) = delete;
     SmartReadWriteMutex_t& operator=(const SmartReadWriteMutex_t&) = delete;
 
-    // From reading to writing. Not in one step: another writer may come in between, so look again
-    // at what was read before.
+    // Turns a read lock into a write lock. Not atomic: another writer may run in between, so check
+    // again what you have read.
     void Promote();
 
 private:
@@ -103,8 +105,8 @@ private:
 
 namespace glo {
 
-// Taken by whoever makes a singleton. It does nothing: the language makes function-local statics
-// once, also when several threads come first.
+// Locks nothing: entering it has no effect. To create a singleton safely, use a function-local
+// static, which the language initialises once even when several threads call at the same time.
 win::CriticalSection_t& SingletonCriticalSection();
 
 }  // namespace glo

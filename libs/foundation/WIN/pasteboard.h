@@ -1,6 +1,6 @@
 #pragma once
 
-// Under which names our own data travels over the pasteboard: copied, dragged and dropped.
+// The type names of our own data on the clipboard and in drag and drop.
 namespace win {
 
 constexpr const wchar_t* PasteboardDraggingData() {

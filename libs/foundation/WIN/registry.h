@@ -33,7 +33,7 @@ public:
         : RegException_t(sourceFile, line, name) {}
 };
 
-// Making one touches nothing in the store.
+// Constructing a key does not access the store.
 class RegKey_t {
 public:
     RegKey_t(int root, const std::wstring& path) : mRoot(root), mPath(path) {}
@@ -77,7 +77,7 @@ bool AppLocalMachineKeyExists();
 
 // What an administrator has set for everybody: a file with a line `Name = value` for each value of
 // BrelkoLocalMachineKey, numbers in decimal, comments behind "#". A value in the user's own store
-// goes before. The program never writes this file.
+// takes precedence. The program never writes this file.
 std::wstring MachineSettingsPath();
 
 // How each type lies in the store: byte blocks of a fixed width, least significant byte first, and
@@ -177,7 +177,7 @@ public:
     }
     virtual ~ConstRegValue_t() = default;
 
-    // Never forgets a value: one that is gone from the store stays as it was.
+    // Reads the value again. If it is no longer in the store, the old value is kept.
     void Refresh() const {
         const bool isStored = mKey.ValueExists(mName);
         const auto text = isStored ? std::nullopt : stored::MachineText(mKey, mName);

@@ -8,7 +8,7 @@
 #include <cwchar>
 #include <random>
 
-#include "GLO/units.h"
+#include "GLO/utf16.h"
 #include "WIN/debug_server.h"
 #include "base/log.h"
 #include "plat/machine.h"
@@ -24,7 +24,7 @@ namespace machine = plat::machine;
 icu::UnicodeString Plain(const std::wstring& text) {
     UErrorCode status = U_ZERO_ERROR;
     const icu::Normalizer2* decomposer = icu::Normalizer2::getNFDInstance(status);
-    icu::UnicodeString letters = glo::UnitsFromWide(text);
+    icu::UnicodeString letters = glo::Utf16FromWide(text);
     letters.foldCase();
     icu::UnicodeString plain;
     if (U_SUCCESS(status)) {

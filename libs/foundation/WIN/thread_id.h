@@ -2,7 +2,7 @@
 
 namespace win {
 
-// Tells threads apart; no two of one process ever have the same, not even one after the other.
+// A number for the calling thread. Numbers are never reused within a process.
 unsigned int GetThreadId();
 
 bool IsMainThread();

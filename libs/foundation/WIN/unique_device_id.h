@@ -15,7 +15,7 @@ struct UniqueDeviceId_t {
 
     friend bool operator==(const UniqueDeviceId_t&, const UniqueDeviceId_t&) = default;
 
-    // By the most telling part that either of them has.
+    // Compares the most specific part that either of them has.
     friend bool operator<(const UniqueDeviceId_t& a, const UniqueDeviceId_t& b) {
         if (a.unitId.IsKnown() || b.unitId.IsKnown()) {
             return a.unitId < b.unitId;

@@ -16,11 +16,11 @@
 // itself from a document and writes itself into a new one. XML/members.h tells how to write one.
 //
 // Objects keep no part of the document that they were read from. Several threads may read them at
-// once; their copies share what stands for elements of other namespaces.
+// once; copies of an object share its wildcard elements.
 namespace xml {
 
-// An element that may be the root of a document, or stand where a schema lets elements of other
-// namespaces in.
+// An element that may be the root of a document, or appear where a schema allows elements of other
+// namespaces (xs:any).
 class Wildcard_t : public glo::ThreadSafeRefCounter_t {
 public:
     explicit Wildcard_t(const xercesc::DOMNode* element);
@@ -31,7 +31,7 @@ public:
 
     virtual XercesString_t LocalName() const = 0;
     // Writes a document with this element as its root. Throws xml::Exception_t, and then the output
-    // ends in the middle.
+    // is incomplete.
     virtual void Write(OStream_t& output) const;
     // Writes it as the last child of the parent.
     virtual void AttachNodeTree(DomElement_t& parent) const;
@@ -60,7 +60,7 @@ class WildcardPtr_t : public glo::SmartPtr_t<Wildcard_t> {
 public:
     using glo::SmartPtr_t<Wildcard_t>::SmartPtr_t;
 
-    // The element as what it is. Throws std::bad_cast when it is something else.
+    // Casts to a concrete class. Throws std::bad_cast when the element is of another.
     template <typename Type>
     const Type& Make() const {
         return dynamic_cast<const Type&>(**this);

@@ -11,9 +11,9 @@
 
 // Documents as trees, for what is not worth a binding (XML/binding.h), and for bindings themselves.
 //
-// A document and all that was taken from it belong to one thread at a time. Elements are views that
-// end with their document. What the parser library refuses, such as a name that is none, comes as
-// xml::DomException_t; using a document or element that is not there ends the process.
+// A document and all that was taken from it belong to one thread at a time. Elements are views,
+// valid as long as their document. What the parser library refuses, such as an invalid name, comes
+// as xml::DomException_t; using a document or element that is not there ends the process.
 namespace xml {
 
 class SchemaLocations_t;
@@ -40,7 +40,7 @@ public:
     bool HasAttributeWithName(const std::wstring& name) const;
     std::wstring GetAttributeWithName(const std::wstring& name) const;  // it must be there
 
-    // A note on the element that is not written with it; null when there is none.
+    // Data attached to the element in memory only; null when there is none.
     void UserData(const std::wstring& key, SchemaLocations_t* locations);
     SchemaLocations_t* UserData(const std::wstring& key) const;
 
@@ -48,7 +48,7 @@ private:
     xercesc::DOMElement* mElement;
 };
 
-// Holds no document, borrows one, or owns one and releases it at its end.
+// Holds no document, borrows one, or owns one and releases it in the destructor.
 class DomDocument_t : public glo::NonCopyable_t {
 public:
     DomDocument_t() = default;
@@ -69,7 +69,7 @@ public:
     // Puts a copy of the node, which may come from another document, in the root's place.
     void ReplaceRoot(const xercesc::DOMNode* node);
 
-    // New nodes stand nowhere until the caller appends them.
+    // New nodes are not in the tree until the caller appends them.
     xercesc::DOMText* CreateTextNode(const XercesString_t& text) const;
     DomElement_t CreateElement(const OptXercesString_t& prefix, const XercesString_t& name) const;
     DomElement_t CreateElementNS(const OptXercesString_t& nameSpace,
@@ -87,7 +87,7 @@ private:
     bool mIsOwned = false;
 };
 
-// A new element in the parent's namespace and with its prefix. Stands nowhere yet.
+// A new element in the parent's namespace and with its prefix. It is not appended yet.
 DomElement_t MakeChild(const DomElement_t& parent, const std::wstring& name);
 
 XercesString_t QualifiedName(const OptXercesString_t& prefix, const XercesString_t& name);

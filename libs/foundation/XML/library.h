@@ -4,15 +4,15 @@
 
 namespace xml {
 
-// Keeps the parser library running, with a memory manager of our own.
+// Keeps Xerces-C initialised, with a memory manager of our own.
 //
 // Whatever in this library touches the parser holds one for as long as it lives, so most callers
 // never need to. Code that calls the parser library directly, or that was generated upon it, holds
-// one around its work, and takes it first: what starts the parser library before us decides on its
-// memory.
+// one around its work, and creates it first: the first code that initialises Xerces-C chooses the
+// memory manager.
 //
-// The parser library goes on running after the last hold, which saves its start for the next
-// document; only after a large one it is stopped, and its memory given back.
+// Xerces-C stays initialised after the last Lib_t is gone, which saves time for the next document.
+// Only after a large document is it shut down, to free its memory.
 class Lib_t {
 public:
     Lib_t();  // throws xml::Exception_t when the parser library cannot be started

@@ -24,7 +24,8 @@
 //
 // XML_MEMBERS names them in the schema's order; XML_ROOT does for an element that may be a
 // document's root or an extension. They make two constructors, one from the members' values and one
-// from an element of a document, and what writes it back. The README has a whole example.
+// from an element of a document, and the function that writes it back. The README has a whole
+// example.
 //
 // A member that must be there and is not makes reading throw xml::Exception_t.
 
@@ -100,7 +101,7 @@ public:
     }
 };
 
-// The rest is what XML_MEMBERS uses: the place of a member in its element, by the member's type.
+// The rest is used by XML_MEMBERS: it finds, reads and writes a member according to its type.
 
 template <typename Type>
 const xercesc::DOMNode* FindMember(std::type_identity<Type>, const xercesc::DOMNode* element,

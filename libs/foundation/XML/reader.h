@@ -24,7 +24,7 @@ class WildcardPtr_t;
 
 // The schema file of a namespace, among the program's resources.
 struct Schema_t {
-    const wchar_t* library;  // the short name of the one that it belongs to, such as L"upd"
+    const wchar_t* library;  // short name of the owning library, such as L"upd"
     const wchar_t* file;     // L"UPDUNIT3/UnitSoftwareUpdatev3.xsd"
 };
 
@@ -110,7 +110,7 @@ public:
     Reader_t(xercesc::DOMLSInput& input, const SchemaList_t& schemas);
     ~Reader_t();
 
-    // Another document in the place of the one kept.
+    // Reads another document, which replaces the current one.
     void Read(xercesc::DOMLSInput& input, const Namespaces_t& namespaces);
 
     DomElement_t Node() const;  // the root element

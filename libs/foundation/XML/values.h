@@ -34,8 +34,8 @@ struct booleanConverter_t {
     static XercesString_t DataToText(const Data_t& data);
 };
 
-// A number ends where none goes on, one too big becomes the biggest, and a text without any is 0.
-// Fractions are written with 7 digits after the point.
+// Reads the number that the text begins with. One that is too large becomes the type's maximum, and
+// a text without a number gives 0. Fractions are written with 7 digits after the point.
 template <typename Number>
 struct NumberConverter_t {
     using Data_t = Number;
@@ -83,8 +83,9 @@ struct base64BinaryConverter_t {
 
 class SchemaBuiltInBase_t {
 protected:
-    // The text that a value is read from, nothing for an empty element or attribute. It is that of
-    // the first child alone; throws xml::Exception_t when that is no text.
+    // The text that a value is read from, nothing for an empty element or attribute. Text and CDATA
+    // children are joined, without the blanks around CDATA sections. Throws xml::Exception_t when
+    // the first child is an element.
     static std::optional<XercesString_t> ReadText(const xercesc::DOMNode* node);
     // A new element for the parent, in its namespace and with its prefix; not appended yet.
     static DomElement_t MakeElement(const DomElement_t& parent, const std::wstring& name,
@@ -102,7 +103,7 @@ class SchemaBuiltIn_t : public SchemaBuiltInBase_t {
 public:
     using Data_t = typename Converter::Data_t;
 
-    Data_t Value{};  // what an empty element holds; for a time that is now
+    Data_t Value{};  // an empty element gives this default; for a time, now
 
     SchemaBuiltIn_t(const Data_t& value) : Value(value) {
         if constexpr (requires { Converter::CheckData(value); }) {
@@ -158,7 +159,7 @@ std::string NString(const string_t& value, unsigned int encoding);
 // Throws base::except::OutOfRange_t unless the whole text matches.
 void CheckPattern(const std::wstring& text, const std::wstring& pattern);
 
-// A text in code, as a template argument.
+// A string literal as a template argument.
 template <std::size_t Length>
 struct Literal_t {
     wchar_t text[Length];

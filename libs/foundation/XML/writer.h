@@ -55,8 +55,8 @@ public:
     Writer_t();
     ~Writer_t();
 
-    // Throws xml::Exception_t, also when the document holds what XML has no form for, such as a
-    // control character.
+    // Throws xml::Exception_t, also when the document holds a character that XML can't represent;
+    // see WritableText.
     void Write(OStream_t& output, const DomDocument_t& document) const;
 
 private:

@@ -11,7 +11,7 @@
 #include <memory>
 #include <utility>
 
-#include "GLO/units.h"
+#include "GLO/utf16.h"
 #include "base/resource.h"
 #include "plat/locale.h"
 
@@ -212,7 +212,7 @@ std::wstring StringFromTime(double time, double secondsEast, DateFormatFlag_t da
     formatter->adoptTimeZone(new icu::SimpleTimeZone(offset, "fixed"));
     icu::UnicodeString text;
     formatter->format(UDate{time * 1000}, text);
-    return glo::WideFromUnits(text);
+    return glo::WideFromUtf16(text);
 }
 
 double TimeAtStartOfDay(double time) {

@@ -47,7 +47,8 @@ public:
     constexpr explicit TimeSpan_t(double seconds) : mSeconds(seconds) {}
 
     Units_t Units() const;
-    // Halves go away from 0. What fills up carries over, into the days only if wanted.
+    // Rounds halves away from 0. Full minutes and hours carry over; hours carry into days only if
+    // asked.
     void RoundUnits(Units_t& units, RoundingBehavior_t behavior, bool carryIntoDays) const;
     std::wstring Str(DayFlag_t days, SecFlag_t seconds, HourFlag_t hours) const;
 

@@ -28,7 +28,7 @@ private:
 
 class Exception_t : public ExceptionBase_t {
 public:
-    // For one that is built from stored data, and then assigned to. Not written to the log.
+    // For one that is built from stored data, and then assigned to. It is not written to the log.
     Exception_t();
     // The source file is that of the throw, as __FILE__ gives it. The sub id tells apart errors of
     // one place; the log and reports show it.
@@ -36,7 +36,7 @@ public:
                 const std::string& subId = {}, bool recordStack = false);
     Exception_t(const char* sourceFile, unsigned short line, const std::string& reason,
                 const std::string& subId = {}, bool recordStack = false);
-    // A copy keeps the name of the original's class, even when it is cut down to a base class.
+    // A copy keeps the name of the original's class, even when it is sliced to a base class.
     Exception_t(const Exception_t& other);
     Exception_t& operator=(const Exception_t& other);
     ~Exception_t() override = default;
@@ -65,7 +65,7 @@ private:
     std::string mOriginalName;  // of the exception that this one was copied from
 };
 
-// A mistake of our own. Building one ends the process at once: no handler sees it, no destructor
+// A programming error. Constructing one ends the process at once: no handler sees it, no destructor
 // runs, and the crash report shows the place. base::Assert below is the short way to write it.
 class Assert_t : public Exception_t {
 public:
@@ -105,7 +105,7 @@ public:
         : Exception_t(sourceFile, line, reason) {}
 };
 
-// The qualified name of a class, as people write it.
+// The demangled, qualified name of a class.
 std::string ClassName(const std::type_info& type);
 
 std::wstring ToString(const Exception_t& exception);

@@ -52,7 +52,7 @@ public:
 
 protected:
     using Key_t = std::pair<std::string, unsigned int>;
-    // What is stored in another form may become an object when somebody first asks for it.
+    // Mutable, so that a derived class can create an extension from stored data on first access.
     mutable std::map<Key_t, std::shared_ptr<Extension_t>> mExtensions;
 };
 

@@ -3,8 +3,8 @@
 #include <functional>
 #include <string>
 
-// Messages for whoever watches the program: each has a level and goes to the sinks that take it.
-// The debug log (WIN/debug_server.h), which exceptions write to, is another thing.
+// Log messages: each has a level and goes to the sinks that take it. The debug log
+// (WIN/debug_server.h), which exceptions write to, is separate from this.
 namespace base::system {
 
 // A lower number is more severe; a sink takes the messages at or below its own level.
@@ -12,7 +12,7 @@ enum class LogLevel : int { Error = 0, Warning = 1, Debug = 2, Info = 3, Verbose
 
 void Log(LogLevel level, const std::string& text);
 void Log(LogLevel level, const std::wstring& text);
-// With a format of the C library.
+// With a printf format.
 void LogFormat(LogLevel level, const char* format, ...) __attribute__((format(printf, 2, 3)));
 
 // The message is made only when a sink takes it.

@@ -26,7 +26,7 @@ inline constexpr double gcGravityMetersPerSecondSquared = 9.80665;
 inline constexpr double gcDegreesCPerDegreeF = 0.5555555555555556;
 inline constexpr double gcDegreeConversionOffset = 32;  // 0 °C in °F
 
-// Beware: these are the pascals in one unit.
+// Despite their names, these are pascals per unit.
 inline constexpr double gcMilBarsPerPascal = 100;
 inline constexpr double gcBarsPerPascal = 100000;
 inline constexpr double gcATMsPerPascal = 101325.335386;
@@ -34,7 +34,7 @@ inline constexpr double gcPSIsPerPascal = 6894.649752;
 inline constexpr double gcMillimetersHGPerPascal = 133.322387415;
 inline constexpr double gcInchesHGPerPascal = 3386.38866667;
 
-// The value, or the bound that it lies beyond. The lower bound counts first.
+// Clamps the value to the bounds that are given. The minimum is tested first.
 double AdjustToRange(double value, const containers::optional<double>& minimum,
                      const containers::optional<double>& maximum);
 

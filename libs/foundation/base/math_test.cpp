@@ -4,7 +4,7 @@
 
 #include "base/angle.h"
 #include "base/crc.h"
-#include "base/files/location.h"
+#include "base/location.h"
 
 namespace {
 
@@ -12,7 +12,7 @@ using namespace base::math;
 
 TEST(Crc, GivesTheStandardSums) {
     const char text[] = "123456789";
-    std::uint32_t sum = 0xFFFFFFFF;
+    std::uint32_t sum = Crc_t::gcStartCrc32;
     for (int i = 0; i < 9; ++i) {
         sum = Crc_t::UpdateCrc32Byte(sum, text[i]);
     }

@@ -4,7 +4,7 @@
 
 namespace base::system {
 
-// Four numbers, the first the weightiest. Also that of a device's software.
+// A version of a program or of a device's software: four numbers, the most significant first.
 struct Version_t {
     unsigned short major = 0;
     unsigned short minor = 0;
@@ -24,10 +24,10 @@ std::wstring DeviceStringFromVersion(const Version_t& version);      // "2.03", 
 Version_t VersionFromString(const std::string& text);
 Version_t VersionFromString(const std::wstring& text);
 
-// The one under which the maker sells devices of that product id: "006-B2413-00".
+// The maker's part number for a product id: "006-B2413-00".
 std::wstring DevicePartNumber(unsigned short productId);
 
-// Who the running program is.
+// Name, version and build of the running program.
 struct AppMetaData_t {
     std::wstring productName;
     std::wstring internalName;

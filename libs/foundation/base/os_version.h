@@ -1,7 +1,6 @@
 #pragma once
 
-// Whether the system has what these releases of a desktop platform brought, oldest first. Every
-// system that we run on has all of it.
+// Checks for releases of another desktop platform, oldest first. All of them return true here.
 namespace base::system {
 
 constexpr bool OsVersionIsLeopardOrGreater() {

@@ -6,7 +6,7 @@
 #include "base/optional.h"
 
 // One log file for each run of the program, in its temporary folder. The newest earlier ones are
-// kept. A file that cannot be written is nobody's trouble: its lines are dropped.
+// kept. If the file cannot be written, lines are dropped without an error.
 //
 // May be used from any thread.
 namespace base::system {

@@ -7,7 +7,7 @@
 #include <stdexcept>
 
 #include "GLO/text.h"
-#include "GLO/units.h"
+#include "GLO/utf16.h"
 #include "base/log.h"
 #include "plat/utf8.h"
 
@@ -115,14 +115,14 @@ std::wstring ToUpper(const std::wstring& text) {
     if (!plat::IsText(text)) {
         return text;
     }
-    return glo::WideFromUnits(glo::UnitsFromWide(text).toUpper(icu::Locale::getRoot()));
+    return glo::WideFromUtf16(glo::Utf16FromWide(text).toUpper(icu::Locale::getRoot()));
 }
 
 std::wstring ToLower(const std::wstring& text) {
     if (!plat::IsText(text)) {
         return text;
     }
-    return glo::WideFromUnits(glo::UnitsFromWide(text).toLower(icu::Locale::getRoot()));
+    return glo::WideFromUtf16(glo::Utf16FromWide(text).toLower(icu::Locale::getRoot()));
 }
 
 std::string ToUpper(const std::string& text) {

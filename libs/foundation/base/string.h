@@ -8,7 +8,7 @@
 // are UTF-8 unless an encoding is named.
 namespace base::string {
 
-// Throw std::range_error for anything that is no character; nothing is replaced or skipped.
+// Throw std::range_error for invalid UTF-8 and invalid code points; nothing is replaced or skipped.
 std::wstring StrToWStr(std::string_view utf8);
 std::string WStrToStr(std::wstring_view wide);
 
@@ -17,8 +17,8 @@ std::string WStrToStr(std::wstring_view wide);
 bool NoCaseEqual(const std::wstring& a, const std::wstring& b);
 bool NoCaseEqual(const std::string& a, const std::string& b);
 
-// Full mappings that follow no language, so a text may grow ("ß" becomes "SS"). Narrow texts that
-// are no UTF-8 come back unchanged.
+// Full Unicode mappings, the same in every locale, so a text may grow ("ß" becomes "SS"). Narrow
+// texts that are no UTF-8 come back unchanged.
 std::wstring ToUpper(const std::wstring& text);
 std::wstring ToLower(const std::wstring& text);
 std::string ToUpper(const std::string& text);
@@ -41,7 +41,7 @@ std::vector<std::wstring> Split(const std::wstring& text, const std::wstring& de
 // Without line ends at the two ends of the text.
 std::wstring stringByTrimmingNewlineCharacters(const std::wstring& text);
 
-// What HTML says without its tags. Paragraphs and <br> end a line; entities stay as they are.
+// The HTML text with its tags removed. Paragraphs and <br> end a line; entities stay as they are.
 std::wstring stringByStrippingHtml(const std::wstring& html);
 
 }  // namespace base::string

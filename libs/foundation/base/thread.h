@@ -15,8 +15,7 @@ bool IsOnMainThread();
 // The caller's call stack, a line a frame: number, file, address, function, offset.
 std::wstring StackTrace();
 
-// The name of a function or class as people write it, from the linker's; others come back
-// unchanged.
+// Demangles the name of a function or class. Other names are returned unchanged.
 std::string ReadableSymbol(const char* symbol);
 
 }  // namespace base::thread

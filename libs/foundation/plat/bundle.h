@@ -22,7 +22,7 @@ class Bundle {
 public:
     static const Bundle& Main();
 
-    // Reads the information list `Info.plist` of the given folders, the first winning.
+    // Reads the information list `Info.plist` of the given folders, using the first one found.
     explicit Bundle(std::vector<std::string> resourceFolders);
 
     // Name under which settings are kept ("CFBundleIdentifier").

@@ -27,7 +27,8 @@ public:
     bool IsOpen() const { return mStream != nullptr; }
 
     // Whatever happens, the file is closed afterwards. The last bytes may reach the disk only now,
-    // so whoever has written must look at the result. The destructor closes too, and tells nothing.
+    // so whoever has written must look at the result. The destructor closes too, but can't report
+    // errors.
     std::error_code Close();
     // Waits until all that was written has reached the medium. Fails too if an earlier call lost
     // written bytes.

@@ -9,9 +9,9 @@
 #include <vector>
 
 // Files and folders of the system. Nothing here throws for what the disk does: each function that
-// can fail returns the system's error code, false when all went well, and leaves its results alone
-// then. Paths are the system's own bytes, so that even a name that is no valid text can be copied
-// and removed; the libraries above convert.
+// can fail returns the system's error code, which is false on success. On failure it leaves its
+// output arguments unchanged. Paths are the system's own bytes, so that even a name that is no
+// valid text can be copied and removed; the libraries above convert.
 namespace plat::fs {
 
 enum class Kind { File, Folder, Link, Other };
@@ -35,7 +35,7 @@ struct Space {
 std::error_code GetStatus(const std::string& path, Status& status, bool followLinks = true);
 bool Exists(const std::string& path);
 bool IsFolder(const std::string& path);
-// Whether this process may use it: 4 read, 2 write, 1 execute, or 0 for its being there.
+// Whether this process may use it: 4 read, 2 write, 1 execute, or 0 to test that it exists.
 bool IsAccessible(const std::string& path, int mode);
 
 // The names in a folder, hidden ones included, "." and ".." not, in the system's order.
@@ -51,37 +51,36 @@ std::error_code Remove(const std::string& path);
 std::error_code RemoveAll(const std::string& path);
 
 // Neither replaces anything: an existing target is the error `file_exists`. Both work across file
-// systems, take whole folders, and keep permission bits and the date of change. A link moves
-// itself; its copy is one of what it leads to. The links in a folder stay links.
+// systems, take whole folders, and keep permission bits and the date of change. Move moves a link
+// itself; Copy copies its target. Links inside a folder stay links.
 std::error_code Move(const std::string& from, const std::string& to);
 std::error_code Copy(const std::string& from, const std::string& to);
 
-// The same two, in the place of whatever is at the target. That stays as it was if they fail.
+// Like Move and Copy, but replace whatever is at the target. On failure the target is unchanged.
 std::error_code Replace(const std::string& from, const std::string& to);
 std::error_code CopyOver(const std::string& from, const std::string& to);
 
-// What is copied, or moved from another file system, grows beside its target under a name of its
-// own, and takes its place when it is whole and on the medium. So there must be room for both, and
-// what stands under a name is never cut off, even if the device is unplugged. When one of the four
-// returns, the medium knows the new name too.
+// A copy, or a move from another file system, is written under a temporary name beside its target,
+// synced, and then renamed. So there must be room for both files, and the target is never left
+// incomplete, even if the device is unplugged. All four functions also sync the new name.
 
-// Makes an empty file; `file_exists` when anything is there, were it a link to nothing.
+// Makes an empty file; `file_exists` when anything is there, even a dangling link.
 std::error_code CreateFile(const std::string& path, unsigned mode = 0666);
 // Reads a whole file, refusing one above the limit with `file_too_large`.
 std::error_code ReadFile(const std::string& path, std::string& content,
                          std::uint64_t limit = std::uint64_t{1} << 30);
-// Writes beside, waits until it is on the disk, and renames: the old file or the new, never half.
-// Links stay, and so do pipes and devices, which are written into. An old file's rights stay too.
+// Writes a temporary file beside the path, syncs it and renames it, so the file is never
+// incomplete. Links stay, and so do pipes and devices, which are written into. An old file's rights
+// stay too.
 std::error_code WriteFile(const std::string& path, std::string_view content, unsigned mode = 0666);
-// For larger files the same by hand: write under a free name beside the path that links lead to,
-// then Sync() and Replace().
+// Building blocks of base::file::Replacement_t, which does the same for larger files.
 std::string FreeNameBeside(const std::string& path);  // hidden
 std::string AfterLinks(const std::string& path);      // unchanged when nothing is there
 // Waits until the content of a file or folder has reached its medium.
 std::error_code Sync(const std::string& path);
 
 std::error_code SetModified(const std::string& path, double secondsSince1970);
-// `operation_not_supported` where the system keeps this date to itself.
+// `operation_not_supported` where the system does not let programs set this date.
 std::error_code SetCreated(const std::string& path, double secondsSince1970);
 std::error_code Touch(const std::string& path);  // modified now; made when missing
 

@@ -20,7 +20,7 @@ std::error_code RunProgram(const std::vector<std::string>& command, int& status,
 // A program that runs beside this one until it is stopped, and prints to our output.
 class BackgroundProgram {
 public:
-    // One that can't be started is not there; nothing tells.
+    // A failure to start it is not reported.
     explicit BackgroundProgram(const std::vector<std::string>& command);
     ~BackgroundProgram();  // ends it, and the programs that it has started
     BackgroundProgram(const BackgroundProgram&) = delete;
@@ -30,10 +30,9 @@ private:
     int mProcess = 0;
 };
 
-// Makes printing harmless: the first thing that a program does. Writing to a pipe or connection
-// that nobody reads any more fails, and no longer ends the process. Standard streams that came
-// closed lead nowhere, and not into the first files that are opened. Programs that are run from
-// here find the system's own ways.
+// Call this first in main(). Writing to a closed pipe or connection then fails instead of ending
+// the process. Standard streams that were closed at start-up are opened on the null device, so that
+// output can't end up in the first files that we open. Child processes get the default behaviour.
 void ProtectStreams();
 
 // While one lives, neither a closed terminal nor Ctrl+C or Ctrl+Z nor the end of the user's session
@@ -49,7 +48,7 @@ private:
     void (*mBefore[4])(int);
 };
 
-// What this program was started with, behind its own path.
+// The program's command-line arguments, without its own path.
 std::vector<std::string> ProgramArguments();
 
 // The number of this process. No other has it at the same time.

@@ -16,8 +16,8 @@ namespace plat {
 std::optional<Value> ReadPropertyList(std::string_view xml);
 std::string WritePropertyList(const Value& value);
 
-// The XML parser library is started and stopped by whoever needs it, and its own count of that is
-// not guarded: hold this lock while starting, stopping, or using it without a hold of your own.
+// Xerces-C counts its initialisations without a lock. Hold this mutex while you initialise or
+// terminate it, and while you use it without having initialised it yourself.
 std::recursive_mutex& ParserLibraryMutex();
 
 }  // namespace plat

@@ -39,8 +39,8 @@ struct Endpoint {
     std::uint16_t packetSize = 0;
 };
 
-// One open device. It belongs to the thread that opened it: what was started here ends only while
-// that thread waits in `Pump` or `Transfer` of the same object, so its user needs no locks.
+// One open device. It belongs to the thread that opened it: transfers complete only while that
+// thread waits in `Pump` or `Transfer` of the same object, so its user needs no locks.
 class Device {
 public:
     Device();
@@ -58,12 +58,12 @@ public:
     // Those of the claimed interface, in the device's order.
     const std::vector<Endpoint>& Endpoints() const;
 
-    // Told how a transfer ended and which bytes came or went.
+    // Called with the result of a transfer and the bytes that were transferred.
     using Completion = std::function<void(std::error_code, std::span<const std::uint8_t>)>;
     // Reads until the device ends its transfer or that many bytes are there, which must be a
     // multiple of the packet size.
     std::error_code StartRead(const Endpoint& endpoint, std::size_t count, Completion done);
-    // A transfer without bytes is one too: it ends a series of full packets.
+    // An empty transfer is sent too: it ends a series of full packets.
     std::error_code StartWrite(const Endpoint& endpoint, Bytes bytes, Completion done);
     // Waits at most that long for transfers to end, and runs their completions. They may start new
     // transfers. `ended` tells how many there were.

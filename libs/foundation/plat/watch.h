@@ -30,7 +30,7 @@ public:
     virtual std::vector<Change> Take() = 0;
 };
 
-// Remembers a file or folder itself and not its name, and so knows where it has moved.
+// Follows a file or folder when it is renamed or moved.
 class Trace {
 public:
     explicit Trace(const std::string& path);

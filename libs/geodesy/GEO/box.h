@@ -19,7 +19,7 @@ public:
     Box_t() = default;
     Box_t(const Position_t& northEast, const Position_t& southWest)
         : mIsEmpty(false), mNorthEast(northEast), mSouthWest(southWest) {}
-    // Around a centre. Mind the order, which is that of InitBox().
+    // Around a centre. The longitude extent comes first, as in InitBox().
     Box_t(const Position_t& centre, const Semidiff_t& halfWidth, const Semidiff_t& halfHeight);
     // Around all points; from one to the next it takes the shorter way.
     explicit Box_t(const Polyline_t& polyline);
@@ -38,14 +38,15 @@ public:
     void Size(std::uint32_t& height, std::uint32_t& width) const;
     Position_t Center() const;
 
-    // Moves both corners, at most to the poles. An empty box stays empty.
+    // Sets both corners around a centre, at most to the poles. The longitude extent comes first,
+    // unlike in Expand(). An empty box stays empty: use the constructor above to make a new one.
     void InitBox(const Position_t& centre, const Semidiff_t& halfWidth,
                  const Semidiff_t& halfHeight);
     // Moves all edges outwards, at most to the poles and once round the earth. The height comes
     // first here.
     void Expand(const Semidiff_t& byLatitude, const Semidiff_t& byLongitude);
-    // Puts corners that were given in any order right, the shorter way round. An empty box stays
-    // so.
+    // Sorts corners that were given in any order, taking the shorter way round the earth. An empty
+    // box stays so.
     void Minimize();
 
     // The smallest box around both; between two that lie apart it takes the shorter way.
@@ -71,7 +72,7 @@ private:
     Position_t mSouthWest;
 };
 
-// What a spatial index keeps of a box. Other than a box's, its edges may be any numbers.
+// What a spatial index keeps of a box. Unlike those of a Box_t, its edges are not checked.
 struct BoundingBox_t {
     Semicircle_t north = 0;
     Semicircle_t east = 0;

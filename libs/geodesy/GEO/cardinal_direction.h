@@ -19,7 +19,7 @@ public:
 
     // By degrees. The sectors begin half a degree early: 22° is NE already.
     explicit CardinalDirection_t(double heading);
-    // Both throw CardinalDirectionsAbbreviationNotFound_t for what is none of the eight.
+    // Both throw CardinalDirectionsAbbreviationNotFound_t for anything but the eight directions.
     CardinalDirection_t(CardinalDirections_t direction)
         : CardinalDirection_t(static_cast<int>(direction)) {}
     explicit CardinalDirection_t(int direction);

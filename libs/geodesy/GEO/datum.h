@@ -5,7 +5,7 @@
 
 namespace geo {
 
-// A figure of the earth.
+// A reference ellipsoid.
 struct Spheroid_t {
     double semiMajorAxis;  // metres
     double flattening;     // not its inverse, in which tables give it
@@ -39,7 +39,7 @@ inline constexpr Spheroid_t gcTaiwan{6378155, 1 / 298.25};
 inline constexpr Spheroid_t gcXian1980{6378140, 1 / 298.25722101};  // one digit short of GRS 80
 
 // The datums that positions can be shown in, by the numbers that the settings keep: all from 0 to
-// 131. Named here are those that the code speaks of; datums.h has the table.
+// 131. Only those that the code refers to have a name here; datums.h has the table.
 enum class Datums_t : int {
     Ch1903 = 25,
     Netherlands = 32,
@@ -75,8 +75,8 @@ struct Datum_t {
     // Altitudes are heights above the spheroid, so they change too.
     bool hasEllipsoidalHeights = false;
 
-    // Both change what they are given, by one step of the abridged Molodensky formulas. An altitude
-    // that is not known stays so.
+    // Both convert their arguments in place, by one step of the abridged Molodensky formulas. An
+    // altitude that is not known stays so.
     void ConvertToWGS84(FloatPosition_t& position, glo::Optional_t<double>& altitude) const;
     void ConvertFromWGS84(FloatPosition_t& position, glo::Optional_t<double>& altitude) const;
 

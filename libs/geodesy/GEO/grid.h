@@ -89,8 +89,7 @@ public:
                                                              glo::Optional_t<double> altitude,
                                                              const Datum_t& datum) const;
 
-    // One half of the text alone. Only latitudes and longitudes can be had: other grids end the
-    // process.
+    // One half of the text alone. Only for latitude/longitude grids: on others it ends the process.
     virtual std::wstring PosToLatDesc(const Position_t& position, const Datum_t& datum) const;
     virtual std::wstring PosToLonDesc(const Position_t& position, const Datum_t& datum) const;
 
@@ -106,13 +105,13 @@ public:
                                   const Datum_t& datum) const;
 
 protected:
-    // In radians. Throws base::except::OutOfRange_t when the datum makes no place of it, as one
-    // that a user has described wrongly.
+    // In radians. Throws base::except::OutOfRange_t when the result is not a valid position, as
+    // with a wrong user-defined datum.
     static FloatPosition_t InDatum(const Position_t& position, glo::Optional_t<double>& altitude,
                                    const Datum_t& datum);
 
 private:
-    // What a grid is made of. Places are in radians, in the datum.
+    // What a derived grid implements. Places are in radians, in the datum.
     virtual std::wstring Write(const FloatPosition_t& place, const Datum_t& datum) const = 0;
     virtual FloatPosition_t Read(const std::wstring& text, const Datum_t& datum) const = 0;
 };

@@ -25,8 +25,8 @@ const std::map<Headings_t, std::wstring>& HeadingDisplayNames();
 // Shows the bearing of a vector as the user wants to see it.
 //
 // Texts have so many decimals, or six digits with a precision below 0. What would round to 360 is
-// shown as 0. The narrow texts are English in ISO 8859-1, other than narrow texts elsewhere: never
-// join them to UTF-8.
+// shown as 0. The narrow texts are English in ISO 8859-1, unlike narrow texts elsewhere: never join
+// them to UTF-8.
 class Heading_t {
 public:
     virtual ~Heading_t() = default;

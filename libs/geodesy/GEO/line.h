@@ -28,7 +28,7 @@ struct Line_t {
     Polyline_t GreatCircle() const;
 };
 
-// The same told as where it starts, how far it goes and where to.
+// A line given by its start, distance and bearing.
 struct Vector_t {
     Position_t start;
     double distance = 0;  // metres
@@ -45,8 +45,7 @@ struct Circle_t {
     Semidiff_t radius;
 };
 
-// A bearing from 0 to below 360 degrees. What is next to north, within the noise of a computation,
-// becomes 0.
+// A bearing from 0 to below 360 degrees. One within rounding error of north becomes 0.
 double NormalizeBearing(double degrees);
 
 }  // namespace geo

@@ -67,12 +67,12 @@ private:
     std::vector<Position_t> mPoints;
 };
 
-// Stored as the number of points and the points. What cannot be read whole leaves the line as it
-// was; what can is taken as it is, also by a line that leaves out points.
+// Stored as the number of points and the points. A failed read leaves the line unchanged. Points
+// that are read are not filtered, even by a FilteredPolyline_t.
 doc::Output_t& operator<<(doc::Output_t& out, const Polyline_t& polyline);
 doc::Input_t& operator>>(doc::Input_t& in, Polyline_t& polyline);
 
-// Leaves out points that come too close: the last one gives way to a new one until it is far enough
+// Leaves out points that come too close: a new point replaces the last one until it is far enough
 // from the one before it. So the newest point is always there.
 class FilteredPolyline_t : public Polyline_t {
 public:

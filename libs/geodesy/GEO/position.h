@@ -30,7 +30,7 @@ struct PosDescriptor_t;
 // A place on the earth: WGS 84 latitude and longitude, in semicircles.
 //
 // The latitude is always between the poles. Whatever would move it beyond throws
-// base::except::OutOfRange_t and changes nothing. Every longitude is good.
+// base::except::OutOfRange_t and changes nothing. Every longitude is valid.
 class Position_t {
 public:
     Position_t() = default;

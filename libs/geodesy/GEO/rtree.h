@@ -12,7 +12,8 @@
 
 namespace geo {
 
-// Items filed by rectangles, so that those of a region are found without looking at the others.
+// An R-tree: items indexed by rectangles, so that those of a region are found without looking at
+// the others.
 //
 // The leaves hold the items; every node knows the rectangles around what is below it. A node has at
 // most 8 branches and, except for the root, at least 4. The same changes in the same order always
@@ -31,14 +32,15 @@ public:
     bool Remove(const Item& item) { return RemoveEntry(nullptr, item); }
     void RemoveAll() { mRoot = std::make_unique<Node>(); }
 
-    // Calls `found` for each entry that the rectangle meets, edges included, until it says false.
+    // Calls `found` for each entry that the rectangle meets, edges included, until it returns
+    // false.
     template <typename Found>
     void Search(const BoundingBox_t& box, Found&& found) const {
         SearchBelow(*mRoot, box, found);
     }
 
-    // Few items that stand for all: where some lie within `distance` of each other, north to south
-    // or west to east, only one of them.
+    // A thinned-out selection: where some lie within `distance` of each other, north to south or
+    // west to east, only one of them.
     std::vector<Item> ValuesFilteredByMinDist(int distance) const {
         std::vector<Item> items;
         AddFiltered(*mRoot, distance, items);
@@ -125,7 +127,7 @@ private:
         }
     }
 
-    // Gives the neighbour that the node had to share its branches with, if any.
+    // Returns the new sibling if the node had to be split.
     static NodePtr_t InsertBelow(Node& node, Branch&& branch, int level) {
         if (node.level == level) {
             return Add(node, std::move(branch));

@@ -14,8 +14,8 @@ using Profile_t = std::vector<std::pair<double, double>>;
 //
 // Each value becomes a weighted mean of those around it. Up to 25 points the weights are those of a
 // parabola fitted through them; wider windows have weights that fade out to both sides. Before its
-// start the profile goes on turned about its first point, so that a straight slope stays straight,
-// and likewise after its end.
+// start the profile is extended by mirroring it through its first point, so that a straight slope
+// stays straight, and likewise after its end.
 class SavitskyGolayFilter_t {
 public:
     // The windows are numbers of points: 5 or more for smoothing, 3 to 9 for slopes. The spacing is
@@ -40,7 +40,7 @@ public:
     Profile_t DifferentiatePoints(const Profile_t& profile) const;
 
 private:
-    // What becomes of a smoothed value, given those before it.
+    // Applies the bounds and the monotonic rule to a smoothed value.
     double Limited(double value, const Profile_t& before) const;
 
     unsigned int mSmoothingWindow;

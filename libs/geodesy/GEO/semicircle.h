@@ -6,7 +6,7 @@
 #include <limits>
 
 #include "base/except.h"
-#include "base/files/location.h"
+#include "base/location.h"
 
 // Angles as positions hold them, and the numbers that turn them into others.
 //

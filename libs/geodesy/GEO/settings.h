@@ -16,8 +16,8 @@ public:
 // How the user wants to see and type positions: the grid, the datum and the kind of heading in
 // force, and the grids and the datum that users describe themselves.
 //
-// Everything is kept in the registry: read once, and written with every change, of which the
-// listeners hear at once. There is no lock: use it on the main thread. Numbers of grids, datums and
+// Everything is kept in the registry: read once, and written with every change, and listeners are
+// notified at once. There is no lock: use it on the main thread. Numbers of grids, datums and
 // headings that do not exist end the process.
 class Settings_t {
 public:
@@ -25,7 +25,7 @@ public:
     Settings_t(const Settings_t&) = delete;
     Settings_t& operator=(const Settings_t&) = delete;
 
-    // They are not owned. None may come or go while they are being told.
+    // They are not owned. None may be added or removed during a notification.
     void AddListener(SettingsListener_t* listener) const;
     void RemoveListener(SettingsListener_t* listener) const;
     void Broadcast() const;
@@ -46,7 +46,7 @@ public:
     void Heading(const Headings_t& type);  // tells nobody when it is in force already
     const Heading_t& FindHeading(Headings_t type) const;
 
-    // What these grids and this datum are from now on; they come into force by the functions above.
+    // Set the parameters of the user's grids and datum. To select one, use the functions above.
     void UserGrid(const UserGrid_t& grid);
     void LoranTD(const LoranTD_t& grid);
     void Beijing54(const Lon0Grid_t& grid);

@@ -4,11 +4,12 @@
 #include "GEO/grids/user_grid.h"
 #include "WIN/registry.h"
 
-// How the grids and the datum that users describe themselves lie in the settings. Each is read
-// once; Set() writes every value at once.
+// How the grids and the datum that users describe themselves are stored in the settings. Each is
+// read once; Set() writes every value at once.
 namespace geo {
 
-// One of so many numbers. Any other is replaced by the default, also in the store.
+// An enumeration in the settings. A number outside its range is replaced by the default, also in
+// the store.
 template <typename Enumeration>
 Enumeration Valid(win::RegValue_t<Enumeration>& value, int count) {
     const int number = static_cast<int>(value.Get());

@@ -9,8 +9,8 @@ namespace geo {
 // Finds items by area, across the 180° meridian too. A functor tells the box of an item; its answer
 // must stay the same while the item is in the index.
 //
-// Boxes that cross the meridian are filed as two, so a search may give their items twice. The order
-// of what is found means nothing.
+// Boxes that cross the meridian are filed as two, so a search may give their items twice. Results
+// are in no particular order.
 template <typename Item, typename BoxFunctor>
 class SpatialIndex_t {
 public:

@@ -11,9 +11,9 @@ namespace geo {
 
 // A map of records that are also found by where they are.
 //
-// A functor tells the box of a value. Whoever changes a value so that its box changes erases it
-// first and inserts it again; erasing is safe even when that was forgotten. One that has no box is
-// given as a place beyond the pole, at latitude gcMaxLat + 1, where no search looks.
+// A functor tells the box of a value. To change a value's box, erase the value and insert it again;
+// erasing is safe even when that was forgotten. One that has no box is given as a place beyond the
+// pole, at latitude gcMaxLat + 1, where no search looks.
 template <typename Key, typename Value, typename BoxFunctor, typename Less = std::less<Key>>
 class SpatialMap_t {
 public:

@@ -23,9 +23,9 @@ struct Unit_t {
 
 // Turns the values of a quantity into numbers and texts in the units that somebody chose, and back.
 //
-// Values are held in one base unit a quantity (converter_table.h names them). A choice has a minor
-// and a major unit, such as metres and kilometres, or twice the same. From the transition on, a
-// base value, the major one is taken.
+// Each quantity has one base unit (converter_table.h names them). A choice has a minor and a major
+// unit, such as metres and kilometres, or twice the same. The major unit is used from the
+// transition value on, which is given in the base unit.
 //
 // With `isFixed`, texts have the given number of decimals. Where none is given it is one for
 // numbers in the major unit that round to less than the decimal threshold, and none for others.

@@ -1,7 +1,7 @@
 #pragma once
 
-// The units that people choose from, one enumeration a quantity. Their numbers are stored in the
-// settings.
+// The units that people choose from, one enumeration for each quantity. Their numbers are stored in
+// the settings.
 namespace measurement {
 
 enum class SystemType_t : int { Statute, Metric, Nautical, Custom };

@@ -11,7 +11,7 @@
 
 namespace measurement {
 
-// A choice in the settings. A number that stands for nothing counts as none.
+// A choice in the settings. An invalid stored number counts as no choice.
 template <typename Choice>
 class StoredChoice_t {
 public:
@@ -84,7 +84,7 @@ public:
     FrequencyUnits_t FrequencyUnitsType() const { return mFrequency.Get(); }
     UnitChoice_t Choice() const;
 
-    // Listeners hear once of each call that changed something.
+    // Listeners are notified once for each call that changes something.
     void AreaUnitsType(AreaUnits_t unit) { NotifyIf(mArea.Set(unit)); }
     void DepthUnitsType(DepthUnits_t unit) { NotifyIf(mDepth.Set(unit)); }
     void DistUnitsType(DistUnitsTypes_t unit) { NotifyIf(mDistance.Set(unit)); }
@@ -101,7 +101,7 @@ public:
     // The listener is not owned. It is called on the thread that changes the units.
     void AddListener(UnitsListenerIntf_t* listener);
     void RemoveListener(UnitsListenerIntf_t* listener);
-    // Rises with every change: tells whether what was worked out earlier still holds.
+    // Rises with every change: tells whether cached texts and numbers are still valid.
     unsigned int ChangeCounter() const { return mChangeCounter; }
 
 private:

@@ -9,7 +9,7 @@
 // them, for whoever wants to change that.
 namespace err {
 
-// Keeps the calling thread until the user has read it.
+// Blocks until the user has read it.
 void DisplayErrorAlert(const base::except::Exception_t& exception,
                        const std::wstring& additionalText);
 // Also leaves the whole report, ready to be sent.

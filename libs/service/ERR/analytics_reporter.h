@@ -19,14 +19,14 @@ public:
     void onAppTerminate();
 
     bool willSendAppAnalytics();
-    // The database goes once it has arrived, unless there is more in it by then.
+    // The database is deleted once it has been sent, unless it has changed meanwhile.
     void sendUsageReportIfExists();
 
     usg::SystemInfoData_t collectSystemInfo();
     void saveMapInfo(const err::MapProduct_t& product);
     void logMapsInfo();
 
-    // The run before this one; set before `onAppStartup`.
+    // Whether the previous run crashed; set before `onAppStartup`.
     void setHasCrashed(bool hasCrashed) { mHasCrashed = hasCrashed; }
     bool HasCrashed() const { return mHasCrashed; }
     bool isReady() const { return mIsReady; }

@@ -17,7 +17,7 @@ using Attachments_t = std::vector<std::pair<std::wstring, std::wstring>>;
 // One error, with what the maker wants to know about the program, the computer and the time.
 //
 // An object may be empty until `Set`. Asking an empty one for anything but its texts ends the
-// process. A program whose build type or part number is none throws base::except::OutOfRange_t.
+// process. A program whose build type or part number is invalid throws base::except::OutOfRange_t.
 class ClientError_t {
 public:
     ClientError_t() = default;

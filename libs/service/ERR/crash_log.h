@@ -8,9 +8,9 @@
 // plat/crash.h writes what is found here.
 namespace err {
 
-// True when the newest crash of this program has not been seen yet. It has been from now on.
+// True when the newest crash of this program has not been seen yet. The call marks it as seen.
 bool DetectCrashLogAtStart();
-// Lets the next start see the same crash as a new one.
+// Marks the crash as unseen, so that the next start reports it again.
 void DeleteExistingCrashLog();
 // The crash that was seen last, by the name of its text; empty without any. It can be remembered
 // again after it was deleted.

@@ -8,7 +8,7 @@
 #include "ERR/client_error.h"
 #include "base/except.h"
 
-// Brings one error report from the error to the maker.
+// Writes one error report and sends it to the maker.
 //
 //     TSErrorReporter reporter;  // about a crash of the run before this one
 //     if (reporter.isVersionVerifiable() && reporter.isLatestVersion()) {
@@ -29,8 +29,8 @@ public:
     static void reportWithTitle(const std::wstring& title, const std::wstring& additionalInfo,
                                 const std::vector<std::wstring>& filesToAttach);
 
-    // Asks the update server for a newer release. False when there was no answer. Keeps the calling
-    // thread until then, so it never runs on the main thread.
+    // Asks the update server for a newer release. False when there was no answer. It blocks, so
+    // never call it on the main thread.
     bool isVersionVerifiable();
     bool isLatestVersion() const { return mIsLatestVersion; }  // as far as we know
     bool hasErrorReportXml() const { return mHasErrorReportXml; }

@@ -23,8 +23,8 @@ struct DispatchAnswer_t {
 // Whether there is a service to send anything to.
 bool HasMailDispatch();
 
-// Keeps the calling thread until the service has answered or was silent for so many milliseconds.
-// Failures are logged.
+// Blocks until the service has answered or was silent for so many milliseconds. Failures are
+// logged.
 DispatchAnswer_t SendMail(const Mail_t& mail, win::Duration_t timeout);
 
 }  // namespace err

@@ -30,7 +30,8 @@ public:
     virtual std::vector<MapProduct_t> InstalledProducts() = 0;
 };
 
-// Whom to ask; it must stay. Until somebody is named, no maps are installed.
+// Sets the source of the list, which must live as long as the program. Without one the list is
+// empty.
 void SetMapProducts(MapProductsIntf_t& products);
 std::vector<MapProduct_t> InstalledMapProducts();
 

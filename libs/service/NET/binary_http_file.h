@@ -53,12 +53,12 @@ public:
 //     if (!file.QueryInfoStatusCode(status) || status != 200) { ... nothing was written ... }
 //
 // Only the answers 200 and 206 (the rest of a file, from the resume offset on) have a file: the
-// first replaces what lies at the path, the second is added to it. Any other one, and an empty
-// file, leave it alone.
+// first replaces what lies at the path, the second is added to it. Any other status, and an empty
+// body, leave the path unchanged.
 //
-// A lost connection leaves a part of the file and a good status: compare a digest. So do silence,
-// which throws ConnectionTimeout_t, and a request to cancel (glo::Terminate_t). A disk that does
-// not take the file throws HttpReadFailure_t.
+// A lost connection leaves a part of the file and a good status: compare a digest. A time-out
+// (ConnectionTimeout_t) and a request to cancel (glo::Terminate_t) leave a part too. A failure to
+// write the file throws HttpReadFailure_t.
 class BinaryHttpFile_t : public virtual HttpFile_t, public virtual BinaryHttpFileIntf_t {
 public:
     // Time-outs as in HttpFile_t.

@@ -55,7 +55,7 @@ public:
     using Exception_t::Exception_t;
 };
 
-// The server refused a request document, which is the reason.
+// The server refused a request document. Reason() returns that document.
 class InvalidRequest_t : public Exception_t {
 public:
     InvalidRequest_t(const char* sourceFile, unsigned short line, const std::string& request);

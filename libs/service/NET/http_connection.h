@@ -7,8 +7,8 @@
 
 namespace net {
 
-// What all requests to one server share: its address, the lines that stay open between them, and
-// what was learned about the proxy on the way. Belongs to one thread at a time.
+// What all requests to one server share: its address, the connections that are kept alive between
+// them, and what was learned about the proxy on the way. Belongs to one thread at a time.
 class HttpConnection_t : public glo::NonCopyable_t {
 public:
     HttpConnection_t(const std::wstring& host, int port);
@@ -16,12 +16,12 @@ public:
     const std::wstring& Host() const { return mHost; }
     int GetServerPort() const { return mPort; }
 
-    // The proxy on the way wants more than the plain login that its address holds: from now on,
-    // each exchange begins with finding out how it wants to be asked.
+    // The proxy on the way refused the plain login from its address: from now on, each exchange
+    // first negotiates the authentication method.
     bool NegotiatesWithProxy() const { return mNegotiatesWithProxy; }
     void NegotiateWithProxy() { mNegotiatesWithProxy = true; }
 
-    // The open lines, kept by the transport library.
+    // libcurl's cache of open connections.
     const std::shared_ptr<void>& Lines() const { return mLines; }
 
 private:

@@ -49,17 +49,17 @@ public:
 //     unsigned int status = 0;
 //     if (file.QueryInfoStatusCode(status)) { ... file.Response() ... }
 //
-// `SendRequest` keeps the calling thread until the answer is complete, so it never runs on the main
-// thread. It follows redirections and answers a proxy that asks for a password, seven requests in
-// all; the last answer stands then. An error status is an answer like any other, and a lost
-// connection leaves what arrived, perhaps nothing. Silence throws ConnectionTimeout_t, a request to
-// cancel glo::Terminate_t.
+// `SendRequest` blocks until the answer is complete, so never call it on the main thread. It
+// follows redirections and answers a proxy that asks for a password, seven requests in all; after
+// that the last answer is the result. An error status is an answer like any other, and a lost
+// connection leaves what arrived, perhaps nothing. A time-out throws ConnectionTimeout_t, a request
+// to cancel glo::Terminate_t.
 //
 // An object is good for one exchange. Asking for what only an open request has ends the process.
 class HttpFile_t : public virtual HttpFileIntf_t, public glo::NonCopyable_t {
 public:
-    // The connection must live longer. Time-outs are in milliseconds: until the answer begins (0 is
-    // a minute), and between two pieces of its body (0 is two minutes).
+    // The connection must outlive this object. Time-outs are in milliseconds: until the answer
+    // begins (0 is a minute), and between two pieces of its body (0 is two minutes).
     HttpFile_t(HttpConnection_t& connection, win::Duration_t connectionTimeout,
                win::Duration_t sendReceiveTimeout);
     ~HttpFile_t() override;
@@ -67,7 +67,7 @@ public:
     bool QueryInfoStatusCode(unsigned int& status) const override;
     std::optional<std::uint64_t> ContentLength() const override;
     virtual Headers_t ResponseHeaders() const { return mResponse.headers; }  // names in upper case
-    // Answers a proxy that did not let us through, for this and all later requests.
+    // Authenticates with a proxy that asked for it, for this and all later requests.
     virtual void Authenticate();
     bool IsOpen() const override { return mRequest.has_value(); }
     // Begins the request: a full address, or a path on the connection's server. Throws Exception_t
@@ -81,7 +81,7 @@ public:
     void AddAuthentication(const std::wstring& user, const std::wstring& password) override;
     void AddHeader(const std::pair<std::wstring, std::wstring>& header) override;
     void AddHeaders(const Headers_t& headers) override;
-    // Comes before `OpenURL`. False, with no verb set, for what is none.
+    // Call it before `OpenURL`. False, with no verb set, for an invalid verb.
     virtual bool SetVerb(HttpCommand_t verb);
     virtual void SetBodyData(const std::wstring& contentType, const std::string& body,
                              const Headers_t& headers);
@@ -97,7 +97,7 @@ public:
     bool WasInterrupted() const { return mWasInterrupted; }  // the connection was lost
 
 protected:
-    // What happens on the line, in that order. Downloads treat it differently.
+    // Events of the exchange, in the order in which they occur. Downloads override them.
     virtual void ConnectionOpenCompleted();  // the answer's header is complete
     virtual void ConnectionHasBytesAvailable();
     virtual void ConnectionCanAcceptBytes() {}  // a piece of the request was sent
@@ -108,10 +108,9 @@ protected:
     virtual void Redirect();
     virtual void ConnectionTimeoutOccurred();  // throws
 
-    // Asks until an answer stands.
+    // Repeats the request for redirections and proxy logins until the answer is final.
     void SendAttempts(const thr::CancelRequested_t& cancelled);
-    // Handles what happens until the answer is complete. The text is for the log when it stops
-    // coming.
+    // Handles what happens until the answer is complete. The text is logged on a time-out.
     void ReadToEnd(const thr::CancelRequested_t& cancelled, const char* timeoutText);
     std::size_t ReadBytes(void* buffer, std::size_t size);
     unsigned int Status() const { return mResponse.status; }

@@ -12,7 +12,7 @@
 namespace net {
 
 // A session with one server: posts documents to it and starts downloads from it. Belongs to one
-// thread at a time; a request keeps that thread until it is answered.
+// thread at a time; a request blocks that thread until it is answered.
 class ServerSession_t {
 public:
     // With the update server, as the settings name it (NET/registry.h).

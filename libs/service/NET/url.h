@@ -15,12 +15,12 @@ std::string UrlEncodeString(const std::string& text);
 // digits.
 std::wstring UrlEncodeString(const std::wstring& text);
 
-// A text with an escape that is none, or with escapes that are no UTF-8, keeps them all. Either way
-// "+" becomes a blank, an escaped one too.
+// If an escape is malformed, or the escapes are not valid UTF-8, none is decoded. Either way "+"
+// becomes a blank, an escaped one too.
 std::string UrlDecodeString(const std::string& text);
 std::wstring UrlDecodeString(const std::wstring& text);
 
-// Escapes as bytes; whatever is no escape stands for itself.
+// Escapes as bytes; all other characters are copied.
 void UrlDecodeString(const std::string& text, std::vector<std::uint8_t>& bytes);
 void UriDecodeData(const std::string& text, std::vector<std::uint8_t>& bytes);
 
@@ -31,8 +31,8 @@ std::string UriDecodeParam(const std::string& text);
 std::wstring UriDecodeParam(const std::wstring& text);
 
 // Takes a full address apart: "http://h:8080/a/b.txt?x=1" has the folder "/a/" and the file
-// "b.txt". The folder is decoded, file and query are not; a missing port is 0. False for what is no
-// address with a host, unless it is one of a file: so a path on a server is told from an address.
+// "b.txt". The folder is decoded, file and query are not; a missing port is 0. False for anything
+// but an address with a host or a file URL, which tells a path on a server from a full address.
 bool CrackUrl(const std::wstring& url, std::wstring& host, std::wstring& folder,
               std::wstring& file);
 bool CrackUrl(const std::wstring& url, std::wstring& host, std::wstring& folder, std::wstring& file,

@@ -14,8 +14,8 @@ public:
     // Versions are published for systems by their minor number; 0 where none is meant for this one.
     virtual int SystemMinorVersion() const = 0;
 
-    // Opens the new version that a downloaded archive holds, if the archive is the maker's. Either
-    // way it is used up. False when nothing was opened.
+    // Opens the new version that a downloaded archive holds, if the archive is the maker's. The
+    // archive is deleted either way. False when nothing was opened.
     virtual bool Open(const std::wstring& archive) = 0;
 };
 

@@ -18,7 +18,7 @@ struct BuildType_t : xml::Pattern_t<L"Internal|Alpha|Beta|Release"> {
 
 using KiloBytes_t = xml::unsignedInt_t;
 
-// Between a text that a document may lack and one that our own objects may.
+// Converts between the optional texts of documents and those of our own objects.
 template <typename Type>
 std::optional<std::wstring> TextFrom(const xml::Optional_t<Type>& member) {
     return member.IsKnown() ? std::optional(member.GetValue().Value) : std::nullopt;

@@ -6,12 +6,13 @@
 
 namespace upd {
 
-// The last name in an address, decoded: where a downloaded file belongs below its folder. Empty for
-// what is no name of a file, such as "..". Throws net::InvalidFileUrl_t for what is no address.
+// The last name in an address, decoded: where a downloaded file belongs below its folder. Empty
+// when that is not a safe file name, such as "..". Throws net::InvalidFileUrl_t for an invalid
+// address.
 std::wstring DownloadFileName(const std::wstring& url);
 
 // Downloads a file whose address came from the update server, over HTTPS whatever the address says,
-// and keeps the calling thread meanwhile. The progress may be missing.
+// and blocks meanwhile. The progress may be missing.
 //
 // The target changes only when the whole file has arrived: another program may be reading the old
 // one. Throws net::Exception_t otherwise, and glo::Terminate_t when cancelled.

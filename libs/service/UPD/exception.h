@@ -19,7 +19,7 @@ public:
         : UpdaterException_t(sourceFile, line, L"Failed to determine update availability") {}
 };
 
-// The answer is a good document, and does not answer the question about that part number.
+// The answer is a valid document, but does not answer the question about that part number.
 class InvalidResponse_t : public net::InvalidResponse_t {
 public:
     InvalidResponse_t(const char* sourceFile, unsigned short line, const std::wstring& partNumber,

@@ -7,10 +7,10 @@
 namespace upd {
 
 // A session with the update server of the settings. It can be kept and asked again, also after a
-// failure; each question keeps the calling thread until it is answered, and nothing cancels it.
+// failure; each question blocks until it is answered, and nothing cancels it.
 //
 // Throws what net::ServerSession_t::PostXmlRequest throws, and upd::InvalidResponse_t when the
-// server answers with a question.
+// answer is a request document.
 class ServerSession_t : public net::ServerSession_t {
 public:
     using net::ServerSession_t::ServerSession_t;

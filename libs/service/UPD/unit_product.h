@@ -42,7 +42,7 @@ public:
     UnitProduct_t(const std::wstring& unitAlias, const std::wstring& productName,
                   std::uint16_t productId, const std::wstring& transferType);
 
-    // "006-B2413-00" for 2413. Five digits make one that cannot be asked about.
+    // "006-B2413-00" for 2413. An id of five digits gives an invalid part number.
     static std::wstring CreatePartNumber(std::uint16_t productId);
 
     void AddRegion(const UnitRegion_t& region) { mRegions.push_back(region); }
@@ -55,8 +55,8 @@ public:
     // That of the system software; empty when the product has none.
     std::wstring ProductVersionString() const;
 
-    // With all regions, as for a card. Throws base::except::OutOfRange_t for a part number that is
-    // none.
+    // With all regions, as for a card. Throws base::except::OutOfRange_t for an invalid part
+    // number.
     updunit3::Request_t CreateRequest() const;
 
 private:

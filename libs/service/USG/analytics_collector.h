@@ -61,20 +61,21 @@ public:
     }
 
     bool ShouldCollectInfo();
-    // Whom to ask in place of the maker's server; it must stay.
+    // Replaces the maker's server as the source of permission. It must outlive the collector.
     void SetPermission(AnalyticsPermissionIntf_t& permission) { mPermission = &permission; }
 
     // Forgets the events and settings of this run, whose rows it would update.
     void Shutdown();
     void SendAnalyticsAndRestart() {}
 
-    // How a device's unit id is stored: 32 hexadecimal digits that do not tell it.
+    // The hash under which a device's unit id is stored: 32 hexadecimal digits.
     static std::wstring HashDeviceId(unsigned int deviceId);
 
 private:
     // The row that this run keeps for a repeated event.
     struct RepeatedEvent_t {
-        std::shared_ptr<const HeavyUsageHistoryData_t> inserted;  // the worker's: it learns the id
+        // Only the worker uses it, to get the row id.
+        std::shared_ptr<const HeavyUsageHistoryData_t> inserted;
         HeavyUsageHistoryData_t latest;
     };
 

@@ -12,9 +12,9 @@ namespace usg {
 
 // Asks the maker's update server whether this version may report how it is used.
 //
-// The server answers as if that were a program of its own, the usage reporter: as long as it offers
-// nothing newer for it, reporting is allowed. A server that is silent, unknown or not understood
-// allows nothing.
+// The question is an update check for a pseudo program, the usage reporter: as long as the server
+// offers no newer version of it, reporting is allowed. A server that is silent, unknown or not
+// understood allows nothing.
 class AppUsageReportController_t : public AnalyticsPermissionIntf_t {
 public:
     AppUsageReportController_t();  // asks about this program's reporter, at once

@@ -53,7 +53,7 @@ bool TSAppUsageDBManager::doTableQuery(TableAction_t action,
 }
 
 template <typename Record>
-int TSAppUsageDBManager::Save(TableAction_t action, Record& record) {
+int TSAppUsageDBManager::save(TableAction_t action, Record& record) {
     const auto shared = std::make_shared<Record>(record);
     if (doTableQuery(action, shared)) {
         record = *shared;
@@ -62,64 +62,64 @@ int TSAppUsageDBManager::Save(TableAction_t action, Record& record) {
 }
 
 int TSAppUsageDBManager::saveMapInfoData(usg::MapsInfoData_t& record) {
-    return Save(TableAction_t::Insert, record);
+    return save(TableAction_t::Insert, record);
 }
 
 int TSAppUsageDBManager::saveDeviceInfoData(usg::DevicesInfoData_t& record) {
-    return Save(TableAction_t::Insert, record);
+    return save(TableAction_t::Insert, record);
 }
 
 int TSAppUsageDBManager::saveSystemSettingData(usg::SystemSettingsData_t& record) {
-    return Save(TableAction_t::Insert, record);
+    return save(TableAction_t::Insert, record);
 }
 
 int TSAppUsageDBManager::saveSystemInfoData(usg::SystemInfoData_t& record) {
-    return Save(TableAction_t::Insert, record);
+    return save(TableAction_t::Insert, record);
 }
 
 int TSAppUsageDBManager::updateSystemInfoData(usg::SystemInfoData_t& record) {
-    return Save(TableAction_t::Update, record);
+    return save(TableAction_t::Update, record);
 }
 
 int TSAppUsageDBManager::saveUsageCounterData(usg::UsageCountersData_t& record) {
-    return Save(TableAction_t::Insert, record);
+    return save(TableAction_t::Insert, record);
 }
 
 int TSAppUsageDBManager::saveUsageCounter(const std::wstring& name, int value) {
     usg::UsageCountersData_t record;
     record.mCounterName = name;
     record.mCounterValue = value;
-    return Save(TableAction_t::Insert, record);
+    return save(TableAction_t::Insert, record);
 }
 
 int TSAppUsageDBManager::saveDeviceUsageCounterData(usg::DeviceUsageCountersData_t& record) {
-    return Save(TableAction_t::Insert, record);
+    return save(TableAction_t::Insert, record);
 }
 
 int TSAppUsageDBManager::saveDeviceUsageCounter(const std::wstring& name, int value,
                                                 const std::wstring& deviceId,
                                                 const std::wstring& counterInfo) {
     usg::DeviceUsageCountersData_t record(deviceId, name, value, counterInfo);
-    return Save(TableAction_t::Insert, record);
+    return save(TableAction_t::Insert, record);
 }
 
 int TSAppUsageDBManager::createUsageHistoryData(usg::UsageHistoryData_t& record) {
-    return Save(TableAction_t::Insert, record);
+    return save(TableAction_t::Insert, record);
 }
 
 int TSAppUsageDBManager::createUsageHistory(const std::wstring& event,
                                             const std::wstring& eventinfo) {
     usg::UsageHistoryData_t record(event, glo::Time_t(), eventinfo);
-    Save(TableAction_t::Insert, record);
+    save(TableAction_t::Insert, record);
     return static_cast<int>(record.mId);
 }
 
 int TSAppUsageDBManager::createHeavyUsageHistoryData(usg::HeavyUsageHistoryData_t& record) {
-    return Save(TableAction_t::Insert, record);
+    return save(TableAction_t::Insert, record);
 }
 
 int TSAppUsageDBManager::updateHeavyUsageHistoryData(usg::HeavyUsageHistoryData_t& record) {
-    return Save(TableAction_t::Update, record);
+    return save(TableAction_t::Update, record);
 }
 
 int TSAppUsageDBManager::createAndIncrementHeavyUsageHistoryData(

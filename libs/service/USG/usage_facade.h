@@ -39,6 +39,6 @@ public:
 private:
     TSAppUsageDBManager();
     template <typename Record>
-    int Save(usg::TableAction_t action, Record& record);
+    int save(usg::TableAction_t action, Record& record);
     bool doTableQuery(usg::TableAction_t action, std::shared_ptr<usg::TableData_t> table);
 };

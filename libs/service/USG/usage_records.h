@@ -7,7 +7,7 @@
 #include "GLO/optional.h"
 #include "GLO/time.h"
 
-// The rows of the usage database, a class a table, a field a column.
+// The rows of the usage database, one class for each table, one field for each column.
 namespace usg {
 
 enum class UsageTableType_t : int {

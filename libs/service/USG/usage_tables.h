@@ -5,15 +5,15 @@
 #include "USG/usage_records.h"
 
 // What can be done with the rows of the usage database. Each table is described once, by its
-// columns (usage_tables.cpp); these functions serve all of them, and the names below them are
-// theirs for each table.
+// columns (usage_tables.cpp); these functions serve all of them, and the functions after them are
+// their aliases for each table.
 //
 // They use the database's shared connection and take no lock: the query queue (query_queue.h) is
 // their only caller, one action after the other.
 namespace usg {
 
 // Adds the row or, in a table with a key, replaces the one with the same key. Gives the number of
-// rows changed; the record of a history table learns its id.
+// rows changed; the record of a history table receives its row id.
 template <typename Record>
 int InsertRow(Record& record);
 
@@ -29,7 +29,7 @@ bool DeleteRow(const Keys&... keys);
 template <typename Record, typename... Keys>
 glo::AutoPtr<Record> LoadRow(const Keys&... keys);
 
-// From the row that the query stands on.
+// From the query's current row.
 template <typename Record>
 glo::AutoPtr<Record> MakeRow(const sql::Query_t& query);
 
@@ -101,7 +101,7 @@ inline constexpr auto& GetSystemSettingRowsCount = CountRows<SystemSettingsData_
 enum class TableAction_t : int { Insert = 0, Delete = 1, Update = 2, Load = 3, Stop = 4 };
 int PerformAction(TableAction_t action, TableData_t& record);
 
-// Thrown by it for a table type that there is not.
+// Thrown for an unknown table type.
 struct UnknownTable_t {
     int type;
 };

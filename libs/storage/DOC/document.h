@@ -9,7 +9,7 @@
 
 namespace doc {
 
-// What the records of a document ask it, whether they are read or written.
+// What Input_t and Output_t share: the versions and the folder, which records need.
 class Document_t {
 public:
     const Info_t& Info() const { return mInfo; }
@@ -37,9 +37,9 @@ private:
     std::wstring mFolder;
 };
 
-// What goes into a document as into any binary stream. The form of a record depends on the
-// document's versions, so it has either operators of its own or the members `Read(doc::Input_t&)`
-// and `Write(doc::Output_t&) const`.
+// Types that are stored in a document just as in any binary stream. The form of a record depends on
+// the document's versions, so it has either operators of its own or the members
+// `Read(doc::Input_t&)` and `Write(doc::Output_t&) const`.
 template <typename Value>
 concept PlainValue_t = bin::Number_t<Value> || std::same_as<Value, std::string> ||
     std::same_as<Value, std::wstring> || std::same_as<Value, glo::Time_t>;

@@ -8,7 +8,7 @@
 // The header of a document: what kind it is, how its records are laid out, and who wrote it.
 namespace doc {
 
-// The version of what the records hold. Each field of a record is there from one of these on.
+// The version of what the records hold. Each field of a record exists from a certain version on.
 struct ApplicationDataVersion_t {
     Version_t version;
     auto operator<=>(const ApplicationDataVersion_t&) const = default;
@@ -26,8 +26,8 @@ struct AppName_t {
 };
 
 struct Info_t {
-    // Of the headers written today. Older ones have no name (below 101), and their documents drag a
-    // filler along for every unknown value (up to 101).
+    // Of the headers written today. Older ones have no name (below 101), and their documents store
+    // a filler for every unknown value (up to 101).
     static constexpr unsigned short mcHeaderVersion = 102;
 
     unsigned int magic = 0;  // the kind of document

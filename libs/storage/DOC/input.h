@@ -43,7 +43,7 @@ public:
         }
     }
 
-    // Whether records work out again what they stored about themselves ready-made.
+    // Whether records must recompute their derived values instead of trusting the stored ones.
     bool DistrustsMarks() const { return mDistrustsMarks; }
 
 private:

@@ -4,8 +4,8 @@
 #include "DOC/output.h"
 #include "GLO/optional.h"
 
-// Values that may be unknown: a byte that tells, then the value if it is known. Documents with an
-// old header hold a filler in the place of an unknown one, which readers drop.
+// Values that may be unknown: a flag byte, then the value if it is known. Documents with an old
+// header hold a filler in the place of an unknown one, which readers drop.
 //
 // It works for every type with document operators of its own; a new value of that type is the
 // filler.

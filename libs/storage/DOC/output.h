@@ -15,9 +15,9 @@ class NewFile_t;
 
 // Writes a binary document of the user's data: a header, then records.
 //
-// On a path it writes a new file beside the old one. Commit() comes last and puts it in the old
-// one's place, with the same permissions; without it the new file goes when the output does, and
-// the old one stays.
+// On a path, nothing is saved without Commit(): the destructor discards what was written, and the
+// old file stays. The document is written beside the old file, and Commit() puts it in that file's
+// place, with the same permissions.
 class Output_t : public Document_t, public glo::NonCopyable_t {
 public:
     // Both write the header.

@@ -19,7 +19,8 @@ public:
     virtual bool StartPlayback() const { return false; }  // true for the complete mark only
     virtual bool StopPlayback() const { return false; }   // true for the start mark only
 
-    // The change can't be taken back any more. Those that erased something now delete its files.
+    // Called when the change can't be undone any more. An action that erased a record deletes its
+    // files now.
     virtual void Cleanup() {}
 
     virtual std::unique_ptr<Action_t> Clone() const = 0;

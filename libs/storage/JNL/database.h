@@ -18,7 +18,7 @@ public:
     void playback_from(Journal_t& journal);
     Journal_t* PlaybackJournal() const { return mPlaybackJournal; }  // null unless that is going on
 
-    // Gives a database its present journal back at the end of a scope.
+    // Restores a database's current journal at the end of a scope.
     class Saver_t;
 
 private:
@@ -48,7 +48,7 @@ private:
 //         throw;
 //     }
 //
-// At its end the work becomes one transaction of the journal that recorded before.
+// In the destructor the work becomes one transaction of the journal that recorded before.
 class UndoJournal_t : public Journal_t {
 public:
     explicit UndoJournal_t(Database_t& database);

@@ -30,13 +30,13 @@ public:
 
     void push(std::unique_ptr<Action_t> action);
     void copy(const Journal_t& other);
-    void move(Journal_t& other);  // listeners of the other one hear nothing
+    void move(Journal_t& other);  // the other one's listeners are not notified
 
     // Undoes the latest transaction, or what there is of an open one. When an action throws, it and
     // those undone before it are gone from the journal.
     void playback();
 
-    // Makes one transaction of all. The process ends when the journal doesn't begin with one.
+    // Merges all transactions into one. The process ends when the journal doesn't begin with one.
     void compress();
 
     void clear();
@@ -48,7 +48,7 @@ public:
     bool IsEmpty() const { return mActions.empty(); }
     std::uint64_t TransactionCount() const { return mTransactionCount; }  // complete ones
 
-    // Listeners are not owned, and must not come or go while they are told something.
+    // Listeners are not owned, and must not be added or removed during a notification.
     void AddPlaybackListener(JournalPlaybackListener_t* listener) { mListeners.insert(listener); }
     void RemovePlaybackListener(JournalPlaybackListener_t* listener) { mListeners.erase(listener); }
     void NotifyPlaybackTransaction();

@@ -43,7 +43,7 @@ private:
 
 class Superjournal_t : public glo::NonCopyable_t {
 public:
-    // A database comes with empty journals: they are cleared. It must be removed before it ends.
+    // Clears the database's journals. It must be removed before it is destroyed.
     void AddDb(SuperjournalDbIntf_t* database);
     void RemoveDb(SuperjournalDbIntf_t* database);
 

@@ -12,7 +12,7 @@ namespace sql {
 
 class Query_t;
 
-// Names one open transaction, differently from every other of the process.
+// The name of an open transaction, unique within the process.
 class Transaction_t {
 public:
     Transaction_t();
@@ -43,7 +43,7 @@ public:
 
     virtual void SetForeignKeysPragma(bool on) = 0;
     virtual void SetRecursiveTriggersPragma(bool on) = 0;
-    // Before any statement reads the file.
+    // Call it before any statement reads the file.
     virtual void SetEncryptionKeyPragma(const std::string& key) = 0;
 
     // Adds a row to the table LogMessages, which the database must have.

@@ -69,7 +69,7 @@ protected:
         return {};
     }
 
-    std::string mDatabaseName;   // begins the names of the tables that are kept here
+    std::string mDatabaseName;   // prefix of the tables that this class keeps
     std::string mCriticalTable;  // its presence shows that the schema exists
     int mLatestVersion = 0;      // that this code writes; at least 1
     bool mRecursiveTriggers = false;

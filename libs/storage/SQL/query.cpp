@@ -6,7 +6,7 @@
 #include <memory>
 #include <sstream>
 
-#include "GLO/units.h"
+#include "GLO/utf16.h"
 #include "SQL/database.h"
 #include "SQL/error.h"
 #include "WIN/timer.h"
@@ -27,13 +27,13 @@ std::string NumberText(double number) {
 }  // namespace
 
 std::u16string WideToSql(const std::wstring& text) {
-    const icu::UnicodeString units = glo::UnitsFromWide(text);
+    const icu::UnicodeString units = glo::Utf16FromWide(text);
     return std::u16string(units.getBuffer(), units.length());
 }
 
 std::wstring SqlToWide(const void* utf16) {
     const auto* units = static_cast<const char16_t*>(utf16);
-    return units == nullptr ? std::wstring() : glo::WideFromUnits(icu::UnicodeString(units));
+    return units == nullptr ? std::wstring() : glo::WideFromUtf16(icu::UnicodeString(units));
 }
 
 Query_t::Query_t(Database_t& database, const std::string& sql) : mDatabase(database), mSql(sql) {

@@ -12,13 +12,13 @@ namespace udb {
 inline constexpr unsigned short gcOldestRecordVersion = 144;
 
 const doc::Info_t& DatabaseInfo();  // of everything written today
-// The three versions of the format that people were told of by number: see ExternalUdbVersion().
+// The three versions of the format that users know by number: see ExternalUdbVersion().
 const doc::Info_t& DocInfo();
 const doc::Info_t& PreviousInfo();
 // Of the lists of map products on devices.
 const doc::Info_t& KvxInfo();
 
-// Whether a file begins as all of these do.
+// Whether a file begins with the magic number of these headers.
 bool IsKvxOrUdbFile(const std::wstring& path);
 
 // "1", "2" or "3". Only for headers of one of those three versions; others end the process.

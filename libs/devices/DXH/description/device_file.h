@@ -24,7 +24,7 @@ namespace dxh {
 // What a device tells about itself in its description file, "Brelko/BrelkoDevice.xml".
 //
 // The answers are those of the file as it was read. Paths are relative to the root of the device
-// and use "/". A place that would lead out of the device counts as none. Letter case matters to
+// and use "/". A path that would lead out of the device counts as missing. Letter case matters to
 // part numbers and does not to the names of data types, formats and files, unless a comment says
 // so. A file that tells nothing about its storage gives empty lists.
 //
@@ -47,7 +47,8 @@ public:
     virtual Text_t DisplayName() const = 0;
     virtual void Rename(const std::wstring& name) = 0;
 
-    // What the device can do with the formats that the caller knows; the first caller's count.
+    // What the device can do with the formats that the caller knows; the result is computed once,
+    // from the first caller's formats.
     virtual const Capabilities_t& Capabilities(const KnownIdentifiers_t& known) const = 0;
     virtual Texts_t XferIdentifiers(const std::wstring& dataType,
                                     XferDirection_t direction) const = 0;
@@ -77,7 +78,7 @@ public:
     virtual Texts_t LocationForXfer(const std::wstring& dataType, const std::wstring& identifier,
                                     const std::wstring& defaultFolder,
                                     XferDirection_t direction) const = 0;
-    // Those of the first format that has any.
+    // The locations of the first format that has any.
     virtual Texts_t LocationForXfer(const std::wstring& dataType, const Texts_t& identifiers,
                                     const std::wstring& defaultFolder,
                                     const std::wstring& defaultBaseName,
@@ -88,8 +89,8 @@ public:
     // Only files that have a name.
     virtual Texts_t AllFilesForIdentifier(const std::wstring& identifier,
                                           const std::wstring& defaultFolder) const = 0;
-    // The folder, as written, of the first data type that has this name once the given text is
-    // taken out of its own.
+    // The folder, as written, of the first data type that has this name when the given text is
+    // removed from its name.
     virtual Text_t PathForDataType(const std::wstring& dataType,
                                    const std::wstring& textToRemove) const = 0;
 

@@ -7,7 +7,7 @@
 namespace dxh {
 
 // Where the files of a device go, by its description file. Paths are relative to the device; both
-// arguments must live longer.
+// constructor arguments must outlive this object.
 class XmlDeviceLocations_t : public FileLocationIntf_t {
 public:
     XmlDeviceLocations_t(const BrelkoDeviceFileIntf_t& description, const DeviceXferIntf_t& files)

@@ -23,13 +23,12 @@ inline constexpr wchar_t gcBuiltinMapsRelativePath[] = L"Brelko/qmapbltn.IMG";
 inline constexpr wchar_t gcBuiltinMapsPath[] = L"Brelko";
 inline constexpr wchar_t gcBuiltinMapsBaseName[] = L"qmapbltn";
 
-// What finds the map images of such a folder.
+// The search pattern for the map images in such a folder.
 inline std::wstring MapsIn(const wchar_t* folder) {
     return std::wstring(folder) + L"/*.img";
 }
 
-// Elsewhere than on a device: the folder of a device's cache, and the key of devices in the
-// settings.
+// On the computer: the folder of a device's cache, and the key of devices in the settings.
 inline constexpr wchar_t gcLinkedPhotosCacheName[] = L"LinkedPhotos/";
 inline constexpr wchar_t gcDevicesRegistryRootKey[] = L"Devices";
 

@@ -53,13 +53,13 @@ public:
                                     const thr::CancelRequested_t& cancelRequested,
                                     Paths_t& found) const = 0;
 
-    // Bytes; 0 when the volume can't tell. With a path: what a file of that name may fill after the
-    // old one is gone.
+    // Bytes; 0 when the volume can't tell. With a path, the size of the existing file of that name
+    // counts as free.
     virtual std::uint64_t FreeSpace() const = 0;
     virtual std::uint64_t FreeSpace(const std::wstring& replacedPath) const = 0;
     virtual std::uint64_t TotalSpace() const = 0;
 
-    // Setting a date is false where the volume does not take it.
+    // The setters return false where the volume can't store the date.
     virtual glo::Time_t ModificationDate(const std::wstring& path) const = 0;
     virtual bool ModificationDate(const std::wstring& path, const glo::Time_t& time) const = 0;
     virtual glo::Optional_t<glo::Time_t> CreationDate(const std::wstring& path) const = 0;
@@ -79,14 +79,14 @@ public:
     // Makes sure that `AbsolutePath` can be read.
     virtual void ReceiveFileIfNeeded(const std::wstring& path, TransferProgress_t& progress,
                                      thr::CancelRequested_t& cancelRequested) const = 0;
-    // Copies the rest of an open file to the device. The old file goes when the new one is whole:
-    // after a failure or a request to cancel it is still there. It never replaces a folder. The
-    // caller sets the phase.
+    // Copies the rest of an open file to the device. The old file is replaced only when the new one
+    // is complete: after a failure or a request to cancel it is still there. It never replaces a
+    // folder. The caller sets the phase.
     virtual void SendFile(fil::FileIntf_t& source, const std::wstring& path,
                           TransferProgress_t& progress,
                           thr::CancelRequested_t& cancelRequested) const = 0;
 
-    // What an earlier `SendFile` left when the device was unplugged meanwhile.
+    // Removes the temporary file that an interrupted `SendFile` may have left.
     virtual void RemoveUnfinished(const std::wstring& path) const = 0;
 
     // For small reads here and there. Empty when there is no such file.

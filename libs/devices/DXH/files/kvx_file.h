@@ -34,7 +34,7 @@ using ProductEncoding_t = std::function<unsigned int(std::uint32_t productId)>;
 
 // False for a damaged list; no map of it is kept then. An empty one means that there are no maps.
 bool ReadKvx(bin::istream& in, const ProductEncoding_t& encodingOf, KvxList_t& list);
-// Takes the system's encoding.
+// Uses the system encoding for all products.
 bool ReadKvx(bin::istream& in, KvxList_t& list);
 
 }  // namespace dxh

@@ -10,8 +10,8 @@
 
 namespace dxh {
 
-// A device that tells about itself in a description file, however its files are reached. Its
-// answers are those of the file as it was when the object was made.
+// A device with a description file, however its files are reached. Its answers are those of the
+// file as it was when the object was made.
 //
 // Paths that it takes are relative to the device or absolute; those that it gives are absolute
 // unless a comment says that they are as the file has them.
@@ -33,7 +33,7 @@ public:
     const FileLocationIntf_t& GetFileLocationIntf() const override;
 
     virtual std::wstring XmlFilePath() const = 0;
-    // Sees to it that the device takes the GPX file at that path for a new one.
+    // Makes the device treat the GPX file at that path as new.
     virtual bool EnsureFileIsMarkedUnread(const std::wstring& path) const = 0;
 
     std::wstring ModelDescription() const { return Description().ModelDescription(); }
@@ -43,10 +43,10 @@ public:
         return Description().CurrentVersion(partNumber);
     }
     std::wstring VolumePrefix() const { return GetFileXferIntf().AbsolutePath({}); }
-    // All that the description file says, as it says it.
+    // The description file itself, with its paths unchanged.
     BrelkoDeviceFileIntf_t& Description() const { return *mDescription; }
 
-    // Its files, by the way that `GetFileXferIntf` has.
+    // File operations, forwarded to `GetFileXferIntf`.
     glo::Optional_t<glo::Time_t> FileCreationDate(const std::wstring& path) const {
         return mFiles->CreationDate(path);
     }
@@ -96,8 +96,9 @@ protected:
     std::wstring GpxFile(XferDirection_t direction) const;
 
 private:
-    std::wstring Absolute(const std::wstring& location) const;  // none stays none
-    // Paths by their form in upper case: volumes ignore letter case, the way to them does not.
+    std::wstring Absolute(const std::wstring& location) const;  // empty for an empty location
+    // Paths, keyed by their upper-case form: volumes ignore letter case, but their mount points do
+    // not.
     using Places_t = std::map<std::wstring, std::wstring>;
     Places_t PossibleBaseMaps() const;
     Places_t MapPatterns() const;

@@ -21,15 +21,15 @@ namespace dxh {
 
 class CapabilitiesFinderList_t;
 
-// A device that speaks the link protocol. How to reach it, a derived class knows.
+// A device that speaks the link protocol. A derived class opens the link.
 //
-// What the device is, it says once, when the object is made. Each operation after that opens a link
-// of its own and closes it again; a device takes only one link at a time, so they wait for each
-// other. Errors of the link pass to the caller.
+// The device is asked for its identity once, in the constructor. Each operation after that opens a
+// link of its own and closes it again; a device takes only one link at a time, so they wait for
+// each other. Errors of the link pass to the caller.
 class Gps_t : public Device_t {
 public:
     const Capabilities_t& Capabilities() const override { return mCapabilities; }
-    // Also asks the device, and shows the user why it takes none.
+    // Also asks the device, and tells the user the reason if it takes no maps.
     bool SupportsMapXfer(tui::MessageBoxIntf_t& box) const override;
     void Rename(const std::wstring& name) const override;
     std::uint64_t ReceiveMapSpace() const override;
@@ -43,7 +43,7 @@ public:
     virtual std::uint32_t ReceiveDeviceDisconnectTimeout() const;
     virtual glo::AutoPtr<iol::Link_t> GetLink(thr::CancelRequested_t& cancelRequested) const = 0;
     virtual const ioa::ProductData_t& ProductData() const { return mProductData; }
-    virtual ioa::InitFixData_t ReceiveInitFixData() const;  // all ones when the device has none
+    virtual ioa::InitFixData_t ReceiveInitFixData() const;  // all bits set when the device has none
 
     // The two steps of `SendUpdates`: the regions of a file whose header has been read, and one of
     // them, which starts at the stream's position.

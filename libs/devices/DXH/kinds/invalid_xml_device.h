@@ -8,7 +8,7 @@
 
 namespace dxh {
 
-// A device of the maker whose description file is damaged. It can take new software, which heals
+// A device of the maker whose description file is damaged. It can take new software, which repairs
 // the file; it has no unit id and no inventory, and asking for them throws dxh::Exception_t.
 class InvalidXmlDevice_t : public Device_t {
 public:

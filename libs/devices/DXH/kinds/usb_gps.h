@@ -12,8 +12,8 @@ namespace dxh {
 // operation; one that comes back in the same place is found again.
 class UsbGps_t : public Gps_t {
 public:
-    // Asks the device who it is. Throws iou::FutureApi_t for one that needs a newer program, and
-    // otherwise glo::CommunicationsError_t. The link name is one of iou::FindAllBrelkoDevices.
+    // Asks the device for its identity. Throws iou::FutureApi_t for one that needs a newer program,
+    // and otherwise glo::CommunicationsError_t. The link name is one of iou::FindAllBrelkoDevices.
     explicit UsbGps_t(const std::string& linkName,
                       const CapabilitiesFinderList_t& finders = GetAllCapabilitiesFinders());
 

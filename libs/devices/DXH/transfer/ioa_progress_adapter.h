@@ -5,8 +5,8 @@
 
 namespace dxh {
 
-// Shows a transfer in a progress dialog, which must live longer and take calls from the transfer's
-// thread.
+// Shows a transfer in a progress dialog, which must outlive this object and accept calls from the
+// transfer's thread.
 class IOAProgressAdapter_t : public TransferProgress_t {
 public:
     IOAProgressAdapter_t(tui::ProgressDlgIntf_t& dialog, XferDirection_t direction,

@@ -14,17 +14,18 @@ namespace win {
 std::wstring UniqueFileName(const std::wstring& name, const std::wstring& folder,
                             const glo::Optional_t<unsigned long long>& maximumBytes = {});
 
-// Without <>?*:"/\| or with the replacement for each: FAT volumes refuse these.
+// Removes or replaces each of <>?*:"/\|, which FAT volumes refuse.
 std::wstring RemoveInvalidFilenameCharacters(const std::wstring& name,
                                              const glo::Optional_t<wchar_t>& replacement = {});
 
-// The path as the volume spells it. Throws fil::FileNotFound_t when nothing is there.
+// The path in the letter case that the volume stores. Throws fil::FileNotFound_t when nothing is
+// there.
 std::wstring GetFilenameOnDisk(const std::wstring& path);
 
 // "12.3 MB" in the user's language. The system counts 1000 bytes to the kilobyte.
 enum FileSizeType_t : int { FileSizeSystem = 0, FileSizeBase1000 = 1, FileSizeBase1024 = 2 };
 std::wstring FileSizeString(std::uint64_t bytes, FileSizeType_t type);
-// From 1024, in the roundings of the lists in windows.
+// With 1024 bytes to the kilobyte, rounded as lists in windows show sizes.
 std::wstring SizeStrForBytes(const std::uint64_t& bytes);
 
 }  // namespace win

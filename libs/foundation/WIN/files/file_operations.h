@@ -13,12 +13,12 @@ class Progress_t;
 }
 
 // Files and folders, by path. Tests, sizes and dates never throw: what is missing is false, 0 or
-// the time 0. The rest returns false for what a caller may expect to happen, and throws where it
-// would be left without what it needs: fil::FileWriteProtectError_t for a write-protected volume,
+// the time 0. The other functions return false for failures that a caller expects, and throw for
+// those after which it can't go on: fil::FileWriteProtectError_t for a write-protected volume,
 // win::FileError_t for most others.
 //
 // The functions of base::file (base/files/file_operations.h) do the same work under other rules;
-// code keeps to one family.
+// the foundation's README says what new code uses.
 namespace win {
 
 // All three follow links.
@@ -30,10 +30,11 @@ std::uint64_t FileSize(const std::wstring& path);
 std::uint64_t DirectorySize(const std::wstring& folder);  // of all files below, not through links
 
 glo::Time_t FileModificationDate(const std::wstring& path);
-// False also where the system keeps the date of creation to itself, as this one does.
+// False also where the system does not let programs set the creation date, as on Linux.
 bool SetFileCreationTimeStamp(const std::wstring& path, const glo::Time_t& time);
 bool SetFileWriteTimeStamp(const std::wstring& path, const glo::Time_t& time);
-// True when the target has the source's date of change; that of creation comes along if it can.
+// True when the target has the source's date of change; the creation date is copied too where
+// possible.
 bool CloneTimeStamps(const std::wstring& from, const std::wstring& to);
 void TouchFile(const std::wstring& path);  // changed now; made when missing
 
@@ -51,7 +52,7 @@ bool CreateDirectory(const std::wstring& path);
 bool CreateDirectoryEx(const std::wstring& path);
 
 // False when no file is there; folders are left alone. Throws base::file::Exception_t with the
-// system's reason. The attributes are those to strip first.
+// system's reason. The given attributes are cleared before the file is removed.
 bool RemoveFile(const std::wstring& path);
 bool RemoveFile(const std::wstring& path, unsigned int attributes);
 // Those files of a folder whose names end in the extension, in whatever case. Goes on after a
@@ -83,8 +84,8 @@ void CopyBundle(const std::wstring& from, const std::wstring& to);
 std::unique_ptr<std::ifstream> CreateInputFileStream(const std::wstring& path);
 std::unique_ptr<std::ofstream> CreateOutputFileStream(const std::wstring& path);
 
-// Bytes of the volume that holds the path, or will: the file itself need not exist, only its
-// folder. Throw fil::FileNotFound_t without one.
+// Space on the volume of the path, in bytes. The file need not exist, but its folder must;
+// otherwise they throw fil::FileNotFound_t.
 std::uint64_t GetFreeDiskSpace(const std::wstring& path);
 std::uint64_t GetFreeDiskSpacePath(const std::wstring& path);
 std::uint64_t GetTotalDiskSpace(const std::wstring& path);

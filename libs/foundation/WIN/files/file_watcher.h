@@ -10,7 +10,7 @@
 
 class WINFileWatcher;
 
-// Told what happened to watched files.
+// Receives the changes of watched files.
 class WINFileWatcherProtocol {
 public:
     virtual ~WINFileWatcherProtocol() = default;
@@ -23,8 +23,8 @@ public:
     virtual void fileAdded(WINFileWatcher&, const std::wstring& /*path*/) {}
 };
 
-// Watches files, by their paths, until `shutdown`. What happens to one within a short time is one
-// report. The delegate must live as long as the watching goes on, and may end it.
+// Watches files, by their paths, until `shutdown`. Changes of one file in quick succession are
+// reported once. The delegate must live as long as the watching goes on, and may end it.
 class WINFileWatcher {
 public:
     // Reports what happened within a second, on the run loop of the calling thread. On request it

@@ -9,16 +9,16 @@
 #include "base/files/folders.h"
 #include "base/files/path.h"
 
-// Where things lie. Those that return a text end in "/"; those of the maker's folders for data, and
-// whatever else may be missing, do not. Nothing is made here but the folders for temporary files.
-// May be called from any thread.
+// The program's folders. Paths end in "/", except those of the maker's data folders and other
+// optional results. Only the folders for temporary files are created here. May be called from any
+// thread.
 namespace win {
 
 std::wstring TempPath();     // private to the user
 std::wstring AppTempPath();  // the program's own in it; made again when it is gone
 
 std::wstring UserHomePath(const std::wstring& subPath);
-// As the list of accounts has it, whatever the environment says.
+// The home folder in the system's user database, whatever the environment says.
 glo::Optional_t<std::wstring> PosixUserHomePath();
 std::wstring AppDataPath(const std::wstring& name);  // in the maker's folder of the user
 std::wstring ApplicationCachePath(const std::wstring& subPath);
@@ -29,7 +29,8 @@ std::wstring AppResourcesPath();
 std::wstring AppResourcePath(const std::wstring& name);
 std::wstring AppResourcePathNonLocalized(const std::wstring& name);
 
-// The program's name among all programs. It may be replaced at the start, before others ask.
+// The program's unique identifier, which names the file of its registry and its cache folder.
+// Replace it only at start-up, before any setting is read: the registry chooses its file once.
 std::wstring MainBundleIdentifier();
 std::wstring MainBundleIdentifier(const std::wstring& identifier);
 

@@ -31,7 +31,8 @@ public:
     void Open(const std::wstring& path);
     void Close() { mFound.Close(); }
 
-    // Whether it stands on an entry. If not, all that follows ends the process or answers nothing.
+    // Whether there is a current entry. Without one, the functions below return nothing or end the
+    // process.
     bool IsValid() const { return mFound.IsValid(); }
     bool IsReady() const { return mFound.IsReady(); }
     FoundFile_t& operator++();
@@ -46,7 +47,7 @@ private:
     base::file::FoundFile_t mFound;
 };
 
-// The same for code that speaks of platform strings, which are wide strings too.
+// The same class under the name that code written for platform strings uses.
 class MacFoundFile_t : public FoundFile_t {
 public:
     using FoundFile_t::FoundFile_t;

@@ -11,7 +11,7 @@ class CancelRequested_t;
 // whatever case.
 namespace win {
 
-// Told of each block as it is read.
+// Called for each block that is read.
 class BytesProcessedIntf_t {
 public:
     virtual ~BytesProcessedIntf_t() = default;
@@ -24,8 +24,7 @@ std::wstring CreateMD5Sum(const std::wstring& path, BytesProcessedIntf_t& progre
                           thr::CancelRequested_t& cancelRequested);
 // Of what is left in a stream.
 std::wstring CreateMD5Sum(std::istream& stream);
-// Of a text in UTF-8 whose letters A to Z are moved on by thirteen places: how the usage statistics
-// name a device.
+// Of a text in UTF-8 after ROT13. The usage statistics identify a device this way.
 std::wstring Rotate13AndCreateMD5Sum(const std::wstring& text);
 
 }  // namespace win

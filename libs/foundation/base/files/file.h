@@ -48,8 +48,8 @@ public:
 
     void Open(const std::wstring& path, OpenMode_t mode, ShareMode_t share = ShareRead);
 
-    // Throws when the last bytes could not be written; the file is closed all the same. Whoever
-    // must know that a file is whole calls this, since the destructor can't tell.
+    // Throws when the last bytes could not be written; the file is closed all the same. Call it
+    // after writing: the destructor closes too, but can't report errors.
     void Close();
 
     std::uint64_t Size() const override { return mFile.Size(); }

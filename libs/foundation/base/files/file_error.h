@@ -30,7 +30,7 @@ public:
     using Exception_t::Exception_t;
 };
 
-// The whole volume takes no changes.
+// The volume is read-only.
 class FileWriteProtectError_t : public Exception_t {
 public:
     using Exception_t::Exception_t;

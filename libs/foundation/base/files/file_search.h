@@ -9,8 +9,8 @@
 // The search that both families of file functions offer, here and in WIN/files/file_search.h.
 namespace base::file {
 
-// A folder and those through which a search came to it. Links may lead back to one of these; who
-// followed them would never end.
+// A folder and its ancestors in a search. Used to detect links that lead back to one of them, which
+// would make the search endless.
 class FolderTrail_t {
 public:
     explicit FolderTrail_t(const std::wstring& folder, const FolderTrail_t* above = nullptr);

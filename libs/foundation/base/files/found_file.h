@@ -30,7 +30,7 @@ public:
     void Open(const std::wstring& path);
     void Close();
 
-    bool IsValid() const { return mCurrent < mNames.size(); }  // stands on an entry
+    bool IsValid() const { return mCurrent < mNames.size(); }  // there is a current entry
     bool IsReady() const { return true; }
     FoundFile_t& operator++();  // only for a valid one
 

@@ -34,9 +34,9 @@ inline bool IsSafeComponent(const std::wstring& name) {
     return SafeComponent(name) == name;
 }
 
-// With "/" for each backslash, but for two at the beginning: those name a computer.
+// Replaces backslashes by "/", except the two that begin a network path.
 std::wstring BackslashFreePath(std::wstring path);
-// Also without "/./" and "//". Does not resolve "/../".
+// Does the same and collapses "/./" and "//". Does not resolve "/../".
 std::wstring NormalizePath(const std::wstring& path);
 
 // The next name in a row of copies, without its folder: "Track.gpx", "Track (2).gpx",

@@ -5,7 +5,7 @@
 namespace geo {
 
 // A sphere that an earth's spheroid is mapped to without changing angles, exact around one
-// latitude. A second projection then puts it on a map that lies aslant.
+// latitude. A second projection then puts it on an oblique map.
 struct RSOFactors_t {
     RSOFactors_t(const Spheroid_t& spheroid, double originLatitude, double scale);  // degrees
 

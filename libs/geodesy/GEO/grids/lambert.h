@@ -38,7 +38,7 @@ private:
     double mFalseNorthing;
 };
 
-// The cone touches the earth at the origin's latitude, but for a scale.
+// The cone is tangent at the origin's latitude, with a scale factor.
 class LambertConical_t : public LambertGrid_t {
 public:
     LambertConical_t(Grids_t type, double originLatitude, double originLongitude,

@@ -16,7 +16,7 @@ protected:
 private:
     // Throws base::except::OutOfRange_t where the grid ends.
     virtual wchar_t LargeSquare(const Zoneless_t::Coords_t& coords) const = 0;
-    // The south-west corner. Refuses other letters as the user's mistake.
+    // The south-west corner. Other letters throw base::except::InvalidUserInput_t.
     virtual Zoneless_t::Coords_t Corner(wchar_t largeSquare) const = 0;
 
     std::wstring Write(const FloatPosition_t& place, const Datum_t& datum) const override;

@@ -30,8 +30,7 @@ const std::map<LoranChainType_t, int>& ChainNumbers();  // such as 9960
 const std::map<LoranChainType_t, std::wstring>& ChainNames();
 const std::map<LoranStationType_t, std::wstring>& StationNames();
 
-// Puts stations that the chain has in the places of those that it lacks. Returns whether there was
-// nothing to do.
+// Replaces stations that the chain lacks by ones that it has. True when both were valid already.
 bool GEO_vldt_scndry_td_stns(LoranChainType_t chain, LoranStationType_t& first,
                              LoranStationType_t& second);
 

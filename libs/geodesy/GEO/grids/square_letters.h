@@ -14,7 +14,7 @@ struct Square_t {
     int row;
 };
 
-// Counted on from the other end beyond the fifth.
+// Columns and rows wrap around after the fifth.
 constexpr wchar_t SquareLetter(const Square_t& square) {
     return gcSquareLetters[square.row % 5 * 5 + square.column % 5];
 }

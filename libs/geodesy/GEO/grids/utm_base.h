@@ -27,8 +27,8 @@ public:
                                  const Spheroid_t& spheroid);
 
     // The alphabet without I and O. Letters are counted from 1, and throw
-    // base::except::OutOfRange_t beyond 24; indices are counted from 0, and a letter without one is
-    // the user's mistake.
+    // base::except::OutOfRange_t beyond 24; indices are counted from 0, and an invalid letter
+    // throws base::except::InvalidUserInput_t.
     static wchar_t GridLetter(int number);
     static int GridIndex(wchar_t letter);
 };

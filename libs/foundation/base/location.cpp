@@ -1,4 +1,4 @@
-#include "base/files/location.h"
+#include "base/location.h"
 
 #include <algorithm>
 

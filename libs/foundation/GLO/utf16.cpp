@@ -1,10 +1,10 @@
-#include "GLO/units.h"
+#include "GLO/utf16.h"
 
 #include <unicode/utf16.h>
 
 namespace glo {
 
-icu::UnicodeString UnitsFromWide(std::wstring_view text) {
+icu::UnicodeString Utf16FromWide(std::wstring_view text) {
     icu::UnicodeString units(static_cast<int32_t>(text.size()), UChar32{0}, 0);
     for (const wchar_t character : text) {
         units.append(static_cast<UChar32>(character));
@@ -12,7 +12,7 @@ icu::UnicodeString UnitsFromWide(std::wstring_view text) {
     return units;
 }
 
-std::wstring WideFromUnits(const icu::UnicodeString& text) {
+std::wstring WideFromUtf16(const icu::UnicodeString& text) {
     std::wstring wide;
     wide.reserve(text.length());
     for (int32_t i = 0; i < text.length(); i = text.moveIndex32(i, 1)) {
