@@ -1,0 +1,287 @@
+#include "GDI/images/image.h"
+
+#include <gmock/gmock.h>
+
+#include <QBuffer>
+#include <QImage>
+#include <random>
+
+#include "GDI/impl/test_support.h"
+#include "support/test_folder.h"
+
+namespace gdi::test {
+namespace {
+
+using namespace std::string_literals;
+
+// Red above blue.
+QImage Flag(int width, int height) {
+    QImage image(width, height, QImage::Format_RGB32);
+    image.fill(cBlue);
+    std::fill_n(reinterpret_cast<std::uint32_t*>(image.bits()), width * (height / 2), cRed);
+    return image;
+}
+
+std::string Saved(const QImage& image, const char* format) {
+    QBuffer buffer;
+    EXPECT_TRUE(image.save(&buffer, format)) << format;
+    return buffer.data().toStdString();
+}
+
+// The same flag, 1 by 2, in the two types that Qt doesn't write.
+const std::string cGif =
+    "GIF89a\1\0\2\0\x80\0\0"
+    "\xff\0\0\0\0\xff"
+    ",\0\0\0\0\1\0\2\0\0"
+    "\2\2\x44\x0a\0;"s;
+const std::string cTga =
+    "\0\0\2\0\0\0\0\0\0\0\0\0\1\0\2\0\x18\0"
+    "\xff\0\0\0\0\xff"
+    "\0\0\0\0\0\0\0\0TRUEVISION-XFILE.\0"s;
+
+// With the Exif orientation 6: to be turned a quarter clockwise.
+std::string TurnedJpeg(const QImage& image) {
+    return Saved(image, "jpeg")
+        .insert(2,
+                "\xff\xe1\0\x22"
+                "Exif\0\0MM\0*\0\0\0\x08"
+                "\0\1\x01\x12\0\3\0\0\0\1\0\6\0\0\0\0\0\0"s);
+}
+
+std::vector<char> WithLength(std::int32_t length, const std::string& bytes) {
+    bin::stringstream out;
+    out << length;
+    out.write(bytes.data(), bytes.size());
+    return out.Buffer();
+}
+
+MATCHER_P(IsNearly, expected, "") {
+    for (int shift = 0; shift < 32; shift += 8) {
+        if (std::abs(int(arg >> shift & 0xFF) - int(expected >> shift & 0xFF)) > 8) {
+            return false;
+        }
+    }
+    return true;
+}
+
+class Image : public TestFolder_t {
+protected:
+    CoreGraphicsImage_t Loaded(const std::string& content, unsigned int maximum = 0) {
+        Put(L"picture.dat", content);
+        return {mFolder + L"picture.dat", maximum};
+    }
+};
+
+TEST_F(Image, KnowsFilesByTheirContent) {
+    const QImage flag = Flag(1, 2);
+    for (const std::string& file :
+         {Saved(flag, "png"), Saved(flag.convertToFormat(QImage::Format_RGBA64), "png"),
+          Saved(flag.convertToFormat(QImage::Format_Indexed8), "png"), Saved(flag, "bmp"),
+          Saved(flag, "tiff"), cGif, cTga}) {
+        EXPECT_EQ((Words_t{cRed, cBlue}), WordsOf(Loaded(file))) << file.substr(0, 4);
+    }
+    for (const std::string& file : {""s, "BM"s, Saved(flag, "ppm"), Saved(flag, "xpm")}) {
+        EXPECT_THROW(Loaded(file), InvalidImage_t);
+    }
+    EXPECT_THROW(ImageDimensions(mFolder), InvalidImage_t);
+    try {
+        ImageDimensions(mFolder + L"missing.png");
+        ADD_FAILURE();
+    } catch (const InvalidImage_t& error) {
+        EXPECT_EQ(mFolder + L"missing.png", error.Reason());
+    }
+}
+
+TEST_F(Image, OnlyAThumbnailIsTurnedAndItNeverGrows) {
+    const std::string photo = TurnedJpeg(Flag(1024, 768));
+    EXPECT_EQ(Size_t(1024, 768), Loaded(photo).Size());
+    EXPECT_EQ(Size_t(768, 1024), Loaded(photo, 5000).Size());
+    const CoreGraphicsImage_t thumbnail = Loaded(photo, 128);
+    EXPECT_EQ(Size_t(96, 128), thumbnail.Size());
+    EXPECT_THAT(thumbnail.Picture()->Row(0).front(), IsNearly(cBlue));
+    EXPECT_THAT(thumbnail.Picture()->Row(0).back(), IsNearly(cRed));
+
+    EXPECT_EQ(Size_t(32, 1), Loaded(Saved(Flag(1000, 2), "png"), 32).Size());
+}
+
+TEST_F(Image, TakesALargePhotoButNotAHugeOne) {
+    QImage large(7000, 5000, QImage::Format_Mono);  // 140 MB when it is loaded
+    large.fill(0);
+    EXPECT_EQ(Size_t(7000, 5000), Loaded(Saved(large, "png")).Size());
+
+    std::string huge = Saved(Flag(8, 8), "jpeg");
+    const std::size_t heightAndWidth = huge.find("\xff\xc0") + 5;
+    huge.replace(heightAndWidth, 4, "\x30\0\x30\0"s);  // 576 MB
+    EXPECT_THROW(Loaded(huge), InvalidImage_t);
+    EXPECT_THROW(Loaded(huge, 128), InvalidImage_t);
+}
+
+TEST_F(Image, TheStreamFormComesBack) {
+    const Words_t pixels{cRed, 0x80400000, 0, cBlue};
+    bin::stringstream stream;
+    ImageOf(2, pixels)->ImageToPngStream(stream, true);
+    const std::size_t firstEnd = stream.Buffer().size();
+    EXPECT_EQ(WithLength(firstEnd - 4, stream.str().substr(4)), stream.Buffer());
+    CoreGraphicsImage_t().ImageToPngStream(stream, true);
+    ImageOf(1, {0})->ImageToJpgStream(stream, true);
+
+    EXPECT_EQ(pixels, WordsOf(CoreGraphicsImage_t(stream)));
+    EXPECT_EQ(Size_t(), CoreGraphicsImage_t(stream).Size());
+    EXPECT_THAT(WordsOf(CoreGraphicsImage_t(stream)), testing::ElementsAre(IsNearly(cWhite)));
+    EXPECT_FALSE(stream.fail());
+    EXPECT_THAT(stream.str(), testing::HasSubstr("JFIF\0\1\1\1\0\x48\0\x48"s));  // 72 to the inch
+}
+
+TEST_F(Image, ADamagedStreamFormFailsItsStream) {
+    const std::string png = FileOf(*PlainImage(2, 2));
+    const struct {
+        const char* what;
+        std::vector<char> bytes;
+        bool isBad;
+    } cases[] = {
+        {"length cut short", {1, 0}, false},
+        {"negative length", WithLength(-1, png), false},
+        {"one byte missing", WithLength(png.size() + 1, png), false},
+        {"length beyond any file", WithLength(0x7FFFFFFF, png), false},
+        {"no picture", WithLength(5, "hello"), true},
+    };
+    for (const auto& c : cases) {
+        SCOPED_TRACE(c.what);
+        bin::stringstream in(c.bytes);
+        EXPECT_FALSE(CoreGraphicsImage_t(in).Picture());
+        EXPECT_TRUE(in.fail());
+        EXPECT_EQ(c.isBad, in.bad());
+    }
+}
+
+TEST_F(Image, WhatCannotBeEncodedIsAnError) {
+    bin::stringstream out;
+    EXPECT_THROW(CoreGraphicsImage_t().ImageToPngStream(out, false), RenderFailed_t);
+    EXPECT_THROW(PlainImage(70000, 1)->ImageToJpgStream(out, true), RenderFailed_t);
+    EXPECT_TRUE(out.Buffer().empty());
+}
+
+TEST_F(Image, LoadersFromMemoryTakeOnlyTheirOwnType) {
+    const std::string png = FileOf(*PlainImage(3, 2));
+    const std::string jpeg = FileOf(*PlainImage(3, 2), ImageType_t::Jpeg);
+    EXPECT_EQ(Size_t(3, 2), LoadPngImage(png)->Size());
+    EXPECT_EQ(Size_t(3, 2), LoadJpgImage(jpeg)->Size());
+    EXPECT_FALSE(LoadPngImage(jpeg));
+    EXPECT_THROW(LoadJpgImage(png), InvalidImage_t);
+
+    const std::string both = jpeg + png;
+    bin::stringstream in({both.begin(), both.end()});
+    EXPECT_FALSE(ImageFromStream(in, 0));
+    EXPECT_EQ(Size_t(3, 2), ImageFromStream(in, jpeg.size())->Size());
+    EXPECT_THROW(ImageFromStream(in, png.size() - 1), InvalidImage_t);
+    EXPECT_FALSE(ImageFromStream(in, SIZE_MAX));
+    EXPECT_TRUE(in.fail());
+}
+
+TEST_F(Image, ResourcesByNameComeOnlyFromTheTopFolder) {
+    Resources_t::Put("pin_7.png", FileOf(*PlainImage(1, 1)));
+    Resources_t::Put("Badges/3.png", FileOf(*PlainImage(2, 2)));
+    Resources_t::Put("Badges/4.png", "damaged");
+    const struct {
+        const wchar_t* path;
+        const wchar_t* type;
+        std::size_t width;
+    } cases[] = {
+        {L"pin_7", L"tiff", 1},       {L"pin_7.png", L"tiff", 1},    {L"Badges/3", L"png", 2},
+        {L"Badges/3.png", L"png", 2}, {L"Badges/3.png", L"PNG", 16}, {L"3", L"png", 16},
+        {L"Badges/4", L"png", 16},
+    };
+    for (const auto& c : cases) {
+        EXPECT_EQ(c.width, ImageFromResource(L"map", c.path, c.type)->Width()) << c.path;
+    }
+    // The build has rendered it.
+    EXPECT_EQ(0xFFDCEDC8, WordsOf(*ImageFromResource(L"gdi", L"sample_texture", L"png")).front());
+}
+
+TEST_F(Image, CropKeepsEveryPixelThatIsTouched) {
+    const auto whole = ImageOf(3, {1, 2, 3, 4, 5, 6, 7, 8, 9});
+    const struct {
+        Rect_t rect;
+        Words_t left;
+    } cases[] = {
+        {{1, 0, 2, 1}, {2, 3}},
+        {{0.9, 1.2, 0.2, 0.1}, {4, 5}},
+        {{2, 1, 1e300, 1e300}, {6, 9}},
+        {{1, 1, -5, -5}, {1}},
+        {{3, 0, 1, 1}, {}},
+        {{NAN, 0, 1, 1}, {}},
+    };
+    for (const auto& c : cases) {
+        CoreGraphicsImage_t image(*whole);
+        image.Crop(c.rect);
+        EXPECT_EQ(c.left, image.Picture() ? WordsOf(image) : Words_t());
+    }
+    EXPECT_EQ(Size_t(3, 3), whole->Size());
+}
+
+TEST_F(Image, TheScaleIsAssignedButNotCopied) {
+    const CoreGraphicsImage_t sharp(PlainImage(401, 200)->Picture(), 2);
+    CoreGraphicsImage_t assigned;
+    assigned = sharp;
+    EXPECT_EQ(Size_t(200, 100), assigned.Size());
+    EXPECT_EQ(200u, assigned.NativeBitmap()->Width());
+    EXPECT_EQ(Size_t(401, 200), CoreGraphicsImage_t(sharp).Size());
+}
+
+TEST_F(Image, TheNativeBitmapIsUpsideDownAndMadeOnce) {
+    const auto image = ImageOf(1, {cRed, cBlue});
+    EXPECT_EQ(cBlue, *image->NativeBitmap()->At(0, 0));
+    image->SetImage(nullptr);
+    EXPECT_EQ(cRed, *image->NativeBitmap()->At(0, 1));
+    EXPECT_EQ(1u, CoreGraphicsImage_t().NativeBitmap()->Height());
+}
+
+TEST_F(Image, AMaskTurnsBrightnessIntoOpacity) {
+    auto image = ImageOf(5, {cWhite, cBlack, 0, 0xFF808080, 0x80808080});
+    MaskImageWithColor(image, Color_t(7, 200, 100, 0));
+    EXPECT_EQ((Words_t{0xFFC86400, 0, 0, 0x80643200, 0x80643200}), WordsOf(*image));
+}
+
+// Some bytes changed, and now and then the end cut off.
+std::string Mutated(std::string file, std::mt19937& random) {
+    for (auto changes = 1 + random() % 3; changes > 0; --changes) {
+        file[random() % file.size()] = static_cast<char>(random() % 2 ? random() : random() % 4);
+    }
+    return random() % 4 == 0 ? file.substr(0, random() % file.size()) : file;
+}
+
+TEST_F(Image, MutatedFilesLoadOrAreRefused) {
+    const QImage flag = Flag(9, 6);
+    const std::string files[] = {
+        Saved(flag, "png"), TurnedJpeg(flag), Saved(flag, "bmp"), Saved(flag, "tiff"), cGif, cTga};
+    std::mt19937 random(20);
+    int loaded = 0;
+    int refused = 0;
+    const auto attempt = [&](auto load) {
+        try {
+            ++(load() ? loaded : refused);
+        } catch (const InvalidImage_t&) {
+            ++refused;
+        }
+    };
+    for (int round = 0; round < 100; ++round) {
+        for (const std::string& original : files) {
+            const std::string file = Mutated(original, random);
+            bin::stringstream bare({file.begin(), file.end()});
+            bin::stringstream counted(WithLength(file.size(), file));
+            attempt([&] { return LoadPngImage(file); });
+            attempt([&] { return ImageFromStream(bare, file.size()); });
+            attempt([&] { return CoreGraphicsImage_t(counted).Picture(); });
+            attempt([&] {
+                const CoreGraphicsImage_t thumbnail = Loaded(file, 4);
+                EXPECT_LE(std::max(thumbnail.Width(), thumbnail.Height()), 4u);
+                return thumbnail.Picture();
+            });
+        }
+    }
+    EXPECT_GT(loaded, 100);
+    EXPECT_GT(refused, 100);
+}
+
+}  // namespace
+}  // namespace gdi::test
