@@ -130,6 +130,7 @@ struct RgnFields_t {
     MDB_aux_table_type rgn_ext_area, rgn_ext_line, rgn_ext_pnt;
     std::uint32_t huff_tbl_ofs = 0;
     std::uint32_t huff_tbl_sz = 0;
+    std::array<std::shared_ptr<const std::vector<std::uint8_t>>, 4> huff_cache;  // loaded on demand
     std::uint32_t rgn_flags = 0;
 
     // From the extension header.

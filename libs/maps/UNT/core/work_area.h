@@ -9,6 +9,7 @@
 #include "UNT/core/filter.h"
 #include "UNT/core/region_state.h"
 #include "UNT/core/subfile_fields.h"
+#include "UNT/core/text/srt_work_area.h"
 #include "UNT/road/nod_work_area.h"
 #include "UNT/side/dem_work_area.h"
 
@@ -77,6 +78,7 @@ struct MDB_work_area_type : TreFields_t,
     MDB_bbox_type map_bbox;
 
     MDB_nod_wa_type nod_wa;
+    MDB_srt_wa_tag_type srt_wa;
     MDB_dem_wa_type dem_wa;
 
     MDB_flist_cache_type area_flist, line_flist, pnt_flist;

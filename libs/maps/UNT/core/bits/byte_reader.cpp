@@ -49,4 +49,17 @@ Status_t mdb_get_sm_var_sz_fld(const File_t& file, FilePos_t& pos, sm_var_sz_typ
     return sm_var_sz_extract(BytesFrom(file, pos), header);
 }
 
+Status_t PlaceInSection(std::uint32_t sectionPos, std::uint32_t sectionSize,
+                        std::uint32_t reference, std::uint8_t shift, FilePos_t& pos) {
+    if (shift >= 32) {
+        return Status_t::Failure;
+    }
+    const FilePos_t offset = FilePos_t{reference} << shift;
+    if (offset >= sectionSize) {
+        return Status_t::NotFound;
+    }
+    pos = sectionPos + offset;
+    return Status_t::Ok;
+}
+
 }  // namespace unt

@@ -43,4 +43,9 @@ Status_t mdb_fbuf_get_sm_var_sz_fld(mdb_fbuf_type& reader, sm_var_sz_type& heade
 Status_t mdb_get_var_fld_size(const File_t& file, FilePos_t& pos, std::uint32_t& value);
 Status_t mdb_get_sm_var_sz_fld(const File_t& file, FilePos_t& pos, sm_var_sz_type& header);
 
+// Where a reference leads that counts in units of 2^shift bytes from the start of a section.
+// NotFound beyond the section, and so for gcNone.
+Status_t PlaceInSection(std::uint32_t sectionPos, std::uint32_t sectionSize,
+                        std::uint32_t reference, std::uint8_t shift, FilePos_t& pos);
+
 }  // namespace unt
