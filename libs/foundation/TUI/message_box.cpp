@@ -1,5 +1,6 @@
 #include "TUI/message_box.h"
 
+#include <algorithm>
 #include <cstdio>
 
 #include "base/except.h"
@@ -9,9 +10,6 @@
 namespace tui {
 
 namespace {
-
-constexpr std::uint32_t cButtonSetBits = 0xF;
-constexpr std::uint32_t cDefaultButtonBits = 0xF00;
 
 const char* TextKey(Answer_t button) {
     switch (button) {
@@ -38,11 +36,11 @@ const char* TextKey(Answer_t button) {
 }  // namespace
 
 std::vector<Answer_t> ButtonsOf(std::uint32_t flags) {
-    const std::uint32_t set = flags & cButtonSetBits;
+    const std::uint32_t set = flags & gcButtonSetBits;
     if (set == gcOk) {
         return {Ok};
     }
-    switch (set | (flags & cDefaultButtonBits)) {
+    switch (set | (flags & gcDefaultButtonBits)) {
         case gcOkCancel:
             return {Ok, Cancel};
         case gcOkCancel | gcSecondButton:
@@ -74,6 +72,26 @@ std::vector<Answer_t> ButtonsOf(std::uint32_t flags) {
 
 std::wstring ButtonText(Answer_t button) {
     return base::string::GetWResource("tui", TextKey(button), __FILE__, __LINE__);
+}
+
+win::Icon_t IconOf(std::uint32_t flags) {
+    switch (flags & gcIconBits) {
+        case gcStop:
+            return win::Icon_t::Stop;
+        case gcWarning:
+            return win::Icon_t::Warning;
+        default:
+            return win::Icon_t::Information;
+    }
+}
+
+std::optional<std::size_t> EscapeButton(const std::vector<Answer_t>& buttons) {
+    for (const Answer_t refusal : {Cancel, No}) {
+        if (const auto found = std::ranges::find(buttons, refusal); found != buttons.end()) {
+            return found - buttons.begin();
+        }
+    }
+    return std::nullopt;
 }
 
 int DummyMessageBox_t::Ask(const std::wstring&, std::uint32_t) {

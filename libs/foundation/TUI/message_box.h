@@ -1,8 +1,11 @@
 #pragma once
 
 #include <cstdint>
+#include <optional>
 #include <string>
 #include <vector>
+
+#include "WIN/question.h"
 
 // How library code asks the user something.
 //
@@ -26,6 +29,10 @@ inline constexpr std::uint32_t gcInformation = 0x40;
 inline constexpr std::uint32_t gcSecondButton = 0x100;
 inline constexpr std::uint32_t gcThirdButton = 0x200;
 
+inline constexpr std::uint32_t gcButtonSetBits = 0xF;
+inline constexpr std::uint32_t gcIconBits = 0xF0;
+inline constexpr std::uint32_t gcDefaultButtonBits = 0xF00;
+
 enum Answer_t : int {
     None = 0,
     Ok = 1,
@@ -47,6 +54,9 @@ public:
 // The buttons in the order in which they are shown; the first is the default.
 std::vector<Answer_t> ButtonsOf(std::uint32_t flags);
 std::wstring ButtonText(Answer_t button);
+win::Icon_t IconOf(std::uint32_t flags);
+// The index of the button that Escape stands for: Cancel, else No.
+std::optional<std::size_t> EscapeButton(const std::vector<Answer_t>& buttons);
 
 // For callers that must not ask: shows nothing and answers 0.
 class DummyMessageBox_t : public MessageBoxIntf_t {

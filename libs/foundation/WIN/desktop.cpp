@@ -47,10 +47,18 @@ bool Desktop_t::OpenWith(const std::wstring& application, const std::wstring& pa
     return Start({base::file::SystemPath(application), base::file::SystemPath(path)});
 }
 
+std::size_t Desktop_t::Ask(const Question_t& question) {
+    for (const std::wstring& text : {question.message, question.details}) {
+        if (!text.empty()) {
+            std::fprintf(stderr, "%s\n", plat::ReadableUtf8(text).c_str());
+        }
+    }
+    return 0;
+}
+
 void Desktop_t::ShowAlert(const std::wstring& message, const std::wstring& details,
-                          const std::wstring& /*button*/) {
-    std::fprintf(stderr, "%s\n%s\n", plat::ReadableUtf8(message).c_str(),
-                 plat::ReadableUtf8(details).c_str());
+                          const std::wstring& button) {
+    Ask({.message = message, .details = details, .buttons = {button}, .icon = Icon_t::Warning});
 }
 
 Desktop_t& Desktop() {

@@ -3,6 +3,8 @@
 #include <memory>
 #include <string>
 
+#include "WIN/question.h"
+
 class QWidget;
 
 // What only a desktop can do: opening files and links with the user's programs, and questions about
@@ -20,7 +22,10 @@ public:
     virtual bool OpenWith(const std::wstring& application, const std::wstring& path);
     virtual void Deactivate() {}  // gives the focus to other programs
 
-    // With one button. Waits until the user has read it; may be called from any thread.
+    // Waits for the answer, which is the index of a button; may be called from any thread. Without
+    // a window the texts go to the standard error output, and the first button answers at once.
+    virtual std::size_t Ask(const Question_t& question);
+    // The same with a warning sign and one button.
     virtual void ShowAlert(const std::wstring& message, const std::wstring& details,
                            const std::wstring& button);
 
