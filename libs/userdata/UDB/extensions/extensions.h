@@ -11,6 +11,9 @@
 
 namespace udb {
 
+// Records end with their extensions from this data version on.
+inline constexpr unsigned short gcFirstVersionWithExtensions = 188;
+
 // An extension that can be stored derives from this too, and its IsSerializable() is true.
 class SerializableIntf_t {
 public:

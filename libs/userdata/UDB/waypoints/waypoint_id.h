@@ -9,6 +9,9 @@
 
 namespace udb {
 
+struct Waypoint100to143_t;
+struct WaypointId100to143_t;
+
 // The key of a waypoint. Keys are ordered and equal by their names alone, whatever the case, so a
 // database never holds two waypoints of one name.
 class WaypointId_t : public Key_t {
@@ -16,6 +19,7 @@ public:
     WaypointId_t() = default;
     WaypointId_t(const Name_t& name, WaypointType_t type, bool isReadOnly = false)
         : mName(name), mType(type), mIsReadOnly(isReadOnly) {}
+    WaypointId_t(const WaypointId100to143_t& oldKey, const Waypoint100to143_t& old);
 
     const Name_t& Name() const override { return mName; }
     void Name(const Name_t& name) { mName = name; }

@@ -1,0 +1,57 @@
+#pragma once
+
+#include <cstdint>
+#include <optional>
+#include <string>
+
+#include "GEO/with_alt.h"
+#include "UDB/legacy/geocache_100to143.h"
+#include "UDB/waypoints/waypoint.h"
+#include "UDB/waypoints/waypoint_id.h"
+
+// A waypoint and its key as the file versions 1.00 to 1.43 knew them. WaypointId_t and Waypoint_t
+// are each made from both, because fields have moved from the one to the other since.
+namespace udb {
+
+struct WaypointId100to143_t {
+    Name_t name;
+    WaypointType_t type;
+    std::wstring spareCountry;  // for a waypoint that has none
+
+    std::uint16_t featureClass = 0;
+    std::uint32_t mapId = 0;
+    std::uint32_t linkId = MapIds_t::gcNoId;
+    ExtFeatureId_t extFeatureId;
+};
+
+struct Waypoint100to143_t {
+    geo::PositionWithAlt_t position;
+    std::wstring description;
+    Waypoint_t::Number_t proximity;
+    DisplayMode_t displayMode = DisplayMode_t::SymbolAndName;
+    Symbol_t symbol = Symbol_t::BlueFlag;
+    Waypoint_t::Number_t temperature;
+    Waypoint_t::Time_t time;  // of its creation and of its last change alike
+    std::wstring city;
+    std::wstring state;
+    Waypoint_t::Number_t depth;
+    std::wstring address;
+    Links_t links;
+    Waypoint_t::Categories_t categories;
+    Waypoint_t::ContactInfos_t contactInfos;
+    std::wstring country;
+    std::wstring postalCode;
+    Thumbnail_t thumbnail;
+    glo::Optional_t<std::int32_t> samples;
+    Waypoint_t::Time_t expiration;
+    std::optional<GeocacheData100to143_t> geocacheData;
+
+    // They have no fields of their own any more, and stand in where those are empty.
+    std::wstring spareAddress;
+    std::wstring spareCity;
+
+    std::uint8_t featureSubClass = 0;
+    std::uint32_t featureId = MapIds_t::gcNoId;
+};
+
+}  // namespace udb

@@ -1,0 +1,16 @@
+#pragma once
+
+#include "GEO/position.h"
+#include "GLO/optional.h"
+
+// How far a place may move on its way through a device or an exchange format, and still be the
+// same.
+namespace udb {
+
+// About 3 metres in latitude, and as many semicircles in longitude, the short way round.
+bool IsAboutSamePosition(const geo::Position_t& a, const geo::Position_t& b);
+
+// Both are unknown, or they lie within a metre.
+bool IsAboutSameAltitude(const glo::Optional_t<double>& a, const glo::Optional_t<double>& b);
+
+}  // namespace udb
