@@ -3,31 +3,17 @@
 #include <stdlib.h>
 
 #include <filesystem>
-#include <fstream>
 #include <string>
 #include <utility>
 #include <vector>
+
+#include "support/probe.h"
 
 namespace {
 
 // What probe answers to the commands, a line each, when it runs in that language.
 std::string Answers(const std::string& language, const std::vector<std::string>& commands) {
-    const std::string home = getenv("HOME");
-    std::ofstream input(home + "/commands");
-    for (const std::string& command : commands) {
-        input << command << "\n";
-    }
-    input.close();
-    const auto programs = std::filesystem::read_symlink("/proc/self/exe").parent_path() / "..";
-    const std::string command = "LANG=" + language + " " + (programs / "probe").string() + " - <" +
-                                home + "/commands >" + home + "/answers";
-    EXPECT_EQ(0, system(command.c_str()));
-    std::ifstream answers(home + "/answers");
-    std::string lines;
-    for (std::string line; std::getline(answers, line);) {
-        lines += line.empty() ? "" : line + "\n";
-    }
-    return lines;
+    return ProbeAnswers(commands, "LANG=" + language);
 }
 
 // Makes the C library's locale, where 0.5 is "0,5"; few machines have it.

@@ -33,6 +33,7 @@ constexpr std::span<const Verb_t> (*cSources[])() = {
     ProgramVerbs,
     ProtocolVerbs,
     QtVerbs,
+    RecordVerbs,
     RegionVerbs,
     ReportVerbs,
     ServerVerbs,

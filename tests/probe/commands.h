@@ -38,6 +38,7 @@ std::span<const Verb_t> GridVerbs();
 std::span<const Verb_t> ProgramVerbs();
 std::span<const Verb_t> ProtocolVerbs();
 std::span<const Verb_t> QtVerbs();
+std::span<const Verb_t> RecordVerbs();
 std::span<const Verb_t> RegionVerbs();
 std::span<const Verb_t> ReportVerbs();
 std::span<const Verb_t> ServerVerbs();

@@ -1,0 +1,80 @@
+#include "probe/userdata/record_file.h"
+
+#include "BIN/stringstream.h"
+#include "DOC/exception.h"
+#include "UDB/doc_info.h"
+#include "UDB/exception.h"
+#include "UDB/files/side_file.h"
+#include "base/files/path.h"
+#include "plat/fs.h"
+
+namespace probe {
+
+namespace {
+
+void CheckVersion(const doc::Info_t& header) {
+    const doc::Version_t version = header.dataVersion.version;
+    const doc::Version_t newest = udb::DatabaseInfo().dataVersion.version;
+    if (version.number < udb::gcOldestRecordVersion || version > newest) {
+        throw doc::InvalidVersionException_t(__FILE__, __LINE__, version, newest, {});
+    }
+}
+
+void CheckStream(const bin::ios& stream) {
+    if (stream.fail()) {
+        throw udb::BadStream_t(__FILE__, __LINE__);
+    }
+}
+
+doc::Info_t ReadChecked(doc::Input_t&& in, const std::function<void(doc::Input_t&)>& read) {
+    CheckStream(in.Stream());
+    CheckVersion(in.Info());
+    read(in);
+    CheckStream(in.Stream());
+    return in.Info();
+}
+
+// A bare name has a folder too.
+std::wstring PathOf(const std::string& word) {
+    const std::wstring path = TextOf(word);
+    return path.find(L'/') == path.npos ? L"./" + path : path;
+}
+
+// One that can't be made shows when a file is to be written there.
+void MakeSideFolders(const std::wstring& folder) {
+    for (const std::wstring& side : {udb::LogsFolder(folder), udb::ThumbnailFolder(folder)}) {
+        plat::fs::CreateFolders(base::file::SystemPath(side));
+    }
+}
+
+}  // namespace
+
+doc::Info_t ReadDocument(const std::string& word, const std::function<void(doc::Input_t&)>& read) {
+    if (!word.starts_with('@')) {
+        return ReadChecked(doc::Input_t(PathOf(word), false), read);
+    }
+    const Bytes_t bytes = BytesOf(word);
+    bin::stringstream stream({bytes.begin(), bytes.end()});
+    return ReadChecked(doc::Input_t(stream, false), read);
+}
+
+void WriteDocument(const std::string& word, const doc::Info_t& header, Answer_t& answer,
+                   const std::function<void(doc::Output_t&)>& write) {
+    CheckVersion(header);
+    if (word == "-") {
+        bin::stringstream stream;
+        doc::Output_t out(header, stream);
+        write(out);
+        CheckStream(stream);
+        answer.Line(BytesWord(stream.str()));
+        return;
+    }
+    const std::wstring path = PathOf(word);
+    MakeSideFolders(base::file::PathComponents_t(path).directory);
+    doc::Output_t out(header, path);
+    write(out);
+    out.Commit();
+    answer.Ok();
+}
+
+}  // namespace probe
