@@ -9,17 +9,11 @@ namespace unt {
 
 namespace {
 
-Status_t get_huff_buff(const MDB_work_area_type& wa, std::uint32_t index, HuffmanRecord_t& record) {
+Status_t get_huff_buff(const MDB_work_area_type& wa, std::uint32_t index, SharedBytes_t& record) {
     std::uint32_t size = 0;
     FilePos_t pos = 0;
     UNT_TRY(mdb_get_huffman_rec_info(wa, index, size, pos));
-    if (!wa.rgn_file.Holds(pos, size)) {
-        return Status_t::Failure;
-    }
-    auto bytes = std::make_shared<std::vector<std::uint8_t>>(size);
-    UNT_TRY(mdb_fread(wa.rgn_file, pos, *bytes));
-    record = std::move(bytes);
-    return Status_t::Ok;
+    return LoadShared(wa.rgn_file, pos, size, record);
 }
 
 }  // namespace
@@ -42,7 +36,7 @@ Status_t mdb_get_huffman_rec_info(const MDB_work_area_type& wa, std::uint32_t in
 }
 
 Status_t mdb_get_huffman_buffer(MDB_work_area_type& wa, std::uint32_t index,
-                                HuffmanRecord_t& record) {
+                                SharedBytes_t& record) {
     if (index >= wa.huff_cache.size()) {
         return get_huff_buff(wa, index, record);
     }
@@ -55,7 +49,7 @@ Status_t mdb_get_huffman_buffer(MDB_work_area_type& wa, std::uint32_t index,
 
 Status_t mdb_get_huffman_tbl(MDB_work_area_type& wa, std::uint32_t index,
                              MDB_huffman_tbl_type& table) {
-    HuffmanRecord_t record;
+    SharedBytes_t record;
     UNT_TRY(mdb_get_huffman_buffer(wa, index, record));
     UNT_TRY(ParseHuffmanTable(*record, table));
     table.rec = std::move(record);

@@ -15,8 +15,7 @@ Status_t mdb_get_huffman_rec_info(const MDB_work_area_type& wa, std::uint32_t in
                                   std::uint32_t& size, FilePos_t& pos);
 
 // The work area keeps the first four records once they are loaded.
-Status_t mdb_get_huffman_buffer(MDB_work_area_type& wa, std::uint32_t index,
-                                HuffmanRecord_t& record);
+Status_t mdb_get_huffman_buffer(MDB_work_area_type& wa, std::uint32_t index, SharedBytes_t& record);
 
 // The table stays good when the tile is closed.
 Status_t mdb_get_huffman_tbl(MDB_work_area_type& wa, std::uint32_t index,

@@ -11,6 +11,7 @@
 #include "UNT/core/work_area.h"
 #include "UNT/tile/huffman_tables.h"
 #include "UNT/tile/text_entities.h"
+#include "support/damaged_input.h"
 #include "support/folder_host.h"
 
 namespace unt {
@@ -355,6 +356,27 @@ TEST(TextEntities, AListGivesTheTextOfAKeyOrItsFirst) {
     }
     TextListEntry_t entry;
     EXPECT_EQ(Failure, MDB_get_txtlist_sz(wa, 30, 4, entry));
+}
+
+TEST(Labels, SurviveDamagedFiles) {
+    FolderHost_t host{FolderHost_t::Files_t{}};
+    const auto read = [&host](const NamedFiles_t& files) {
+        MDB_work_area_type wa = Tile(0, files.at("LBL"), 512);
+        wa.user_hndl = &host;
+        wa.rgn_file = FileOf(files.at("RGN"), 512);
+        wa.code_page = 932;
+        wa.lbl_tbl292 = wa.lbl_tbl278 = {.ofs = 40, .sz = 12, .rec_sz = 3, .flags = 0x07};
+        Pieces(wa, 4);
+        for (wa.lbl_coding = 6; wa.lbl_coding <= 12; ++wa.lbl_coding) {
+            for (const std::uint32_t options : {gcShieldAsIcon | gcMarkAfterIcon, gcPhonetic}) {
+                Read(wa, options, 6, 28);
+            }
+        }
+    };
+    const std::string label = Hex("02 0741 82a0 01 00 ee 07 020102  000000 050080 0600c0 410000");
+    DamageRun_t run;
+    run.mutations = 600;
+    ForEachDamagedFile({{"LBL", cEntities + label}, {"RGN", HuffmanTables()}}, read, run);
 }
 
 }  // namespace

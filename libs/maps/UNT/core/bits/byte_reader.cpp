@@ -49,6 +49,16 @@ Status_t mdb_get_sm_var_sz_fld(const File_t& file, FilePos_t& pos, sm_var_sz_typ
     return sm_var_sz_extract(BytesFrom(file, pos), header);
 }
 
+Status_t LoadShared(const File_t& file, FilePos_t pos, std::uint32_t size, SharedBytes_t& bytes) {
+    if (!file.Holds(pos, size)) {
+        return Status_t::Failure;
+    }
+    const auto loaded = std::make_shared<std::vector<std::uint8_t>>(size);
+    UNT_TRY(mdb_fread(file, pos, *loaded));
+    bytes = loaded;
+    return Status_t::Ok;
+}
+
 Status_t PlaceInSection(std::uint32_t sectionPos, std::uint32_t sectionSize,
                         std::uint32_t reference, std::uint8_t shift, FilePos_t& pos) {
     if (shift >= 32) {

@@ -3,7 +3,9 @@
 #include <concepts>
 #include <cstddef>
 #include <cstdint>
+#include <memory>
 #include <span>
+#include <vector>
 
 #include "UNT/core/bits/var_fields.h"
 #include "UNT/core/file.h"
@@ -42,6 +44,12 @@ Status_t mdb_fbuf_get_sm_var_sz_fld(mdb_fbuf_type& reader, sm_var_sz_type& heade
 // The same without a reader: `pos` moves behind what was read.
 Status_t mdb_get_var_fld_size(const File_t& file, FilePos_t& pos, std::uint32_t& value);
 Status_t mdb_get_sm_var_sz_fld(const File_t& file, FilePos_t& pos, sm_var_sz_type& header);
+
+// Bytes that never change, so that copies of a work area can share them.
+using SharedBytes_t = std::shared_ptr<const std::vector<std::uint8_t>>;
+
+// Takes no memory for a size that the file does not hold. A failure leaves `bytes` as they were.
+Status_t LoadShared(const File_t& file, FilePos_t pos, std::uint32_t size, SharedBytes_t& bytes);
 
 // Where a reference leads that counts in units of 2^shift bytes from the start of a section.
 // NotFound beyond the section, and so for gcNone.

@@ -1,8 +1,8 @@
 #include "UNT/core/bits/huffman.h"
 
 #include <algorithm>
-#include <array>
 #include <utility>
+#include <vector>
 
 // A table's record:
 //

@@ -2,20 +2,17 @@
 
 #include <cstddef>
 #include <cstdint>
-#include <memory>
 #include <span>
-#include <vector>
 
 #include "UNT/core/bits/bit_reader.h"
+#include "UNT/core/bits/byte_reader.h"
 
 // Canonical Huffman codes, as labels, texts and the shapes of roads use them.
 namespace unt {
 
-using HuffmanRecord_t = std::shared_ptr<const std::vector<std::uint8_t>>;
-
 // A table's stored record, taken apart and checked.
 struct MDB_huffman_tbl_type {
-    HuffmanRecord_t rec;  // keeps the three tables alive; null when the caller does that
+    SharedBytes_t rec;  // keeps the three tables alive; null when the caller does that
     Bytes_t code_tbl, lkup_tbl, sym_tbl;
 
     std::uint8_t lkup_bits = 0;

@@ -3,6 +3,7 @@
 #include <gtest/gtest.h>
 
 #include "UNT/core/testing.h"
+#include "support/damaged_input.h"
 
 namespace unt {
 namespace {
@@ -71,6 +72,10 @@ TEST(Huffman, RefusesDamagedTablesAndCodesThatAreNotInThem) {
         EXPECT_EQ(expected, Unpack(Hex(record), Hex("40"), 8)) << record;
     }
     EXPECT_EQ("AAAAAAAA", Unpack(Hex("13 00 01 01 08 03  000100  41"), Hex("00"), 8));
+
+    for (const std::string& record : {cBySearch, cByLookup}) {
+        ForEachDamaged(record, [](const std::string& bytes) { Unpack(bytes, Hex("a63c51"), 99); });
+    }
 }
 
 TEST(Huffman, FindsRepeatedSymbols) {

@@ -8,6 +8,7 @@
 #include "UNT/core/text/testing.h"
 #include "UNT/core/text/wide_collation.h"
 #include "UNT/core/work_area.h"
+#include "support/damaged_input.h"
 #include "support/folder_host.h"
 
 namespace unt {
@@ -208,6 +209,31 @@ TEST(Collation, SearchesAndReducesToBaseCharacters) {
     char base[9];
     MDB_chr_get_base_str(srt, "S\xFC\xDF-weg 12", base);
     EXPECT_STREQ("SUSS-WEG", base);
+}
+
+TEST(Collation, SurvivesDamagedSortFiles) {
+    const auto use = [](const std::string& bytes) {
+        MDB_srt_wa_tag_type srt;
+        srt.srt_file = FileOf(bytes, 4096);
+        if (MDB_open_srt_work_area(srt, 7, 1) != Ok) {
+            return;
+        }
+        for (const std::string text : {"chs\xDF"
+                                       "ch",
+                                       "\x82\xA0\x82\xA2\x82", "aéя一"}) {
+            char base[8];
+            MDB_chr_get_base_str(srt, text, base);
+            EXPECT_EQ(0, mdb_chr_strncmp_lvls(srt, text, text, gcWholeTexts, 7));
+            (void)mdb_chr_strstr(srt, "a" + text, text);
+        }
+    };
+    for (const auto& tables : {{LatinWithContractions()}, Japanese(), {Unicode()}}) {
+        const std::string bytes = SortFile(tables);
+        DamageRun_t run;
+        run.mutations = 400;
+        run.places = {{0, 170}, {bytes.size() - 30, bytes.size()}};
+        ForEachDamaged(bytes, use, run);
+    }
 }
 
 TEST(WideCollation, ComparesAndSearchesByLevel) {
