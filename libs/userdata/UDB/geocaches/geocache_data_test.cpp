@@ -3,10 +3,12 @@
 #include <gmock/gmock.h>
 
 #include <cmath>
+#include <fstream>
 
 #include "THR/stack.h"
 #include "UDB/testing.h"
 #include "base/files/file_error.h"
+#include "support/damaged_input.h"
 #include "support/test_folder.h"
 
 using namespace udb;
@@ -177,4 +179,17 @@ TEST_F(GeocacheLogs, TravelToAnotherThreadLoadedOrNot) {
         EXPECT_EQ(Written(popped), Written(Sample()));
     }
     EXPECT_TRUE(stack.empty());
+}
+
+TEST_F(GeocacheLogs, SurviveAnyDamageToTheirFile) {
+    for (const std::string& sound : {HeaderBytes() + cLogs + cBugs,
+                                     HeaderBytes({145}) + cOneGroup + cLogs + cOneGroup + cBugs}) {
+        ForEachDamaged(sound, [this](const std::string& bytes) {
+            const std::string file = Narrow(mFolder + L"a/GeocacheLogs/L");
+            plat::fs::Remove(file);  // Put(), or writing over it, would wait for the disk
+            std::ofstream(file, std::ios::binary) << bytes;
+            const GeocacheData_t cache = NotLoaded();
+            EXPECT_EQ(Read<GeocacheData_t>(Written(cache)).Logs(), cache.Logs());
+        });
+    }
 }
