@@ -26,12 +26,16 @@ struct MDB_rgn_fltr_type {
     friend bool operator==(const MDB_rgn_fltr_type&, const MDB_rgn_fltr_type&) = default;
 };
 
-// Every type of one kind of feature that the tile has at one level.
-struct MDB_flist_cache_type {
-    std::optional<std::uint8_t> level;  // none while nothing is cached
-    std::vector<std::uint16_t> types;   // ascending
-    std::vector<std::uint32_t> sub_masks;
+// Types of one kind of feature.
+struct TypeList_t {
+    std::vector<std::uint16_t> types;      // ascending
+    std::vector<std::uint32_t> sub_masks;  // for each type; bit n stands for subtype n
     std::vector<MDB_rgn_fltr_type> fltrs;
+};
+
+// All that the tile has at one level.
+struct MDB_flist_cache_type : TypeList_t {
+    std::optional<std::uint8_t> level;  // none while nothing is cached
 };
 
 // Called now and then by a long search, which it cancels by answering false.

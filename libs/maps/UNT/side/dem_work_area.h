@@ -10,7 +10,7 @@ namespace unt {
 struct MDB_dem_wa_type {
     File_t dem_file;
     std::uint32_t dem_base = 0;
-    std::uint32_t dem_flags2 = 0;
+    std::uint8_t flags = 0;
 };
 
 inline void MDB_init_dem_work_area(MDB_dem_wa_type& dem) {

@@ -1,0 +1,41 @@
+#pragma once
+
+#include <cstdint>
+#include <string>
+
+#include "UNT/core/math/dates.h"
+#include "UNT/core/status.h"
+
+// What the engine calls but does not have yet. Each answers NotFound or false, as it would for a
+// tile without such data. Whoever builds one moves it to its topic.
+namespace unt {
+
+class HostIntf_t;
+struct MDB_nod_wa_type;
+struct MDB_uline_optional_info_type;
+struct MDB_uline_type;
+struct MDB_work_area_type;
+
+// Side files.
+
+Status_t mdb_dem_read_header(MDB_work_area_type& wa, bool firstLayerOnly);
+// The value by which a tile's summary describes the elevation layer of a level.
+Status_t GetDemLayerValue(const MDB_work_area_type& wa, std::uint8_t level, std::uint32_t& value);
+// Whether the tile has a MAR subfile with a sound header.
+bool HasMarineLayers(const MDB_work_area_type& wa);
+bool mdb_is_unmarked_abe_map(std::uint16_t family);
+
+struct MDB_chart_meta_tag_type {
+    std::uint32_t cm_index = 0;  // set by the caller; from 1
+    date_type cm_date1{}, cm_date2{};
+};
+Status_t MDB_get_chart_metadata(MDB_work_area_type& wa, MDB_chart_meta_tag_type& chart);
+
+// Road networks.
+
+Status_t MDB_open_nod_file(MDB_nod_wa_type& nod, const std::string& name, HostIntf_t& host);
+// The line of the road reference that was read last.
+Status_t mdb_fetch_link_geo_feature_frmt2(MDB_work_area_type& wa, MDB_uline_type& line,
+                                          std::uint16_t mode, MDB_uline_optional_info_type* info);
+
+}  // namespace unt
