@@ -27,7 +27,10 @@ std::wstring NumberText(double number, bool isFixed, int decimals) {
         text << std::fixed;
     }
     text << number;
-    return text.str();
+    const std::wstring digits = text.str();
+    const bool isMinusZero =
+        digits.starts_with(L'-') && digits.find_first_not_of(L"-0.") == digits.npos;
+    return isMinusZero ? digits.substr(1) : digits;
 }
 
 double NumberFrom(const std::wstring& text) {

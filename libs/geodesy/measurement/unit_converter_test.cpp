@@ -41,6 +41,8 @@ TEST(UnitConverter, ShowsValuesInTheUnitThatFits) {
         {table.DepthConverter(DepthUnits_t::Fathoms), 9.144, L"5.0 fathoms"},
         {table.AreaConverter(AreaUnits_t::Hectares), 15000, L"1.5 ha"},
         {table.TemperatureConverter(TemperatureUnits_t::Fahrenheit), 100, L"212 °F"},
+        {table.TemperatureConverter(TemperatureUnits_t::Celsius), -0.3, L"0 °C"},
+        {table.TemperatureConverter(TemperatureUnits_t::Celsius), -0.6, L"-1 °C"},
         {kilograms, 1.44, L"1.4 kg"},
         {kilograms, 12.4, L"12 kg"},
         {kmh, 1, L"3.6 km/h"},

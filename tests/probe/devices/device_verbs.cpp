@@ -144,7 +144,9 @@ void ProtocolCapabilities(const Arguments_t& arguments, Answer_t& answer) {
 
 std::string Digest(bin::istream& in, std::uint32_t size) {
     std::string bytes(size, '\0');
-    bytes.resize(in.read(bytes.data(), size).gcount());
+    if (size > 0) {  // reading nothing would fail the stream
+        bytes.resize(in.read(bytes.data(), size).gcount());
+    }
     std::istringstream content(bytes);
     return TextWord(win::CreateMD5Sum(content));
 }

@@ -1,9 +1,11 @@
 #include "DXH/files/rgn_file.h"
 
-#include <gtest/gtest.h>
+#include <gmock/gmock.h>
 
+#include <fstream>
 #include <string>
 
+#include "support/emulated_unit.h"
 #include "support/update_file.h"
 
 namespace {
@@ -59,6 +61,13 @@ TEST(RgnFile, HasOneRegionForAVolume) {
         const auto payload = dxh::VolumePayload(Read(cHeader + c.regions));
         EXPECT_EQ(c.payload, payload.IsKnown() ? payload.GetValue().id : -1);
     }
+}
+
+TEST(RgnFile, IsListedRightBehindAnEmptyRegion) {
+    const std::string path = testing::TempDir() + "empty.rgn";
+    std::ofstream(path) << cHeader + UpdateRegion(12, "") + UpdateRegion(14, "hello");
+    EXPECT_THAT(EmulatedUnit_t().Probe("rgn list " + path + "\n"),
+                testing::HasSubstr("5d41402abc4b2a76b9719d911017c592"));
 }
 
 }  // namespace
