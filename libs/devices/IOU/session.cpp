@@ -74,8 +74,10 @@ void Session_t::SendFrameWithTimeout(const iol::Frame_t& frame, Layer_t layer,
     mIsWritePending = true;
     mDevice->Write(UsbPacket_t{layer, frame.Id(), frame.Bytes()}.ToBytes(), ++mWrite);
     WaitUntil([&] { return !mIsWritePending; }, timeout);
-    CheckForError();
+    // A unit may take the packet and leave the bus in the same instant. The send has succeeded
+    // then, and the failure is for the next wait.
     if (mIsWritePending) {
+        CheckForError();
         DebugServer().PrintLine(
             "iou::Session_t::SendFrameWithTimeout - Timed out waiting to send frame");
         throw glo::Timeout_t(__FILE__, __LINE__);

@@ -19,7 +19,8 @@ class Device_t;
 // A session with a unit: from the handshake, in which the unit sends its id, until the object is
 // destroyed. Everything here runs on one thread; packets come in only while it waits.
 //
-// The first error of the wire is kept and thrown by this call and all later ones.
+// The first error of the wire is kept and thrown by this call and all later ones. Only a send whose
+// packet has arrived succeeds in spite of it.
 class Session_t : public glo::NonCopyable_t {
 public:
     Session_t(const std::string& linkName, win::Duration_t timeout,

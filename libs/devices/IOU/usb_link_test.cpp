@@ -206,6 +206,15 @@ TEST(UsbLink, StaysBrokenAfterAPulledPlug) {
     });
 }
 
+TEST(UsbLink, APacketHasArrivedThoughTheUnitLeavesAtOnce) {
+    EmulatedUnit_t unit("on 20.3\n vanish");
+    unit.Run([] {
+        Link_t link;
+        EXPECT_NO_THROW(link.Send(3));
+        EXPECT_THROW(link.GetFrameWithTimeout(cLong), iou::BadUsbDevice_t);
+    });
+}
+
 TEST(UsbLink, TheUserCanEndAWaitWithoutALimit) {
     EmulatedUnit_t unit;
     unit.Run([] {
