@@ -17,10 +17,22 @@
 #include "XML/impl/limited_parser.h"
 #include "XML/impl/parser_call.h"
 #include "base/except.h"
+#include "plat/fs.h"
+#include "plat/utf8.h"
 
 namespace xml {
 
 namespace {
+
+// The parser would wait for ever on a pipe that lies in the place of a file.
+XercesString_t ReadablePath(const std::wstring& path) {
+    plat::fs::Status status;
+    if (!plat::fs::GetStatus(plat::ReadableUtf8(path), status) &&
+        status.kind == plat::fs::Kind::Other) {
+        throw ParseException_t(__FILE__, __LINE__, L"Not a file: " + path);
+    }
+    return WideToXerces(path);
+}
 
 using xercesc::XMLUni;
 
@@ -87,7 +99,7 @@ void ParseStart(const std::wstring& path, Start_t& start) {
     reader.setEntityResolver(&resolver);
     reader.setContentHandler(&handler);
     reader.setDeclarationHandler(&handler);
-    const xercesc::LocalFileInputSource file(WideToXerces(path).c_str());
+    const xercesc::LocalFileInputSource file(ReadablePath(path).c_str());
     xercesc::XMLPScanToken position;
     if (!reader.parseFirst(file, position)) {
         return;
@@ -216,7 +228,7 @@ void IStream_t::AddNamespaces(const Namespaces_t& namespaces) {
 IFileStream_t::IFileStream_t(const std::wstring& path, Namespaces_t namespaces)
     : IStream_t(std::move(namespaces)), mInput(CallParser([&] {
           return new xercesc::Wrapper4InputSource(
-              new xercesc::LocalFileInputSource(WideToXerces(path).c_str()));
+              new xercesc::LocalFileInputSource(ReadablePath(path).c_str()));
       })) {}
 
 IFileStream_t::~IFileStream_t() = default;

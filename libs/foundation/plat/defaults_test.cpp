@@ -133,4 +133,12 @@ TEST(Defaults, PutADamagedFileAside) {
     EXPECT_EQ("<plist><dict>", damaged);
 }
 
+TEST(Defaults, DoNotWaitForAPipeInTheirPlace) {
+    const std::string path = plat::fs::Folder(plat::fs::Place::Configuration) + "/pipe.plist";
+    ASSERT_EQ(0, mkfifo(path.c_str(), 0600));
+    plat::Defaults defaults(path);
+    EXPECT_TRUE(defaults.Set("A", 1));  // an error
+    EXPECT_EQ(Value(1), defaults.Get("A"));
+}
+
 }  // namespace

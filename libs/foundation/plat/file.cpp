@@ -4,6 +4,7 @@
 
 #include <algorithm>
 #include <cerrno>
+#include <filesystem>
 #include <utility>
 
 #include "plat/fs.h"
@@ -23,6 +24,9 @@ std::error_code File::Open(const std::string& path, Mode mode) {
     Close();
     if (IsFolder(path)) {  // the C library would open it, as a file without end
         return make_error_code(std::errc::is_a_directory);
+    }
+    if (std::error_code unknown; std::filesystem::is_fifo(path, unknown)) {
+        return make_error_code(std::errc::invalid_seek);  // opening it would wait for its other end
     }
     mStream.reset(std::fopen(path.c_str(), cModes[static_cast<int>(mode)]));
     if (!mStream) {

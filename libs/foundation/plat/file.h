@@ -22,7 +22,8 @@ public:
         AppendUpdate,
     };
 
-    // Leaves the position at the start, or at the end of a file to append to. Folders are refused.
+    // Leaves the position at the start, or at the end of a file to append to. Folders and pipes
+    // are refused.
     std::error_code Open(const std::string& path, Mode mode);
     bool IsOpen() const { return mStream != nullptr; }
 

@@ -66,7 +66,7 @@ std::error_code CopyOver(const std::string& from, const std::string& to);
 
 // Makes an empty file; `file_exists` when anything is there, even a dangling link.
 std::error_code CreateFile(const std::string& path, unsigned mode = 0666);
-// Reads a whole file, refusing one above the limit with `file_too_large`.
+// Reads a whole file, refusing one above the limit with `file_too_large`. A pipe is no file.
 std::error_code ReadFile(const std::string& path, std::string& content,
                          std::uint64_t limit = std::uint64_t{1} << 30);
 // Writes a temporary file beside the path, syncs it and renames it, so the file is never

@@ -1,6 +1,7 @@
 #include "DXH/finding/finders.h"
 
 #include <gmock/gmock.h>
+#include <sys/stat.h>
 
 #include <filesystem>
 #include <fstream>
@@ -86,6 +87,14 @@ TEST_F(Finders, ListsTheMakersVolumesAndWritesNothing) {
     EXPECT_THROW(damaged.ReceiveUnitId(), dxh::Exception_t);
 
     EXPECT_THAT(Find({plat::ReadableWide(plain)}), ElementsAre());
+}
+
+TEST_F(Finders, DoNotWaitForAPipeInThePlaceOfADescription) {
+    const std::string folder = mVolumes.Mount("PIPE", "usb1/1-3/1-3:1.0") + "/Brelko";
+    std::filesystem::create_directories(folder);
+    ASSERT_EQ(0, mkfifo((folder + "/BrelkoDevice.xml").c_str(), 0600));
+    mVolumes.MountModelX("");
+    EXPECT_THAT(Find(), ElementsAre(L"Model X (Unit ID 77)"));
 }
 
 TEST_F(Finders, OneThatFailsHidesNoOther) {

@@ -150,9 +150,13 @@ std::error_code CreateFile(const std::string& path, unsigned mode) {
 }
 
 std::error_code ReadFile(const std::string& path, std::string& content, std::uint64_t limit) {
-    const Descriptor file(path, O_RDONLY);
-    if (!file) {
+    const Descriptor file(path, O_RDONLY | O_NONBLOCK);  // a pipe would wait for a writer
+    struct stat status;
+    if (!file || fstat(file.Get(), &status) < 0) {
         return LastError();
+    }
+    if (S_ISFIFO(status.st_mode)) {
+        return make_error_code(std::errc::invalid_seek);
     }
     std::string found;
     char block[1 << 16];
