@@ -60,6 +60,10 @@ DispatchAnswer_t SendMail(const Mail_t& mail, win::Duration_t timeout) {
         file.OpenURL(cServlet);
         file.SetBodyData(L"application/x-www-form-urlencoded", Form(mail), {});
         file.SendRequest(thr::CancelRequestedFunctor_t());
+        if (file.WasBodyDropped()) {
+            win::DebugServer().PrintLine("No report was sent: it was redirected");
+            return answer;
+        }
         file.QueryInfoStatusCode(answer.status);
         answer.hasContent = !file.Response().empty();
     } catch (const net::Exception_t& error) {  // above all, silence

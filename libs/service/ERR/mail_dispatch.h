@@ -15,7 +15,7 @@ struct Mail_t {
 };
 
 struct DispatchAnswer_t {
-    unsigned int status = 0;  // 0 when there was no answer
+    unsigned int status = 0;  // 0 when the request that carried the mail got no answer
     bool hasContent = false;
     bool IsSuccess() const { return status / 100 == 2; }
 };

@@ -312,6 +312,7 @@ void HttpFile_t::Redirect() {
     const std::string target = impl::RedirectTarget(mRequest->url, location->second);
     // 307 asks for the very same request elsewhere. Another host does not get our data.
     if (mResponse.status != 307 || !impl::IsSameHost(target, mRequest->url)) {
+        mWasBodyDropped = mWasBodyDropped || mRequest->body || mRequest->bodyFile;
         mRequest.emplace();
         mRequest->verb = mVerb;
     }

@@ -95,6 +95,8 @@ public:
                                              const Headers_t& headers);
     virtual std::string Response() const { return mBody; }
     bool WasInterrupted() const { return mWasInterrupted; }  // the connection was lost
+    // A redirection led on without the body, so the answer says nothing about what was posted.
+    bool WasBodyDropped() const { return mWasBodyDropped; }
 
 protected:
     // Events of the exchange, in the order in which they occur. Downloads override them.
@@ -137,6 +139,7 @@ private:
     bool mIsReading = false;  // until the answer is complete
     bool mIsWaiting = false;  // until it begins
     bool mWasInterrupted = false;
+    bool mWasBodyDropped = false;
     Clock_t::time_point mLastData;
     std::chrono::milliseconds mConnectionTimeout;
     std::chrono::milliseconds mSendReceiveTimeout;
