@@ -54,7 +54,10 @@ class Offers:
                 element(response, "LicenseLocation", self.licence())
             for offer in self.data.get(kind, {}).get(part_number, []):
                 update = element(response, "Update")
-                (self.add_unit if kind == "units" else self.add_program)(update, offer)
+                if kind == "units":
+                    self.add_unit(update, offer, request.findtext(".//" + namespace + "}RegionId"))
+                else:
+                    self.add_program(update, offer)
         return xml.tostring(responses, encoding="UTF-8", xml_declaration=True)
 
     def licence(self):
@@ -64,9 +67,9 @@ class Offers:
     def address(self, file):
         return "https://%s/files/%s" % (self.data.get("host", "updates.example"), file)
 
-    def add_unit(self, update, offer):
+    def add_unit(self, update, offer, asked_region):
         element(update, "Description", offer.get("description", "System software"))
-        element(update, "RequestedRegionId", offer.get("region", 14))
+        element(update, "RequestedRegionId", offer.get("region", asked_region))
         self.add_version(update, ["VersionMajor", "VersionMinor"], offer)
         for name, key in [("ChangeDescription", "changes"), ("Notes", "notes")]:
             if key in offer:

@@ -62,7 +62,8 @@ bool TakeUnit(const Words_t& parameters, Arguments_t& arguments, const Print_t& 
 }
 
 std::wstring WithHome(const std::wstring& path) {
-    return path == L"~" || path.starts_with(L"~/") ? win::UserHomePath(path.substr(1)) : path;
+    const std::wstring home = L"~/";
+    return path.starts_with(home) ? win::UserHomePath({}) + path.substr(home.size()) : path;
 }
 
 // False when it was given before.

@@ -66,4 +66,12 @@ TEST_F(Arguments, AUnitIdIsReadAsFarAsItIsANumber) {
     }
 }
 
+TEST_F(Arguments, ATildeIsTheHomeFolder) {
+    Put(L"a.img");
+    const std::wstring file = mFolder + L"a.img";
+    const std::wstring typed = L"~/ATildeIsTheHomeFolder/a.img";
+    EXPECT_EQ(file, Parse({L"/autorun", typed}).updateFile);
+    EXPECT_EQ(file, Parse({L"/upload_file", L"rgn=3", L"path=" + typed}).uploadFile);
+}
+
 }  // namespace

@@ -11,6 +11,7 @@
 #include "DXH/kinds/mass_storage.h"
 #include "DXH/kinds/usb_gps.h"
 #include "GLO/text.h"
+#include "IOU/devices.h"
 #include "TUI/message_box.h"
 #include "WIN/debug_server.h"
 #include "WIN/files/file_search.h"
@@ -19,6 +20,7 @@
 #include "firmwalder/exception_logger.h"
 #include "firmwalder/help_text.h"
 #include "firmwalder/mass_storage_device.h"
+#include "firmwalder/text.h"
 #include "firmwalder/usb_device.h"
 #include "plat/process.h"
 #include "plat/utf8.h"
@@ -139,6 +141,20 @@ std::optional<short> RegionNumber(const std::wstring& text) {
     return isWhole && number >= 0 ? std::optional(number) : std::nullopt;
 }
 
+std::wstring ReasonFor(TransferError_t error, const std::wstring& otherwise) {
+    switch (error) {
+        case kBREErrorTransferErrorDeviceFull:
+            return L"Your Brelko Device is full and cannot support any additional updates.";
+        case kBREErrorTransferErrorCorruptFile:
+            return L"The update file is corrupted.";
+        case kBREErrorTransferErrorUpdateWaits:
+            return Text("Another update is waiting on the device.") + L" " +
+                   Text("Let the device install it first");
+        default:
+            return otherwise;
+    }
+}
+
 }  // namespace
 
 void CommandLineProcessing::handleArguments(const std::vector<std::wstring>& words) {
@@ -157,11 +173,13 @@ void CommandLineProcessing::handleArguments(const std::vector<std::wstring>& wor
         processAutorun();
     }
     if (mArguments.isUpload) {
+        mInstallation.reset();  // a signal that was kept ends the program before the next one
         processFileUpload();
     }
     if (mIsInstalled && dynamic_cast<BrelkoMassStorageDevice*>(mDevice.get()) != nullptr) {
         Print("Please eject, disconnect and restart the device to apply the update.\n\n");
     }
+    mInstallation.reset();
 }
 
 bool CommandLineProcessing::checkIfUINeeded() const {
@@ -173,12 +191,18 @@ void CommandLineProcessing::selectDeviceToUpdate() {
     const Device_t device = FindWantedDevice(mArguments);
     if (!device) {
         printMessage(L"\nNo matching device found.\n");
+        if (iou::HasForbiddenBrelkoDevice()) {
+            printMessage(Text("You have no permission to use it") + L"\n");
+        }
         return;
     }
     mDevice = BrelkoDevice::initWithDevice(device);
     printMessage(L"Device to update: " + mDevice->deviceName() + L"\n");
     if (dynamic_cast<BrelkoInvalidMassStorageDevice*>(mDevice.get()) == nullptr) {
         printMessage(L"Unit ID of the device: " + std::to_wstring(mDevice->unitId()) + L"\n");
+    }
+    if (mDevice->hasUnfinishedUpdate()) {
+        printMessage(Text("The last update did not finish.") + L"\n");
     }
 }
 
@@ -190,7 +214,8 @@ std::wstring CommandLineProcessing::findUpdateFileForDevice() const {
     }
     const int installed = mDevice->currentVersionNumber();
     const LocalUpdate_t newest = NewestLocalUpdate(mDevice->systemPartNumber());
-    const std::wstring file = newest.version < installed ? std::wstring() : newest.file;
+    const bool isOutdated = newest.version < installed && !mDevice->hasUnfinishedUpdate();
+    const std::wstring file = isOutdated ? std::wstring() : newest.file;
     printMessage(name + L" update file: " + file + L"\n");
     if (newest.version < 0) {
         printMessage(L"\nUpdate file not found.\n");
@@ -198,7 +223,7 @@ std::wstring CommandLineProcessing::findUpdateFileForDevice() const {
         printMessage(L"\n" + name +
                      L" has latest firmware version installed. Re-installing the firmware "
                      L"update.\n");
-    } else if (newest.version < installed) {
+    } else if (isOutdated) {
         printMessage(L"\n" + name +
                      L" has newer version installed than the local available update.\n");
     }
@@ -212,7 +237,7 @@ void CommandLineProcessing::processAutorun() {
         printMessage(L"/autorun failed.\n\n");
         return;
     }
-    Install(file, L"/autorun",
+    install(file, L"/autorun",
             L"Please make sure you are sending correct update file to the device.");
 }
 
@@ -235,23 +260,22 @@ void CommandLineProcessing::processFileUpload() {
         return;
     }
     device->uploadRegion(*region);
-    Install(mArguments.uploadFile, L"/upload_file", hint);
+    install(mArguments.uploadFile, L"/upload_file", hint);
 }
 
-void CommandLineProcessing::Install(const std::wstring& file, const std::wstring& command,
+void CommandLineProcessing::install(const std::wstring& file, const std::wstring& command,
                                     const std::wstring& hint) {
+    mInstallation.emplace();
     try {
         const plat::BackgroundProgram bar = ProgressBar();
         BrelkoProgressController progress;
         mDevice->installSystemSoftwareWithUpdateFile(file, progress);
+    } catch (const glo::Terminate_t&) {
+        printMessage(command + L" failed. " + Text("The device did not answer.") + L"\n\n");
+        return;
     } catch (const std::exception&) {
-        std::wstring reason = hint;
-        if (mDevice->recentTransferError() == kBREErrorTransferErrorDeviceFull) {
-            reason = L"Your Brelko Device is full and cannot support any additional updates.";
-        } else if (mDevice->recentTransferError() == kBREErrorTransferErrorCorruptFile) {
-            reason = L"The update file is corrupted.";
-        }
-        printMessage(command + L" failed. " + reason + L"\n\n");
+        printMessage(command + L" failed. " + ReasonFor(mDevice->recentTransferError(), hint) +
+                     L"\n\n");
         mDevice->setRecentTransferError(kBREErrorNoTransferError);
         return;
     }

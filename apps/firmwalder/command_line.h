@@ -1,11 +1,13 @@
 #pragma once
 
 #include <memory>
+#include <optional>
 #include <string>
 #include <vector>
 
 #include "firmwalder/arguments.h"
 #include "firmwalder/device.h"
+#include "firmwalder/installation.h"
 
 namespace app {
 
@@ -24,10 +26,11 @@ private:
     void selectDeviceToUpdate();
     std::wstring findUpdateFileForDevice() const;
     // `command` and `hint` are parts of what is printed when it fails.
-    void Install(const std::wstring& file, const std::wstring& command, const std::wstring& hint);
+    void install(const std::wstring& file, const std::wstring& command, const std::wstring& hint);
 
     Arguments_t mArguments;
     std::shared_ptr<BrelkoDevice> mDevice;
+    std::optional<Installation_t> mInstallation;  // until the user has been told its outcome
     bool mIsInstalled = false;
 };
 

@@ -2,9 +2,13 @@
 
 #include <gmock/gmock.h>
 
+#include <csignal>
 #include <fstream>
+#include <thread>
 
 #include "UPD/registry.h"
+#include "plat/bundle.h"
+#include "plat/fs.h"
 #include "plat/utf8.h"
 #include "support/emulated_unit.h"
 #include "support/made_up_volumes.h"
@@ -12,6 +16,7 @@
 
 namespace {
 
+using testing::AllOf;
 using testing::EndsWith;
 using testing::HasSubstr;
 using testing::Not;
@@ -110,8 +115,10 @@ TEST_F(CommandLine, HealsAVolumeWithADamagedDescription) {
 }
 
 TEST_F(CommandLine, SendsTheRegionsToAUnit) {
-    // Gone after the first region for as long as a restart takes.
-    EmulatedUnit_t unit("on 20.45 times 1\n wait 200\n vanish\n wait 1500\n return");
+    // It restarts in the instant in which it has the first region, and the next announcement.
+    EmulatedUnit_t unit(
+        "on 20.45 times 1\n vanish\n wait 500\n return\n"
+        "on 20.75 0500\n vanish\n wait 500\n return");
     unit.Run([&] {
         const std::wstring update =  // which another program has renamed
             File("unit.rgn.1", gcUpdateFileHeader + UpdateRegion(0, "volume", 300) +
@@ -122,6 +129,7 @@ TEST_F(CommandLine, SendsTheRegionsToAUnit) {
         const auto second = transcript.find("> 20.75 0500");
         EXPECT_LT(first, second);
         EXPECT_NE(transcript.npos, second);
+        EXPECT_THAT(transcript, HasSubstr("> 20.36 00000000326e64\n> 20.45 0500"));
         EXPECT_THAT(transcript, Not(HasSubstr("> 20.75 0000")));
     });
 }
@@ -131,9 +139,19 @@ TEST_F(CommandLine, RemembersAUnitThatGotOnlyAPart) {
         File("two.rgn", gcUpdateFileHeader + UpdateRegion(14, "first") + UpdateRegion(5, "second"));
     EmulatedUnit_t unit("on 20.75 0500 times 1\n send 20.74 u16:3");
     unit.Run([&] {
+        for (const std::wstring& refused : {File("bad.rgn", "MZ"), File("empty.bin", "")}) {
+            EXPECT_THAT(Run({L"/autorun", L"usb", refused}), HasSubstr("/autorun failed."));
+            EXPECT_FALSE(upd::HasUnfinishedUpdate(3890123456u));
+        }
         EXPECT_THAT(Run({L"/autorun", L"usb", update}), HasSubstr("/autorun failed."));
         EXPECT_TRUE(upd::HasUnfinishedUpdate(3890123456u));
-        EXPECT_THAT(Run({L"/autorun", L"usb", update}), EndsWith("[100%] Complete.\n\n"));
+        // The mark is on the disk, whatever ends the program now.
+        EXPECT_THAT(Content(plat::fs::Folder(plat::fs::Place::Configuration) + "/" +
+                            plat::Bundle::Main().Identifier() + ".plist"),
+                    HasSubstr("HasUnfinishedUpdate"));
+        EXPECT_THAT(
+            Run({L"/autorun", L"usb", update}),
+            AllOf(HasSubstr("The last update did not finish."), EndsWith("[100%] Complete.\n\n")));
         EXPECT_FALSE(upd::HasUnfinishedUpdate(3890123456u));
     });
 }
@@ -144,8 +162,67 @@ TEST_F(CommandLine, UploadsAMapToItsRegion) {
         const std::wstring map = L"path=" + File("map.IMG", "map");
         EXPECT_THAT(Run({L"/upload_file", L"rgn=3x", map}), HasSubstr("/upload_file failed."));
         EXPECT_THAT(unit.Transcript(), Not(HasSubstr("> 20.75")));
-        EXPECT_THAT(Run({L"/upload_file", L"rgn=3", map}), EndsWith("[100%] Complete.\n\n"));
-        EXPECT_THAT(unit.Transcript(), HasSubstr("> 20.75 0300"));
+        const struct {
+            const char* name;
+            const wchar_t* region;
+            const char* lastPacket;
+        } cases[] = {{"map.IMG", L"rgn=3", "> 20.45 0300"},
+                     {"qmapprom", L"rgn=10", "> 20.45 0a00"},
+                     {"firmware.bin", L"rgn=3", "> 20.45 0400"}};
+        for (const auto& c : cases) {
+            SCOPED_TRACE(c.name);
+            EXPECT_THAT(Run({L"/upload_file", c.region, L"path=" + File(c.name, "map")}),
+                        EndsWith("[100%] Complete.\n\n"));
+            EXPECT_THAT(unit.Transcript(), HasSubstr(c.lastPacket));
+        }
+    });
+}
+
+class InterruptedCommandLine : public CommandLine {
+protected:
+    // Installs two regions and then a map, and presses Ctrl+C so often once the unit has heard of
+    // the first region.
+    static void Interrupt(const EmulatedUnit_t& unit, int count) {
+        std::thread([&unit, count] {
+            while (unit.Transcript().find("> 20.75") == std::string::npos) {
+                std::this_thread::sleep_for(std::chrono::milliseconds(10));
+            }
+            for (int i = 0; i < count; ++i) {
+                std::raise(SIGINT);
+            }
+        }).detach();
+        std::signal(SIGINT, SIG_DFL);  // tests that run in the background ignore it
+        const std::string regions = UpdateRegion(14, "first") + UpdateRegion(5, "second");
+        app::CommandLineProcessing().handleArguments(
+            {L"Firmwalder", L"/autorun", File("two.rgn", gcUpdateFileHeader + regions),
+             L"/upload_file", L"rgn=3", L"path=" + File("map.img", "map")});
+    }
+};
+
+TEST_F(InterruptedCommandLine, FinishesTheUpdateInHandAndBeginsNoOther) {
+    EmulatedUnit_t unit("on 20.75 0e00\n wait 1500\n send 20.74 u16:0");
+    unit.Run([&] {
+        EXPECT_EXIT(Interrupt(unit, 1), testing::KilledBySignal(SIGINT),
+                    "ends when this update is over");
+        EXPECT_THAT(unit.Transcript(),
+                    AllOf(HasSubstr("> 20.45 0500"), Not(HasSubstr("> 20.75 0300"))));
+    });
+}
+
+TEST_F(InterruptedCommandLine, GivesUpASilentUnitTheSecondTime) {
+    EmulatedUnit_t unit("on 20.75");
+    unit.Run([&] {
+        EXPECT_EXIT(Interrupt(unit, 2), testing::KilledBySignal(SIGINT), "Giving up");
+        EXPECT_THAT(unit.Transcript(), EndsWith("> 20.75 0e00\n> 20.45 0e00\nreleased\n"));
+    });
+}
+
+TEST_F(CommandLine, NamesAMissingPermission) {
+    EmulatedUnit_t unit;
+    unit.Run([&] {
+        unit.Forbid();
+        EXPECT_THAT(Run({L"/autorun"}),
+                    AllOf(HasSubstr("no permission"), HasSubstr("70-brelko.rules")));
     });
 }
 

@@ -1,7 +1,6 @@
 #include "firmwalder/device.h"
 
 #include <algorithm>
-#include <cstdio>
 
 #include "DXH/kinds/invalid_xml_device.h"
 #include "DXH/kinds/mass_storage.h"
@@ -10,11 +9,12 @@
 #include "UPD/registry.h"
 #include "UPD/server_session.h"
 #include "UPD/unit_query.h"
-#include "USG/usage_facade.h"
 #include "XML/values.h"
 #include "base/except.h"
 #include "firmwalder/exception_logger.h"
+#include "firmwalder/installation.h"
 #include "firmwalder/mass_storage_device.h"
+#include "firmwalder/usage_notes.h"
 #include "firmwalder/usb_device.h"
 
 namespace app {
@@ -33,13 +33,6 @@ constexpr std::uint16_t Minor(std::uint16_t version) {
 
 upd::UnitRegion_t RegionOf(std::uint8_t id, std::uint16_t version) {
     return {id, Major(version), Minor(version)};
-}
-
-void NoteOutcome(const BrelkoUpdate& update) {
-    TSAppUsageDBManager::sharedInstance().createUsageHistory(
-        update.isSuccessfullyUpdated() ? L"fw_additional_update_success"
-                                       : L"fw_additional_update_failure",
-        L"AU:" + update.name() + L"|" + update.partNumber() + L"|" + update.version());
 }
 
 bool CanBeAskedAbout(const std::wstring& partNumber) {
@@ -86,13 +79,6 @@ const BrelkoSystemUpdate& BrelkoDevice::DownloadedSystemUpdate() const {
     return *mSystemUpdate;
 }
 
-std::wstring BrelkoDevice::currentVersion() const {
-    wchar_t text[16];
-    std::swprintf(text, std::size(text), L"%d.%02d", Major(mCurrentVersion),
-                  Minor(mCurrentVersion));
-    return text;
-}
-
 bool BrelkoDevice::unMountAndEject() const {
     throw base::except::Assert_t(__FILE__, __LINE__);
 }
@@ -109,7 +95,10 @@ bool BrelkoDevice::waitForAvailability() const {
 
 void BrelkoDevice::loadSystemSoftwareUpdates(upd::ServerSession_t& session) {
     Logged("BrelkoDevice::loadSystemSoftwareUpdates", [&] {
-        const auto offers = upd::GetFirmwareUpdates(session, mProductList);
+        if (!CanBeAskedAbout(mSystemPartNumber)) {
+            throw UnknownProduct_t(__FILE__, __LINE__);
+        }
+        const auto offers = ask(session, mProductList);
         mSystemUpdate.reset();
         const auto offer = std::ranges::find_if(offers, [&](const upd::UnitFirmwareUpdate_t& o) {
             return !o.regionUpdates.empty() &&
@@ -120,14 +109,34 @@ void BrelkoDevice::loadSystemSoftwareUpdates(upd::ServerSession_t& session) {
             throw upd::UpdateAvailabilityUnknownException_t(__FILE__, __LINE__);
         }
         mSystemUpdate = std::make_shared<BrelkoSystemUpdate>(*offer);
-        const auto offered = offer->regionUpdates.front().region.Version();
-        const std::pair installed(Major(mCurrentVersion), Minor(mCurrentVersion));
-        const bool isSame = offered == installed;
-        const bool isNews = offered > installed || (isSame && upd::HasUnfinishedUpdate(mUnitId));
-        mSystemUpdateState = isNews   ? UpdateState_t::Newer
-                             : isSame ? UpdateState_t::Same
-                                      : UpdateState_t::Older;
     });
+}
+
+UpdateState_t BrelkoDevice::updateState() const {
+    if (mSystemUpdate == nullptr) {
+        return UpdateState_t::Unknown;
+    }
+    const auto offered = mSystemUpdate->update().regionUpdates.front().region.Version();
+    const std::pair installed(Major(mCurrentVersion), Minor(mCurrentVersion));
+    return offered > installed    ? UpdateState_t::Newer
+           : offered == installed ? UpdateState_t::Same
+                                  : UpdateState_t::Older;
+}
+
+bool BrelkoDevice::hasUnfinishedUpdate() const {
+    return upd::HasUnfinishedUpdate(mUnitId);
+}
+
+bool BrelkoDevice::needsSystemUpdate() const {
+    return updateState() == UpdateState_t::Newer || hasUnfinishedUpdate();
+}
+
+std::vector<upd::UnitFirmwareUpdate_t> BrelkoDevice::ask(
+    upd::ServerSession_t& session, const std::vector<upd::UnitProduct_t>& products) {
+    auto offers = upd::GetFirmwareUpdates(session, products);
+    mHasMultipleUpdates =
+        std::ranges::any_of(offers, [](const auto& offer) { return !offer.regionUpdates.empty(); });
+    return offers;
 }
 
 bool BrelkoDevice::loadAdditionalSoftwareUpdates(upd::ServerSession_t& session) {
@@ -140,7 +149,7 @@ bool BrelkoDevice::loadAdditionalSoftwareUpdates(upd::ServerSession_t& session) 
 }
 
 // What the server is asked about: all that the device carries but its system software.
-std::vector<upd::UnitProduct_t> BrelkoDevice::ProductsOf(
+std::vector<upd::UnitProduct_t> BrelkoDevice::productsOf(
     const ioa::ProductInventory_t& inventory) const {
     std::vector<upd::UnitProduct_t> products;
     for (const ioa::RegionInfo_t& region : inventory.regions) {
@@ -159,12 +168,12 @@ bool BrelkoDevice::FindAdditionalUpdates(upd::ServerSession_t& session,
     mAdditionalUpdates.clear();
     ioa::ProductInventory_t inventory = Inventory();
     inventory.TrimInventoryList();
-    std::vector<upd::UnitProduct_t> products = ProductsOf(inventory);
+    std::vector<upd::UnitProduct_t> products = productsOf(inventory);
     products.insert(products.end(), otherProducts.begin(), otherProducts.end());
     if (products.empty()) {
         return false;
     }
-    for (const upd::UnitFirmwareUpdate_t& offer : upd::GetFirmwareUpdates(session, products)) {
+    for (const upd::UnitFirmwareUpdate_t& offer : ask(session, products)) {
         const auto region =
             std::ranges::find(inventory.regions, offer.partNumber, &ioa::RegionInfo_t::partNumber);
         if (region != inventory.regions.end() && isCandidate(*region, offer)) {
@@ -195,9 +204,8 @@ void BrelkoDevice::downloadAndInstallAdditionalSoftware(BrelkoProgressController
             if (!update.isSelected()) {
                 continue;
             }
-            if (update.downloadUpdate(*progress.watchNewNetProgress(), cancelRequested) &&
-                !cancelRequested()) {
-                installUpdate(update, progress);
+            if (update.downloadUpdate(*progress.watchNewNetProgress(), cancelRequested)) {
+                installUnlessCancelled(update, progress, cancelRequested);
             }
             const bool takesNoMore = !update.isSuccessfullyUpdated() &&
                                      (mRecentTransferError == kBREErrorTransferErrorDeviceFull ||
@@ -206,9 +214,19 @@ void BrelkoDevice::downloadAndInstallAdditionalSoftware(BrelkoProgressController
                 mAdditionalUpdates[i + 1]->setSuccessfullyUpdated(InstallResult_t::TransferError);
                 throw glo::Exception_t(__FILE__, __LINE__, std::wstring());
             }
-            NoteOutcome(update);
+            usage::NoteOutcome(update);
         }
     });
+}
+
+// In this order: whoever cancels and then finds no installation running can be sure that none
+// begins.
+void BrelkoDevice::installUnlessCancelled(BrelkoUpdate& update, BrelkoProgressController& progress,
+                                          const thr::CancelRequested_t& cancelRequested) {
+    const Installation_t installation;
+    if (!cancelRequested()) {
+        installUpdate(update, progress);
+    }
 }
 
 }  // namespace app

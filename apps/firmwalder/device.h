@@ -6,6 +6,7 @@
 #include <vector>
 
 #include "DXH/device.h"
+#include "GLO/exception.h"
 #include "GLO/optional.h"
 #include "IOA/product_inventory.h"
 #include "UPD/unit_product.h"
@@ -25,6 +26,14 @@ enum TransferError_t {
     kBREErrorTransferErrorDeviceFull,
     kBREErrorDeviceNotAvailableError,
     kBREErrorTransferErrorCorruptFile,
+    kBREErrorTransferErrorUpdateWaits,  // another one lies in its place on the volume
+};
+
+// The device tells no part number that the server could be asked about.
+class UnknownProduct_t : public glo::Exception_t {
+public:
+    UnknownProduct_t(const char* sourceFile, unsigned short line)
+        : Exception_t(sourceFile, line, L"The device tells no usable part number") {}
 };
 
 // How the offered system software compares with that of the device.
@@ -49,7 +58,7 @@ public:
     virtual std::wstring modelDescription() const { return {}; }
     virtual std::wstring partNumber() const { return {}; }
     const std::wstring& systemPartNumber() const { return mSystemPartNumber; }
-    std::wstring currentVersion() const;  // "3.05"
+    std::wstring currentVersion() const { return VersionText(mCurrentVersion); }
     std::uint16_t currentVersionNumber() const { return mCurrentVersion; }
     bool supportsProductInventory() const { return mSupportsMultipleRegions; }
 
@@ -57,12 +66,16 @@ public:
     void setRecentTransferError(TransferError_t error) { mRecentTransferError = error; }
 
     // Asks the server about the system software. Throws UpdateAvailabilityUnknownException_t when
-    // it knows none.
+    // it knows none, and UnknownProduct_t when there is nothing to ask with.
     void loadSystemSoftwareUpdates(upd::ServerSession_t& session);
     const std::shared_ptr<BrelkoSystemUpdate>& systemUpdate() const { return mSystemUpdate; }
-    UpdateState_t updateState() const { return mSystemUpdateState; }
+    UpdateState_t updateState() const;
+    // The last installation of system software broke off. The device may tell the new version all
+    // the same, so the software is due whatever the versions are.
+    bool hasUnfinishedUpdate() const;
+    bool needsSystemUpdate() const;
 
-    // The given file, or the downloaded system software.
+    // The given file, or the downloaded system software. The caller holds an Installation_t.
     virtual void installSystemSoftwareWithUpdateFile(const std::wstring& path,
                                                      BrelkoProgressController& progress) = 0;
 
@@ -70,6 +83,8 @@ public:
     virtual bool loadAdditionalSoftwareUpdates(upd::ServerSession_t& session);
     using Updates_t = std::vector<std::shared_ptr<BrelkoUpdate>>;
     const Updates_t& additionalUpdates() const { return mAdditionalUpdates; }
+    // Whether the server's last answer held any file at all, new or not.
+    bool hasMultipleUpdates() const { return mHasMultipleUpdates; }
 
     // Downloads and installs the selected updates, one after the other, and notes in each what
     // became of it. A cancel ends a download; an installation is brought to its end first.
@@ -107,7 +122,11 @@ protected:
     std::vector<upd::UnitProduct_t> mProductList;
 
 private:
-    std::vector<upd::UnitProduct_t> ProductsOf(const ioa::ProductInventory_t& inventory) const;
+    std::vector<upd::UnitFirmwareUpdate_t> ask(upd::ServerSession_t& session,
+                                               const std::vector<upd::UnitProduct_t>& products);
+    void installUnlessCancelled(BrelkoUpdate& update, BrelkoProgressController& progress,
+                                const thr::CancelRequested_t& cancelRequested);
+    std::vector<upd::UnitProduct_t> productsOf(const ioa::ProductInventory_t& inventory) const;
     bool isCandidate(const ioa::RegionInfo_t& region,
                      const upd::UnitFirmwareUpdate_t& update) const;
 
@@ -117,7 +136,7 @@ private:
     bool mSupportsMultipleRegions = true;
     TransferError_t mRecentTransferError = kBREErrorNoTransferError;
     std::shared_ptr<BrelkoSystemUpdate> mSystemUpdate;
-    UpdateState_t mSystemUpdateState = UpdateState_t::Unknown;
+    bool mHasMultipleUpdates = false;
 };
 
 }  // namespace app

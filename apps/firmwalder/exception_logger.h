@@ -1,6 +1,7 @@
 #pragma once
 
 #include "GLO/exception.h"
+#include "plat/utf8.h"
 
 namespace app {
 
@@ -11,7 +12,7 @@ void LogProgram();
 void LogCaught(const char* operation, const glo::Exception_t& exception);
 
 // Runs a step, and logs and rethrows its exceptions. Those of other libraries become a
-// glo::Exception_t without a reason, so that callers catch only one type.
+// glo::Exception_t, so that callers catch only one type.
 template <typename Step>
 auto Logged(const char* operation, Step step) {
     try {
@@ -21,6 +22,10 @@ auto Logged(const char* operation, Step step) {
         throw;
     } catch (const base::except::Exception_t& exception) {
         const glo::Exception_t known(__FILE__, __LINE__, exception.Reason());
+        LogCaught(operation, known);
+        throw known;
+    } catch (const std::exception& exception) {
+        const glo::Exception_t known(__FILE__, __LINE__, plat::ReadableWide(exception.what()));
         LogCaught(operation, known);
         throw known;
     }

@@ -12,9 +12,9 @@
 #include "IOM/volumes.h"
 #include "NET/url.h"
 #include "TUI/message_box.h"
+#include "UPD/registry.h"
 #include "WIN/files/file_operations.h"
 #include "WIN/files/temp_file.h"
-#include "base/files/path.h"
 #include "base/log.h"
 #include "firmwalder/exception_logger.h"
 #include "plat/volumes.h"
@@ -26,10 +26,6 @@ namespace {
 constexpr wchar_t cUpdateFolder[] = L"Brelko";
 constexpr wchar_t cUpdateFile[] = L"Update.RGN";
 constexpr std::size_t cBlockSize = 1 << 20;
-
-bool IsRgnFile(const std::wstring& name) {
-    return glo::WNoCaseEqualTo_t()(base::file::PathComponents_t(name).extension, L".rgn");
-}
 
 // The file on the server, whose name tells what it is: our copy has a name of its own.
 std::wstring ServerFileName(const BrelkoUpdate& update) {
@@ -67,8 +63,7 @@ void BrelkoVolumeDevice::installSystemSoftwareWithUpdateFile(const std::wstring&
         const auto* const downloaded = path.empty() ? &DownloadedSystemUpdate() : nullptr;
         const win::SmartTempFile_t payload(L"tmp", 0);
         std::wstring source = downloaded != nullptr ? downloaded->filePath() : path;
-        if (downloaded != nullptr ? IsRgnFile(ServerFileName(*downloaded))
-                                  : dxh::IsUpdateFile(path)) {
+        if (dxh::IsUpdateFile(source, downloaded != nullptr ? ServerFileName(*downloaded) : path)) {
             extractPayload(source, payload.Path());
             source = payload.Path();
         }
@@ -76,7 +71,11 @@ void BrelkoVolumeDevice::installSystemSoftwareWithUpdateFile(const std::wstring&
         if (destination.empty()) {
             throw glo::Exception_t(__FILE__, __LINE__, L"The device has no place for its update");
         }
-        transferQCDFile(source, destination, progress);
+        if (isPlaceTaken(destination, partNumber())) {
+            throw glo::Exception_t(__FILE__, __LINE__, L"Another update waits in its place");
+        }
+        transferQCDFile(source, destination, partNumber(), progress);
+        upd::SetUnfinishedUpdate(unitId(), false);  // one over USB may have broken off
         if (downloaded != nullptr) {
             setCurrentVersion(downloaded->versionNumber());
         }
@@ -97,12 +96,12 @@ void BrelkoVolumeDevice::installUpdate(BrelkoUpdate& update, BrelkoProgressContr
     if (destination.empty()) {
         return;
     }
-    if (mFilledPlaces.contains(destination) && win::FileExists(destination)) {
+    if (isPlaceTaken(destination, update.partNumber())) {
         update.setSuccessfullyUpdated(InstallResult_t::TransferError);
         return;
     }
     const win::SmartTempFile_t payload(L"tmp", 0);
-    if (IsRgnFile(source)) {
+    if (dxh::IsUpdateFile(source)) {
         try {
             extractPayload(source, payload.Path());
         } catch (const base::except::Exception_t&) {
@@ -111,14 +110,32 @@ void BrelkoVolumeDevice::installUpdate(BrelkoUpdate& update, BrelkoProgressContr
         source = payload.Path();
     }
     update.setSuccessfullyUpdated(InstallResult_t::Failed);  // unless it gets there
-    transferQCDFile(source, destination, progress);
+    transferQCDFile(source, destination, update.partNumber(), progress);
     update.setSuccessfullyUpdated(InstallResult_t::Success);
+}
+
+// The volume may be mounted elsewhere the next time.
+std::wstring BrelkoVolumeDevice::onVolume(const std::wstring& destination) const {
+    return destination.substr(VolumePrefix().size());
+}
+
+bool BrelkoVolumeDevice::isPlaceTaken(const std::wstring& destination,
+                                      const std::wstring& partNumber) {
+    const auto waiting = upd::WaitingUpdate(unitId(), onVolume(destination));
+    const bool isTaken = waiting && waiting->partNumber != partNumber &&
+                         win::FileExists(destination) &&
+                         win::FileSize(destination) == waiting->size;
+    if (isTaken) {
+        setRecentTransferError(kBREErrorTransferErrorUpdateWaits);
+    }
+    return isTaken;
 }
 
 // The old file stays until the new one is whole. Where there is no room for both it must go first,
 // unless the new one would not fit even then.
 void BrelkoVolumeDevice::transferQCDFile(const std::wstring& source,
                                          const std::wstring& destination,
+                                         const std::wstring& partNumber,
                                          BrelkoProgressController& progress) {
     if (!isDeviceAvailable()) {
         throw glo::CommunicationsError_t(__FILE__, __LINE__, L"The device is gone");
@@ -140,7 +157,7 @@ void BrelkoVolumeDevice::transferQCDFile(const std::wstring& source,
     transfer->Phase(thr::TransferPhase_t::Data, static_cast<std::uint32_t>(file.Size()));
     thr::CancelRequestedFunctor_t nobodyCancels;
     files.SendFile(file, destination, *transfer, nobodyCancels);
-    mFilledPlaces.insert(destination);
+    upd::SetWaitingUpdate(unitId(), onVolume(destination), {partNumber, file.Size()});
     transfer->Phase(thr::TransferPhase_t::End, 0);
 }
 

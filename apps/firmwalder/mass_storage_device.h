@@ -1,7 +1,5 @@
 #pragma once
 
-#include <set>
-
 #include "DXH/kinds/invalid_xml_device.h"
 #include "DXH/kinds/mass_storage.h"
 #include "firmwalder/device.h"
@@ -28,12 +26,12 @@ protected:
     void installUpdate(BrelkoUpdate& update, BrelkoProgressController& progress) override;
 
 private:
-    // Paths that already hold an update. A second update must not overwrite one before the device
-    // restarts.
-    std::set<std::wstring> mFilledPlaces;
-
+    std::wstring onVolume(const std::wstring& destination) const;
+    // True, and noted as the recent error, when the update of another part waits there for the
+    // device to restart. The device would miss it if it were replaced.
+    bool isPlaceTaken(const std::wstring& destination, const std::wstring& partNumber);
     void transferQCDFile(const std::wstring& source, const std::wstring& destination,
-                         BrelkoProgressController& progress);
+                         const std::wstring& partNumber, BrelkoProgressController& progress);
     void extractPayload(const std::wstring& rgnFile, const std::wstring& destination);
 };
 

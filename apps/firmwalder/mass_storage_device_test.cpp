@@ -1,6 +1,6 @@
 #include "firmwalder/mass_storage_device.h"
 
-#include <gtest/gtest.h>
+#include <gmock/gmock.h>
 
 #include <filesystem>
 #include <fstream>
@@ -12,9 +12,13 @@
 #include "plat/utf8.h"
 #include "support/machine_settings.h"
 #include "support/made_up_volumes.h"
+#include "support/update_file.h"
 #include "support/update_server.h"
 
 namespace {
+
+using app::InstallResult_t;
+using testing::ElementsAre;
 
 class MassStorageDevice : public testing::Test {
 protected:
@@ -46,7 +50,31 @@ protected:
         Put(path, "new");
         return plat::ReadableWide(path);
     }
+    static std::string PlaceOf(const std::string& partNumber, const std::string& file = {}) {
+        return "<UpdateFile><PartNumber>" + partNumber +
+               "</PartNumber><Version><Major>2</Major><Minor>5</Minor></Version>" + file +
+               "</UpdateFile>";
+    }
+    // Searches anew, ticks these of the additional updates, and gives their results.
+    std::vector<InstallResult_t> InstallAdditional(const std::string& root,
+                                                   const std::vector<bool>& ticks) {
+        const auto device = DeviceAt(root);
+        upd::ServerSession_t session;
+        device->loadAdditionalSoftwareUpdates(session);
+        for (std::size_t i = 0; i < ticks.size(); ++i) {
+            device->additionalUpdates().at(i)->setSelected(ticks[i]);
+        }
+        device->downloadAndInstallAdditionalSoftware(mProgress, mNobodyCancels);
+        std::vector<InstallResult_t> results;
+        for (const auto& update : device->additionalUpdates()) {
+            if (update->isSelected()) {
+                results.push_back(update->result());
+            }
+        }
+        return results;
+    }
 
+    thr::CancelRequestedFunctor_t mNobodyCancels;
     MadeUpVolumes_t mVolumes;
     app::BrelkoProgressController mProgress;
 };
@@ -81,17 +109,39 @@ TEST_F(MassStorageDevice, AnotherDamagedDeviceInItsPlaceGetsNothing) {
 TEST_F(MassStorageDevice, IsNotUpToDateWithHalfOfItsSoftware) {
     const std::string cHost = "updates.example";
     UpdateServer_t server(cHost);
-    server.Offer(R"({"host": ")" + cHost +
-                 R"(", "units": {"006-B0412-00": [{"version": "4.20", "file": "unit.rgn"}]}})");
     UseAsUpdateServer(server);
     const auto device = DeviceAt(mVolumes.MountModelX(cUsualPlace));
     upd::ServerSession_t session;
-    for (const bool isUnfinished : {true, false}) {
-        upd::SetUnfinishedUpdate(device->unitId(), isUnfinished);
+    for (const std::string version : {"4.20", "4.10"}) {
+        server.Offer(R"({"units": {"006-B0412-00": [{"file": "unit.rgn", "version": ")" + version +
+                     "\"}]}}");
         device->loadSystemSoftwareUpdates(session);
-        EXPECT_EQ(isUnfinished ? app::UpdateState_t::Newer : app::UpdateState_t::Same,
-                  device->updateState());
+        EXPECT_FALSE(device->needsSystemUpdate());
+        upd::SetUnfinishedUpdate(device->unitId(), true);
+        EXPECT_TRUE(device->needsSystemUpdate());
+        device->installSystemSoftwareWithUpdateFile(NewSoftware(), mProgress);
     }
+}
+
+TEST_F(MassStorageDevice, APackageIsKnownUnderAnyName) {
+    UpdateServer_t server("updates.example");
+    server.AddFile("Update.RGN.1", gcUpdateFileHeader + UpdateRegion(14, "system"));
+    server.AddFile("voice", gcUpdateFileHeader + UpdateRegion(14, "voice"));
+    server.Offer(R"({"units": {"006-B0412-00": [{"version": "4.50", "file": "Update.RGN.1"}],
+                               "006-D1111-00": [{"version": "2.10", "file": "voice"}]}})");
+    UseAsUpdateServer(server);
+    const std::string root =
+        mVolumes.MountModelX(cUsualPlace + PlaceOf("006-D1111-00", "<FileName>V</FileName>"));
+    const auto device = DeviceAt(root);
+    upd::ServerSession_t session;
+    EXPECT_FALSE(device->hasMultipleUpdates());
+    device->loadSystemSoftwareUpdates(session);
+    EXPECT_TRUE(device->hasMultipleUpdates());
+    device->systemUpdate()->downloadUpdate(*mProgress.watchNewNetProgress(), mNobodyCancels);
+    device->installSystemSoftwareWithUpdateFile({}, mProgress);
+    EXPECT_EQ("system", Content(root + "/Brelko/Update.RGN"));
+    EXPECT_THAT(InstallAdditional(root, {true}), ElementsAre(InstallResult_t::Success));
+    EXPECT_EQ("voice", Content(root + "/Brelko/V"));
 }
 
 TEST_F(MassStorageDevice, AnUpdateThatWaitsForARestartIsNotReplacedByTheNext) {
@@ -103,21 +153,24 @@ TEST_F(MassStorageDevice, AnUpdateThatWaitsForARestartIsNotReplacedByTheNext) {
         "006-D1111-00": [{"version": "2.10", "file": "voice.bin"}],
         "006-D2222-00": [{"version": "2.10", "file": "signs.bin"}]}})");
     UseAsUpdateServer(server);
-    std::string places = cUsualPlace;
-    for (const char* partNumber : {"006-D1111-00", "006-D2222-00"}) {
-        places += std::string("<UpdateFile><PartNumber>") + partNumber +
-                  "</PartNumber><Version><Major>2</Major><Minor>5</Minor></Version></UpdateFile>";
+    const std::string root =
+        mVolumes.MountModelX(cUsualPlace + PlaceOf("006-D1111-00") + PlaceOf("006-D2222-00"));
+    const std::string place = root + "/Brelko/Update.RGN";
+    for (int search = 0; search < 2; ++search) {  // an update may replace itself
+        EXPECT_THAT(InstallAdditional(root, {true, true}),
+                    ElementsAre(InstallResult_t::Success, InstallResult_t::TransferError));
     }
-    const std::string root = mVolumes.MountModelX(places);
+    EXPECT_THAT(InstallAdditional(root, {false, true}),
+                ElementsAre(InstallResult_t::TransferError));
     const auto device = DeviceAt(root);
-    upd::ServerSession_t session;
-    ASSERT_TRUE(device->loadAdditionalSoftwareUpdates(session));
-    ASSERT_EQ(2u, device->additionalUpdates().size());
-    thr::CancelRequestedFunctor_t nobodyCancels;
-    device->downloadAndInstallAdditionalSoftware(mProgress, nobodyCancels);
-    EXPECT_EQ(app::InstallResult_t::Success, device->additionalUpdates()[0]->result());
-    EXPECT_EQ(app::InstallResult_t::TransferError, device->additionalUpdates()[1]->result());
-    EXPECT_EQ("voice", Content(root + "/Brelko/Update.RGN"));
+    EXPECT_THROW(device->installSystemSoftwareWithUpdateFile(NewSoftware(), mProgress),
+                 glo::Exception_t);
+    EXPECT_EQ(app::kBREErrorTransferErrorUpdateWaits, device->recentTransferError());
+    EXPECT_EQ("voice", Content(place));
+
+    std::filesystem::remove(place);  // as the device does when it has installed it
+    EXPECT_THAT(InstallAdditional(root, {false, true}), ElementsAre(InstallResult_t::Success));
+    EXPECT_EQ("signs", Content(place));
 }
 
 }  // namespace

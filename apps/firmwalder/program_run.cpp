@@ -1,7 +1,5 @@
 #include "firmwalder/program_run.h"
 
-#include <thread>
-
 #include "ERR/analytics_reporter.h"
 #include "ERR/crash_log.h"
 #include "WIN/system_info.h"
@@ -9,27 +7,19 @@
 #include "base/settings.h"
 #include "firmwalder/text.h"
 #include "plat/fs.h"
+#include "plat/thread.h"
 #include "plat/utf8.h"
 
 namespace app {
 
 namespace {
 
-void OfferCrashReport(ProgramWindowIntf_t& window) {
-    TSErrorReporter reporter;
-    if (reporter.isVersionVerifiable()) {
-        window.OfferCrashReport(reporter);
-    } else {
-        reporter.deleteExistingCrashLog();  // the next start offers it
-    }
-}
-
 bool IsFile(const std::string& path) {
     plat::fs::Status status;
     return !plat::fs::GetStatus(path, status, false) && status.kind == plat::fs::Kind::File;
 }
 
-// A version that an earlier run has downloaded. Either way the program ends.
+// A version that an earlier run has downloaded. It is installed, or the program ends.
 void OfferDownloadedVersion(ProgramWindowIntf_t& window, UPDAutoUpdateController& controller,
                             const std::string& archive) {
     constexpr int cInstall = 0;
@@ -45,7 +35,7 @@ void OfferDownloadedVersion(ProgramWindowIntf_t& window, UPDAutoUpdateController
 }
 
 void CheckForUpdates(ProgramWindowIntf_t& window) {
-    static upd::ArchiveInstaller_t installer;
+    static auto& installer = *new InstallerBetweenUpdates_t(*new upd::ArchiveInstaller_t);
     static auto& controller = *new UPDAutoUpdateController(window, installer, true, L"Firmwalder");
     const auto& program = base::system::AppMetaData();
     const std::string archive = base::settings::GetString("UpdateDownloadFilename", {});
@@ -65,16 +55,24 @@ void CheckForUpdates(ProgramWindowIntf_t& window) {
 
 }  // namespace
 
+bool InstallerBetweenUpdates_t::Open(const std::wstring& archive) {
+    mHold.emplace();
+    if (!mInstaller.Open(archive)) {
+        mHold.reset();
+    }
+    return mHold.has_value();
+}
+
 void BeginRun(ProgramWindowIntf_t& window) {
     const bool hasCrashed = err::DetectCrashLogAtStart();
     if (hasCrashed) {
-        std::thread([&window] { OfferCrashReport(window); }).detach();
+        plat::StartThread([&window] { TSErrorReportController(window).reportCrash(); }).detach();
     }
-    std::thread([hasCrashed] {
+    plat::StartThread([hasCrashed] {
         TSAnalyticsReporter::sharedInstance().setHasCrashed(hasCrashed);
         TSAnalyticsReporter::sharedInstance().onAppStartup();
     }).detach();
-    std::thread([&window] { CheckForUpdates(window); }).detach();
+    plat::StartThread([&window] { CheckForUpdates(window); }).detach();
 }
 
 void EndRun() {

@@ -2,9 +2,11 @@
 
 #include <gmock/gmock.h>
 
+#include <future>
 #include <thread>
 
 #include "ERR/crash_log.h"
+#include "GLO/exception.h"
 #include "USG/usage_database.h"
 #include "base/settings.h"
 #include "plat/crash.h"
@@ -21,8 +23,8 @@ using testing::ElementsAre;
 using testing::UnorderedElementsAre;
 
 class User_t : public SelfUpdateUser_t<app::ProgramWindowIntf_t> {
-    void OfferCrashReport(TSErrorReporter& reporter) override {
-        Note(reporter.isLatestVersion() ? "crash" : "crash of an old version");
+    void OfferReport(TSErrorReporter& reporter, const std::wstring& errorDescription) override {
+        Note((reporter.isAboutCrash() ? "crash" : "error") + plat::ReadableUtf8(errorDescription));
     }
 };
 
@@ -35,6 +37,11 @@ protected:
                                         [](const plat::Value&) { plat::RunLoop::Main().Stop(); });
     }
 
+    // Waits for the thread of the usage statistics, which must not outlive the test.
+    void BeginRun() {
+        app::BeginRun(mUser);
+        plat::RunLoop::Main().Run();
+    }
     static void LeaveACrash() {
         plat::fs::CreateFolders(plat::crash::ReportFolder());
         plat::fs::WriteFile(plat::crash::ReportFolder() + "/Firmwalder_1.crash", "it fell down");
@@ -46,9 +53,8 @@ protected:
 
 TEST_F(ProgramRun, OffersACrashOnceAndDescribesTheComputer) {
     LeaveACrash();
-    app::BeginRun(mUser);
+    BeginRun();
     EXPECT_THAT(mUser.Steps(2), UnorderedElementsAre("UpdateCheckComplete", "crash"));
-    plat::RunLoop::Main().Run();
     app::EndRun();
     EXPECT_TRUE(plat::fs::Exists(plat::ReadableUtf8(usg::DatabaseFilePath())));
     EXPECT_FALSE(err::DetectCrashLogAtStart());  // the next start has nothing to offer
@@ -57,7 +63,7 @@ TEST_F(ProgramRun, OffersACrashOnceAndDescribesTheComputer) {
 TEST_F(ProgramRun, OffersACrashLaterWhenTheServerIsSilent) {
     LeaveACrash();
     mServer.Offer(R"({"trouble": {"/support/PCSoftwareUpdate.jsp": {"answer": "?"}}})");
-    app::BeginRun(mUser);
+    BeginRun();
     EXPECT_THAT(mUser.Steps(1), ElementsAre("UpdateCheckComplete"));
     while (!err::DetectCrashLogAtStart()) {  // as the next start does
         std::this_thread::sleep_for(std::chrono::milliseconds(10));
@@ -72,14 +78,49 @@ TEST_F(ProgramRun, InstallsWhatAnEarlierRunHasDownloaded) {
     base::settings::SetString("UpdateVersion", "9.0.0.0");
     constexpr int cQuit = 1;
     mUser.WillAnswer({cQuit});
-    app::BeginRun(mUser);
+    BeginRun();
     EXPECT_THAT(mUser.Steps(2), ElementsAre("Upgrade Available", "the end"));
     EXPECT_TRUE(plat::fs::Exists(archive));
 
     base::settings::SetString("UpdateVersion", "1.0.0.0");  // the one that runs
-    app::BeginRun(mUser);
+    BeginRun();
     EXPECT_THAT(mUser.Steps(1), ElementsAre("UpdateCheckComplete"));
     EXPECT_FALSE(plat::fs::Exists(archive));
+}
+
+TEST_F(ProgramRun, OffersToReportOtherErrorsWhileTheServerAnswers) {
+    app::TSErrorReportController controller(mUser);
+    controller.reportWithException(glo::Exception_t("a.cpp", 1, L"reason"), L"more");
+    controller.reportWithClientError(err::ClientError_t(L"Title", L"text", {}));
+    controller.reportWithTitle(L"Title", L": no room", L"more");
+    mServer.Offer(R"({"trouble": {"/support/PCSoftwareUpdate.jsp": {"answer": "?"}}})");
+    controller.reportWithTitle(L"Title", L": unseen", L"more");
+    EXPECT_THAT(mUser.Steps(3), ElementsAre("error", "error", "error: no room"));
+}
+
+TEST(NewVersion, StartsBetweenInstallationsAndNoneBeginsAfterIt) {
+    struct Installer_t : upd::AppInstallerIntf_t {
+        int SystemMinorVersion() const override { return 1; }
+        bool Open(const std::wstring& archive) override {
+            EXPECT_FALSE(app::IsInstalling());
+            return archive == L"good";
+        }
+    } real;
+    constexpr std::chrono::milliseconds cMoment(200);
+    const auto install = [] { const app::Installation_t installation; };
+    std::future<void> next;
+    app::InstallerBetweenUpdates_t installer(real);  // ends before `next`, which waits for that
+
+    std::optional<app::Installation_t> running(std::in_place);
+    auto refused = std::async(std::launch::async, [&] { return installer.Open(L"bad"); });
+    EXPECT_EQ(std::future_status::timeout, refused.wait_for(cMoment));
+    running.reset();
+    EXPECT_FALSE(refused.get());
+    install();
+
+    EXPECT_TRUE(installer.Open(L"good"));
+    next = std::async(std::launch::async, install);
+    EXPECT_EQ(std::future_status::timeout, next.wait_for(cMoment));
 }
 
 }  // namespace

@@ -100,16 +100,24 @@ void IoaRgnProgress_t::Update() const {
 
 std::shared_ptr<NetProgress_t> BrelkoProgressController::watchNewNetProgress() {
     auto progress = std::make_shared<NetProgress_t>(*this);
-    const std::lock_guard lock(mMutex);
-    mDeviceProgress.reset();
-    return mNetProgress = progress;
+    Watch(progress, nullptr);
+    return progress;
 }
 
 std::shared_ptr<IoaRgnProgress_t> BrelkoProgressController::watchNewIoaRgnProgress() {
     auto progress = std::make_shared<IoaRgnProgress_t>(*this);
-    const std::lock_guard lock(mMutex);
-    mNetProgress.reset();
-    return mDeviceProgress = progress;
+    Watch(nullptr, progress);
+    return progress;
+}
+
+void BrelkoProgressController::Watch(std::shared_ptr<NetProgress_t> download,
+                                     std::shared_ptr<IoaRgnProgress_t> transfer) {
+    {
+        const std::lock_guard lock(mMutex);
+        mNetProgress = std::move(download);
+        mDeviceProgress = std::move(transfer);
+    }
+    update();  // its first report may be long in coming
 }
 
 void BrelkoProgressController::update() {

@@ -1,5 +1,7 @@
 #include "firmwalder/update.h"
 
+#include <cwchar>
+
 #include "GLO/text.h"
 #include "NET/exception.h"
 #include "UPD/download_file.h"
@@ -28,11 +30,21 @@ std::wstring InstallResultString(int result) {
                                                                        : std::wstring();
 }
 
+std::wstring VersionText(std::uint16_t hundredths) {
+    wchar_t text[16];
+    std::swprintf(text, std::size(text), L"%d.%02d", hundredths / 100, hundredths % 100);
+    return text;
+}
+
 const upd::UnitRegionUpdate_t& BrelkoUpdate::Region() const {
     if (mOffer.regionUpdates.empty()) {
         throw net::HttpException_t(__FILE__, __LINE__, {}, L"The update has no file");
     }
     return mOffer.regionUpdates.front();
+}
+
+std::wstring BrelkoUpdate::version() const {
+    return mOffer.regionUpdates.empty() ? mOffer.version : Region().region.VersionString();
 }
 
 std::wstring BrelkoUpdate::name() const {

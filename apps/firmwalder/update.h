@@ -18,6 +18,8 @@ enum class InstallResult_t : int {
 };
 std::wstring InstallResultString(int result);  // empty for any other number
 
+std::wstring VersionText(std::uint16_t hundredths);  // "3.05" of 305
+
 // A piece of software that the server offers for a device.
 class BrelkoUpdate {
 public:
@@ -26,7 +28,7 @@ public:
 
     const upd::UnitFirmwareUpdate_t& update() const { return mOffer; }
     const std::wstring& partNumber() const { return mOffer.partNumber; }
-    const std::wstring& version() const { return mOffer.version; }
+    std::wstring version() const;  // "3.05"
     const std::wstring& licenseLink() const { return mOffer.licenseLocation; }
     std::wstring name() const;
     std::wstring size() const { return mOffer.ProductUpdatesSizeString(); }
@@ -71,6 +73,21 @@ public:
     bool downloadUpdate(net::Progress_t& progress,
                         thr::CancelRequested_t& cancelRequested) override;
     std::uint16_t versionNumber() const;  // 305 is version 3.05
+};
+
+// A piece of software on a device, and what is offered in its place. Versions count in hundredths.
+struct BrelkoResource {
+    explicit BrelkoResource(std::wstring name) : displayName(std::move(name)) {}
+    std::wstring currentVersionString() const { return VersionText(currentVersion); }
+
+    std::wstring displayName;
+    std::wstring partNumber;
+    std::uint16_t currentVersion = 0;
+    std::uint16_t availableVersion = 0;
+    std::wstring installInformation;
+    std::wstring updateUrl;
+    std::uint64_t fileSize = 0;
+    bool needsUpdating = false;
 };
 
 }  // namespace app

@@ -98,6 +98,8 @@ TEST_F(Update, TellsWhatIsNew) {
     offer.regionUpdates[0].notes = L"<b>Charge first</b>";
     offer.regionUpdates[0].changeDescription = L"New";
     EXPECT_EQ(L"<b>Charge first</b><hr />New", app::BrelkoUpdate(offer).formattedReleaseInfo());
+    offer.regionUpdates[0].region = {7, 1, 30};  // no system software
+    EXPECT_EQ(L"1.30", app::BrelkoUpdate(offer).version());
     EXPECT_EQ(L"Transfer error", app::InstallResultString(4));
     EXPECT_EQ(L"", app::InstallResultString(5));
 }

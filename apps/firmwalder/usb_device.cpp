@@ -10,7 +10,7 @@
 #include "UPD/registry.h"
 #include "base/files/path.h"
 #include "firmwalder/exception_logger.h"
-#include "plat/process.h"
+#include "firmwalder/installation.h"
 
 namespace app {
 
@@ -19,8 +19,8 @@ namespace {
 constexpr std::uint16_t cWholeFileRegion = 4;
 constexpr win::Duration_t cRegionTimeout = 6000;
 
-bool IsMapImage(const std::wstring& path) {
-    return glo::WNoCaseEqualTo_t()(base::file::PathComponents_t(path).extension, L".img");
+bool IsFirmwareImage(const std::wstring& path) {
+    return glo::WNoCaseEqualTo_t()(base::file::PathComponents_t(path).extension, L".bin");
 }
 
 }  // namespace
@@ -31,8 +31,8 @@ BrelkoUsbDevice::BrelkoUsbDevice(const glo::SmartPtr_t<dxh::UsbGps_t>& device) :
              device->ModelVersion(), device->Supports(dxh::Capability_t::ProductInventory));
 }
 
-glo::AutoPtr<iol::Link_t> BrelkoUsbDevice::OpenLink() const {
-    glo::AutoPtr<iol::Link_t> link = mDevice->GetLink(mNobodyCancels);
+glo::AutoPtr<iol::Link_t> BrelkoUsbDevice::openLink() const {
+    glo::AutoPtr<iol::Link_t> link = mDevice->GetLink(mIsGivenUp);
     if (dynamic_cast<const iou::UsbLink_t&>(*link).UnitId() != unitId()) {
         throw glo::Exception_t(__FILE__, __LINE__, L"Another device is in its place");
     }
@@ -40,16 +40,16 @@ glo::AutoPtr<iol::Link_t> BrelkoUsbDevice::OpenLink() const {
     return link;
 }
 
-glo::AutoPtr<iol::Link_t> BrelkoUsbDevice::OpenLinkAfterRestart() const {
+glo::AutoPtr<iol::Link_t> BrelkoUsbDevice::openLinkAfterRestart() const {
     if (!waitForAvailability()) {
         throw glo::Exception_t(__FILE__, __LINE__, L"The device did not come back");
     }
-    return OpenLink();
+    return openLink();
 }
 
 bool BrelkoUsbDevice::isDeviceAvailable() const {
     try {
-        OpenLink();
+        openLink();
         return true;
     } catch (const base::except::Exception_t&) {
         return false;
@@ -59,26 +59,29 @@ bool BrelkoUsbDevice::isDeviceAvailable() const {
 void BrelkoUsbDevice::installSystemSoftwareWithUpdateFile(const std::wstring& path,
                                                           BrelkoProgressController& progress) {
     Logged("BrelkoUsbDevice::installSystemSoftware", [&] {
-        if (!path.empty()) {
-            if (mUploadRegion.IsKnown()) {
-                Transfer(path, *progress.watchNewIoaRgnProgress());
-            } else {
-                TransferSystemSoftware(path, progress);
-            }
-            setCurrentVersion(0);  // nobody knows what the file held
+        const auto watched = progress.watchNewIoaRgnProgress();
+        if (path.empty()) {
+            openLink();
+            const BrelkoSystemUpdate& update = DownloadedSystemUpdate();
+            transferSystemSoftware(update.filePath(), *watched);
+            setCurrentVersion(update.versionNumber());
             return;
         }
-        OpenLink();
-        const BrelkoSystemUpdate& update = DownloadedSystemUpdate();
-        TransferSystemSoftware(update.filePath(), progress);
-        setCurrentVersion(update.versionNumber());
+        if (isUpload(path)) {
+            transfer(path, *watched, [] {});
+        } else {
+            transferSystemSoftware(path, *watched);
+        }
+        setCurrentVersion(0);  // nobody knows what the file held
     });
 }
 
-void BrelkoUsbDevice::TransferSystemSoftware(const std::wstring& path,
-                                             BrelkoProgressController& progress) {
-    upd::SetUnfinishedUpdate(unitId(), true);
-    Transfer(path, *progress.watchNewIoaRgnProgress());
+bool BrelkoUsbDevice::isUpload(const std::wstring& path) const {
+    return mUploadRegion.IsKnown() && !IsFirmwareImage(path) && !dxh::IsUpdateFile(path);
+}
+
+void BrelkoUsbDevice::transferSystemSoftware(const std::wstring& path, Progress_t& progress) {
+    transfer(path, progress, [this] { upd::SetUnfinishedUpdate(unitId(), true); });
     upd::SetUnfinishedUpdate(unitId(), false);
 }
 
@@ -87,22 +90,23 @@ void BrelkoUsbDevice::installUpdate(BrelkoUpdate& update, BrelkoProgressControll
         update.setSuccessfullyUpdated(InstallResult_t::FileAccessError);
         return;
     }
-    Transfer(update.filePath(), *progress.watchNewIoaRgnProgress());
+    transfer(update.filePath(), *progress.watchNewIoaRgnProgress(), [] {});
     update.setSuccessfullyUpdated(InstallResult_t::Success);
 }
 
-void BrelkoUsbDevice::Transfer(const std::wstring& path, Progress_t& progress) {
-    const plat::Uninterrupted wholeTransfer;
+void BrelkoUsbDevice::transfer(const std::wstring& path, Progress_t& progress,
+                               const Announcing_t& announcing) {
     if (dxh::IsUpdateFile(path)) {
-        transferRgnPkgFile(path, progress);
+        transferRgnPkgFile(path, progress, announcing);
     } else {
-        transferBinFile(path, progress);
+        transferBinFile(path, progress, announcing);
     }
 }
 
 // The whole file is looked at before the device gets the first packet: one that misses a piece
 // would leave it without half of its software.
-void BrelkoUsbDevice::transferRgnPkgFile(const std::wstring& path, Progress_t& progress) {
+void BrelkoUsbDevice::transferRgnPkgFile(const std::wstring& path, Progress_t& progress,
+                                         const Announcing_t& announcing) {
     bin::ifstream file(path);
     std::vector<dxh::RgnRegion_t> regions;
     try {
@@ -118,49 +122,64 @@ void BrelkoUsbDevice::transferRgnPkgFile(const std::wstring& path, Progress_t& p
     for (const dxh::RgnRegion_t& region : regions) {
         if (isSent(region)) {
             file.seekg(region.position);
-            transferRegion(file, region.id, region.size, progress);
+            transferRegion(file, region.id, region.size, progress, announcing);
             if (!waitForAvailability()) {
                 throw glo::Exception_t(__FILE__, __LINE__, L"The device did not come back");
             }
         }
         if (region.delay != 0) {
             progress.Phase(thr::TransferPhase_t::Delay, 0);
-            thr::Delay(region.delay, mNobodyCancels);
+            thr::Delay(region.delay, thr::CancelRequestedFunctor_t());
         }
     }
     progress.Phase(thr::TransferPhase_t::End, 0);
 }
 
-void BrelkoUsbDevice::transferBinFile(const std::wstring& path, Progress_t& progress) {
+void BrelkoUsbDevice::transferBinFile(const std::wstring& path, Progress_t& progress,
+                                      const Announcing_t& announcing) {
     bin::ifstream file(path);
     if (!file.good() || file.size() > std::numeric_limits<std::uint32_t>::max()) {
         throw glo::Exception_t(__FILE__, __LINE__, L"The file can't be read: " + path);
     }
-    const bool isUpload = IsMapImage(path) && mUploadRegion.IsKnown();
+    const bool hasOwnRegion = isUpload(path);
+    if (file.size() == 0 && !hasOwnRegion) {  // the device would be left without its software
+        throw glo::Exception_t(__FILE__, __LINE__, L"The update file is empty");
+    }
     const auto region =
-        isUpload ? static_cast<std::uint16_t>(mUploadRegion.GetValue()) : cWholeFileRegion;
-    transferRegion(file, region, static_cast<std::uint32_t>(file.size()), progress);
+        hasOwnRegion ? static_cast<std::uint16_t>(mUploadRegion.GetValue()) : cWholeFileRegion;
+    transferRegion(file, region, static_cast<std::uint32_t>(file.size()), progress, announcing);
 }
 
 // A device may restart once it has agreed to a region. It remembers that it did, so the
 // announcement is not made again.
 void BrelkoUsbDevice::transferRegion(bin::istream& data, std::uint16_t region, std::uint32_t size,
-                                     Progress_t& progress) {
+                                     Progress_t& progress, const Announcing_t& announcing) {
     glo::AutoPtr<iol::Link_t> link;
     try {
-        link = OpenLink();
+        link = openLink();
     } catch (const glo::CommunicationsError_t&) {
-        link = OpenLinkAfterRestart();
+        link = openLinkAfterRestart();
     }
-    ioa::FileSender_t(*link).InitializeSend(region);
-    try {
-        ioa::FileSender_t(*link).WaitForResponse(region, progress);
-    } catch (const iou::Exception_t&) {
+    announcing();
+    if (!announce(*link, region, progress)) {
         link.Reset();
-        link = OpenLinkAfterRestart();
+        link = openLinkAfterRestart();
     }
     ioa::FileSender_t(*link).CompleteSend(region, size, data, progress, {},
                                           thr::TransferPhase_t::Data);
+}
+
+// False when the device has heard the announcement, and has left the bus in place of an answer.
+bool BrelkoUsbDevice::announce(iol::Link_t& link, std::uint16_t region, Progress_t& progress) {
+    const UnansweredAnnouncement_t announcement(mIsGivenUp);
+    ioa::FileSender_t sender(link);
+    sender.InitializeSend(region);
+    try {
+        sender.WaitForResponse(region, progress);
+        return true;
+    } catch (const iou::Exception_t&) {
+        return false;
+    }
 }
 
 }  // namespace app

@@ -19,7 +19,7 @@ public:
     // An update file (".rgn") region by region; any other file as the data of one region.
     void installSystemSoftwareWithUpdateFile(const std::wstring& path,
                                              BrelkoProgressController& progress) override;
-    // The region that a map image (".img") goes to.
+    // The region that a whole file goes to, unless it is firmware (".bin").
     void uploadRegion(const glo::Optional_t<short>& region) { mUploadRegion = region; }
 
 protected:
@@ -31,19 +31,27 @@ protected:
 private:
     using Progress_t = dxh::TransferProgress_t;
 
-    // If the transfer does not finish, the software is offered again later.
-    void TransferSystemSoftware(const std::wstring& path, BrelkoProgressController& progress);
-    void Transfer(const std::wstring& path, Progress_t& progress);
-    void transferRgnPkgFile(const std::wstring& path, Progress_t& progress);
-    void transferBinFile(const std::wstring& path, Progress_t& progress);
+    // Called before each region is announced to the device.
+    using Announcing_t = std::function<void()>;
+
+    bool isUpload(const std::wstring& path) const;
+    // From its first announcement until it has come to its end, it counts as unfinished.
+    void transferSystemSoftware(const std::wstring& path, Progress_t& progress);
+    void transfer(const std::wstring& path, Progress_t& progress, const Announcing_t& announcing);
+    void transferRgnPkgFile(const std::wstring& path, Progress_t& progress,
+                            const Announcing_t& announcing);
+    void transferBinFile(const std::wstring& path, Progress_t& progress,
+                         const Announcing_t& announcing);
     void transferRegion(bin::istream& data, std::uint16_t region, std::uint32_t size,
-                        Progress_t& progress);
-    glo::AutoPtr<iol::Link_t> OpenLink() const;
-    glo::AutoPtr<iol::Link_t> OpenLinkAfterRestart() const;
+                        Progress_t& progress, const Announcing_t& announcing);
+    bool announce(iol::Link_t& link, std::uint16_t region, Progress_t& progress);
+    glo::AutoPtr<iol::Link_t> openLink() const;
+    glo::AutoPtr<iol::Link_t> openLinkAfterRestart() const;
 
     glo::SmartPtr_t<dxh::UsbGps_t> mDevice;
     glo::Optional_t<short> mUploadRegion;
-    mutable thr::CancelRequestedFunctor_t mNobodyCancels;  // links keep a reference
+    // Ends the wait for the answer to an announcement, and nothing else. Links keep a reference.
+    mutable thr::CancelRequestedFunctor_t mIsGivenUp;
 };
 
 }  // namespace app

@@ -1,7 +1,10 @@
 #include "support/emulated_unit.h"
 
 #include <gtest/gtest.h>
+#include <linux/capability.h>
 #include <stdlib.h>
+#include <sys/syscall.h>
+#include <unistd.h>
 
 #include <cstdio>
 #include <filesystem>
@@ -77,6 +80,15 @@ std::string EmulatedUnit_t::Probe(const std::string& commands) {
                                   .c_str());
     EXPECT_EQ(0, status) << Read(mFolder + "/errors");
     return Read(mFolder + "/output");
+}
+
+void EmulatedUnit_t::Forbid() const {
+    const std::string node = std::string(getenv("UMOCKDEV_DIR")) + "/dev/bus/usb/001/002";
+    std::filesystem::permissions(node, std::filesystem::perms::none);
+    // Tests may run as root, who opens everything.
+    __user_cap_header_struct thisThread{_LINUX_CAPABILITY_VERSION_3, 0};
+    __user_cap_data_struct none[_LINUX_CAPABILITY_U32S_3] = {};
+    ASSERT_EQ(0, syscall(SYS_capset, &thisThread, none));
 }
 
 std::string EmulatedUnit_t::Transcript() const {

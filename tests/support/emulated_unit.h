@@ -27,6 +27,9 @@ public:
     // Runs `probe -` on these lines instead, and gives its answers.
     std::string Probe(const std::string& commands);
 
+    // Within `Run`: takes the right to open the unit from this thread and those that it starts.
+    void Forbid() const;
+
     // All that the unit has seen since the latest run began.
     std::string Transcript() const;
 

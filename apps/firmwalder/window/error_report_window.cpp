@@ -54,14 +54,15 @@ private:
 
 }  // namespace
 
-void showErrorReport(QWidget* window, const std::wstring& errorDescription, bool canWait,
+void showErrorReport(QWidget* window, const ReportOffer_t& offer,
                      std::function<void(ReportChoice_t, const std::wstring& description)> done) {
     auto* dialog = new ReportDialog(window);
     dialog->setObjectName(cFrame);
-    if (!errorDescription.empty()) {
-        dialog->Add(Label("mErrorDescriptionTextField", errorDescription));
+    if (!offer.errorDescription.empty()) {
+        dialog->Add(Label("mErrorDescriptionTextField", offer.errorDescription));
     }
-    dialog->Add(Title("mReportErrorMsg", ArvineText("report_crash_msg")));
+    dialog->Add(Title("mReportErrorMsg",
+                      ArvineText(offer.isAboutCrash ? "report_crash_msg" : "report_error_msg")));
     dialog->Add(Label("mUserDescriptionLabel", ArvineText("problem_description")));
     auto* description = new QPlainTextEdit;
     description->setObjectName("mUserDescription");
@@ -76,7 +77,7 @@ void showErrorReport(QWidget* window, const std::wstring& errorDescription, bool
         });
     };
     add("mReportButton", "report", ReportChoice_t::Report);
-    if (canWait) {
+    if (offer.canWait) {
         add("mReportLaterButton", "report_later", ReportChoice_t::ReportLater);
     }
     add("mDontReportButton", "dont_report", ReportChoice_t::DontReport);

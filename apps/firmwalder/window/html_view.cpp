@@ -3,9 +3,10 @@
 #include <QDesktopServices>
 #include <QPointer>
 #include <QStringDecoder>
-#include <thread>
+#include <algorithm>
 
 #include "NET/exception.h"
+#include "NET/http_file.h"
 #include "NET/server_session.h"
 #include "NET/url.h"
 #include "THR/cancel.h"
@@ -13,13 +14,14 @@
 #include "base/thread.h"
 #include "firmwalder/text.h"
 #include "firmwalder/window/pages.h"
+#include "plat/thread.h"
 
 namespace app {
 
 namespace {
 
 constexpr unsigned int cStatusOk = 200;
-constexpr int cHttpsPort = 443;
+constexpr win::Duration_t cUsualTimeout = 0;
 
 bool IsWebAddress(const QUrl& url) {
     return url.scheme() == "http" || url.scheme() == "https";
@@ -28,32 +30,43 @@ bool IsWebAddress(const QUrl& url) {
 // Always over HTTPS. Empty when it can't be had.
 QByteArray Fetch(const std::wstring& url) {
     try {
-        std::wstring host;
-        std::wstring folder;
-        std::wstring file;
-        if (!net::CrackUrl(url, host, folder, file)) {
+        const std::wstring address = net::SecureAddress(url);
+        if (address.empty()) {
             return {};
         }
-        net::ServerSession_t session(host, cHttpsPort);
-        const auto exchange = session.CreateBinaryHttpFile();
-        net::Bytes_t bytes;
-        const thr::CancelRequestedFunctor_t nobodyCancels;
-        exchange->SendDataRequest(net::PathOnServer(url), bytes, nobodyCancels);
+        net::ServerSession_t session;
+        net::HttpFile_t file(session.Connection(), cUsualTimeout, cUsualTimeout);
+        file.OpenURL(address);
+        file.SendRequest(thr::CancelRequestedFunctor_t());
         unsigned int status = 0;
-        if (!exchange->QueryInfoStatusCode(status) || status != cStatusOk) {
-            return {};
-        }
-        return {reinterpret_cast<const char*>(bytes.data()), static_cast<qsizetype>(bytes.size())};
+        const bool isWhole =
+            file.QueryInfoStatusCode(status) && status == cStatusOk && !file.WasInterrupted();
+        return isWhole ? QByteArray::fromStdString(file.Response()) : QByteArray();
     } catch (const base::except::Exception_t&) {
         return {};
     }
+}
+
+// Empty for what is no page of text: a document of another kind, or one in an unknown encoding.
+QString PageText(const QByteArray& content) {
+    QStringDecoder decoder = QStringDecoder::decoderForHtml(content);
+    if (!decoder.isValid() || content.startsWith("%PDF")) {
+        return {};
+    }
+    const QString text = decoder(content);
+    return text.contains(QChar::Null) ? QString() : text;
+}
+
+bool HasWords(const QTextDocument& document) {
+    return std::ranges::any_of(document.toPlainText(),
+                               [](QChar c) { return c.isLetterOrNumber(); });
 }
 
 // Hands the answer to the view on the main thread, if it is still there.
 template <typename Show>
 void FetchFor(HtmlView* view, const std::wstring& url, Show show) {
     const QPointer<HtmlView> watched(view);
-    std::thread([=] {
+    plat::StartThread([=] {
         const QByteArray content = Fetch(url);
         base::thread::RunOnMainThread([=] {
             if (watched) {
@@ -80,17 +93,17 @@ void HtmlView::show(const std::wstring& html) {
     setHtml(Q(html));
 }
 
-void HtmlView::load(const std::wstring& url) {
+void HtmlView::load(const std::wstring& url, std::function<void()> shown) {
     setPlainText(Q(Text("Loading...")));
-    FetchFor(this, url, [url](HtmlView& view, const QByteArray& content) {
-        if (content.isEmpty()) {
+    FetchFor(this, url, [url, shown](HtmlView& view, const QByteArray& content) {
+        view.document()->setBaseUrl(QUrl(Q(url)));
+        view.setHtml(PageText(content));
+        if (!HasWords(*view.document())) {
             const QString address = Q(url).toHtmlEscaped();
             view.setHtml(Q(Text("The page can't be shown here. Read it at")) + " <a href=\"" +
                          address + "\">" + address + "</a>");
-        } else {
-            view.document()->setBaseUrl(QUrl(Q(url)));
-            view.setHtml(QStringDecoder::decoderForHtml(content)(content));
         }
+        shown();
     });
 }
 

@@ -1,6 +1,7 @@
 #pragma once
 
 #include <QTextBrowser>
+#include <functional>
 #include <string>
 
 namespace app {
@@ -12,8 +13,9 @@ public:
     explicit HtmlView(QWidget* parent = nullptr);
 
     void show(const std::wstring& html);
-    // Fetches a page and shows it. One that can't be had shows its address instead.
-    void load(const std::wstring& url);
+    // Fetches a page and shows it. In place of one that can't be had, or has no text that we can
+    // show, stands its address. Tells when either is there, unless the view is gone by then.
+    void load(const std::wstring& url, std::function<void()> shown);
 
     QVariant loadResource(int type, const QUrl& name) override;
 };

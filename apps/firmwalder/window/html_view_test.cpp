@@ -1,9 +1,12 @@
 #include "firmwalder/window/html_view.h"
 
+#include <gmock/gmock.h>
+
 #include <QImage>
 #include <QTextDocument>
 
 #include "firmwalder/window/qt_test.h"
+#include "support/update_server.h"
 
 namespace {
 
@@ -19,6 +22,35 @@ TEST_F(HtmlViewTest, ShowsNoFileOfThisComputer) {
     view.app::HtmlView::show(L"<img src='" + address.toString().toStdWString() + L"'>");
     const QVariant shown = view.document()->resource(QTextDocument::ImageResource, address);
     EXPECT_TRUE(shown.value<QImage>().isNull());
+}
+
+TEST_F(HtmlViewTest, ShowsAPageOrWhereToReadIt) {
+    UpdateServer_t server("updates.example");
+    constexpr char cElsewhere[] = "Read it at https://updates.example/files/page";
+    const struct {
+        const char* what;
+        std::string page;
+        const wchar_t* query;
+        const char* shown;
+    } cases[] = {
+        {"an address in the query", "<p>Be kind</p>", L"?back=https://www.brelko.example/",
+         "Be kind"},
+        {"such a picture", "<img src='/httpdocs/logo.png'>Be kind", L"", "Be kind"},
+        {"made by a script", "<body> <script>show('Be kind')</script></body>", L"", cElsewhere},
+        {"unknown encoding", "<meta charset='x-odd'><p>Be kind</p>", L"", cElsewhere},
+        {"a PDF", "%PDF-1.4\n1 0 obj", L"", cElsewhere},
+        {"cut short", "<p>Be kind, unless</p>", L"?cut=10", cElsewhere},
+    };
+    for (const auto& c : cases) {
+        SCOPED_TRACE(c.what);
+        server.AddFile("page", c.page);
+        app::HtmlView view;
+        bool isShown = false;
+        view.load(std::wstring(L"https://updates.example/files/page") + c.query,
+                  [&] { isShown = true; });
+        ASSERT_TRUE(WaitUntil([&] { return isShown; }));
+        EXPECT_THAT(view.toPlainText().toStdString(), testing::HasSubstr(c.shown));
+    }
 }
 
 }  // namespace

@@ -2,6 +2,7 @@
 
 #include <QCloseEvent>
 #include <QHBoxLayout>
+#include <QIcon>
 #include <QLabel>
 #include <QProgressBar>
 #include <QPushButton>
@@ -9,8 +10,10 @@
 #include <QShortcut>
 #include <QStackedWidget>
 #include <algorithm>
+#include <utility>
 
 #include "WIN/debug_server.h"
+#include "WIN/files/folders.h"
 #include "base/log.h"
 #include "firmwalder/text.h"
 #include "firmwalder/window/device_list.h"
@@ -33,6 +36,7 @@ constexpr int cPaneWidth = 600;
 constexpr int cPageMargin = 12;
 constexpr int cGoodLine = 85;  // characters
 constexpr int cLastState = static_cast<int>(State_t::Cancelled);
+constexpr char cInstallationNote[] = "installationNote";
 
 using A = WindowActionsIntf_t;
 
@@ -73,11 +77,33 @@ void ShowPage(QStackedWidget* pane, const char* name) {
     }
 }
 
+bool GoesBack(const BrelkoDevice& device) {
+    return device.updateState() == UpdateState_t::Older;
+}
+
+std::wstring OfferText(const BrelkoDevice& device) {
+    const std::wstring offered = device.systemUpdate()->version();
+    const std::wstring installed = device.currentVersion();
+    if (GoesBack(device)) {
+        const std::wstring text = Text("Version %@ is older than version %@", offered, installed);
+        return device.hasUnfinishedUpdate() ? Text("The last update did not finish.") + L" " + text
+                                            : text;
+    }
+    if (device.hasUnfinishedUpdate()) {
+        return Text("The last update did not finish. Install version %@.", offered);
+    }
+    // A device with a damaged description does not tell its version.
+    return device.currentVersionNumber() == 0
+               ? Text("Version %@ is available.", offered)
+               : Text("Version %@ is available. Version %@ is installed.", offered, installed);
+}
+
 }  // namespace
 
 MainWindow::MainWindow(WindowActionsIntf_t& actions) : mActions(actions) {
     setObjectName("window");
     setWindowTitle("Firmwalder");
+    setWindowIcon(QIcon(Q(win::AppResourcePathNonLocalized(L"Firmwalder.png"))));
     mPanes = new HoldingSplitView(SystemPane(), AdditionalPane());
     mPanes->setHandleWidth(Scaled(cHandle, *this));
     mPanes->setMinimumHeights(Scaled(gcSmall.systemView + cHeading, *this),
@@ -121,8 +147,10 @@ void MainWindow::AddDeveloperKeys() {
 QWidget* MainWindow::DevicesPane() {
     mDevices = new DeviceList;
     mDevices->setObjectName("devicesNSArrayController");
-    connect(mDevices, &QListWidget::currentRowChanged,
-            [this](int row) { mActions.selectDevice(row); });
+    connect(mDevices, &QListWidget::currentRowChanged, [this](int row) {
+        mIsChoosingDevice = mDevices->hasFocus();
+        mActions.selectDevice(row);
+    });
     mScanProgress = new QProgressBar;
     mScanProgress->setObjectName("scanProgress");
     mScanProgress->setRange(0, 0);
@@ -176,10 +204,7 @@ QWidget* MainWindow::SystemPane() {
              .Progress()
              .Button("cancelSystemSoftwareDownload", "Cancel", &A::cancelSystemSoftwareDownload)
              .Done(),
-         page(kStageSystemSoftwareInstalling)
-             .Progress()
-             .Line("text", "Keep the device connected and turned on.")
-             .Done(),
+         page(kStageSystemSoftwareInstalling).Progress().Note(cInstallationNote).Done(),
          page(kStageSystemSoftwareDownloadFailed)
              .Mark(Mark_t::Bad)
              .Title("text", "The software couldn't be downloaded.")
@@ -227,6 +252,7 @@ QWidget* MainWindow::AdditionalPane() {
          UpdatesPage(),
          page(kStageAdditionalSoftwareDownloadingAndInstalling)
              .Progress()
+             .Note(cInstallationNote)
              .Button("cancelAdditionalSoftwareDownload", "Cancel",
                      &A::cancelAdditionalSoftwareDownload)
              .Done(),
@@ -282,6 +308,7 @@ void MainWindow::setState(State_t state) {
     if (stage == nullptr) {
         return;
     }
+    showInstallationNote(Text("Keep the device connected and turned on."));
     ShowPage(mSystemPane, stage->systemPage);
     ShowPage(mAdditionalPane, stage->additionalPage);
     if (state == State_t::SystemUnknown) {
@@ -325,20 +352,39 @@ void MainWindow::ApplySize(const WindowSize_t& size) {
 }
 
 void MainWindow::setBusy(bool busy) {
-    for (auto* button : centralWidget()->findChildren<QPushButton*>()) {
-        const bool isCancel = button->objectName().startsWith("cancel");
-        button->setEnabled(isCancel == busy);
-        if (isCancel) {  // what was cancelled may take a moment to end
-            button->setText(Q(Text(busy ? "Cancel" : "Cancelling...")));
-        }
-        if (!busy && button->isDefault() && button->isVisible()) {
-            button->setFocus();
-        }
-    }
+    EnableButtons(busy, busy);
     mDevices->setEnabled(!busy);
     mUpdateTable->setEnabled(!busy);  // its ticks are being read
     if (!busy) {
         EnableInstallation();
+        GiveFocus();
+    }
+}
+
+void MainWindow::showCancelling() {
+    EnableButtons(true, false);
+}
+
+void MainWindow::EnableButtons(bool busy, bool canCancel) {
+    for (auto* button : centralWidget()->findChildren<QPushButton*>()) {
+        const bool isCancel = button->objectName().startsWith("cancel");
+        button->setEnabled(isCancel ? canCancel : !busy);
+        if (isCancel) {  // what was cancelled may take a moment to end
+            button->setText(Q(Text(canCancel ? "Cancel" : "Cancelling...")));
+        }
+    }
+}
+
+// Who walks through the devices goes on doing so. Everybody else is led to the next step.
+void MainWindow::GiveFocus() {
+    if (std::exchange(mIsChoosingDevice, false)) {
+        mDevices->setFocus();
+        return;
+    }
+    for (auto* button : centralWidget()->findChildren<QPushButton*>()) {
+        if (button->isDefault() && button->isVisible()) {
+            button->setFocus();
+        }
     }
 }
 
@@ -352,18 +398,16 @@ void MainWindow::setScanning(bool scanning) {
 void MainWindow::showDevices(const std::vector<std::shared_ptr<BrelkoDevice>>& devices) {
     mDevices->show(devices);
     mDevices->setCurrentRow(devices.empty() ? -1 : 0);
+    mIsChoosingDevice = false;  // this was no choice of the user
 }
 
 void MainWindow::showSystemSoftware(const BrelkoDevice& device) {
     findChild<QLabel*>("installedVersion")
         ->setText(Q(Text("Version %@ is installed.", device.currentVersion())));
     if (const auto& update = device.systemUpdate()) {
-        // A device with a damaged description does not tell its version.
-        findChild<QLabel*>("offeredVersion")
-            ->setText(Q(device.currentVersionNumber() == 0
-                            ? Text("Version %@ is available.", update->version())
-                            : Text("Version %@ is available. Version %@ is installed.",
-                                   update->version(), device.currentVersion())));
+        findChild<QLabel*>("offeredVersion")->setText(Q(OfferText(device)));
+        findChild<QPushButton*>("performSystemSoftwareUpdate")
+            ->setText(Q(Text(GoesBack(device) ? "Go Back..." : "Update...")));
         findChild<QLabel*>("downloadSize")
             ->setText(Q(Text("Download: %@, %@", update->size(), update->estimatedDownloadTime())));
         mSystemNotes->show(update->formattedReleaseInfo());
@@ -431,6 +475,12 @@ void MainWindow::showProgress(const BrelkoProgressController& progress) {
     const bool isCounted = progress.isInstalling() || !progress.isIndeterminate();
     for (auto* label : findChildren<QLabel*>("completion")) {
         label->setText(isCounted ? Q(progress.completion()) : QString());
+    }
+}
+
+void MainWindow::showInstallationNote(const std::wstring& text) {
+    for (auto* label : findChildren<QLabel*>(cInstallationNote)) {
+        label->setText(Q(text));
     }
 }
 

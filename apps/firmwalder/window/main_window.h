@@ -34,6 +34,8 @@ public:
     void resizeLarge();
     // While an operation runs, only Cancel can be pressed; otherwise everything else.
     void setBusy(bool busy);
+    // The operation stays busy, but has heard the cancel.
+    void showCancelling();
     void setScanning(bool scanning);
 
     // The first device is selected then.
@@ -44,6 +46,8 @@ public:
     void showAdditionalUpdates(const BrelkoDevice::Updates_t& updates);
     void showInstallResults(const BrelkoDevice& device);
     void showProgress(const BrelkoProgressController& progress);
+    // Below the progress of an installation, until the next state.
+    void showInstallationNote(const std::wstring& text);
 
 protected:
     void closeEvent(QCloseEvent* event) override;
@@ -60,10 +64,13 @@ private:
     void ApplySize(const WindowSize_t& size);
     void ShowNotesOf(int row);
     void EnableInstallation();
+    void EnableButtons(bool busy, bool canCancel);
+    void GiveFocus();
 
     WindowActionsIntf_t& mActions;
     State_t mState = State_t::DeviceGone;
     BrelkoDevice::Updates_t mUpdates;
+    bool mIsChoosingDevice = false;  // the list had the focus when it was disabled
 
     DeviceList* mDevices = nullptr;
     QProgressBar* mScanProgress = nullptr;

@@ -23,12 +23,16 @@ QMessageBox::Icon IconOf(std::uint32_t flags) {
     }
 }
 
-int AskHere(QWidget* window, const std::wstring& question, std::uint32_t flags) {
+int AskHere(QWidget* window, const std::wstring& title, const std::wstring& question,
+            std::uint32_t flags) {
     QMessageBox box(window);
     box.setObjectName("question");
     box.setIcon(IconOf(flags));
     box.setTextFormat(Qt::PlainText);  // names of devices come from outside
-    box.setText(Q(question));
+    box.setText(Q(title.empty() ? question : title));
+    if (!title.empty()) {
+        box.setInformativeText(Q(question));
+    }
     // Desktops put buttons where they belong, but the roles are equal: they stay in our order.
     const std::vector<tui::Answer_t> answers = tui::ButtonsOf(flags);
     std::vector<QAbstractButton*> buttons;
@@ -48,7 +52,7 @@ int AskHere(QWidget* window, const std::wstring& question, std::uint32_t flags) 
 }  // namespace
 
 int MessageBox_t::Ask(const std::wstring& question, std::uint32_t flags) {
-    return OnMainThread([&] { return AskHere(mWindow, question, flags); });
+    return OnMainThread([&] { return AskHere(mWindow, mTitle, question, flags); });
 }
 
 }  // namespace app

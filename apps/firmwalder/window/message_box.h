@@ -10,10 +10,13 @@ namespace app {
 class MessageBox_t : public tui::MessageBoxIntf_t {
 public:
     explicit MessageBox_t(QWidget* window) : mWindow(window) {}
+    // Stands above the questions that follow.
+    void setTitle(const std::wstring& title) { mTitle = title; }
     int Ask(const std::wstring& question, std::uint32_t flags) override;
 
 private:
     QWidget* mWindow;
+    std::wstring mTitle;
 };
 
 }  // namespace app

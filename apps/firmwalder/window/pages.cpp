@@ -135,6 +135,11 @@ Page_t& Page_t::Busy() {
     return Add(bar);
 }
 
+Page_t& Page_t::Note(const char* name) {
+    mButtons->insertWidget(0, Label(name, {}), 1);
+    return *this;
+}
+
 Page_t& Page_t::Button(const char* name, const char* key, Action_t action) {
     auto* button = new QPushButton(Q(Text(key)));
     button->setObjectName(name);

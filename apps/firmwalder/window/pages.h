@@ -50,6 +50,8 @@ public:
     // A busy indicator without a percentage.
     Page_t& Busy();
 
+    // In the last line, before its buttons.
+    Page_t& Note(const char* name);
     Page_t& Button(const char* name, const char* key, Action_t action);
     // The one thing that the user most likely wants to do now.
     Page_t& Next(const char* name, const char* key, Action_t action);

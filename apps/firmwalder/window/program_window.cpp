@@ -6,38 +6,51 @@
 #include <thread>
 
 #include "ERR/crash_log.h"
+#include "firmwalder/installation.h"
 #include "firmwalder/text.h"
 #include "firmwalder/window/error_report_window.h"
 #include "firmwalder/window/main_thread.h"
 #include "firmwalder/window/progress_sheet.h"
 #include "firmwalder/window/sheets.h"
+#include "plat/thread.h"
 
 namespace app {
 
 namespace {
 
 constexpr int cProgressPause = 200;  // milliseconds
+constexpr std::chrono::milliseconds cUpdatePause(100);
+
+}  // namespace
 
 // Opens a sheet on the main thread, which hands the answer to the function that it is given, and
 // waits for it here.
 template <typename Answer, typename Open>
-Answer WaitForUser(Open open) {
+Answer ProgramWindow_t::WaitForUser(Open open) {
     const auto answer = std::make_shared<std::promise<Answer>>();
-    OnMainThread([&] { open([answer](Answer given) { answer->set_value(std::move(given)); }); });
+    const auto tryToOpen = [&] {
+        if (mIsUpdatingDevice()) {
+            return false;
+        }
+        open([answer](Answer given) { answer->set_value(std::move(given)); });
+        return true;
+    };
+    while (!OnMainThread(tryToOpen)) {
+        std::this_thread::sleep_for(cUpdatePause);
+    }
     return answer->get_future().get();
 }
 
-std::pair<ReportChoice_t, std::wstring> AskAboutCrash(QWidget& window, bool canWait) {
-    const err::UnseenCrash_t crash;
+std::pair<ReportChoice_t, std::wstring> ProgramWindow_t::AskAboutReport(
+    const ReportOffer_t& offer) {
+    const err::UnseenCrash_t crash(offer.isAboutCrash);
     return WaitForUser<std::pair<ReportChoice_t, std::wstring>>([&](auto answer) {
-        showErrorReport(&window, {}, canWait,
+        showErrorReport(&mWindow, offer,
                         [answer](ReportChoice_t choice, const std::wstring& description) {
                             answer({choice, description});
                         });
     });
 }
-
-}  // namespace
 
 // Shows the progress of an update as long as it lives.
 class ProgramWindow_t::ProgressWindow_t {
@@ -45,7 +58,7 @@ public:
     ProgressWindow_t(ProgramWindow_t& program, UPDAutoUpdateController& update) : mUpdate(update) {
         mSheet.begin(&program.mWindow, {}, true, [&program, &update](SheetCode_t code) {
             if (code == SheetCode_t::Cancelled) {
-                std::thread([&] { AskWhetherToEnd(program, update); }).detach();
+                plat::StartThread([&] { AskWhetherToEnd(program, update); }).detach();
             }
         });
         QObject::connect(&mTimer, &QTimer::timeout, [this] { Show(); });
@@ -77,18 +90,21 @@ private:
     QTimer mTimer;
 };
 
-ProgramWindow_t::ProgramWindow_t(QWidget& window) : mWindow(window) {}
+ProgramWindow_t::ProgramWindow_t(QWidget& window, std::function<bool()> isUpdatingDevice)
+    : mWindow(window), mIsUpdatingDevice(std::move(isUpdatingDevice)) {}
 
 ProgramWindow_t::~ProgramWindow_t() = default;
 
-void ProgramWindow_t::OfferCrashReport(TSErrorReporter& reporter) {
+void ProgramWindow_t::OfferReport(TSErrorReporter& reporter, const std::wstring& errorDescription) {
     if (!reporter.isLatestVersion()) {
-        const err::UnseenCrash_t crash;
+        const err::UnseenCrash_t crash(reporter.isAboutCrash());
         WaitForUser<bool>(
             [this](auto answer) { showUpdatesNotice(&mWindow, [answer] { answer(true); }); });
         return;
     }
-    const auto [choice, description] = AskAboutCrash(mWindow, !reporter.hasErrorReportXml());
+    const auto [choice, description] = AskAboutReport({.errorDescription = errorDescription,
+                                                       .isAboutCrash = reporter.isAboutCrash(),
+                                                       .canWait = !reporter.hasErrorReportXml()});
     switch (choice) {
         case ReportChoice_t::Report:
             reporter.sendReportWithUserDescription(description);
@@ -132,12 +148,12 @@ void ProgramWindow_t::endProgressWindow() {
     OnMainThread([this] { mProgress.reset(); });
 }
 
-// Like the user would, so not while a device is being updated.
+// Other sheets may be open, which `quit` would ask whether they want to close.
 void ProgramWindow_t::Terminate() {
+    const NoInstallation_t hold;
     OnMainThread([this] {
-        if (mWindow.close()) {
-            QApplication::quit();
-        }
+        mWindow.close();
+        QApplication::exit();
     });
 }
 

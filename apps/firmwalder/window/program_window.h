@@ -1,8 +1,11 @@
 #pragma once
 
+#include <functional>
 #include <memory>
+#include <utility>
 
 #include "firmwalder/program_run.h"
+#include "firmwalder/window/error_report_window.h"
 
 class QWidget;
 
@@ -14,10 +17,11 @@ class SAGProgressSheet;
 // the run before. Belongs to the whole run.
 class ProgramWindow_t : public ProgramWindowIntf_t {
 public:
-    explicit ProgramWindow_t(QWidget& window);
+    // Questions wait as long as a device is being updated; that is asked on the main thread.
+    ProgramWindow_t(QWidget& window, std::function<bool()> isUpdatingDevice);
     ~ProgramWindow_t() override;
 
-    void OfferCrashReport(TSErrorReporter& reporter) override;
+    void OfferReport(TSErrorReporter& reporter, const std::wstring& errorDescription) override;
 
     int Alert(const std::wstring& message, const std::wstring& text,
               const std::vector<std::wstring>& buttons) override;
@@ -30,7 +34,12 @@ public:
 private:
     class ProgressWindow_t;
 
+    template <typename Answer, typename Open>
+    Answer WaitForUser(Open open);
+    std::pair<ReportChoice_t, std::wstring> AskAboutReport(const ReportOffer_t& offer);
+
     QWidget& mWindow;
+    const std::function<bool()> mIsUpdatingDevice;
     std::unique_ptr<ProgressWindow_t> mProgress;  // main thread only
 };
 

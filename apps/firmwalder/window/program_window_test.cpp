@@ -1,10 +1,14 @@
 #include "firmwalder/window/program_window.h"
 
 #include <QDialog>
+#include <QLabel>
+#include <QMessageBox>
 #include <QPushButton>
+#include <QTimer>
 #include <future>
 
 #include "ERR/crash_log.h"
+#include "firmwalder/window/message_box.h"
 #include "firmwalder/window/qt_test.h"
 #include "plat/crash.h"
 #include "plat/fs.h"
@@ -35,7 +39,8 @@ protected:
     }
 
     QWidget mWidget;
-    app::ProgramWindow_t mWindow{mWidget};
+    bool mIsUpdatingDevice = false;
+    app::ProgramWindow_t mWindow{mWidget, [this] { return mIsUpdatingDevice; }};
 };
 
 TEST_F(ProgramWindow, ACrashIsOfferedAgainOnlyWhenTheUserWantsThat) {
@@ -44,7 +49,7 @@ TEST_F(ProgramWindow, ACrashIsOfferedAgainOnlyWhenTheUserWantsThat) {
     ASSERT_TRUE(err::DetectCrashLogAtStart());
     const auto offer = [this] {
         TSErrorReporter reporter;
-        mWindow.OfferCrashReport(reporter);
+        mWindow.OfferReport(reporter, {});
         return true;
     };
     Answer("Report Later", offer);
@@ -69,6 +74,48 @@ TEST_F(ProgramWindow, AsksAboutUpdatesOfTheProgram) {
     const app::ProgramWindow_t::Offer_t offer{L"New", L"<b>Faster</b>", L"Get It", {}, L"No", {}};
     EXPECT_TRUE(Answer("Get It", [&] { return mWindow.AcceptsOffer(offer); }));
     EXPECT_FALSE(Answer("No", [&] { return mWindow.AcceptsOffer(offer); }));
+}
+
+TEST_F(ProgramWindow, AnotherErrorIsDescribedAndIsNoCrash) {
+    auto answer = std::async(std::launch::async, [this] {
+        TSErrorReporter reporter(L"Title", L"more");
+        mWindow.OfferReport(reporter, L"No room");
+    });
+    EXPECT_TRUE(WaitUntil([this] { return mWidget.findChild<QDialog*>() != nullptr; }));
+    EXPECT_EQ("No room", mWidget.findChild<QLabel*>("mErrorDescriptionTextField")->text());
+    EXPECT_FALSE(mWidget.findChild<QLabel*>("mReportErrorMsg")->text().contains("unexpectedly"));
+    EXPECT_EQ(nullptr, mWidget.findChild<QPushButton*>("mReportLaterButton"));
+    Press(QString::fromUtf8("Don’t Report"));
+}
+
+TEST_F(ProgramWindow, AsksNothingWhileADeviceIsBeingUpdated) {
+    mIsUpdatingDevice = true;
+    QTimer::singleShot(500, [this] {
+        EXPECT_EQ(nullptr, mWidget.findChild<QDialog*>());
+        mIsUpdatingDevice = false;
+    });
+    Answer("Now", [this] { return mWindow.Alert(L"New", {}, {L"Now"}); });
+    EXPECT_FALSE(mIsUpdatingDevice);
+}
+
+TEST_F(ProgramWindow, EndsTheProgramAfterTheInstallation) {
+    std::optional<app::Installation_t> installation(std::in_place);
+    auto ending = std::async(std::launch::async, [this] { mWindow.Terminate(); });
+    QTimer::singleShot(300, [&] { installation.reset(); });
+    QApplication::exec();
+    EXPECT_FALSE(installation.has_value());
+}
+
+TEST_F(ProgramWindow, AQuestionOfALibraryCanHaveATitle) {
+    app::MessageBox_t box(&mWidget);
+    box.setTitle(L"Maps");
+    QTimer::singleShot(0, [this] {
+        auto* const shown = mWidget.findChild<QMessageBox*>();
+        EXPECT_EQ("Maps", shown->text());
+        EXPECT_EQ("Replace them?", shown->informativeText());
+        Press("No");
+    });
+    EXPECT_EQ(tui::No, box.Ask(L"Replace them?", tui::gcYesNo));
 }
 
 }  // namespace

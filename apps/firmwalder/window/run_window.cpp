@@ -9,6 +9,7 @@
 
 #include "base/shutdown.h"
 #include "firmwalder/exception_logger.h"
+#include "firmwalder/installation.h"
 #include "firmwalder/window/desktop.h"
 #include "firmwalder/window/main_thread.h"
 #include "firmwalder/window/program_window.h"
@@ -25,6 +26,7 @@ int RunWindow(int argc, char** argv) {
         return EXIT_FAILURE;
     }
     QApplication application(argc, argv);
+    QGuiApplication::setDesktopFileName("Firmwalder");
     std::setlocale(LC_NUMERIC, "C");  // Qt took the user's, in which numbers in files can't be read
     QObject::connect(
         &application, &QGuiApplication::saveStateRequest,
@@ -34,7 +36,9 @@ int RunWindow(int argc, char** argv) {
     auto* controller = new FirmwalderWindowController;
     win::SetDesktop(std::make_unique<WindowDesktop_t>(controller->window()));
     controller->window().show();
-    auto* program = new ProgramWindow_t(controller->window());
+    auto* program =
+        new ProgramWindow_t(controller->window(), [=] { return controller->isUpdatingDevice(); });
+    HoldExitDuringInstallations();
     QTimer::singleShot(0, [=] {
         BeginRun(*program);
         controller->refreshDeviceList();

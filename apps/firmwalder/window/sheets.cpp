@@ -19,6 +19,7 @@ constexpr int cSheetWidth = 600;
 constexpr int cSheetHeight = 440;
 constexpr int cAlertWidth = 440;
 constexpr int cAlertSpacing = 8;
+constexpr char cAgreeButton[] = "mAgreeButton";
 
 // A licence or notes, and whether the user agrees to them.
 class SAGAgreementSheet : public QDialog {
@@ -29,7 +30,7 @@ public:
         setObjectName("mAgreementSheet");
         setAttribute(Qt::WA_DeleteOnClose);
         auto* buttons = new QDialogButtonBox;
-        Add(*buttons, "mAgreeButton", agree, QDialogButtonBox::AcceptRole);
+        Add(*buttons, cAgreeButton, agree, QDialogButtonBox::AcceptRole);
         Add(*buttons, "mCancelButton", cancel, QDialogButtonBox::RejectRole);
         connect(buttons, &QDialogButtonBox::accepted, this, &QDialog::accept);
         connect(buttons, &QDialogButtonBox::rejected, this, &QDialog::reject);
@@ -38,6 +39,9 @@ public:
         layout->addWidget(view, 1);
         layout->addWidget(buttons);
         resize(Scaled(cSheetWidth, *this), Scaled(cSheetHeight, *this));
+    }
+    void AgreeButtonEnable(bool isEnabled) {
+        findChild<QPushButton*>(cAgreeButton)->setEnabled(isEnabled);
     }
 
 private:
@@ -51,18 +55,20 @@ private:
     }
 };
 
-void Ask(QWidget* window, const std::wstring& text, QWidget* view, const AgreementButton_t& agree,
-         const AgreementButton_t& cancel, std::function<void(SheetCode_t)> done) {
+SAGAgreementSheet& Ask(QWidget* window, const std::wstring& text, QWidget* view,
+                       const AgreementButton_t& agree, const AgreementButton_t& cancel,
+                       std::function<void(SheetCode_t)> done) {
     auto* sheet = new SAGAgreementSheet(window, text, view, agree, cancel);
     QObject::connect(sheet, &QDialog::finished, window,
                      [done = std::move(done)](int code) { done(static_cast<SheetCode_t>(code)); });
     sheet->open();
+    return *sheet;
 }
 
 // A few words and buttons, of which the first is the default.
-class Alert : public QDialog {
+class MessageSheet : public QDialog {
 public:
-    Alert(QWidget* window, const std::wstring& title, const std::wstring& text)
+    MessageSheet(QWidget* window, const std::wstring& title, const std::wstring& text)
         : QDialog(window), mTop(new QHBoxLayout), mButtons(new QDialogButtonBox) {
         setObjectName("alert");
         setAttribute(Qt::WA_DeleteOnClose);
@@ -114,15 +120,18 @@ void showAgreements(QWidget* window, const std::wstring& text, std::vector<std::
     }
     auto* view = new HtmlView;
     view->setObjectName("mWebView");
-    view->load(glo::StrReplaceOccurrences(links.front(), L"http:", L"https:"));
+    const std::wstring link = glo::StrReplaceOccurrences(links.front(), L"http:", L"https:");
     links.erase(links.begin());
-    Ask(window, text, view, {Text("Agree"), {}}, {Text("Cancel"), {}}, [=](SheetCode_t code) {
-        if (code == SheetCode_t::Agreed) {
-            showAgreements(window, text, links, done);
-        } else {
-            done(SheetCode_t::Cancelled);
-        }
-    });
+    auto& sheet =
+        Ask(window, text, view, {Text("Agree"), {}}, {Text("Cancel"), {}}, [=](SheetCode_t code) {
+            if (code == SheetCode_t::Agreed) {
+                showAgreements(window, text, links, done);
+            } else {
+                done(SheetCode_t::Cancelled);
+            }
+        });
+    sheet.AgreeButtonEnable(false);  // until there is something to read
+    view->load(link, [&sheet] { sheet.AgreeButtonEnable(true); });
 }
 
 void showNotesAgreement(QWidget* window, const std::wstring& text, const std::wstring& notes,
@@ -135,33 +144,33 @@ void showNotesAgreement(QWidget* window, const std::wstring& text, const std::ws
 }
 
 void showMessage(QWidget* window, const std::wstring& title, const std::wstring& text) {
-    auto* alert = new Alert(window, title, text);
-    alert->addMark();
-    alert->addButton("ok", Text("OK"), QDialogButtonBox::AcceptRole);
-    alert->open();
+    auto* sheet = new MessageSheet(window, title, text);
+    sheet->addMark();
+    sheet->addButton("ok", Text("OK"), QDialogButtonBox::AcceptRole);
+    sheet->open();
 }
 
 void showQuestion(QWidget* window, const std::wstring& title, const std::wstring& text,
                   const std::vector<std::wstring>& buttons, std::function<void(int)> done) {
-    auto* alert = new Alert(window, title, text);
+    auto* sheet = new MessageSheet(window, title, text);
     const int count = static_cast<int>(buttons.size());
     for (int i = 0; i < count; ++i) {
-        alert->addButton(buttons[static_cast<std::size_t>(i)], i + 1);
+        sheet->addButton(buttons[static_cast<std::size_t>(i)], i + 1);
     }
-    QObject::connect(alert, &QDialog::finished, window, [done = std::move(done), count](int code) {
+    QObject::connect(sheet, &QDialog::finished, window, [done = std::move(done), count](int code) {
         done(code == QDialog::Rejected ? count - 1 : code - 1);
     });
-    alert->open();
+    sheet->open();
 }
 
 void askToRetry(QWidget* window, const std::wstring& title, const std::wstring& text,
                 std::function<void()> retry) {
-    auto* alert = new Alert(window, title, text);
-    alert->addMark();
-    alert->addButton("tryAgain", Text("Try Again"), QDialogButtonBox::AcceptRole);
-    alert->addButton("cancel", Text("Cancel"), QDialogButtonBox::RejectRole);
-    QObject::connect(alert, &QDialog::accepted, window, std::move(retry));
-    alert->open();
+    auto* sheet = new MessageSheet(window, title, text);
+    sheet->addMark();
+    sheet->addButton("tryAgain", Text("Try Again"), QDialogButtonBox::AcceptRole);
+    sheet->addButton("cancel", Text("Cancel"), QDialogButtonBox::RejectRole);
+    QObject::connect(sheet, &QDialog::accepted, window, std::move(retry));
+    sheet->open();
 }
 
 }  // namespace app

@@ -36,6 +36,9 @@ TEST_F(Sheets, LicencesComeOneAfterTheOtherUntilOneIsDeclined) {
     mCode = -1;
     const std::vector<std::wstring> links(3, L"no address");
     app::showAgreements(&mWindow, L"Agree?", links, Note());
+    const auto* const agree = mWindow.findChild<QPushButton*>("mAgreeButton");
+    EXPECT_FALSE(agree->isEnabled());  // there is nothing to read yet
+    EXPECT_TRUE(WaitUntil([=] { return agree->isEnabled(); }));
     EXPECT_TRUE(Press("mAgreeButton"));
     EXPECT_EQ(-1, mCode);
     EXPECT_TRUE(Press("mCancelButton"));

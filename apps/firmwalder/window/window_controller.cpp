@@ -5,20 +5,19 @@
 #include <typeinfo>
 
 #include "DXH/finding/finders.h"
+#include "IOU/devices.h"
 #include "NET/exception.h"
 #include "UPD/exception.h"
 #include "UPD/server_session.h"
-#include "USG/analytics_collector.h"
-#include "USG/usage_facade.h"
 #include "WIN/debug_server.h"
 #include "firmwalder/exception_logger.h"
+#include "firmwalder/installation.h"
 #include "firmwalder/mass_storage_device.h"
 #include "firmwalder/text.h"
-#include "firmwalder/usb_device.h"
+#include "firmwalder/usage_notes.h"
 #include "firmwalder/window/main_thread.h"
 #include "firmwalder/window/message_box.h"
 #include "firmwalder/window/sheets.h"
-#include "plat/run_loop.h"
 #include "plat/utf8.h"
 
 namespace app {
@@ -27,39 +26,39 @@ namespace {
 
 const std::string cSeparator = " " + std::string(72, '-') + " ";
 
-void NoteEvent(const wchar_t* event, const std::wstring& information) {
-    TSAppUsageDBManager::sharedInstance().createUsageHistory(event, information);
-}
+enum class Outcome_t { Cancelled, Failed, DeviceLost, OnUnit, OnVolume, OnEjectedVolume };
 
-std::wstring NameOf(const BrelkoDevice& device) {
-    return device.displayName() + L"|" + device.partNumber() + L"|" + device.currentVersion();
-}
-
-// Each device that is found leaves a record, without its id but for a digest.
-void NoteDevice(const BrelkoDevice& device) {
-    usg::DevicesInfoData_t record;
-    const bool isUnit = dynamic_cast<const BrelkoUsbDevice*>(&device) != nullptr;
-    const bool isVolume = dynamic_cast<const BrelkoMassStorageDevice*>(&device) != nullptr;
-    if (isUnit || isVolume) {
-        record.mDeviceId = usg::AnalyticsCollector_t::HashDeviceId(device.unitId());
+// All that must not be broken off. The window is not asked meanwhile: it may be gone.
+Outcome_t InstallDownload(BrelkoDevice& device, BrelkoProgressController& progress,
+                          const thr::CancelRequested_t& cancelRequested) {
+    const Installation_t installation;
+    if (cancelRequested()) {  // in the last moment that the button was there
+        return Outcome_t::Cancelled;
     }
-    record.mDeviceModel = device.displayName();
-    record.mSoftwareVersion = device.currentVersion();
-    const wchar_t* kind = isVolume ? L"BrelkoMassStorageDevice"
-                          : isUnit ? L"BrelkoUsbDevice"
-                                   : L"BrelkoInvalidMassStorageDevice";
-    record.mDeviceInfo = std::wstring(kind);
-    TSAppUsageDBManager::sharedInstance().saveDeviceInfoData(record);
+    try {
+        device.installSystemSoftwareWithUpdateFile({}, progress);
+    } catch (const base::except::Exception_t&) {
+        return Outcome_t::Failed;
+    }
+    if (!device.waitForAvailability()) {
+        return Outcome_t::DeviceLost;
+    }
+    if (dynamic_cast<BrelkoVolumeDevice*>(&device) == nullptr) {
+        return Outcome_t::OnUnit;
+    }
+    return device.unMountAndEject() ? Outcome_t::OnEjectedVolume : Outcome_t::OnVolume;
 }
 
-class Installing_t {
-public:
-    explicit Installing_t(std::atomic<bool>& flag) : mFlag(flag) { mFlag = true; }
-    ~Installing_t() { mFlag = false; }
-
-private:
-    std::atomic<bool>& mFlag;
-};
+const char* NoteFor(EndAnswer_t answer) {
+    switch (answer) {
+        case EndAnswer_t::AskAgain:
+            return "The device has not answered yet. Close again";
+        case EndAnswer_t::WaitIsGivenUp:
+            return "Giving up waiting for the device.";
+        default:
+            return "The window can't be closed now.";
+    }
+}
 
 }  // namespace
 
@@ -71,6 +70,8 @@ public:
 
     BrelkoDevice& Device() const { return *mDevice; }
     thr::CancelRequestedFunctor_t& CancelRequested() { return mCancelRequested; }
+    bool IsCancelled() const { return mCancelRequested(); }
+    void NoteFailure(const wchar_t* event) const { usage::NoteFailure(event, *mDevice); }
 
     // Changes the window, unless it shows another operation by now.
     template <typename Change>
@@ -83,6 +84,9 @@ public:
     }
     void Show(State_t state) const {
         Show([state](MainWindow& window) { window.setState(state); });
+    }
+    void ShowMessage(const std::wstring& title, const std::wstring& text) const {
+        Show([&](MainWindow& window) { showMessage(&window, title, text); });
     }
     void End(State_t state) const {
         Show([state](MainWindow& window) {
@@ -101,8 +105,7 @@ FirmwalderWindowController::FirmwalderWindowController() : mWindow(*this) {
     mProgress.onUpdate([this] { mWindow.showProgress(mProgress); });
 }
 
-void FirmwalderWindowController::Begin(
-    void (FirmwalderWindowController::*steps)(Operation_t& operation)) {
+void FirmwalderWindowController::begin(Steps_t steps) {
     if (mSelectedDevice == nullptr) {
         return;
     }
@@ -111,33 +114,40 @@ void FirmwalderWindowController::Begin(
     mWorker.Run([this, steps, operation = mCurrent] { (this->*steps)(*operation); });
 }
 
+void FirmwalderWindowController::beginUpdate(Steps_t steps) {
+    ++mRunningUpdates;
+    mProgress.watchNewNetProgress();  // the page shows nothing of the update before
+    begin(steps);
+    mWorker.Run([this] { --mRunningUpdates; });
+}
+
 void FirmwalderWindowController::finish() {
     if (mCurrent != nullptr) {
         mCurrent->CancelRequested().Set();
         mCurrent.reset();
     }
-    while (mIsInstalling) {
-        plat::RunLoop::Main().RunOnce(std::chrono::milliseconds(100));
-    }
+    const NoInstallation_t untilItIsOver;
 }
 
-void FirmwalderWindowController::Cancel() {
+void FirmwalderWindowController::cancel() {
     mWindow.setState(State_t::Cancelled);
     if (mCurrent != nullptr) {
         mCurrent->CancelRequested().Set();
     }
-    mWindow.setBusy(IsInstalling());  // the device must stay where it is until that has ended
-}
-
-bool FirmwalderWindowController::IsInstalling() const {
-    return mIsInstalling && mProgress.isInstalling();
+    if (IsInstalling()) {  // the device must stay where it is until that has ended
+        mWindow.showCancelling();
+    } else {
+        mWindow.setBusy(false);
+    }
 }
 
 bool FirmwalderWindowController::applicationShouldTerminate() {
-    if (IsInstalling()) {
+    const EndAnswer_t answer = RequestEnd();
+    if (answer != EndAnswer_t::Granted) {
         QApplication::beep();
+        mWindow.showInstallationNote(Text(NoteFor(answer)));
     }
-    return !IsInstalling();
+    return answer == EndAnswer_t::Granted;
 }
 
 // Devices
@@ -149,10 +159,10 @@ void FirmwalderWindowController::refreshDeviceList() {
     mWindow.setState(State_t::Scanning);
     mWindow.setScanning(true);
     mWindow.showDevices({});
-    mWorker.Run([this] { Scan(); });
+    mWorker.Run([this] { scan(); });
 }
 
-void FirmwalderWindowController::Scan() {
+void FirmwalderWindowController::scan() {
     dxh::Finders_t finders;
     finders.push_back(dxh::UsbFinder_t());
     finders.push_back(dxh::BrelkoMassStorageFinder_t());
@@ -163,7 +173,7 @@ void FirmwalderWindowController::Scan() {
     try {
         dxh::AppendAvailableDevices(found, finders, box, true, false);
     } catch (const glo::Exception_t& exception) {
-        LogCaught("FirmwalderWindowController::Scan", exception);
+        LogCaught("FirmwalderWindowController::scan", exception);
     }
     win::DebugServer().PrintLine(cSeparator);
     for (const auto& libraryDevice : found) {
@@ -178,20 +188,28 @@ void FirmwalderWindowController::Scan() {
         }
     }
     win::DebugServer().PrintLine(cSeparator);
-    OnMainThread([&] {
-        mDevices = devices;
-        mWindow.setScanning(false);
-        mWindow.setBusy(false);
-        mWindow.showDevices(mDevices);
-        if (mDevices.empty()) {
-            askToRetry(&mWindow, Text("No devices were found."),
-                       Text("Please ensure that your device is connected and turned on and try "
-                            "again."),
-                       [this] { refreshDeviceList(); });
-        }
-    });
+    const bool hasForbiddenUnit = iou::HasForbiddenBrelkoDevice();
+    OnMainThread([&] { showDevices(devices, hasForbiddenUnit); });
     for (const auto& device : devices) {
-        NoteDevice(*device);
+        usage::NoteFound(*device);
+    }
+}
+
+void FirmwalderWindowController::showDevices(
+    const std::vector<std::shared_ptr<BrelkoDevice>>& devices, bool hasForbiddenUnit) {
+    mDevices = devices;
+    mWindow.setScanning(false);
+    mWindow.setBusy(false);
+    mWindow.showDevices(mDevices);
+    const std::wstring advice =
+        Text(hasForbiddenUnit
+                 ? "You have no permission to use it"
+                 : "Please ensure that your device is connected and turned on and try again.");
+    if (mDevices.empty()) {
+        askToRetry(&mWindow, Text("No devices were found."), advice,
+                   [this] { refreshDeviceList(); });
+    } else if (hasForbiddenUnit) {
+        showMessage(&mWindow, Text("A device can't be used."), advice);
     }
 }
 
@@ -204,7 +222,7 @@ void FirmwalderWindowController::selectDevice(int index) {
     loadSystemSoftwareUpdates();
 }
 
-bool FirmwalderWindowController::RequireDevice(Operation_t& operation, State_t stateWithoutIt) {
+bool FirmwalderWindowController::requireDevice(Operation_t& operation, State_t stateWithoutIt) {
     if (operation.Device().isDeviceAvailable()) {
         return true;
     }
@@ -218,8 +236,7 @@ void FirmwalderWindowController::showDeviceCommunicationErrorSheet(Operation_t& 
         askToRetry(&window, Text("There was an error communicating with your Brelko device"),
                    Text("You should try again after unplugging"), [this] { refreshDeviceList(); });
     });
-    NoteEvent(L"fw_device_communication_error",
-              operation.Device().isDeviceAvailable() ? NameOf(operation.Device()) : std::wstring());
+    usage::NoteNoAnswer(operation.Device());
 }
 
 // System software
@@ -227,57 +244,54 @@ void FirmwalderWindowController::showDeviceCommunicationErrorSheet(Operation_t& 
 // The new page stands there at once, even if the worker has yet to end what was cancelled before.
 void FirmwalderWindowController::loadSystemSoftwareUpdates() {
     if (mSelectedDevice != nullptr) {
-        Begin(&FirmwalderWindowController::CheckSystemSoftware);
+        begin(&FirmwalderWindowController::checkSystemSoftware);
         mWindow.setState(State_t::CheckingSystem);
     }
 }
 
-void FirmwalderWindowController::CheckSystemSoftware(Operation_t& operation) {
-    if (!RequireDevice(operation, State_t::DeviceGone)) {
+void FirmwalderWindowController::checkSystemSoftware(Operation_t& operation) {
+    if (!requireDevice(operation, State_t::DeviceGone)) {
         return;
     }
-    const std::wstring information = NameOf(operation.Device()) + L"|LSUF";
     try {
         upd::ServerSession_t session;
         operation.Device().loadSystemSoftwareUpdates(session);
+        if (requireDevice(operation, State_t::DeviceGone)) {
+            showOffer(operation);
+        }
+        return;
     } catch (const upd::UpdateAvailabilityUnknownException_t&) {
         operation.End(State_t::SystemUnknown);
-        NoteEvent(L"fw_update_avail_unknown", information);
-        NoteEvent(L"fw_sys_update_failure", information);
-        return;
+        operation.NoteFailure(usage::gcNoSoftwareKnown);
+    } catch (const UnknownProduct_t&) {
+        operation.End(State_t::SystemCheckFailed);
+        operation.ShowMessage(Text("The device does not tell which product it is."),
+                              Text("Its part number is missing"));
     } catch (const glo::CommunicationsError_t&) {
         operation.End(State_t::SystemCheckFailed);
         showDeviceCommunicationErrorSheet(operation);
-        NoteEvent(L"fw_sys_update_failure", information);
-        return;
     } catch (const net::Exception_t& exception) {
         operation.End(State_t::SystemCheckFailed);
         showServerSheet(operation, exception);
-        NoteEvent(L"fw_server_communication_error", information);
-        NoteEvent(L"fw_sys_update_failure", information);
-        return;
+        operation.NoteFailure(usage::gcServerError);
     } catch (const base::except::Exception_t&) {  // logged where it came from
         operation.End(State_t::SystemCheckFailed);
-        NoteEvent(L"fw_sys_update_failure", information);
-        return;
     }
-    if (RequireDevice(operation, State_t::DeviceGone)) {
-        ShowOffer(operation);
-    }
+    operation.NoteFailure(usage::gcSystemFailure);
 }
 
-void FirmwalderWindowController::ShowOffer(Operation_t& operation) {
+void FirmwalderWindowController::showOffer(Operation_t& operation) {
     operation.Show([&](MainWindow& window) { window.showSystemSoftware(operation.Device()); });
-    if (operation.Device().updateState() == UpdateState_t::Newer) {
+    if (operation.Device().needsSystemUpdate()) {
         operation.End(State_t::SystemNewer);
     } else {
-        GoOnToAdditionalSoftware(operation, State_t::SystemCurrent);
+        goOnToAdditionalSoftware(operation, State_t::SystemCurrent);
     }
 }
 
 // Current system software leads on to the additional one. That is an operation of its own: a cancel
 // of this one does not concern it.
-void FirmwalderWindowController::GoOnToAdditionalSoftware(Operation_t& operation, State_t state) {
+void FirmwalderWindowController::goOnToAdditionalSoftware(Operation_t& operation, State_t state) {
     operation.Show([&](MainWindow& window) {
         window.setState(state);
         loadAdditionalSoftwareUpdates();
@@ -285,108 +299,113 @@ void FirmwalderWindowController::GoOnToAdditionalSoftware(Operation_t& operation
 }
 
 void FirmwalderWindowController::performSystemSoftwareUpdate() {
-    Begin(&FirmwalderWindowController::AskForSystemLicence);
+    begin(&FirmwalderWindowController::askForSystemLicence);
 }
 
-void FirmwalderWindowController::AskForSystemLicence(Operation_t& operation) {
-    if (!RequireDevice(operation, State_t::DeviceGone)) {
+void FirmwalderWindowController::askForSystemLicence(Operation_t& operation) {
+    askForLicences(operation, {operation.Device().systemUpdate()->licenseLink()},
+                   &FirmwalderWindowController::downloadAndInstallSystemSoftware);
+}
+
+void FirmwalderWindowController::askForLicences(Operation_t& operation,
+                                                const std::vector<std::wstring>& links,
+                                                Steps_t update) {
+    if (!requireDevice(operation, State_t::DeviceGone)) {
         return;
     }
-    const auto update = operation.Device().systemUpdate();
     operation.Show([&](MainWindow& window) {
         window.setBusy(false);
-        showAgreements(&window, Text("Please review the Software License Agreement."),
-                       {update->licenseLink()}, [this](SheetCode_t code) {
+        showAgreements(&window, Text("Please review the Software License Agreement."), links,
+                       [this, update](SheetCode_t code) {
                            if (code == SheetCode_t::Agreed) {
-                               Begin(&FirmwalderWindowController::DownloadAndInstallSystemSoftware);
+                               beginUpdate(update);
                            }
                        });
     });
 }
 
-void FirmwalderWindowController::DownloadAndInstallSystemSoftware(Operation_t& operation) {
-    if (!RequireDevice(operation, State_t::DeviceGone)) {
+void FirmwalderWindowController::downloadAndInstallSystemSoftware(Operation_t& operation) {
+    if (!requireDevice(operation, State_t::DeviceGone)) {
         return;
     }
     operation.Show(State_t::DownloadingSystem);
-    const bool isDownloaded = DownloadSystemSoftware(operation);
-    if (!RequireDevice(operation, State_t::DeviceGone)) {
+    const bool isDownloaded = downloadSystemSoftware(operation);
+    if (!requireDevice(operation, State_t::DeviceGone)) {
         return;
     }
-    if (isDownloaded && !operation.CancelRequested()()) {
-        InstallSystemSoftware(operation);
+    if (isDownloaded && !operation.IsCancelled()) {
+        installSystemSoftware(operation);
     } else {
-        ShowOffer(operation);
+        showOffer(operation);
     }
 }
 
-bool FirmwalderWindowController::DownloadSystemSoftware(Operation_t& operation) {
-    const std::wstring information = NameOf(operation.Device()) + L"|LSUF";
+bool FirmwalderWindowController::downloadSystemSoftware(Operation_t& operation) {
     try {
         return operation.Device().systemUpdate()->downloadUpdate(*mProgress.watchNewNetProgress(),
                                                                  operation.CancelRequested());
     } catch (const net::HttpException_t& exception) {
-        if (!operation.CancelRequested()()) {
+        if (!operation.IsCancelled()) {
             showServerSheet(operation, exception);
-            NoteEvent(L"fw_server_communication_error", information);
+            operation.NoteFailure(usage::gcServerError);
         }
-        NoteEvent(L"fw_sys_update_failure", information);
+        operation.NoteFailure(usage::gcSystemFailure);
     } catch (const base::except::Exception_t&) {  // a cancel, too
-        NoteEvent(L"fw_sys_update_failure", information);
+        operation.NoteFailure(usage::gcSystemFailure);
     }
     return false;
 }
 
-void FirmwalderWindowController::InstallSystemSoftware(Operation_t& operation) {
-    const Installing_t installing(mIsInstalling);
+void FirmwalderWindowController::installSystemSoftware(Operation_t& operation) {
     BrelkoDevice& device = operation.Device();
     operation.Show(State_t::InstallingSystem);
-    if (operation.CancelRequested()()) {  // in the last moment that the button was there
-        ShowOffer(operation);
-        return;
-    }
-    try {
-        device.installSystemSoftwareWithUpdateFile({}, mProgress);
-    } catch (const base::except::Exception_t&) {
-        NoteEvent(L"fw_sys_update_failure", NameOf(device) + L"|LSUF");
-        ShowTransferError(operation);
-        operation.End(State_t::SystemInstallFailed);
-        return;
-    }
-    if (!device.isDeviceAvailable() && !device.waitForAvailability()) {
-        operation.End(State_t::SystemInstallFailed);
-        showDeviceCommunicationErrorSheet(operation);
-        NoteEvent(L"fw_sys_update_failure", L"ISUF");
-        return;
-    }
-    NoteEvent(L"fw_sys_update_success", L"SUS");
-    if (dynamic_cast<BrelkoVolumeDevice*>(&device) != nullptr) {
-        const bool isEjected = device.unMountAndEject();
-        operation.Show([&](MainWindow& window) { window.showNextStep(isEjected); });
-        operation.End(State_t::SystemInstalledOnVolume);
-    } else {
-        operation.Show([&](MainWindow& window) { window.showSystemSoftware(device); });
-        GoOnToAdditionalSoftware(operation, State_t::SystemInstalledOnUnit);
+    switch (const Outcome_t outcome =
+                InstallDownload(device, mProgress, operation.CancelRequested())) {
+        case Outcome_t::Cancelled:
+            showOffer(operation);
+            break;
+        case Outcome_t::Failed:
+            operation.NoteFailure(usage::gcSystemFailure);
+            showTransferError(operation);
+            operation.End(State_t::SystemInstallFailed);
+            break;
+        case Outcome_t::DeviceLost:
+            operation.End(State_t::SystemInstallFailed);
+            showDeviceCommunicationErrorSheet(operation);
+            usage::NoteLostAfterInstallation();
+            break;
+        case Outcome_t::OnUnit:
+            usage::NoteSystemInstalled();
+            operation.Show([&](MainWindow& window) { window.showSystemSoftware(device); });
+            goOnToAdditionalSoftware(operation, State_t::SystemInstalledOnUnit);
+            break;
+        case Outcome_t::OnVolume:
+        case Outcome_t::OnEjectedVolume:
+            usage::NoteSystemInstalled();
+            operation.Show([&](MainWindow& window) {
+                window.showNextStep(outcome == Outcome_t::OnEjectedVolume);
+            });
+            operation.End(State_t::SystemInstalledOnVolume);
+            break;
     }
 }
 
 // Tells what the user can do something about, once.
-bool FirmwalderWindowController::ShowTransferError(Operation_t& operation) {
+bool FirmwalderWindowController::showTransferError(Operation_t& operation) {
     BrelkoDevice& device = operation.Device();
     const TransferError_t error = device.recentTransferError();
     device.setRecentTransferError(kBREErrorNoTransferError);
     if (error == kBREErrorTransferErrorDeviceFull) {
         win::DebugServer().PrintStr("The device memory is full.\n");
-        operation.Show([](MainWindow& window) {
-            showMessage(&window, Text("Device Full"),
-                        Text("Your Brelko Device is full and cannot support any additional "
-                             "updates"));
-        });
+        operation.ShowMessage(
+            Text("Device Full"),
+            Text("Your Brelko Device is full and cannot support any additional updates"));
     } else if (error == kBREErrorTransferErrorCorruptFile) {
         win::DebugServer().PrintStr("The update file is corrupted.\n");
-        operation.Show([](MainWindow& window) {
-            showMessage(&window, Text("The update file is corrupted."), {});
-        });
+        operation.ShowMessage(Text("The update file is corrupted."), {});
+    } else if (error == kBREErrorTransferErrorUpdateWaits) {
+        operation.ShowMessage(Text("Another update is waiting on the device."),
+                              Text("Let the device install it first"));
     }
     return error != kBREErrorNoTransferError;
 }
@@ -400,32 +419,30 @@ void FirmwalderWindowController::showServerSheet(Operation_t& operation,
                                   : Text(
                                         "There was an error communicating with the Brelko update "
                                         "server.");
-    operation.Show([&](MainWindow& window) {
-        showMessage(&window, Text("Error communicating with Brelko server"), text);
-    });
+    operation.ShowMessage(Text("Error communicating with Brelko server"), text);
 }
 
 // Additional software
 
 void FirmwalderWindowController::loadAdditionalSoftwareUpdates() {
     if (mSelectedDevice != nullptr && mSelectedDevice->supportsProductInventory()) {
-        Begin(&FirmwalderWindowController::CheckAdditionalSoftware);
+        begin(&FirmwalderWindowController::checkAdditionalSoftware);
         mWindow.setState(State_t::CheckingAdditional);
     } else {
         mWindow.setBusy(false);
     }
 }
 
-void FirmwalderWindowController::CheckAdditionalSoftware(Operation_t& operation) {
-    if (!RequireDevice(operation, State_t::DeviceGone)) {
+void FirmwalderWindowController::checkAdditionalSoftware(Operation_t& operation) {
+    if (!requireDevice(operation, State_t::DeviceGone)) {
         return;
     }
-    const bool isFound = FindAdditionalSoftware(operation);
-    if (operation.CancelRequested()()) {
+    const bool isFound = findAdditionalSoftware(operation);
+    if (operation.IsCancelled()) {
         operation.End(isFound ? State_t::NoAdditional : State_t::AdditionalCheckCancelled);
     } else if (!isFound) {
         operation.End(State_t::NoAdditional);
-    } else if (RequireDevice(operation, State_t::DeviceGone)) {
+    } else if (requireDevice(operation, State_t::DeviceGone)) {
         operation.Show([&](MainWindow& window) {
             window.showAdditionalUpdates(operation.Device().additionalUpdates());
         });
@@ -433,70 +450,77 @@ void FirmwalderWindowController::CheckAdditionalSoftware(Operation_t& operation)
     }
 }
 
-bool FirmwalderWindowController::FindAdditionalSoftware(Operation_t& operation) {
-    const std::wstring information = NameOf(operation.Device()) + L"|LSUF";
+bool FirmwalderWindowController::findAdditionalSoftware(Operation_t& operation) {
     try {
         upd::ServerSession_t session;
         return operation.Device().loadAdditionalSoftwareUpdates(session);
     } catch (const glo::CommunicationsError_t&) {
-        if (!operation.CancelRequested()()) {
+        if (!operation.IsCancelled()) {
             showDeviceCommunicationErrorSheet(operation);
         }
-        NoteEvent(L"fw_additional_update_failure", information);
+        operation.NoteFailure(usage::gcAdditionalFailure);
     } catch (const net::Exception_t& exception) {
-        if (!operation.CancelRequested()()) {
+        if (!operation.IsCancelled()) {
             showServerSheet(operation, exception);
         }
-        NoteEvent(L"fw_server_communication_error", information);
+        operation.NoteFailure(usage::gcServerError);
     } catch (const base::except::Exception_t&) {
-        NoteEvent(L"fw_additional_update_failure", information);
+        operation.NoteFailure(usage::gcAdditionalFailure);
     }
     return false;
 }
 
 void FirmwalderWindowController::updateAdditionalSoftware() {
-    Begin(&FirmwalderWindowController::AskForAdditionalLicences);
+    begin(&FirmwalderWindowController::askForAdditionalLicences);
 }
 
-void FirmwalderWindowController::AskForAdditionalLicences(Operation_t& operation) {
-    if (!RequireDevice(operation, State_t::DeviceGone)) {
-        return;
-    }
+void FirmwalderWindowController::askForAdditionalLicences(Operation_t& operation) {
     std::vector<std::wstring> links;  // each one once, in the order of the list
     for (const auto& update : operation.Device().additionalUpdates()) {
         if (update->isSelected() && std::ranges::count(links, update->licenseLink()) == 0) {
             links.push_back(update->licenseLink());
         }
     }
-    operation.Show([&](MainWindow& window) {
-        window.setBusy(false);
-        showAgreements(&window, Text("Please review the Software License Agreement."), links,
-                       [this](SheetCode_t code) {
-                           if (code == SheetCode_t::Agreed) {
-                               Begin(&FirmwalderWindowController::InstallAdditionalSoftware);
-                           }
-                       });
-    });
+    askForLicences(operation, links, &FirmwalderWindowController::installAdditionalSoftware);
 }
 
-void FirmwalderWindowController::InstallAdditionalSoftware(Operation_t& operation) {
-    if (!RequireDevice(operation, State_t::DeviceGone)) {
+void FirmwalderWindowController::installAdditionalSoftware(Operation_t& operation) {
+    if (!requireDevice(operation, State_t::DeviceGone)) {
         return;
     }
-    const Installing_t installing(mIsInstalling);
     BrelkoDevice& device = operation.Device();
     operation.Show(State_t::InstallingAdditional);
     try {
         device.downloadAndInstallAdditionalSoftware(mProgress, operation.CancelRequested());
     } catch (const base::except::Exception_t&) {
-        NoteEvent(L"fw_additional_update_failure", NameOf(device) + L"|LSUF");
+        operation.NoteFailure(usage::gcAdditionalFailure);
     }
-    if (operation.CancelRequested()()) {
+    if (operation.IsCancelled()) {
         device.setRecentTransferError(kBREErrorNoTransferError);  // the user knows why it ended
     }
-    const bool isEarly = operation.CancelRequested()() || ShowTransferError(operation);
+    const bool isEarly = operation.IsCancelled() || showTransferError(operation);
     operation.Show([&](MainWindow& window) { window.showInstallResults(device); });
     operation.End(isEarly ? State_t::AdditionalResultsEarly : State_t::AdditionalResults);
+}
+
+void FirmwalderWindowController::confirmAdditionalSoftwareResults() {
+    begin(&FirmwalderWindowController::leaveResults);
+}
+
+// The results have told the user to eject a volume, so one that is gone only leaves the list.
+void FirmwalderWindowController::leaveResults(Operation_t& operation) {
+    const bool isEjected = dynamic_cast<BrelkoVolumeDevice*>(&operation.Device()) != nullptr &&
+                           !operation.Device().isDeviceAvailable();
+    operation.Show([&](MainWindow& window) {
+        if (!isEjected) {
+            loadAdditionalSoftwareUpdates();
+            return;
+        }
+        std::erase(mDevices, mSelectedDevice);
+        window.setState(State_t::DeviceGone);
+        window.setBusy(false);
+        window.showDevices(mDevices);
+    });
 }
 
 }  // namespace app

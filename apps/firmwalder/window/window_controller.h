@@ -25,56 +25,64 @@ public:
     void retrySystemSoftwareCheck() override { loadSystemSoftwareUpdates(); }
     void reinstallSystemSoftware() override { mWindow.setState(State_t::SystemAgain); }
     void performSystemSoftwareUpdate() override;
-    void cancelSystemSoftwareDownload() override { Cancel(); }
+    void cancelSystemSoftwareDownload() override { cancel(); }
     void retryPerformSystemSoftwareUpdate() override { performSystemSoftwareUpdate(); }
     void retryAdditionalSoftwareCheck() override { loadAdditionalSoftwareUpdates(); }
-    void cancelAdditionalSoftwareCheck() override { Cancel(); }
+    void cancelAdditionalSoftwareCheck() override { cancel(); }
     void updateAdditionalSoftware() override;
-    void cancelAdditionalSoftwareDownload() override { Cancel(); }
-    void confirmAdditionalSoftwareResults() override { loadAdditionalSoftwareUpdates(); }
-    // Not while software is being installed, whatever the window shows.
+    void cancelAdditionalSoftwareDownload() override { cancel(); }
+    void confirmAdditionalSoftwareResults() override;
+    // Not while software is being installed, whatever the window shows; the user is told why.
     bool applicationShouldTerminate() override;
     // At the end of the program: gives up a download, and waits for an installation that has begun
     // all the same.
     void finish();
+    // From the user's agreement until download and installation are over.
+    bool isUpdatingDevice() const { return mRunningUpdates > 0; }
 
 private:
     class Operation_t;
     using OperationPtr_t = std::shared_ptr<Operation_t>;
+    using Steps_t = void (FirmwalderWindowController::*)(Operation_t&);
 
     // Runs the steps on the worker for the selected device. Does nothing without one.
-    void Begin(void (FirmwalderWindowController::*steps)(Operation_t&));
-    void Cancel();
-    bool IsInstalling() const;
+    void begin(Steps_t steps);
+    void beginUpdate(Steps_t steps);
+    void cancel();
+    void showDevices(const std::vector<std::shared_ptr<BrelkoDevice>>& devices,
+                     bool hasForbiddenUnit);
 
     void loadSystemSoftwareUpdates();
     void loadAdditionalSoftwareUpdates();
 
     // On the worker:
-    void Scan();
-    void CheckSystemSoftware(Operation_t& operation);
-    void AskForSystemLicence(Operation_t& operation);
-    void DownloadAndInstallSystemSoftware(Operation_t& operation);
-    bool DownloadSystemSoftware(Operation_t& operation);  // false when there is no file
-    void InstallSystemSoftware(Operation_t& operation);
-    void CheckAdditionalSoftware(Operation_t& operation);
-    bool FindAdditionalSoftware(Operation_t& operation);  // false when nothing is offered
-    void AskForAdditionalLicences(Operation_t& operation);
-    void InstallAdditionalSoftware(Operation_t& operation);
-    void ShowOffer(Operation_t& operation);
-    void GoOnToAdditionalSoftware(Operation_t& operation, State_t state);
+    void scan();
+    void checkSystemSoftware(Operation_t& operation);
+    void askForSystemLicence(Operation_t& operation);
+    void downloadAndInstallSystemSoftware(Operation_t& operation);
+    bool downloadSystemSoftware(Operation_t& operation);  // false when there is no file
+    void installSystemSoftware(Operation_t& operation);
+    void leaveResults(Operation_t& operation);
+    void checkAdditionalSoftware(Operation_t& operation);
+    bool findAdditionalSoftware(Operation_t& operation);  // false when nothing is offered
+    void askForAdditionalLicences(Operation_t& operation);
+    void installAdditionalSoftware(Operation_t& operation);
+    void askForLicences(Operation_t& operation, const std::vector<std::wstring>& links,
+                        Steps_t update);
+    void showOffer(Operation_t& operation);
+    void goOnToAdditionalSoftware(Operation_t& operation, State_t state);
     // False, after the user was told, when the device does not answer.
-    bool RequireDevice(Operation_t& operation, State_t stateWithoutIt);
+    bool requireDevice(Operation_t& operation, State_t stateWithoutIt);
     void showDeviceCommunicationErrorSheet(Operation_t& operation);
     void showServerSheet(Operation_t& operation, const net::Exception_t& exception);
-    bool ShowTransferError(Operation_t& operation);
+    bool showTransferError(Operation_t& operation);
 
     MainWindow mWindow;
     BrelkoProgressController mProgress;
     std::vector<std::shared_ptr<BrelkoDevice>> mDevices;
     std::shared_ptr<BrelkoDevice> mSelectedDevice;
     OperationPtr_t mCurrent;  // the one that the window shows; main thread only
-    std::atomic<bool> mIsInstalling = false;
+    std::atomic<int> mRunningUpdates = 0;
     Worker_t mWorker;  // last, so that it ends first
 };
 

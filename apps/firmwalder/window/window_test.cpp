@@ -11,6 +11,9 @@
 #include <filesystem>
 #include <fstream>
 
+#include "SQL/query.h"
+#include "UPD/registry.h"
+#include "USG/usage_database.h"
 #include "firmwalder/window/qt_test.h"
 #include "firmwalder/window/window_controller.h"
 #include "plat/utf8.h"
@@ -83,6 +86,10 @@ protected:
         })) << name;
         Find<QPushButton>(name)->click();
     }
+    static std::string TextOf(const char* name) {
+        const auto* label = Find<QLabel>(name);
+        return label == nullptr ? "(none)" : label->text().toStdString();
+    }
     // The title of a message that comes up; it is closed.
     static std::string Message() {
         if (!WaitUntil([] { return Find<QLabel>("mainText") != nullptr; })) {
@@ -105,6 +112,15 @@ protected:
 constexpr char cSystem[] = "systemSoftwareUpdatePane";
 constexpr char cAdditional[] = "additionalUpdatesPane";
 const std::string cNewer = R"("006-B0412-00": [{"version": "4.50", "file": "unit.rgn"}])";
+const std::string cOnlyAVoice = R"("006-B0412-00": [{"version": "4.20", "file": "unit.rgn"}],
+                                   "006-D1111-00": [{"version": "2.10", "file": "unit.rgn"}])";
+const std::string cModelX =
+    "on 20.254\n send 20.255 u16:412 u16:420 \"Model X Software Version 4.20\"\n"
+    " send 20.253 list:L001,A010,A100,D110\n";
+
+bool HasSeen(const EmulatedUnit_t& unit, const char* line) {
+    return unit.Transcript().find(line) != std::string::npos;
+}
 
 TEST_F(Window, BringsSystemSoftwareOntoAVolume) {
     const std::string root = MountDevice();
@@ -112,6 +128,7 @@ TEST_F(Window, BringsSystemSoftwareOntoAVolume) {
     app::MainWindow& window = Open();
     ASSERT_TRUE(WaitForPage(cSystem, app::kStageSystemSoftwareFoundNewUpdate));
     EXPECT_EQ(500, window.centralWidget()->height());
+    EXPECT_FALSE(window.windowIcon().pixmap(32).isNull());
     EXPECT_EQ("Version 4.50 is available. Version 4.20 is installed.",
               Find<QLabel>("offeredVersion")->text().toStdString());
     Press("performSystemSoftwareUpdate");
@@ -253,22 +270,154 @@ TEST_F(Window, SearchesAgainWhenThereIsNoDevice) {
 }
 
 TEST_F(Window, BringsSystemSoftwareOntoAUnit) {
-    EmulatedUnit_t unit(
-        "on 20.254\n send 20.255 u16:412 u16:420 \"Model X Software Version 4.20\"\n"
-        " send 20.253 list:L001,A010,A100,D110\n"
-        "on 20.45 times 1\n wait 200\n vanish\n wait 1500\n return");
+    EmulatedUnit_t unit(cModelX + "on 20.45 times 1\n wait 200\n vanish\n wait 1500\n return");
     unit.Run([&] {
         Offer(cNewer);
         Open();
         Press("performSystemSoftwareUpdate");
         Press("mAgreeButton");
-        ASSERT_TRUE(WaitForPage(cSystem, app::kStageSystemSoftwareInstalling));
-        EXPECT_FALSE(mController->applicationShouldTerminate());
+        ASSERT_TRUE(WaitUntil([&] { return HasSeen(unit, "unplugged"); }));
+        EXPECT_TRUE(mController->isUpdatingDevice());
+        for (int i = 0; i < 2; ++i) {
+            EXPECT_FALSE(mController->window().close());
+            EXPECT_THAT(TextOf("installationNote"), HasSubstr("can’t be closed"));
+        }
         ASSERT_TRUE(WaitForPage(cSystem, app::kStageSystemSoftwareFoundSameVersion));
         EXPECT_EQ("Version 4.50 is installed.",
                   Find<QLabel>("installedVersion")->text().toStdString());
         EXPECT_THAT(unit.Transcript(), HasSubstr("> 20.36 000000006e6577\n> 20.45 0e00"));
     });
+}
+
+TEST_F(Window, ASecondCloseGivesUpASilentUnit) {
+    EmulatedUnit_t unit(cModelX + "on 20.75");
+    unit.Run([&] {
+        Offer(cNewer);
+        app::MainWindow& window = Open();
+        Press("performSystemSoftwareUpdate");
+        Press("mAgreeButton");
+        ASSERT_TRUE(WaitUntil([&] { return HasSeen(unit, "> 20.75"); }));
+        EXPECT_FALSE(window.close());
+        EXPECT_THAT(TextOf("installationNote"), HasSubstr("Close the window again"));
+        EXPECT_FALSE(window.close());
+        ASSERT_TRUE(WaitForPage(cSystem, app::kStageSystemSoftwareInstallFailed));
+        EXPECT_THAT(unit.Transcript(), HasSubstr("> 20.75 0e00\n> 20.45 0e00"));
+        EXPECT_TRUE(window.close());
+    });
+}
+
+TEST_F(Window, ACancelDuringATransferIsShownAndWaitsForItsEnd) {
+    EmulatedUnit_t unit(
+        "on 20.10 u16:151\n send 20.247 0700 u16:100 u32:0 \"006-D1111-00\" \"006-D1111-00\" "
+        "\"Voice\"\n"
+        "on 20.75\n wait 2000\n send 20.74 u16:0");
+    unit.Run([&] {
+        Offer(R"("006-B2413-00": [{"version": "3.05", "file": "unit.rgn"}],
+                 "006-D1111-00": [{"version": "2.10", "file": "unit.rgn"}])");
+        Open();
+        ASSERT_TRUE(WaitForPage(cAdditional, app::kStageAdditionalSoftwareUpdatesAvailable));
+        EXPECT_EQ("2.10", Find<QTableWidget>("additionalUpdatesController")->item(0, 1)->text());
+        Press("updateAdditionalSoftware");
+        Press("mAgreeButton");
+        ASSERT_TRUE(WaitUntil([&] { return HasSeen(unit, "> 20.75"); }));
+        Press("cancelAdditionalSoftwareDownload");
+        EXPECT_FALSE(Find<QPushButton>("cancelAdditionalSoftwareDownload")->isEnabled());
+        EXPECT_EQ("Cancelling…",
+                  Find<QPushButton>("cancelAdditionalSoftwareDownload")->text().toStdString());
+        EXPECT_EQ("Keep the device connected and turned on.", TextOf("installationNote"));
+        EXPECT_FALSE(Find<QPushButton>("mButtonScanForDevices")->isEnabled());
+        ASSERT_TRUE(WaitForPage(cAdditional, app::kStageAdditionalSoftwareInstallResults));
+        EXPECT_EQ("Success",
+                  Find<QTableWidget>("additionalUpdatesStatusTable")->item(0, 1)->text());
+    });
+}
+
+TEST_F(Window, ADownloadShowsItselfBeforeItsFirstBytes) {
+    MountDevice();
+    Offer(cNewer, R"({"/files/unit.rgn": {"delay": 60}})");
+    Open();
+    Press("performSystemSoftwareUpdate");
+    Press("mAgreeButton");
+    ASSERT_TRUE(WaitForPage(cSystem, app::kStageSystemSoftwareDownloading));
+    EXPECT_EQ("Getting ready…", TextOf("phase"));
+    EXPECT_EQ("0 percent complete", TextOf("completion"));
+}
+
+TEST_F(Window, AVolumeThatWasEjectedAsToldIsNoError) {
+    MountDevice();
+    Offer(cOnlyAVoice);
+    Open();
+    Press("updateAdditionalSoftware");
+    Press("mAgreeButton");
+    ASSERT_TRUE(WaitForPage(cAdditional, app::kStageAdditionalSoftwareInstallResults));
+    mVolumes.UnmountAll();
+    Press("confirmAdditionalSoftwareResults");
+    ASSERT_TRUE(WaitForPage(cSystem, app::kStageSystemSoftwareNoDeviceSelected));
+    EXPECT_EQ("(none)", TextOf("mainText"));
+    EXPECT_EQ(0, Find<QListWidget>("devicesNSArrayController")->count());
+}
+
+TEST_F(Window, SaysWhenItGoesBackAndWhenTheLastUpdateBrokeOff) {
+    MountDevice();
+    Offer(R"("006-B0412-00": [{"version": "4.10", "file": "unit.rgn"}])");
+    Open();
+    Press("reinstallSystemSoftware");
+    EXPECT_THAT(TextOf("offeredVersion"), HasSubstr("goes back to the older version"));
+
+    upd::SetUnfinishedUpdate(77, true);
+    Press("mButtonScanForDevices");
+    EXPECT_TRUE(WaitForPage(cSystem, app::kStageSystemSoftwareFoundNewUpdate));
+    EXPECT_THAT(TextOf("offeredVersion"), HasSubstr("The last update did not finish."));
+    upd::SetUnfinishedUpdate(77, false);
+}
+
+TEST_F(Window, ADeviceWithoutAPartNumberFailsAloneAndTheListKeepsTheFocus) {
+    const std::string description = "/Brelko/BrelkoDevice.xml";
+    std::string text = Content(MountDevice() + description);
+    text.erase(text.find("006-B0412-00"), 12);
+    const std::string nameless = mVolumes.Mount("NAMELESS", "usb1/1-3/1-3:1.0");
+    std::filesystem::create_directories(nameless + "/Brelko");
+    std::ofstream(nameless + description) << text;
+    Offer(cNewer);
+    app::MainWindow& window = Open();
+    ASSERT_TRUE(WaitForPage(cSystem, app::kStageSystemSoftwareFoundNewUpdate));
+
+    auto* const list = Find<QListWidget>("devicesNSArrayController");
+    list->setFocus();
+    ASSERT_TRUE(WaitUntil([=] { return list->hasFocus(); }));
+    list->setCurrentRow(1);
+    EXPECT_EQ("The device doesn’t tell which product it is.", Message());
+    EXPECT_EQ(list, window.focusWidget());
+    window.activateWindow();
+    ASSERT_TRUE(WaitUntil([=] { return list->hasFocus(); }));
+    list->setCurrentRow(0);
+    ASSERT_TRUE(WaitForPage(cSystem, app::kStageSystemSoftwareFoundNewUpdate));
+    EXPECT_EQ(list, window.focusWidget());
+}
+
+TEST_F(Window, NamesAMissingPermission) {
+    EmulatedUnit_t unit;
+    unit.Run([&] {
+        unit.Forbid();
+        Open();
+        ASSERT_TRUE(WaitUntil([] { return Find<>("informativeText") != nullptr; }));
+        EXPECT_THAT(TextOf("informativeText"), HasSubstr("70-brelko.rules"));
+    });
+}
+
+TEST_F(Window, UsageRecordsHoldNeitherFolderNorUnitId) {
+    MountDevice();
+    Offer("");
+    Open();
+    const auto stored = [](const std::string& column, const std::string& table) {
+        const auto connection = usg::AppUsageDatabase().NewConnection(true);
+        const auto query = connection->MakeQuery("select " + column + " from " + table);
+        return query->GotoNextRow() ? query->GetNarrowString(column) : std::string();
+    };
+    ASSERT_TRUE(WaitForPage(cSystem, app::kStageSystemSoftwareBlankView));
+    ASSERT_TRUE(WaitUntil([&] { return !stored("event_info", "usage_history").empty(); }));
+    EXPECT_EQ("Model X|006-B0412-00|4.20|LSUF", stored("event_info", "usage_history"));
+    EXPECT_EQ("Model X", stored("device_model", "devices_info"));
 }
 
 }  // namespace

@@ -1,8 +1,10 @@
 #include "firmwalder/window/worker.h"
 
+#include "plat/thread.h"
+
 namespace app {
 
-Worker_t::Worker_t() : mThread([this] { Work(); }) {}
+Worker_t::Worker_t() : mThread(plat::StartThread([this] { Work(); })) {}
 
 Worker_t::~Worker_t() {
     {

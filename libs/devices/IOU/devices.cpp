@@ -1,5 +1,7 @@
 #include "IOU/devices.h"
 
+#include <algorithm>
+
 #include "IOU/exception.h"
 #include "base/settings.h"
 #include "plat/maker.h"
@@ -35,6 +37,15 @@ std::vector<std::string> FindAllBrelkoDevices() {
 std::optional<std::string> FindFirstBrelkoDevice() {
     const std::vector<std::string> names = FindAllBrelkoDevices();
     return names.empty() ? std::nullopt : std::optional(names.front());
+}
+
+bool HasForbiddenBrelkoDevice() {
+    std::vector<plat::usb::Identity> devices;
+    plat::usb::List(devices);
+    return std::ranges::any_of(devices, [](const plat::usb::Identity& device) {
+        return IsBrelkoDevice(device) &&
+               plat::usb::Device().Open(device.place) == std::errc::permission_denied;
+    });
 }
 
 }  // namespace iou

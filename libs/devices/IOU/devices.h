@@ -17,4 +17,7 @@ bool IsBrelkoDevice(const plat::usb::Identity& device);
 std::vector<std::string> FindAllBrelkoDevices();
 std::optional<std::string> FindFirstBrelkoDevice();
 
+// Whether one of them is there that this user may not open. Does not throw.
+bool HasForbiddenBrelkoDevice();
+
 }  // namespace iou

@@ -1,10 +1,10 @@
 #include "THR/thread.h"
 
-#include <thread>
 #include <utility>
 
 #include "THR/port.h"
 #include "plat/run_loop.h"
+#include "plat/thread.h"
 
 namespace thr {
 
@@ -24,7 +24,7 @@ void RunThread(ThreadFunction_t* function, Stack_t& arguments) {
 }  // namespace
 
 void StartThread(ThreadFunction_t* function, Stack_t arguments) {
-    std::thread([function, arguments = std::move(arguments)]() mutable {
+    plat::StartThread([function, arguments = std::move(arguments)]() mutable {
         RunThread(function, arguments);
     }).detach();
 }

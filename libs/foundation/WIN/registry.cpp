@@ -172,6 +172,11 @@ std::wstring MachineSettingsPath() {
     return plat::ReadableWide(plat::fs::MachineFile("brelko.conf"));
 }
 
+std::wstring MachineSetting(const std::wstring& name, const std::wstring& otherwise) {
+    const ConstRegValue_t<std::wstring> setting(BrelkoLocalMachineKey(), name);
+    return setting.HasValue() ? setting.Get() : otherwise;
+}
+
 namespace stored {
 
 bool Read(const RegKey_t& key, const std::wstring& name, unsigned int& value) {

@@ -1,5 +1,6 @@
 #include "plat/crash.h"
 
+#include <alloca.h>
 #include <gtest/gtest.h>
 #include <signal.h>
 #include <sys/wait.h>
@@ -9,6 +10,7 @@
 #include <vector>
 
 #include "plat/fs.h"
+#include "plat/thread.h"
 
 namespace {
 
@@ -56,6 +58,17 @@ TEST(Crash, ThreadsThatCrashTogetherLeaveAWholeReport) {
         const std::string report = ReportOf(crash, SIGSEGV);
         EXPECT_NE(report.npos, report.find("libstdc++")) << report;  // which starts threads
     }
+}
+
+void UseUpStack() {
+    for (;;) {
+        static_cast<volatile char*>(alloca(1024))[0] = 0;
+    }
+}
+
+TEST(Crash, AThreadThatUsesUpItsStackLeavesAReport) {
+    const std::string report = ReportOf([] { plat::StartThread(UseUpStack).join(); }, SIGSEGV);
+    EXPECT_NE(report.npos, report.find("Stack:")) << report;
 }
 
 }  // namespace

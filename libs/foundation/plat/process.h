@@ -1,6 +1,8 @@
 #pragma once
 
 #include <chrono>
+#include <functional>
+#include <memory>
 #include <optional>
 #include <string>
 #include <system_error>
@@ -35,17 +37,24 @@ private:
 // output can't end up in the first files that we open. Child processes get the default behaviour.
 void ProtectStreams();
 
-// While one lives, neither a closed terminal nor Ctrl+C or Ctrl+Z nor the end of the user's session
-// stops the program. For work that must not stop in the middle.
+// For work that must not stop in the middle. While one lives, no request of the system ends or
+// suspends the program. The first request to end is kept, and takes effect in the destructor. There
+// is at most one at a time.
 class Uninterrupted {
 public:
-    Uninterrupted();
+    enum class Request {
+        End,     // somebody wants it: Ctrl+C, or a signal to terminate
+        HangUp,  // the terminal or the session is gone, which may be told several times
+    };
+    // The listener hears of each request, on a thread of its own.
+    explicit Uninterrupted(std::function<void(Request)> listener);
     ~Uninterrupted();
     Uninterrupted(const Uninterrupted&) = delete;
     Uninterrupted& operator=(const Uninterrupted&) = delete;
 
 private:
-    void (*mBefore[4])(int);
+    struct Impl;
+    std::unique_ptr<Impl> mImpl;
 };
 
 // The program's command-line arguments, without its own path.

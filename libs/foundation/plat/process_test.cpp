@@ -4,6 +4,8 @@
 #include <signal.h>
 #include <unistd.h>
 
+#include <cstdio>
+
 namespace {
 
 using std::chrono::milliseconds;
@@ -49,20 +51,19 @@ TEST(Process, AClosedPipeEndsOthersOnly) {
 TEST(Process, EndsOnlyWhenWhatMustNotStopIsDone) {
     EXPECT_EXIT(
         {
-            {
-                const plat::Uninterrupted work;
-                for (const int request : {SIGHUP, SIGINT, SIGTERM, SIGTSTP}) {
-                    raise(request);
-                }
-                int status = 0;
-                plat::RunProgram({"sh", "-c", "kill -TERM $$"}, status);
-                if (status != 128 + SIGTERM) {
-                    _exit(1);  // the others could not be stopped either
-                }
+            const plat::Uninterrupted work([](plat::Uninterrupted::Request request) {
+                std::fputs(request == plat::Uninterrupted::Request::End ? "end " : "gone ", stderr);
+            });
+            for (const int request : {SIGTSTP, SIGHUP, SIGTERM}) {
+                raise(request);
             }
-            raise(SIGTERM);
+            int status = 0;
+            plat::RunProgram({"sh", "-c", "kill -TERM $$"}, status);
+            if (status != 128 + SIGTERM) {
+                _exit(1);  // the others could not be stopped either
+            }
         },
-        testing::KilledBySignal(SIGTERM), "");
+        testing::KilledBySignal(SIGHUP), "gone end");
 }
 
 TEST(Process, ASlowOneGoesOnByItself) {

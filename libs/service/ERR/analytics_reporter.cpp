@@ -81,6 +81,25 @@ void Log(const usg::SystemInfoData_t& info) {
     }
 }
 
+bool IsTextOrNumber(const plat::Value& value) {
+    return value.As<std::string>() || value.As<std::int64_t>() || value.As<double>() ||
+           value.As<bool>();
+}
+
+const plat::Value* ValueIn(const plat::Value::Dictionary& entries, const std::string& key) {
+    for (const auto& [name, value] : entries) {
+        if (name == key && IsTextOrNumber(value)) {
+            return &value;
+        }
+        const auto* const list = value.As<plat::Value::Array>();
+        const plat::Value* const found = list ? err::valueForKey(key, *list) : nullptr;
+        if (found != nullptr && !found->ToText().empty()) {
+            return found;
+        }
+    }
+    return nullptr;
+}
+
 }  // namespace
 
 TSAnalyticsReporter& TSAnalyticsReporter::sharedInstance() {
@@ -221,6 +240,16 @@ std::wstring ShortProcessorType(std::wstring type) {
 std::wstring ShortSystemName(const std::wstring& system) {
     const std::size_t kernel = system.find(L"kernel");
     return kernel == system.npos ? system : glo::TrimWhiteSpace(system.substr(0, kernel));
+}
+
+const plat::Value* valueForKey(const std::string& key, const plat::Value::Array& plist) {
+    for (const plat::Value& element : plist) {
+        const auto* const entries = element.As<plat::Value::Dictionary>();
+        if (const plat::Value* found = entries ? ValueIn(*entries, key) : nullptr) {
+            return found;
+        }
+    }
+    return nullptr;
 }
 
 }  // namespace err

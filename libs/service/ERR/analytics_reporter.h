@@ -5,6 +5,7 @@
 
 #include "ERR/map_products.h"
 #include "USG/usage_facade.h"
+#include "plat/value.h"
 
 // Sends what the usage database holds to the maker, and begins a new one for each run with a
 // description of the computer. Does nothing unless usage may be collected.
@@ -50,5 +51,9 @@ std::wstring MapOrigin(const MapProduct_t& product);
 // and "Debian 12" of "Debian 12 kernel Linux 6.1".
 std::wstring ShortProcessorType(std::wstring type);
 std::wstring ShortSystemName(const std::wstring& system);
+
+// The first text or number of that name in a list of dictionaries, or in the lists that they hold;
+// dictionaries within dictionaries are not searched. Null without one.
+const plat::Value* valueForKey(const std::string& key, const plat::Value::Array& plist);
 
 }  // namespace err

@@ -44,7 +44,8 @@ TEST_F(AnalyticsReporter, SendsWhatEarlierRunsHaveLeft) {
     usg::AnalyticsCollector().RecordHeavyUsageData(L"often");
     TSAppUsageDBManager::sharedInstance().shutDown();
 
-    for (const char* failure : {R"({"status": 500, "answer": "no"})", R"({"answer": ""})"}) {
+    for (const char* failure : {R"({"status": 500, "answer": "no"})", R"({"answer": ""})",
+                                R"({"redirect": "/elsewhere?answer=welcome"})"}) {
         Answer(failure);
         mReporter.onAppTerminate();
         EXPECT_TRUE(HasDatabase());
@@ -52,7 +53,7 @@ TEST_F(AnalyticsReporter, SendsWhatEarlierRunsHaveLeft) {
     Answer(R"({"answer": "thanks"})");
     mReporter.onAppTerminate();
     EXPECT_FALSE(HasDatabase());
-    EXPECT_THAT(mServer.Requests().at(2),
+    EXPECT_THAT(mServer.Requests().back(),
                 testing::AllOf(HasSubstr(R"("body": "begin-base64 644 data.xml.gz\nU1FMaXRl)"),
                                HasSubstr(R"("subject": "Firmwalder AppUsage Report")"),
                                HasSubstr(R"("toEmail": "a+b@example.com")")));
@@ -113,6 +114,20 @@ TEST(MapOrigin, IsToldByTheCopyrights) {
     EXPECT_EQ(L"© First", err::MapOrigin(map));
     map.copyrights.push_back({L"BRELKO"});
     EXPECT_EQ(L"Brelko", err::MapOrigin(map));
+}
+
+TEST(ValueForKey, SearchesListsButNoInnerDictionaries) {
+    using Array = plat::Value::Array;
+    using Dictionary = plat::Value::Dictionary;
+    const Array plist{"model",
+                      Dictionary{{"a", Dictionary{{"model", "hidden"}}},
+                                 {"b", Array{Dictionary{{"model", ""}}}},
+                                 {"c", Array{Dictionary{{"cores", 4}, {"model", "X"}}}}},
+                      Dictionary{{"model", "later"}}};
+    ASSERT_NE(nullptr, err::valueForKey("model", plist));
+    EXPECT_EQ("X", err::valueForKey("model", plist)->ToText());
+    ASSERT_NE(nullptr, err::valueForKey("cores", plist));
+    EXPECT_EQ(nullptr, err::valueForKey("a", plist));
 }
 
 }  // namespace

@@ -2,7 +2,6 @@
 
 #include <condition_variable>
 #include <mutex>
-#include <thread>
 
 #include "ERR/crash_log.h"
 #include "ERR/mail_dispatch.h"
@@ -18,6 +17,7 @@
 #include "base/resource.h"
 #include "base/shutdown.h"
 #include "plat/fs.h"
+#include "plat/thread.h"
 #include "plat/utf8.h"
 
 using base::file::PathComponents_t;
@@ -85,7 +85,7 @@ public:
             const std::scoped_lock lock(mMutex);
             ++mRunning;
         }
-        std::thread([this, upload] {
+        plat::StartThread([this, upload] {
             upload();
             const std::scoped_lock lock(mMutex);
             --mRunning;

@@ -33,6 +33,7 @@ public:
     // never call it on the main thread.
     bool isVersionVerifiable();
     bool isLatestVersion() const { return mIsLatestVersion; }  // as far as we know
+    bool isAboutCrash() const { return mIsAboutCrash; }
     bool hasErrorReportXml() const { return mHasErrorReportXml; }
 
     // Both return at once; the report is sent meanwhile. If it does not arrive and was about a

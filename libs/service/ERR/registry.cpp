@@ -4,25 +4,16 @@
 
 namespace err {
 
-namespace {
-
-std::wstring MachineSetting(const wchar_t* name) {
-    const win::ConstRegValue_t<std::wstring> setting(win::BrelkoLocalMachineKey(), name);
-    return setting.HasValue() ? setting.Get() : std::wstring();
-}
-
-}  // namespace
-
 std::wstring ReportWebServer() {
-    return MachineSetting(L"ReportWebServer");
+    return win::MachineSetting(L"ReportWebServer");
 }
 
 std::wstring AnalyticsMailbox() {
-    return MachineSetting(L"AnalyticsMailbox");
+    return win::MachineSetting(L"AnalyticsMailbox");
 }
 
 std::wstring InternalDomainSuffix() {
-    return MachineSetting(L"InternalDomainSuffix");
+    return win::MachineSetting(L"InternalDomainSuffix");
 }
 
 }  // namespace err

@@ -218,6 +218,12 @@ std::wstring PathOnServer(const std::wstring& url) {
     return path.empty() ? path : path.substr(1);
 }
 
+std::wstring SecureAddress(const std::wstring& url) {
+    std::wstring host, folder, file;
+    const bool isOnServer = CrackUrl(url, host, folder, file) && !host.empty();
+    return isOnServer ? L"https://" + host + L"/" + PathOnServer(url) : std::wstring();
+}
+
 std::wstring ResolveRelativePath(const std::wstring& base, std::wstring relative) {
     const std::size_t pathStart = PathStart(base);
     const std::wstring path = base.substr(pathStart, base.find_first_of(L"?#") - pathStart);

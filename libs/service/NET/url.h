@@ -44,6 +44,9 @@ bool CrackUrl(const std::wstring& url, std::wstring& scheme, std::wstring& host,
 // "http://h/a/b%20c?x=1". Decoded, it could lead elsewhere.
 std::wstring PathOnServer(const std::wstring& url);
 
+// The same address over HTTPS, on its usual port. Empty for what is no address on a server.
+std::wstring SecureAddress(const std::wstring& url);
+
 // The address of a file that a page names relative to its own. Throws InvalidFileUrl_t for a name
 // without an extension.
 std::wstring ResolveRelativePath(const std::wstring& base, std::wstring relative);

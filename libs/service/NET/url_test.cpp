@@ -61,6 +61,13 @@ TEST(Url, TakesAddressesApart) {
     }
 }
 
+TEST(Url, ASecureAddressStaysOnItsServer) {
+    EXPECT_EQ(L"https://a.example/http://b.example/x?y=%20",
+              net::SecureAddress(L"http://a.example:81/http://b.example/x?y=%20"));
+    EXPECT_EQ(L"", net::SecureAddress(L"file:///etc/passwd"));
+    EXPECT_EQ(L"", net::SecureAddress(L"no address"));
+}
+
 TEST(Url, FindsFilesBesideAPage) {
     const struct {
         const wchar_t* base;

@@ -1,7 +1,6 @@
 #include "UPD/auto_update.h"
 
 #include <algorithm>
-#include <thread>
 
 #include "NET/exception.h"
 #include "THR/cancel.h"
@@ -18,6 +17,7 @@
 #include "base/settings.h"
 #include "plat/fs.h"
 #include "plat/notifications.h"
+#include "plat/thread.h"
 #include "plat/utf8.h"
 
 using base::system::AppMetaData;
@@ -35,10 +35,21 @@ void Post(const char* notification) {
 UPDAutoUpdateController::UPDAutoUpdateController(upd::AutoUpdateWindowIntf_t& window,
                                                  upd::AppInstallerIntf_t& installer,
                                                  bool isAutomatic, const std::wstring& productName)
+    : UPDAutoUpdateController(AppMetaData().IsRelease() ? Mode_t::Release : Mode_t::Beta, window,
+                              installer, isAutomatic, productName) {}
+
+UPDAutoUpdateController::UPDAutoUpdateController(Mode_t mode, upd::AutoUpdateWindowIntf_t& window,
+                                                 upd::AppInstallerIntf_t& installer,
+                                                 bool isAutomatic)
+    : UPDAutoUpdateController(mode, window, installer, isAutomatic, AppMetaData().productName) {}
+
+UPDAutoUpdateController::UPDAutoUpdateController(Mode_t mode, upd::AutoUpdateWindowIntf_t& window,
+                                                 upd::AppInstallerIntf_t& installer,
+                                                 bool isAutomatic, const std::wstring& productName)
     : mWindow(window),
       mInstaller(installer),
       mProductName(productName),
-      mIsRelease(AppMetaData().IsRelease()),
+      mIsRelease(mode == Mode_t::Release),
       mAutoUpdate(isAutomatic),
       mPartNumbers(
           upd::SystemPartNumbers(AppMetaData().partNumber, installer.SystemMinorVersion())) {}
@@ -48,7 +59,7 @@ void UPDAutoUpdateController::checkForUpdates() {
         Post("UpdateCheckComplete");
         return;
     }
-    std::thread([this] { loadApplicationUpdates(); }).detach();
+    plat::StartThread([this] { loadApplicationUpdates(); }).detach();
 }
 
 UPDAutoUpdateController::Progress_t UPDAutoUpdateController::progress() const {
@@ -67,12 +78,12 @@ UPDAutoUpdateController::Progress_t UPDAutoUpdateController::progress() const {
     return progress;
 }
 
-void UPDAutoUpdateController::ShowProgress(const Progress_t& progress) {
+void UPDAutoUpdateController::showProgress(const Progress_t& progress) {
     {
         const std::scoped_lock lock(mMutex);
         mProgress = progress;
     }
-    if (!IsSilent()) {
+    if (!isSilent()) {
         mWindow.startProgressWindow(*this);
         Post("UpdateSheetWasDisplayed");
     }
@@ -82,7 +93,7 @@ void UPDAutoUpdateController::loadApplicationUpdates() {
     const std::wstring rule =
         mIsRelease ? std::wstring()
                    : Text("nduring_the_beta_phase_of_param_this_is_mandatory", mProductName);
-    ShowProgress({Text("checking_for_updates") + rule, {}, false});
+    showProgress({Text("checking_for_updates") + rule, {}, false});
     try {
         mApplicationUpdate = newestApplicationUpdate();
     } catch (const std::exception& error) {
@@ -99,7 +110,7 @@ void UPDAutoUpdateController::loadApplicationUpdatesFailed(const std::exception&
         win::DebugServer().PrintLine("AutoupdateController: Caught xml::ParseException_t: ",
                                      parseError);
     }
-    if (!IsSilent()) {
+    if (!isSilent()) {
         if (parseError.empty()) {
             mWindow.Alert(Text("checking_for_updates_failed"),
                           Text("we_were_unable_to_detect_if_any_new_updates_are_available_please_"
@@ -137,7 +148,7 @@ std::optional<upd::Update_t> UPDAutoUpdateController::newestApplicationUpdate() 
 }
 
 void UPDAutoUpdateController::loadApplicationUpdatesComplete() {
-    if (!IsSilent()) {
+    if (!isSilent()) {
         mWindow.endProgressWindow();
     }
     if (!mApplicationUpdate) {
@@ -148,17 +159,17 @@ void UPDAutoUpdateController::loadApplicationUpdatesComplete() {
         Post("UpdateCheckComplete");
         return;
     }
-    if (IsSilent() || AcceptsOffer()) {
+    if (isSilent() || acceptsOffer()) {
         downloadApplicationUpdateInBackground();
     }
 }
 
 // A build that must be kept up to date is offered the update until it is accepted or ends.
-bool UPDAutoUpdateController::AcceptsOffer() {
+bool UPDAutoUpdateController::acceptsOffer() {
     const std::wstring& program = AppMetaData().productName;
     const std::wstring size =
-        win::FileSizeString(File().size * std::uint64_t{1024}, win::FileSizeSystem);
-    const std::wstring time = upd::GetEstimatedDownloadTimeString(File().size, true);
+        win::FileSizeString(file().size * std::uint64_t{1024}, win::FileSizeSystem);
+    const std::wstring time = upd::GetEstimatedDownloadTimeString(file().size, true);
     constexpr wchar_t cLinkSpeed[] = L"256";
     const std::wstring betaRule = Text(
         "during_the_beta_phase_of_param_it_is_essential_that_the_application_is_up_to_date_"
@@ -176,7 +187,7 @@ bool UPDAutoUpdateController::AcceptsOffer() {
                   mApplicationUpdate->ProductName(), size, time, cLinkSpeed, betaRule);
     const upd::AutoUpdateWindowIntf_t::Offer_t offer = {
         text,
-        File().changeDescriptionFile,
+        file().changeDescriptionFile,
         Text("download"),
         Text("install_the_new_version_of_param_immediately", program),
         Text(mIsRelease ? "cancel" : "quit"),
@@ -195,13 +206,13 @@ bool UPDAutoUpdateController::AcceptsOffer() {
 
 void UPDAutoUpdateController::downloadApplicationUpdateInBackground() {
     mIsDownloadingUpdate = true;
-    ShowProgress({Text("downloading_update"), {}, true});
+    showProgress({Text("downloading_update"), {}, true});
     Post("UpdateDownloadStarted");
     std::wstring archive;
     try {
         archive = downloadApplicationUpdate();
     } catch (const std::exception&) {  // it wrote itself to the log
-        if (!IsSilent()) {
+        if (!isSilent()) {
             mWindow.Alert(Text("download_failed"),
                           Text("please_manually_download_the_new_version_of_param_from_tolvanpage",
                                mProductName),
@@ -209,7 +220,7 @@ void UPDAutoUpdateController::downloadApplicationUpdateInBackground() {
         }
     }
     mIsDownloadingUpdate = false;
-    if (!IsSilent()) {
+    if (!isSilent()) {
         mWindow.endProgressWindow();
     }
     if (archive.empty()) {
@@ -221,7 +232,7 @@ void UPDAutoUpdateController::downloadApplicationUpdateInBackground() {
 
 std::wstring UPDAutoUpdateController::downloadApplicationUpdate() {
     base::settings::SetBool("UpdateDownloadComplete", false);
-    const std::wstring& url = File().location;
+    const std::wstring& url = file().location;
     const std::wstring name = upd::DownloadFileName(url);
     if (name.empty()) {
         throw net::InvalidFileUrl_t(__FILE__, __LINE__, url, L"Names no file");
@@ -268,7 +279,7 @@ void UPDAutoUpdateController::displayModalDownloadedUpdateWindow(const std::wstr
             Text("a_newer_version_of_param_has_been_downloaded_from_tolvanpage", mProductName),
             {Text("install_now"), Text("more_info"), Text("install_later")});
         if (button == MoreInfo) {
-            mWindow.ShowChanges(File().changeDescriptionFile);
+            mWindow.ShowChanges(file().changeDescriptionFile);
         }
     }
     if (button == InstallNow) {
@@ -282,17 +293,22 @@ void UPDAutoUpdateController::launchFileFromDiskImageAndQuit(const std::wstring&
     if (mInstaller.Open(archive)) {
         mWindow.Terminate();
     } else {
-        cancel();
+        askToQuit(Text("new_version_refused"),
+                  Text("new_version_of_param_refused_reason", mProductName));
     }
 }
 
 bool UPDAutoUpdateController::cancel() {
+    return askToQuit(Text("are_you_sure_you_want_to_cancel"),
+                     Text(mIsRelease ? "download_goes_on"
+                                     : "this_application_must_be_updated_before_continuing_while_"
+                                       "this_application_is_in_beta_"
+                                       "you_must_have_the_latest_version_to_ensure_stability"));
+}
+
+bool UPDAutoUpdateController::askToQuit(const std::wstring& message, const std::wstring& text) {
     constexpr int cQuit = 0;
-    const int button = mWindow.Alert(
-        Text("are_you_sure_you_want_to_cancel"),
-        Text("this_application_must_be_updated_before_continuing_while_this_application_is_in_beta_"
-             "you_must_have_the_latest_version_to_ensure_stability"),
-        {Text("quit"), Text("continue_update")});
+    const int button = mWindow.Alert(message, text, {Text("quit"), Text("continue_update")});
     if (button != cQuit) {
         return false;
     }

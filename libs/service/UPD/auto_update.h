@@ -57,7 +57,13 @@ public:
 // "UpdateDownloadStarted", "UpdateSheetWasDisplayed", "UpdateCheckCanceled".
 class UPDAutoUpdateController {
 public:
-    // Both must live as long as the program, and so must the controller.
+    // A test version must be kept up to date; a release need not.
+    enum class Mode_t { Beta = 0, Release = 1 };
+
+    // Window and installer must live as long as the program, and so must the controller. The mode
+    // is that of the running build, unless it is given.
+    UPDAutoUpdateController(Mode_t mode, upd::AutoUpdateWindowIntf_t& window,
+                            upd::AppInstallerIntf_t& installer, bool isAutomatic);
     UPDAutoUpdateController(upd::AutoUpdateWindowIntf_t& window, upd::AppInstallerIntf_t& installer,
                             bool isAutomatic, const std::wstring& productName);
 
@@ -75,24 +81,29 @@ public:
     // when the program ends.
     bool cancel();
 
-    // Opens a downloaded version in place of this one, if it is the maker's. Otherwise asks as
-    // `cancel` does.
+    // Opens a downloaded version in place of this one, if it is the maker's. Otherwise says so, and
+    // asks whether to quit or to go on with this version.
     void launchFileFromDiskImageAndQuit(const std::wstring& archive);
 
 private:
+    UPDAutoUpdateController(Mode_t mode, upd::AutoUpdateWindowIntf_t& window,
+                            upd::AppInstallerIntf_t& installer, bool isAutomatic,
+                            const std::wstring& productName);
+
+    bool askToQuit(const std::wstring& message, const std::wstring& text);  // true when it ends
     void loadApplicationUpdates();
     std::optional<upd::Update_t> newestApplicationUpdate() const;
     void loadApplicationUpdatesFailed(const std::exception& error);
     void loadApplicationUpdatesComplete();
-    bool AcceptsOffer();
+    bool acceptsOffer();
     void downloadApplicationUpdateInBackground();
     std::wstring downloadApplicationUpdate();
     void downloadApplicationUpdateComplete(const std::wstring& archive);
     void displayModalDownloadedUpdateWindow(const std::wstring& archive);
-    void ShowProgress(const Progress_t& progress);
+    void showProgress(const Progress_t& progress);
 
-    const upd::UpdateFile_t& File() const { return mApplicationUpdate->Updates().files.front(); }
-    bool IsSilent() const { return mIsRelease && mAutoUpdate; }
+    const upd::UpdateFile_t& file() const { return mApplicationUpdate->Updates().files.front(); }
+    bool isSilent() const { return mIsRelease && mAutoUpdate; }
 
     upd::AutoUpdateWindowIntf_t& mWindow;
     upd::AppInstallerIntf_t& mInstaller;

@@ -138,7 +138,7 @@ TEST_F(SelfUpdate, RefusesWhatTheMakerHasNotSigned) {
         Publish(c.archive, c.signature);
         EXPECT_THAT(Check(2, {0, 0}, 6),
                     ElementsAre("offer: <b>News</b>", "UpdateCheckComplete",
-                                "Do you want to quit without the update?", "UpdateCheckCanceled",
+                                "The new version wasn’t installed.", "UpdateCheckCanceled",
                                 "UpdateCheckComplete", "the end"));
         EXPECT_FALSE(plat::fs::Exists(Downloads() + "New.app"));
         EXPECT_FALSE(plat::fs::Exists(Home() + "/started"));
@@ -160,6 +160,18 @@ TEST_F(SelfUpdate, SaysWhenThereIsNoAnswer) {
     mServer.Offer(
         R"({"trouble": {"/support/PCSoftwareUpdate.jsp": {"status": 500, "answer": "?"}}})");
     EXPECT_THAT(Check(2, {0}, 1).front(), testing::HasSubstr("couldn’t find out"));
+}
+
+TEST_F(SelfUpdate, ATestBuildCanFollowTheRulesOfARelease) {
+    Publish("archive", "signature");
+    constexpr int cLater = 2;
+    mUser.WillAnswer({cLater});
+    static upd::ArchiveInstaller_t installer(mMaker.PublicKey(), 2);
+    static auto& controller = *new UPDAutoUpdateController(UPDAutoUpdateController::Mode_t::Release,
+                                                           mUser, installer, true);
+    controller.checkForUpdates();
+    EXPECT_THAT(mUser.Steps(3), ElementsAre("UpdateCheckComplete", "A new version is ready.",
+                                            "UpdateCheckComplete"));
 }
 
 struct ReleaseBuild_t {

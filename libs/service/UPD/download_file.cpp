@@ -20,7 +20,7 @@ constexpr unsigned int cOfThisUserAlone = 0600;
 struct Address_t {
     explicit Address_t(const std::wstring& url) {
         std::wstring folder;
-        if (!net::CrackUrl(url, host, folder, file)) {
+        if (!net::CrackUrl(url, host, folder, file) || host.empty()) {
             throw net::InvalidFileUrl_t(__FILE__, __LINE__, url, L"Not an address");
         }
     }
@@ -55,7 +55,7 @@ std::wstring DownloadFileName(const std::wstring& url) {
 void DownloadFile(const std::wstring& url, const std::wstring& target, net::Progress_t* progress,
                   const thr::CancelRequested_t& cancelled) {
     net::ServerSession_t session(Address_t(url).host, cHttpsPort);
-    net::BinaryHttpFile_t file(session.Connection(), net::PathOnServer(url), cConnectionTimeout,
+    net::BinaryHttpFile_t file(session.Connection(), net::SecureAddress(url), cConnectionTimeout,
                                cDataTimeout);
     file.SendRequest(cancelled);
     try {

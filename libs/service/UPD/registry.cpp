@@ -1,17 +1,17 @@
 #include "UPD/registry.h"
 
+#include "GLO/text.h"
+
 namespace upd {
 
 namespace {
 
-std::wstring MachineSetting(const wchar_t* name, const wchar_t* otherwise) {
-    const win::ConstRegValue_t<std::wstring> setting(win::BrelkoLocalMachineKey(), name);
-    return setting.HasValue() ? setting.Get() : otherwise;
-}
-
 constexpr wchar_t cLastCheck[] = L"LastCheckForUpdate";
 constexpr wchar_t cDevices[] = L"Devices";  // a key for each device, named by its unit id
 constexpr wchar_t cUnfinishedUpdate[] = L"HasUnfinishedUpdate";
+constexpr wchar_t cWaitingUpdates[] = L"WaitingUpdates";  // keys as the paths on the volume
+constexpr wchar_t cPartNumber[] = L"PartNumber";
+constexpr wchar_t cSize[] = L"Size";
 
 glo::Optional_t<glo::Time_t> Stored(const win::ConstRegValue_t<glo::Time_t>& time) {
     return time.HasValue() ? glo::Optional_t(time.Get()) : glo::Optional_t<glo::Time_t>();
@@ -27,18 +27,23 @@ win::RegKey_t DeviceKey(unsigned int unitId) {
     return {win::RegKey_t(win::SettingsKey(), cDevices), std::to_wstring(unitId)};
 }
 
+// Volumes ignore letter case.
+win::RegKey_t PlaceKey(unsigned int unitId, const std::wstring& place) {
+    return {win::RegKey_t(DeviceKey(unitId), cWaitingUpdates), glo::tolowerstr(place)};
+}
+
 }  // namespace
 
 std::wstring FilePath() {
-    return MachineSetting(L"UpdateUrlPath", L"support/");
+    return win::MachineSetting(L"UpdateUrlPath", L"support/");
 }
 
 std::wstring FirmwalderServletName() {
-    return MachineSetting(L"FirmwalderServletName", L"FWSoftwareUpdate.jsp");
+    return win::MachineSetting(L"FirmwalderServletName", L"FWSoftwareUpdate.jsp");
 }
 
 std::wstring PCUpdateServletName() {
-    return MachineSetting(L"UpdatePCUpdateServletName", L"PCSoftwareUpdate.jsp");
+    return win::MachineSetting(L"UpdatePCUpdateServletName", L"PCSoftwareUpdate.jsp");
 }
 
 Registry_t::Registry_t()
@@ -80,6 +85,24 @@ void SetUnfinishedUpdate(unsigned int unitId, bool isUnfinished) {
     } else if (HasUnfinishedUpdate(unitId)) {
         device.Delete(cUnfinishedUpdate);
     }
+    win::MacRegistryStore().Flush();
+}
+
+std::optional<WaitingUpdate_t> WaitingUpdate(unsigned int unitId, const std::wstring& place) {
+    const win::ConstRegValue_t<std::wstring> partNumber(PlaceKey(unitId, place), cPartNumber);
+    const win::ConstRegValue_t<std::uint64_t> size(PlaceKey(unitId, place), cSize);
+    if (!partNumber.HasValue() || !size.HasValue()) {
+        return std::nullopt;
+    }
+    return WaitingUpdate_t{partNumber.Get(), size.Get()};
+}
+
+void SetWaitingUpdate(unsigned int unitId, const std::wstring& place,
+                      const WaitingUpdate_t& update) {
+    win::RegKey_t key = PlaceKey(unitId, place);
+    win::stored::Write(key, cPartNumber, update.partNumber);
+    win::stored::Write(key, cSize, update.size);
+    win::MacRegistryStore().Flush();
 }
 
 bool IsTimeForSoftwareUpdate() {

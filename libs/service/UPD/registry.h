@@ -1,5 +1,7 @@
 #pragma once
 
+#include <cstdint>
+#include <optional>
 #include <string>
 
 #include "GLO/optional.h"
@@ -34,9 +36,19 @@ public:
 Registry_t& Registry();
 
 // An installation of system software that did not come to its end. The device may tell the new
-// version all the same.
+// version all the same. The mark is on the disk at once: the program may be killed the next moment.
 bool HasUnfinishedUpdate(unsigned int unitId);
 void SetUnfinishedUpdate(unsigned int unitId, bool isUnfinished);
+
+// An update that was copied onto a volume, where it waits for the device to restart.
+struct WaitingUpdate_t {
+    std::wstring partNumber;
+    std::uint64_t size = 0;  // of its file, in bytes
+};
+// The last one that went to that place, a path on the volume. Its file may be gone since.
+std::optional<WaitingUpdate_t> WaitingUpdate(unsigned int unitId, const std::wstring& place);
+void SetWaitingUpdate(unsigned int unitId, const std::wstring& place,
+                      const WaitingUpdate_t& update);
 
 bool IsTimeForSoftwareUpdate();
 bool IsTimeForDeviceSoftwareUpdate(unsigned int unitId);

@@ -16,9 +16,17 @@ void Enqueue(TableAction_t action, const Record& record) {
     QueryQueueManager().EnqueueQuery(action, std::make_shared<Record>(record));
 }
 
+// Whatever an administrator writes but 0 is taken as a wish for privacy.
+bool IsPreventedForEverybody() {
+    return win::MachineSetting(L"PreventCollection", L"0") != L"0";
+}
+
 }  // namespace
 
 bool AnalyticsCollector_t::ShouldCollectInfo() {
+    if (IsPreventedForEverybody()) {
+        return false;
+    }
     AnalyticsPermissionIntf_t* const permission = mPermission;
     const bool isAllowed = permission == nullptr ? AppUsageReportController().AllowAppAnalytics()
                                                  : permission->AllowAppAnalytics();
@@ -158,9 +166,7 @@ void DeleteAnalyticsKey() {
 }
 
 std::wstring WebSiteRoot() {
-    static const auto& root = *new win::RegValue_t<std::wstring>(
-        win::BrelkoLocalMachineKey(), L"WebSiteRoot", std::wstring(L"https://www.brelko.example/"));
-    return root.Get();
+    return win::MachineSetting(L"WebSiteRoot", L"https://www.brelko.example/");
 }
 
 std::wstring LocalizedPrivacyPolicyUrl() {

@@ -13,7 +13,7 @@
 namespace usg {
 
 // Notes how the program is used. Nothing waits for the database, and nothing is noted unless the
-// user and the maker's server allow it.
+// user, the administrator and the maker's server allow it.
 class AnalyticsCollectorIntf_t {
 public:
     virtual ~AnalyticsCollectorIntf_t() = default;

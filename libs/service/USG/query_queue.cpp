@@ -6,6 +6,7 @@
 #include "SQL/error.h"
 #include "WIN/debug_server.h"
 #include "base/except.h"
+#include "plat/thread.h"
 #include "plat/utf8.h"
 
 namespace usg {
@@ -43,7 +44,7 @@ void QueryQueueManager_t::Start() {
     if (!mIsRunning) {
         EndWorker();
         mIsRunning = true;
-        mWorker = std::thread([this] { ProcessQueue(); });
+        mWorker = plat::StartThread([this] { ProcessQueue(); });
     }
 }
 

@@ -1,12 +1,12 @@
 #include "USG/report_controller.h"
 
 #include <chrono>
-#include <thread>
 
 #include "UPD/exception.h"
 #include "UPD/server_session.h"
 #include "WIN/debug_server.h"
 #include "base/metadata.h"
+#include "plat/thread.h"
 #include "plat/utf8.h"
 
 namespace usg {
@@ -44,7 +44,7 @@ void AppUsageReportController_t::RetrieveSetting() {
     }
     std::packaged_task<Answer_t()> question([partNumber = mPartNumber] { return Ask(partNumber); });
     mAnswer = question.get_future().share();
-    std::thread(std::move(question)).detach();
+    plat::StartThread(std::move(question)).detach();
 }
 
 int AppUsageReportController_t::GetUpdateListSize() const {

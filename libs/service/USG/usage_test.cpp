@@ -12,12 +12,13 @@
 
 namespace {
 
+struct Permission_t : usg::AnalyticsPermissionIntf_t {
+    bool AllowAppAnalytics() override { return isAllowed; }
+    bool isAllowed = true;
+};
+
 class Usage : public testing::Test {
 protected:
-    struct Permission_t : usg::AnalyticsPermissionIntf_t {
-        bool AllowAppAnalytics() override { return isAllowed; }
-        bool isAllowed = true;
-    };
     Usage() : mFacade(TSAppUsageDBManager::sharedInstance()) {
         usg::AnalyticsCollector().SetPermission(mPermission);
     }
@@ -111,6 +112,26 @@ TEST_F(Usage, GoesOnAfterAnActionThatFails) {
     usg::QueryQueueManager().EnqueueQuery(usg::TableAction_t::Insert, unknown);
     EXPECT_EQ(1, mFacade.createUsageHistory(L"a", L"x"));
     EXPECT_EQ(0, unknown->mQueryStatus);
+}
+
+TEST_F(Usage, ADatabaseWithAnImpossibleVersionIsAnErrorLikeAnyOther) {
+    auto& database = usg::AppUsageDatabase();
+    database.Connection()->ExecuteBatch("update AppUsageDatabaseVersion set VersionNumber = -1");
+    database.Close();
+    EXPECT_THROW(database.Connection(), base::except::Exception_t);
+}
+
+TEST(UsageSettings, ComeFromTheAdministratorsFileInEveryRun) {
+    const std::string folder = plat::fs::Folder(plat::fs::Place::Home);
+    setenv("XDG_CONFIG_DIRS", folder.c_str(), true);
+    plat::fs::WriteFile(folder + "/brelko.conf", "PreventCollection = 1\n");
+    Permission_t server;
+    usg::AnalyticsCollector().SetPermission(server);
+    EXPECT_FALSE(usg::AnalyticsCollector().ShouldCollectInfo());
+
+    EXPECT_EQ(L"https://www.brelko.example/", usg::WebSiteRoot());
+    // A stored default would hide what is written into the file later.
+    EXPECT_FALSE(win::BrelkoLocalMachineKey().ValueExists(L"WebSiteRoot"));
 }
 
 TEST(UsageQueue, IsEmptyAfterAStop) {

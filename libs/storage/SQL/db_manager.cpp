@@ -148,6 +148,9 @@ DBManager_t::DatabaseStatus_t DBManager_t::GetDatabaseStatus(DatabaseIntf_t& con
         return {DatabaseStatus_t::VersionTableEmpty, 0, false};
     }
     const int version = query->GetInt("VersionNumber", 1);
+    if (version < 0) {  // no program writes that, so it is as good as none
+        return {DatabaseStatus_t::VersionTableEmpty, 0, false};
+    }
     if (version > mLatestVersion) {
         return {DatabaseStatus_t::LaterVersion, 0, false};
     }

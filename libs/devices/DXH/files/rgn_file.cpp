@@ -20,8 +20,13 @@ constexpr std::uint16_t cBootRegion = 12;  // never for a volume
 }  // namespace
 
 bool IsUpdateFile(const std::wstring& path) {
+    return IsUpdateFile(path, path);
+}
+
+bool IsUpdateFile(const std::wstring& path, const std::wstring& originalName) {
     const auto endsIn = [&](const wchar_t* extension) {
-        return glo::WNoCaseEqualTo_t()(base::file::PathComponents_t(path).extension, extension);
+        return glo::WNoCaseEqualTo_t()(base::file::PathComponents_t(originalName).extension,
+                                       extension);
     };
     if (endsIn(L".rgn") || endsIn(L".bin") || endsIn(L".img")) {
         return endsIn(L".rgn");

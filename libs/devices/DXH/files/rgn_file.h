@@ -39,6 +39,8 @@ struct RgnRegion_t {
 // By its ending or, unless it ends in ".bin" or ".img", by its first bytes: a file that was renamed
 // must not reach a device as one piece.
 bool IsUpdateFile(const std::wstring& path);
+// The same for the copy of a file that had another name, such as a download.
+bool IsUpdateFile(const std::wstring& path, const std::wstring& originalName);
 
 // Both throw BadRegionFile_t. The header comes first; after it, each call finds the next region and
 // leaves the stream at its first byte. The caller takes all its bytes or skips them. False at the

@@ -30,10 +30,11 @@ constexpr Signal cSignals[] = {{SIGSEGV, "SIGSEGV"}, {SIGBUS, "SIGBUS"},   {SIGI
 // Seconds. Walking the stack may wait for a lock that the crashed thread holds itself.
 constexpr unsigned cLongestReport = 10;
 
+constexpr std::size_t cSpareStackSize = 1 << 16;
+
 std::atomic<const char*> gBreadcrumbs = nullptr;
 char gPathStart[4096];  // folder, application name and "_"
 char gProgram[256];     // name and version
-char gStack[1 << 16];   // the handler's own: the crash may be an overflow of the thread's
 
 void Write(int file, const char* text) {
     (void)!write(file, text, strlen(text));
@@ -121,15 +122,28 @@ void Install(const std::string& applicationName, const std::string& version) {
     void* frame;
     backtrace(&frame, 1);  // loads what it needs now, not in the handler
 
-    stack_t stack{};
-    stack.ss_sp = gStack;
-    stack.ss_size = sizeof gStack;
-    sigaltstack(&stack, nullptr);
+    [[maybe_unused]] static const SpareStack* volatile spare = new SpareStack;  // for good
     struct sigaction action {};
     action.sa_handler = Handle;
     action.sa_flags = SA_ONSTACK;
     for (const Signal& signal : cSignals) {
         sigaction(signal.number, &action, nullptr);
+    }
+}
+
+SpareStack::SpareStack() {
+    stack_t stack{};
+    if (sigaltstack(nullptr, &stack) == 0 && (stack.ss_flags & SS_DISABLE) != 0) {
+        mRoom = std::make_unique_for_overwrite<char[]>(cSpareStackSize);
+        stack = {.ss_sp = mRoom.get(), .ss_flags = 0, .ss_size = cSpareStackSize};
+        sigaltstack(&stack, nullptr);
+    }
+}
+
+SpareStack::~SpareStack() {
+    if (mRoom != nullptr) {
+        const stack_t none{.ss_sp = nullptr, .ss_flags = SS_DISABLE, .ss_size = 0};
+        sigaltstack(&none, nullptr);
     }
 }
 

@@ -32,17 +32,14 @@ private:
     posix_spawn_file_actions_t mActions;
 };
 
-// The program gets the system's own way with closed pipes back.
-constexpr int cEndRequests[] = {SIGHUP, SIGINT, SIGTERM, SIGTSTP};
-
+// The program gets the system's own way with closed pipes and with requests to stop back.
 class Attributes {
 public:
     explicit Attributes(short flags) {
         posix_spawnattr_init(&mAttributes);
         sigset_t usual;
         sigemptyset(&usual);
-        sigaddset(&usual, SIGPIPE);
-        for (const int request : cEndRequests) {
+        for (const int request : {SIGPIPE, SIGHUP, SIGINT, SIGTERM, SIGTSTP}) {
             sigaddset(&usual, request);
         }
         posix_spawnattr_setsigdefault(&mAttributes, &usual);
@@ -132,17 +129,6 @@ void ProtectStreams() {
         lowestFree = open("/dev/null", O_RDWR);
     } while (lowestFree >= 0 && lowestFree <= STDERR_FILENO);
     close(lowestFree);
-}
-
-Uninterrupted::Uninterrupted() {
-    std::ranges::transform(cEndRequests, mBefore,
-                           [](int request) { return signal(request, SIG_IGN); });
-}
-
-Uninterrupted::~Uninterrupted() {
-    for (std::size_t i = 0; i < std::size(cEndRequests); ++i) {
-        signal(cEndRequests[i], mBefore[i]);
-    }
 }
 
 // The kernel ends each argument with a zero byte.

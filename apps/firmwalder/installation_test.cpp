@@ -1,0 +1,69 @@
+#include "firmwalder/installation.h"
+
+#include <gtest/gtest.h>
+
+#include <csignal>
+#include <cstdio>
+#include <cstdlib>
+#include <future>
+#include <thread>
+
+namespace {
+
+using app::EndAnswer_t;
+using namespace std::chrono_literals;
+
+TEST(Installation, OnlyARepeatedRequestDuringTheWaitGivesUp) {
+    EXPECT_EQ(EndAnswer_t::Granted, app::RequestEnd());
+    thr::CancelRequestedFunctor_t isGivenUp;
+    {
+        const app::Installation_t installation;
+        EXPECT_EQ(EndAnswer_t::Refused, app::RequestEnd());
+        EXPECT_EQ(EndAnswer_t::Refused, app::RequestEnd());
+        const app::UnansweredAnnouncement_t nextRegion(isGivenUp);
+        EXPECT_FALSE(isGivenUp());
+        EXPECT_EQ(EndAnswer_t::WaitIsGivenUp, app::RequestEnd());
+        EXPECT_TRUE(isGivenUp());
+    }
+    EXPECT_FALSE(isGivenUp());
+    const app::Installation_t another;
+    const app::UnansweredAnnouncement_t announcement(isGivenUp);
+    EXPECT_EQ(EndAnswer_t::AskAgain, app::RequestEnd());
+}
+
+TEST(Installation, ALogoutGivesNothingUp) {
+    const auto logOut = [] {
+        thr::CancelRequestedFunctor_t isGivenUp;
+        const app::Installation_t installation;
+        const app::UnansweredAnnouncement_t announcement(isGivenUp);
+        for (const int signal : {SIGTERM, SIGHUP, SIGHUP}) {
+            std::raise(signal);
+        }
+        std::this_thread::sleep_for(200ms);
+        std::fputs(isGivenUp() ? "given up" : "went on", stderr);
+    };
+    EXPECT_EXIT(logOut(), testing::KilledBySignal(SIGTERM), "when this update is over.*went on");
+}
+
+// As the libraries for windows do when the display is gone.
+TEST(Installation, OutlastsAnExitAndIsTheLast) {
+    const auto loseDisplay = [] {
+        app::HoldExitDuringInstallations();
+        static std::promise<void> hasBegun;
+        std::thread([] {
+            {
+                const app::Installation_t installation;
+                hasBegun.set_value();
+                std::this_thread::sleep_for(500ms);
+                std::fputs("whole", stderr);
+            }
+            const app::Installation_t next;
+            std::abort();
+        }).detach();
+        hasBegun.get_future().wait();
+        std::exit(1);
+    };
+    EXPECT_EXIT(loseDisplay(), testing::ExitedWithCode(1), "whole");
+}
+
+}  // namespace
