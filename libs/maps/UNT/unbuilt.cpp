@@ -1,7 +1,5 @@
 #include "UNT/unbuilt.h"
 
-#include "UNT/tile/extended.h"
-
 namespace unt {
 
 Status_t mdb_dem_read_header(MDB_work_area_type&, bool) {
@@ -24,6 +22,11 @@ Status_t MDB_get_chart_metadata(MDB_work_area_type&, MDB_chart_meta_tag_type&) {
     return Status_t::NotFound;
 }
 
+Status_t DecodeMarineClassField(const MDB_work_area_type&, const ClassField_t&,
+                                MDB_aux_info_type&) {
+    return Status_t::NotFound;
+}
+
 Status_t MDB_open_nod_file(MDB_nod_wa_type&, const std::string&, HostIntf_t&) {
     return Status_t::NotFound;
 }
@@ -33,21 +36,14 @@ Status_t mdb_fetch_link_geo_feature_frmt2(MDB_work_area_type&, MDB_uline_type&, 
     return Status_t::NotFound;
 }
 
-Status_t mdb_aux_get_common(MDB_work_area_type&, MDB_finfo_type&, mdb_ual_type_tag&, std::uint16_t,
-                            MDB_aux_info_type*, MDB_finfo_type&, bool) {
+Status_t mdb_fetch_aux_huff_geo_frmt2(MDB_work_area_type&, const scposn_type&, const Stream_t&,
+                                      std::uint16_t, mdb_ual_type_tag&) {
     return Status_t::NotFound;
 }
 
-Status_t mdb_aux_get_pnt(MDB_work_area_type&, MDB_upnt_type&, MDB_aux_info_type*) {
+Status_t mdb_init_or_skip_lpl_traversal(MDB_work_area_type&, MDB_upnt_type&, MDB_aux_info_type*,
+                                        FilePos_t) {
     return Status_t::NotFound;
-}
-
-bool mdb_map_func_is_pnt_enabled(const MDB_work_area_type&, std::uint16_t) {
-    return true;
-}
-
-bool mdb_is_type_override_known(std::uint16_t) {
-    return false;
 }
 
 }  // namespace unt

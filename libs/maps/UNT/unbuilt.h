@@ -3,18 +3,26 @@
 #include <cstdint>
 #include <string>
 
+#include "UNT/core/file.h"
 #include "UNT/core/math/dates.h"
 #include "UNT/core/status.h"
+
+struct scposn_type;
 
 // What the engine calls but does not have yet. Each answers NotFound or false, as it would for a
 // tile without such data. Whoever builds one moves it to its topic.
 namespace unt {
 
 class HostIntf_t;
+struct ClassField_t;
+struct MDB_aux_info_type;
 struct MDB_nod_wa_type;
+struct mdb_ual_type_tag;
 struct MDB_uline_optional_info_type;
 struct MDB_uline_type;
+struct MDB_upnt_type;
 struct MDB_work_area_type;
+struct Stream_t;
 
 // Side files.
 
@@ -30,6 +38,9 @@ struct MDB_chart_meta_tag_type {
     date_type cm_date1{}, cm_date2{};
 };
 Status_t MDB_get_chart_metadata(MDB_work_area_type& wa, MDB_chart_meta_tag_type& chart);
+// Decodes a field of the kind that `aux` names. NotFound marks it as unusable.
+Status_t DecodeMarineClassField(const MDB_work_area_type& wa, const ClassField_t& field,
+                                MDB_aux_info_type& aux);
 
 // Road networks.
 
@@ -37,5 +48,16 @@ Status_t MDB_open_nod_file(MDB_nod_wa_type& nod, const std::string& name, HostIn
 // The line of the road reference that was read last.
 Status_t mdb_fetch_link_geo_feature_frmt2(MDB_work_area_type& wa, MDB_uline_type& line,
                                           std::uint16_t mode, MDB_uline_optional_info_type* info);
+// The shape of an extended area or line in a tile that codes them with a Huffman table.
+Status_t mdb_fetch_aux_huff_geo_frmt2(MDB_work_area_type& wa, const scposn_type& first,
+                                      const Stream_t& differences, std::uint16_t mode,
+                                      mdb_ual_type_tag& shape);
+
+// Points of interest.
+
+// A record that holds a list of points. Its items are to take an index each; until they are read,
+// the whole list takes one, so the points behind it have other references than they will have.
+Status_t mdb_init_or_skip_lpl_traversal(MDB_work_area_type& wa, MDB_upnt_type& point,
+                                        MDB_aux_info_type* aux, FilePos_t body);
 
 }  // namespace unt

@@ -3,6 +3,7 @@
 #include <cstdint>
 
 #include "UNT/core/box.h"
+#include "UNT/core/status.h"
 
 // Where the feature readers stand. Records are found by walking their section from its start, so
 // the work area remembers one region and, for each of its sections, the next record.
@@ -24,6 +25,22 @@ struct MDB_finfo_type {
         next_ndx = 1;
     }
 };
+
+// Reads on until `readNext` has read record `index`. A reference may be older than the map, so the
+// section can end before it.
+template <typename ReadNext>
+Status_t ScanTo(std::uint16_t index, MDB_finfo_type& section, ReadNext readNext) {
+    if (index == 0) {
+        return Status_t::NotFound;
+    }
+    while (section.next_ndx <= index) {
+        if (section.AtEnd()) {
+            return Status_t::NotFound;
+        }
+        UNT_TRY(readNext());
+    }
+    return Status_t::Ok;
+}
 
 // A region's share of data that all regions hold one after the other.
 struct RegionPiece_t {

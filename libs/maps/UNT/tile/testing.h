@@ -1,6 +1,7 @@
 #pragma once
 
-#include <algorithm>
+#include <gtest/gtest.h>
+
 #include <cstddef>
 #include <cstdint>
 #include <string>
@@ -8,6 +9,7 @@
 
 #include "UNT/core/testing.h"
 #include "UNT/tile/features/features.h"
+#include "UNT/tile/opening/open.h"
 #include "support/folder_host.h"
 
 // For tests only: a tile out of literal bytes.
@@ -68,6 +70,17 @@ struct Tile_t {
         rgn.Table(21, data);
     }
 
+    // Gives the region extended areas, lines and points.
+    void Extend(const std::string& areas, const std::string& lines, const std::string& points) {
+        rgn.Table(29, areas);
+        rgn.Table(57, lines);
+        rgn.Table(85, points);
+        tre.Table(124,
+                  std::string(12, '\0') + Stored(areas.size(), 4) + Stored(lines.size(), 4) +
+                      Stored(points.size(), 4),
+                  Hex("0c00 07000000"));
+    }
+
     FolderHost_t::Files_t Files() const {
         return {{"T.TRE", tre.bytes}, {"T.RGN", rgn.bytes}, {"T.LBL", lbl.bytes}};
     }
@@ -76,6 +89,30 @@ struct Tile_t {
     Subfile_t rgn{"RGN", 125};
     Subfile_t lbl{"LBL", 681};
 };
+
+struct OpenTile_t : MDB_work_area_type {
+    explicit OpenTile_t(const Tile_t& tile, unsigned pageSize = 3) : host(tile.Files(), pageSize) {
+        EXPECT_EQ(Status_t::Ok, MDB_open(*this, "T", "", host));
+    }
+    FolderHost_t host;
+};
+
+// Two extended areas, a line, and four points: one with details, one of an overridden type, one
+// that is switched off, and a stadium that also stands for subtype 0x19.
+inline Tile_t ExtendedTile() {
+    Tile_t tile("", 0);
+    tile.ExtendRgn();
+    tile.rgn.Put(Tile_t::cExtension + 14, Hex("07"));
+    tile.Extend(Hex("07e1 0100 0200 05 0a00 1b0000 8a34 05 05050a eeee"
+                    "0520 0300 0400 05 0a00 010040 eeee"),
+                Hex("0443 0500 0600 05 0a00 4501 07092c01 09"),
+                Hex("0bb3 0100 0100 050000 c0220000   0b40 0200 0200 03 350c"
+                    "3900 0300 0300   0d56 0400 0400 05 15 01 7f00000030 02000000"));
+    tile.rgn.Put(41, Hex("02000000 05000020 0d000000"));  // areas: global fields, 0 and 2
+    tile.rgn.Put(73, Hex("09020000 0d000000"));           // lines: always 0, 3 and 9
+    tile.rgn.Put(101, Hex("20040020 0d000000"));          // points: 5 and 10
+    return tile;
+}
 
 // In units of 256 semicircles: "east,north".
 inline std::string Described(const scposn_type& position) {

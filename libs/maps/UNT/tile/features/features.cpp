@@ -2,7 +2,7 @@
 
 #include <utility>
 
-#include "UNT/tile/extended.h"
+#include "UNT/tile/extended/extended_records.h"
 #include "UNT/tile/features/road_refs.h"
 #include "UNT/tile/features/standard_records.h"
 #include "UNT/tile/features/type_lists.h"
@@ -34,8 +34,7 @@ struct AreaReader_t {
         MDB_init_area(area, ref);
         UNT_TRY(PrepareRead(wa, ref, aux));
         if (IsExtendedRef(ref)) {
-            return mdb_aux_get_common(wa, wa.ext_area_sect, area, mode, aux, wa.ext_area_xres,
-                                      true);
+            return mdb_aux_get_common(wa, FeatureKind_t::Area, area, mode, aux);
         }
         return mdb_get_common(wa, area, mode, nullptr);
     }
@@ -64,8 +63,7 @@ struct LineReader_t {
             return ReadRoad(RefIndex(ref));
         }
         if (IsExtendedRef(ref)) {
-            return mdb_aux_get_common(wa, wa.ext_line_sect, line.shape, mode, aux, wa.ext_line_xres,
-                                      false);
+            return mdb_aux_get_common(wa, FeatureKind_t::Line, line.shape, mode, aux);
         }
         return mdb_get_common(wa, line.shape, mode, &line);
     }

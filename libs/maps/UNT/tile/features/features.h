@@ -3,7 +3,7 @@
 #include <cstdint>
 
 #include "UNT/core/work_area.h"
-#include "UNT/tile/aux_info.h"
+#include "UNT/tile/extended/class_fields.h"
 #include "UNT/tile/features/records.h"
 
 // The areas, lines and points of a tile. `mode` is a shape_mode; `aux`, when given, receives the

@@ -20,13 +20,6 @@ using ::testing::ElementsAre;
 constexpr const char* cArea = "80.0 #27 400,100 700,100 700,400 400,400";
 constexpr const char* cLine = "6.0 -200,-100 -50,-60 100,0 200,-30 net1";
 
-struct OpenTile_t : MDB_work_area_type {
-    explicit OpenTile_t(const Tile_t& tile, unsigned pageSize = 3) : host(tile.Files(), pageSize) {
-        EXPECT_EQ(Status_t::Ok, MDB_open(*this, "T", "", host));
-    }
-    FolderHost_t host;
-};
-
 std::string PointAt(MDB_work_area_type& wa, std::uint32_t ref) {
     MDB_upnt_type point;
     MDB_init_pnt(point, ref);

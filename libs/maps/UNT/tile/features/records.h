@@ -8,7 +8,7 @@
 #include "UNT/core/box.h"
 #include "UNT/core/bytes.h"
 #include "UNT/core/feature_ref.h"
-#include "UNT/tile/local_fields.h"
+#include "UNT/tile/extended/local_fields.h"
 
 // Areas, lines and points as the readers deliver them. A record that is used again keeps the
 // memory of its points.

@@ -85,22 +85,6 @@ Status_t NextShapeRecord(const MDB_work_area_type& wa, MDB_finfo_type& section,
     return Status_t::Ok;
 }
 
-// Reads on until `readNext` has read record `index`. A reference may be older than the map, so the
-// section can end before it.
-template <typename ReadNext>
-Status_t ScanTo(std::uint16_t index, MDB_finfo_type& section, ReadNext readNext) {
-    if (index == 0) {
-        return Status_t::NotFound;
-    }
-    while (section.next_ndx <= index) {
-        if (section.AtEnd()) {
-            return Status_t::NotFound;
-        }
-        UNT_TRY(readNext());
-    }
-    return Status_t::Ok;
-}
-
 Status_t FindShapeRecord(const MDB_work_area_type& wa, std::uint16_t index, MDB_finfo_type& section,
                          MDB_finfo_type& refinements, ShapeRecord_t& record) {
     if (index < section.next_ndx) {

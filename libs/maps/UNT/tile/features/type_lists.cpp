@@ -3,9 +3,8 @@
 #include <algorithm>
 #include <array>
 
-#include "UNT/tile/extended.h"
+#include "UNT/tile/extended/extended_records.h"
 #include "UNT/tile/features/type_rules.h"
-#include "UNT/tile/local_fields.h"
 
 namespace unt {
 namespace {
@@ -13,12 +12,6 @@ namespace {
 using mpl::FilterElement_t;
 
 constexpr std::size_t cMostCachedClasses = 255;
-
-// What stands behind a stadium may be listed in its external information. Bit n of `ext_info_mode`
-// says that the tile has some of subtype n of this table.
-constexpr std::uint16_t cStadiumType = 0x10D;
-constexpr std::uint8_t cStadiumSubtype = 0x16;
-constexpr std::uint8_t mdb_stadium_poi_flags_type_mappings[] = {0x18, 0x19, 0x1A};
 
 // A record of a list has these bytes, the later ones only where the format says so:
 //
@@ -140,15 +133,10 @@ std::uint32_t SubtypesOf(const Query_t& query, const Format_t& format, const Ent
     if (!format.hasSubtype) {
         return FilterElement_t::gcAllSubtypes;
     }
-    std::uint32_t subtypes = FilterElement_t::BitOf(entry.subtype);
-    if (query.tile != nullptr && query.kind == FeatureKind_t::Point && entry.type == cStadiumType &&
-        entry.subtype == cStadiumSubtype) {
-        unsigned bit = 0;
-        for (const std::uint8_t subtype : mdb_stadium_poi_flags_type_mappings) {
-            subtypes |= Bit(query.tile->ext_info_mode, bit++) ? FilterElement_t::BitOf(subtype) : 0;
-        }
-    }
-    return subtypes;
+    const bool standsForMore = query.tile != nullptr && query.kind == FeatureKind_t::Point &&
+                               IsStadium(entry.type, entry.subtype);
+    return FilterElement_t::BitOf(entry.subtype) |
+           (standsForMore ? StadiumSubtypes(query.tile->ext_info_mode) : 0);
 }
 
 Status_t get_flist_cmn(const Query_t& query, const File_t& file, const Table_t& table,
