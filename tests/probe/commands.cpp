@@ -39,6 +39,7 @@ constexpr std::span<const Verb_t> (*cSources[])() = {
     ServerVerbs,
     TextVerbs,
     ThreadVerbs,
+    TileVerbs,
     TimeVerbs,
     UsbVerbs,
     VolumeVerbs,

@@ -4,6 +4,7 @@
 #include <cmath>
 #include <cstdio>
 
+#include "GEO/box.h"
 #include "base/string.h"
 #include "plat/fs.h"
 #include "plat/utf8.h"
@@ -271,6 +272,19 @@ std::string PositionWord(const geo::Position_t& position) {
     char word[32];
     std::snprintf(word, sizeof word, "%.8f,%.8f", position.LatDegrees(), position.LonDegrees());
     return word;
+}
+
+geo::Box_t BoxOf(const std::string& word) {
+    if (word == "empty") {
+        return {};
+    }
+    const std::vector<double> edges = RealsOf(word, 4);
+    return {geo::Position_t::FromDegrees(edges[0], edges[1]),
+            geo::Position_t::FromDegrees(edges[2], edges[3])};
+}
+
+std::string BoxWord(const geo::Box_t& box) {
+    return box.empty() ? "empty" : PositionWord(box.NE()) + "," + PositionWord(box.SW());
 }
 
 std::pair<std::string, std::string> TypeAndValue(const std::string& word) {

@@ -14,6 +14,10 @@
 #include "GLO/time.h"
 #include "GLO/time_span.h"
 
+namespace geo {
+class Box_t;
+}
+
 // How commands and answers write things down: a word holds one value, in one form for both ways.
 namespace probe {
 
@@ -83,6 +87,9 @@ std::vector<double> RealsOf(const std::string& word, std::size_t count);
 
 geo::Position_t PositionOf(const std::string& word);
 std::string PositionWord(const geo::Position_t& position);  // `LAT,LON` in degrees
+
+geo::Box_t BoxOf(const std::string& word);
+std::string BoxWord(const geo::Box_t& box);  // `NORTH,EAST,SOUTH,WEST`, or `empty`
 
 // A value of a named type: `u16:443`. An `enum` is one of the settings' enumerations.
 enum class Enumeration_t : int {};

@@ -12,23 +12,6 @@ namespace {
 using Arguments_t = std::vector<std::string>;
 using geo::Box_t;
 
-constexpr std::string_view cEmpty = "empty";
-
-// `NORTH,EAST,SOUTH,WEST`
-Box_t BoxOf(const std::string& word) {
-    if (word == cEmpty) {
-        return {};
-    }
-    const std::vector<double> edges = RealsOf(word, 4);
-    return {geo::Position_t::FromDegrees(edges[0], edges[1]),
-            geo::Position_t::FromDegrees(edges[2], edges[3])};
-}
-
-std::string BoxWord(const Box_t& box) {
-    return box.empty() ? std::string(cEmpty)
-                       : PositionWord(box.NE()) + "," + PositionWord(box.SW());
-}
-
 void Distance(const Arguments_t& arguments, Answer_t& answer) {
     char meters[32];
     std::snprintf(meters, sizeof meters, "%.2f",
