@@ -14,8 +14,7 @@ struct Arguments_t {
     bool isHelp = false;   // "/h"; what follows it is not looked at
     bool isDebug = false;  // "/debug"
 
-    // "/unit ID=3900000000", and "/analytics 1". They are understood; nothing depends on the
-    // second.
+    // "/unit ID=3900000000", and "/analytics 0", which forbids usage statistics for this run.
     bool hasUnit = false;
     std::optional<std::uint32_t> unitId;
     std::optional<bool> collectAnalytics;

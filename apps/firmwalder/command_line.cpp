@@ -21,6 +21,7 @@
 #include "firmwalder/help_text.h"
 #include "firmwalder/mass_storage_device.h"
 #include "firmwalder/text.h"
+#include "firmwalder/usage_notes.h"
 #include "firmwalder/usb_device.h"
 #include "plat/process.h"
 #include "plat/utf8.h"
@@ -168,6 +169,9 @@ void CommandLineProcessing::handleArguments(const std::vector<std::wstring>& wor
     }
     if (mArguments.isDebug) {
         StartLog(words);
+    }
+    if (mArguments.collectAnalytics == false) {
+        usage::Forbid();
     }
     if (mArguments.isAutorun) {
         processAutorun();

@@ -19,6 +19,7 @@ public:
     void handleArguments(const std::vector<std::wstring>& words);
     // Whether a window is to be opened all the same.
     bool checkIfUINeeded() const;
+    std::optional<std::uint32_t> argUnitId() const { return mArguments.unitId; }
 
 private:
     void processAutorun();

@@ -7,6 +7,7 @@
 #include <thread>
 
 #include "UPD/registry.h"
+#include "USG/analytics_collector.h"
 #include "plat/bundle.h"
 #include "plat/fs.h"
 #include "plat/utf8.h"
@@ -55,6 +56,17 @@ TEST_F(CommandLine, TellsWhenThereIsNoDevice) {
     EXPECT_EQ(
         "\nNo matching device found.\n\nNo Brelko-mode device selected. /upload_file failed.\n",
         Run({L"/upload_file", L"rgn=1", L"path=" + File("a.img", "map")}));
+}
+
+TEST_F(CommandLine, CanForbidUsageStatistics) {
+    static struct Server_t : usg::AnalyticsPermissionIntf_t {
+        bool AllowAppAnalytics() override { return true; }
+    } server;
+    usg::AnalyticsCollector().SetPermission(server);
+    Run({L"/analytics", L"1"});
+    EXPECT_TRUE(usg::AnalyticsCollector().ShouldCollectInfo());
+    Run({L"/analytics", L"0"});
+    EXPECT_FALSE(usg::AnalyticsCollector().ShouldCollectInfo());
 }
 
 TEST_F(CommandLine, CopiesThePayloadOntoAVolume) {

@@ -35,7 +35,7 @@ int main(int argc, char** argv) {
         commandLine.handleArguments(words);
     }
     if (commandLine.checkIfUINeeded()) {
-        return app::RunWindow(argc, argv);
+        return app::RunWindow(argc, argv, commandLine.argUnitId());
     }
     base::system::ShutDown();
     // A thread may still wait for a server: nothing is taken down under it.

@@ -37,6 +37,14 @@ std::wstring Description(const BrelkoDevice& device) {
 
 }  // namespace
 
+void Forbid() {
+    struct Refusal_t : usg::AnalyticsPermissionIntf_t {
+        bool AllowAppAnalytics() override { return false; }
+    };
+    static auto& refusal = *new Refusal_t;
+    usg::AnalyticsCollector().SetPermission(refusal);
+}
+
 void NoteFound(const BrelkoDevice& device) {
     usg::DevicesInfoData_t record;
     const bool isUnit = dynamic_cast<const BrelkoUsbDevice*>(&device) != nullptr;

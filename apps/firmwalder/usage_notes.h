@@ -11,6 +11,9 @@ inline constexpr wchar_t gcNoSoftwareKnown[] = L"fw_update_avail_unknown";
 inline constexpr wchar_t gcSystemFailure[] = L"fw_sys_update_failure";
 inline constexpr wchar_t gcAdditionalFailure[] = L"fw_additional_update_failure";
 
+// For the rest of this run nothing is collected or sent.
+void Forbid();
+
 void NoteFound(const BrelkoDevice& device);
 // One of the events above, with the device that it concerns.
 void NoteFailure(const wchar_t* event, const BrelkoDevice& device);

@@ -18,7 +18,7 @@
 
 namespace app {
 
-int RunWindow(int argc, char** argv) {
+int RunWindow(int argc, char** argv, std::optional<std::uint32_t> unitId) {
     LogProgram();
     if (!plat::machine::HasDisplay() && !qEnvironmentVariableIsSet("QT_QPA_PLATFORM")) {
         // Qt would end the process as if it had crashed.
@@ -33,7 +33,7 @@ int RunWindow(int argc, char** argv) {
         [](QSessionManager& session) { session.setRestartHint(QSessionManager::RestartNever); });
     const MainThreadPump_t pump;
     // Never destroyed: the worker may still wait for a server when the window is closed.
-    auto* controller = new FirmwalderWindowController;
+    auto* controller = new FirmwalderWindowController(unitId);
     win::SetDesktop(std::make_unique<WindowDesktop_t>(controller->window()));
     controller->window().show();
     auto* program =

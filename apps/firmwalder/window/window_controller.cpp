@@ -101,7 +101,8 @@ private:
     thr::CancelRequestedFunctor_t mCancelRequested;
 };
 
-FirmwalderWindowController::FirmwalderWindowController() : mWindow(*this) {
+FirmwalderWindowController::FirmwalderWindowController(std::optional<std::uint32_t> wantedUnitId)
+    : mWantedUnitId(wantedUnitId), mWindow(*this) {
     mProgress.onUpdate([this] { mWindow.showProgress(mProgress); });
 }
 
@@ -198,6 +199,8 @@ void FirmwalderWindowController::scan() {
 void FirmwalderWindowController::showDevices(
     const std::vector<std::shared_ptr<BrelkoDevice>>& devices, bool hasForbiddenUnit) {
     mDevices = devices;
+    std::ranges::stable_partition(
+        mDevices, [this](const auto& device) { return device->unitId() == mWantedUnitId; });
     mWindow.setScanning(false);
     mWindow.setBusy(false);
     mWindow.showDevices(mDevices);

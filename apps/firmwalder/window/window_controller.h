@@ -2,6 +2,7 @@
 
 #include <atomic>
 #include <memory>
+#include <optional>
 #include <vector>
 
 #include "NET/exception.h"
@@ -17,7 +18,8 @@ namespace app {
 // take a moment to end, and what it finds then no longer matters if another one has begun.
 class FirmwalderWindowController : public WindowActionsIntf_t {
 public:
-    FirmwalderWindowController();
+    // The device with that unit id comes first in the list, and so is selected.
+    explicit FirmwalderWindowController(std::optional<std::uint32_t> wantedUnitId = std::nullopt);
     MainWindow& window() { return mWindow; }
 
     void refreshDeviceList() override;
@@ -77,6 +79,7 @@ private:
     void showServerSheet(Operation_t& operation, const net::Exception_t& exception);
     bool showTransferError(Operation_t& operation);
 
+    const std::optional<std::uint32_t> mWantedUnitId;
     MainWindow mWindow;
     BrelkoProgressController mProgress;
     std::vector<std::shared_ptr<BrelkoDevice>> mDevices;

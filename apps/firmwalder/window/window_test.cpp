@@ -54,9 +54,9 @@ protected:
         mServer.Offer(R"({"host": ")" + cHost + R"(", "licence": "licence.html", "units": {)" +
                       units + R"(}, "trouble": )" + trouble + "}");
     }
-    app::MainWindow& Open() {
+    app::MainWindow& Open(std::optional<std::uint32_t> unitId = std::nullopt) {
         UseAsUpdateServer(mServer);
-        mController = new app::FirmwalderWindowController;  // like the program, never destroyed
+        mController = new app::FirmwalderWindowController(unitId);  // never destroyed
         mController->window().show();
         mController->refreshDeviceList();
         return mController->window();
@@ -393,6 +393,17 @@ TEST_F(Window, ADeviceWithoutAPartNumberFailsAloneAndTheListKeepsTheFocus) {
     list->setCurrentRow(0);
     ASSERT_TRUE(WaitForPage(cSystem, app::kStageSystemSoftwareFoundNewUpdate));
     EXPECT_EQ(list, window.focusWidget());
+}
+
+TEST_F(Window, SelectsTheUnitThatTheCommandLineNames) {
+    EmulatedUnit_t unit;  // which would come first
+    unit.Run([&] {
+        MountDevice();
+        Offer(cNewer);
+        Open(77);
+        ASSERT_TRUE(WaitForPage(cSystem, app::kStageSystemSoftwareFoundNewUpdate));
+        EXPECT_EQ(2, Find<QListWidget>("devicesNSArrayController")->count());
+    });
 }
 
 TEST_F(Window, NamesAMissingPermission) {
