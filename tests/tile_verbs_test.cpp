@@ -64,6 +64,13 @@ TEST_F(TileVerbs, ShowTheFieldsOfAnExtendedFeature) {
                 HasSubstr("\ncls_kind 12\nvalue 2612\nhgt_depth_pos "));
 }
 
+TEST_F(TileVerbs, MakeATileFromARecipe) {
+    Put(L"recipe", "tile T container id=7\npoint 4 label=Town 0,0  # the only feature\n");
+    EXPECT_EQ("T.QMP\n", Tile("make", Narrow(mFolder), "recipe"));
+    EXPECT_EQ("point 65537 4 0 1 none 0.00000000,0.00000000\n", Tile("features", "24"));
+    EXPECT_EQ("Town\n", Tile("label", "1"));
+}
+
 TEST_F(TileVerbs, DecodeLabels) {
     Tile_t tile;
     tile.lbl.Table(21, Hex("00 34124e01353f"), Hex("00 06"));

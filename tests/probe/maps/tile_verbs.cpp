@@ -13,8 +13,10 @@
 #include "UNT/tile/opening/map_info.h"
 #include "UNT/tile/opening/open.h"
 #include "UNT/tile/regions/walk.h"
+#include "plat/fs.h"
 #include "probe/commands.h"
 #include "support/folder_host.h"
+#include "support/map_writer/map_writer.h"
 
 namespace probe {
 namespace {
@@ -97,6 +99,16 @@ Fields_t FieldsOf(const MDB_upnt_type& point) {
             ReferenceWord(point.label_ref),
             ReferenceWord(point.poi_ref),
             PositionWord(point.posn)};
+}
+
+void Make(const Arguments_t& arguments, Answer_t& answer) {
+    std::string recipe;
+    if (const std::error_code error = plat::fs::ReadFile(NarrowTextOf(arguments[0]), recipe)) {
+        throw std::system_error(error);
+    }
+    for (const auto& [name, bytes] : map_writer::WriteFiles(recipe, NarrowTextOf(arguments[1]))) {
+        answer.Line(TextWord(name));
+    }
 }
 
 void Info(const Arguments_t& arguments, Answer_t& answer) {
@@ -289,6 +301,7 @@ void Compare(const Arguments_t& arguments, Answer_t& answer) {
 }
 
 constexpr Verb_t cVerbs[] = {
+    {"tile make", "RECIPE FOLDER", "the names of the files written", Make},
     {"tile info", "TILE", "id, box, resolutions, code page, family, date and flags", Info},
     {"tile features", "TILE BITS [BOX] [KIND] TYPE…",
      "a line each: kind, reference, type, subtype, label, link or details, positions", Features},

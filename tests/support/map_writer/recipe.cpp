@@ -1,0 +1,195 @@
+#include "support/map_writer/recipe.h"
+
+#include <algorithm>
+#include <charconv>
+#include <sstream>
+
+#include "support/map_writer/bytes.h"
+
+namespace map_writer {
+namespace {
+
+// Double quotes keep blanks, \xHH is any character below 128, and # begins a comment.
+std::vector<std::string> Split(const std::string& text) {
+    std::vector<std::string> words(1);
+    bool quoted = false;
+    for (std::size_t i = 0; i < text.size() && (quoted || text[i] != '#'); ++i) {
+        if (text[i] == '"') {
+            quoted = !quoted;
+        } else if (text.compare(i, 2, "\\x") == 0) {
+            words.back() += BytesOf(text.substr(i + 2, 2));
+            i += 3;
+        } else if (text[i] != ' ' || quoted) {
+            words.back() += text[i];
+        } else {
+            words.emplace_back();
+        }
+    }
+    std::erase(words, "");
+    return words;
+}
+
+Line_t LineOf(const std::vector<std::string>& words) {
+    Line_t line;
+    line.command = words.front();
+    for (auto word = words.begin() + 1; word != words.end(); ++word) {
+        if (const std::size_t equals = word->find('='); equals != word->npos) {
+            line.options[word->substr(0, equals)] = word->substr(equals + 1);
+        } else if (const std::size_t comma = word->find(','); comma != word->npos) {
+            line.positions.push_back(
+                {NumberOf(word->substr(0, comma)), NumberOf(word->substr(comma + 1))});
+        } else {
+            line.words.push_back(*word);
+        }
+    }
+    return line;
+}
+
+Kind_t KindOf(const std::string& word) {
+    Require(word == "area" || word == "line" || word == "point", "no kind of feature: " + word);
+    return word == "area" ? Area : word == "line" ? Line : Point;
+}
+
+Tile_t& LastTile(Recipe_t& recipe) {
+    Require(!recipe.tiles.empty(), "a recipe begins with a tile");
+    return recipe.tiles.back();
+}
+
+// A recipe may leave out its only level, and a level's only region.
+Level_t& LastLevel(Recipe_t& recipe) {
+    std::vector<Level_t>& levels = LastTile(recipe).levels;
+    return levels.empty() ? levels.emplace_back(LineOf({"level", "0"})) : levels.back();
+}
+
+Region_t& LastRegion(Recipe_t& recipe) {
+    std::vector<Region_t>& regions = LastLevel(recipe).regions;
+    return regions.empty() ? regions.emplace_back() : regions.back();
+}
+
+void AddFeature(Recipe_t& recipe, const Line_t& line) {
+    const std::string& type = line.Word(0);
+    const std::size_t dot = type.find('.');
+    Require(!line.positions.empty(), "a feature needs a position");
+    Feature_t feature{line, KindOf(line.command)};
+    feature.type = NumberOf(type.substr(0, dot));
+    feature.subtype = dot == type.npos ? 0 : NumberOf(type.substr(dot + 1));
+    for (const auto& [option, value] : line.options) {
+        if (option.starts_with("field")) {
+            LastTile(recipe).fieldSizes[feature.kind].emplace(NumberOf(option.substr(5)), 0);
+        }
+    }
+    LastRegion(recipe).features.push_back(feature);
+}
+
+void Declare(Recipe_t& recipe, const Line_t& line) {
+    LastTile(recipe).fieldSizes[KindOf(line.Word(0))][NumberOf(line.Word(1))] =
+        line.Value("size", 0);
+}
+
+void AddRegion(Recipe_t& recipe, const Line_t& line) {
+    LastLevel(recipe).regions.push_back({line, {}});
+}
+
+void AddLevel(Recipe_t& recipe, const Line_t& line) {
+    LastTile(recipe).levels.push_back({line, {}});
+}
+
+// From each crossing a bent street runs east, and another north.
+void AddStreets(Recipe_t& recipe, int column, int row) {
+    constexpr int cBlock = 90;
+    Line_t eastward = LineOf({"line", "6", "label=" + std::to_string(row + 1) + " STREET"});
+    Line_t northward = LineOf({"line", "5", "label=" + std::to_string(column + 1) + " AVENUE"});
+    for (const auto& [along, aside] : {std::pair{0, 0}, {30, 4}, {60, -3}, {cBlock, 0}}) {
+        eastward.positions.push_back({column * cBlock + along, row * cBlock + aside});
+        northward.positions.push_back({column * cBlock + aside, row * cBlock + along});
+    }
+    AddFeature(recipe, eastward);
+    AddFeature(recipe, northward);
+}
+
+// A region has up to 8 by 8 crossings, and each row of regions has a parent.
+void AddCity(Recipe_t& recipe, const Line_t& line) {
+    constexpr int cSide = 8;
+    const int columns = NumberOf(line.Word(0));
+    const int rows = NumberOf(line.Word(1));
+    AddLevel(recipe, LineOf({"level", "1", "bits=18", "inherited"}));
+    LastLevel(recipe).regions.resize((rows + cSide - 1) / cSide);
+    AddLevel(recipe, LineOf({"level", "0"}));
+    for (int south = 0; south < rows; south += cSide) {
+        for (int west = 0; west < columns; west += cSide) {
+            AddRegion(recipe, LineOf({"region", "parent=" + std::to_string(south / cSide + 1)}));
+            for (int row = south; row < std::min(south + cSide, rows); ++row) {
+                for (int column = west; column < std::min(west + cSide, columns); ++column) {
+                    AddStreets(recipe, column, row);
+                }
+            }
+        }
+    }
+}
+
+using Command_t = void (*)(Recipe_t&, const Line_t&);
+const std::map<std::string, Command_t> cCommands = {
+    {"tile",
+     [](Recipe_t& r, const Line_t& l) {
+         r.tiles.push_back({l, {}, {}, {}});
+     }},
+    {"sort", [](Recipe_t& r, const Line_t& l) { r.sortFiles.push_back(l); }},
+    {"word", [](Recipe_t& r, const Line_t& l) { LastTile(r).dictionary.push_back(l.Word(0)); }},
+    {"declare", Declare},
+    {"level", AddLevel},
+    {"region", AddRegion},
+    {"area", AddFeature},
+    {"line", AddFeature},
+    {"point", AddFeature},
+    {"city", AddCity},
+};
+
+}  // namespace
+
+const std::string& Line_t::Word(std::size_t index) const {
+    Require(index < words.size(), "too few words after " + command);
+    return words[index];
+}
+
+bool Line_t::Has(const std::string& wordOrOption) const {
+    return options.contains(wordOrOption) || std::ranges::count(words, wordOrOption) > 0;
+}
+
+std::string Line_t::Text(const std::string& option) const {
+    return options.contains(option) ? options.at(option) : "";
+}
+
+std::int64_t Line_t::Value(const std::string& option, std::int64_t otherwise) const {
+    return options.contains(option) ? NumberOf(options.at(option)) : otherwise;
+}
+
+std::int64_t NumberOf(const std::string& word) {
+    const bool isHex = word.starts_with("0x");
+    const char* const end = word.data() + word.size();
+    std::int64_t number = 0;
+    const auto [stop, error] = std::from_chars(&word[isHex ? 2 : 0], end, number, isHex ? 16 : 10);
+    Require(error == std::errc() && stop == end, "no number: " + word);
+    return number;
+}
+
+std::string BytesOf(const std::string& hex) {
+    std::string bytes;
+    for (std::size_t i = 0; i < hex.size(); i += 2) {
+        bytes += static_cast<char>(NumberOf("0x" + hex.substr(i, 2)));
+    }
+    return bytes;
+}
+
+Recipe_t ReadRecipe(const std::string& text) {
+    Recipe_t recipe;
+    std::istringstream lines(text);
+    for (std::string line; std::getline(lines, line);) {
+        if (const std::vector<std::string> words = Split(line); !words.empty()) {
+            Require(cCommands.contains(words.front()), "no such command: " + words.front());
+            cCommands.at(words.front())(recipe, LineOf(words));
+        }
+    }
+    return recipe;
+}
+
+}  // namespace map_writer

@@ -1,0 +1,67 @@
+#pragma once
+
+#include <cstdint>
+#include <map>
+#include <string>
+#include <vector>
+
+// What a recipe says. To add to the wording, give `cCommands` in recipe.cpp a row, or just ask a
+// line for another option.
+namespace map_writer {
+
+// In units of 256 semicircles. Longitudes may run on past the 180° meridian.
+struct Position_t {
+    std::int64_t east = 0;
+    std::int64_t north = 0;
+};
+
+// A line of the recipe: its command, then plain words, positions and options in any order.
+struct Line_t {
+    std::string command;
+    std::vector<std::string> words;
+    std::vector<Position_t> positions;
+    std::map<std::string, std::string> options;
+
+    const std::string& Word(std::size_t index) const;
+    bool Has(const std::string& wordOrOption) const;
+    std::string Text(const std::string& option) const;  // empty when it is not given
+    std::int64_t Value(const std::string& option, std::int64_t otherwise) const;
+};
+
+std::int64_t NumberOf(const std::string& word);  // decimal, or with 0x
+std::string BytesOf(const std::string& hex);
+
+enum Kind_t { Area, Line, Point };
+inline constexpr Kind_t gcKinds[] = {Area, Line, Point};
+inline constexpr int gcFirstExtendedType[] = {0x80, 0x40, 0x100};
+
+struct Feature_t : Line_t {
+    Kind_t kind = Area;
+    int type = 0;
+    int subtype = 0;
+
+    bool IsExtended() const { return type >= gcFirstExtendedType[kind]; }
+};
+
+struct Region_t : Line_t {
+    std::vector<Feature_t> features;
+};
+
+struct Level_t : Line_t {
+    std::vector<Region_t> regions;
+};
+
+struct Tile_t : Line_t {
+    std::vector<Level_t> levels;  // the coarsest first
+    std::vector<std::string> dictionary;
+    std::map<int, int> fieldSizes[3];  // of each kind's local fields, by number; 0: with a length
+};
+
+struct Recipe_t {
+    std::vector<Tile_t> tiles;
+    std::vector<Line_t> sortFiles;
+};
+
+Recipe_t ReadRecipe(const std::string& text);
+
+}  // namespace map_writer

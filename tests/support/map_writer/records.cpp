@@ -1,0 +1,146 @@
+#include "support/map_writer/records.h"
+
+#include <cstdlib>
+#include <vector>
+
+#include "support/map_writer/bytes.h"
+
+namespace map_writer {
+namespace {
+
+using Positions_t = std::vector<Position_t>;  // from the region's centre, in units of its level
+
+constexpr int cWidths[] = {2, 3, 4, 5, 6, 7, 8, 9, 10, 11, 13, 15, 17, 19, 21, 23};
+constexpr std::int64_t cLabelIsPoi = 1 << 22, cLabelIsLink = 1 << 23, cHasSubtype = 1 << 23;
+
+// Never the narrowest: a position then takes eight bits at least, so spare bits can't make one.
+int WidthIndex(const Positions_t& positions, std::int64_t Position_t::*axis) {
+    int index = 1;
+    for (std::size_t i = 1; i < positions.size(); ++i) {
+        while (std::abs(positions[i].*axis - positions[i - 1].*axis) >= 1 << cWidths[index]) {
+            Require(++index < std::ssize(cWidths), "two positions lie too far apart");
+        }
+    }
+    return index;
+}
+
+// Each difference has a sign of its own.
+std::string Differences(const Positions_t& positions) {
+    const int east = WidthIndex(positions, &Position_t::east);
+    const int north = WidthIndex(positions, &Position_t::north);
+    Bits_t bits;
+    bits.LowestFirst(east | north << 4, 8 + 2);
+    for (std::size_t i = 1; i < positions.size(); ++i) {
+        bits.LowestFirst(positions[i].east - positions[i - 1].east, cWidths[east] + 1);
+        bits.LowestFirst(positions[i].north - positions[i - 1].north, cWidths[north] + 1);
+    }
+    return bits.Bytes();
+}
+
+std::string Start(const Positions_t& positions) {
+    return Number(positions.front().east, 2) + Number(positions.front().north, 2);
+}
+
+std::string StandardPoint(const Feature_t& point, std::int64_t label, const Positions_t& at) {
+    label = point.Has("poi") ? point.Value("poi", 0) | cLabelIsPoi : label;
+    const bool hasSubtype = point.subtype != 0;
+    Require(!point.Has("indexed") || !(hasSubtype || point.Has("poi")),
+            "an indexed point is plain");
+    return Number(point.type, 1) + Number(label | (hasSubtype ? cHasSubtype : 0), 3) + Start(at) +
+           Number(point.subtype, hasSubtype);
+}
+
+std::string StandardShape(const Feature_t& shape, std::int64_t label, const Positions_t& at) {
+    label = shape.Has("net") ? shape.Value("net", 0) | cLabelIsLink : label;
+    const std::string differences = Differences(at);
+    const bool isLong = differences.size() > 256;
+    return Number(shape.type | shape.Has("one-way") << 6 | isLong << 7, 1) + Number(label, 3) +
+           Start(at) + Number(differences.size() - 1, 1 + isLong) + differences;
+}
+
+std::string LocalFields(const Tile_t& tile, const Feature_t& feature) {
+    std::string fields;
+    std::int64_t present = 0;
+    int place = 0;
+    for (const auto& [number, size] : tile.fieldSizes[feature.kind]) {
+        const std::string option = "field" + std::to_string(number);
+        if (feature.Has(option)) {
+            const std::string bytes = BytesOf(feature.Text(option));
+            Require(size == 0 || size == std::ssize(bytes),
+                    option + " is declared with another size");
+            fields += size == 0 ? WithLength(bytes) : bytes;
+            present |= 1 << place;
+        }
+        ++place;
+    }
+    return present != 0 ? VarNumber(present) + fields : "";
+}
+
+std::string Extended(const Tile_t& tile, const Feature_t& feature, std::int64_t label,
+                     const Positions_t& at) {
+    const std::string classField = BytesOf(feature.Text("class"));
+    const std::string localFields = LocalFields(tile, feature);
+    const int parts = (label != 0) << 5 | !localFields.empty() << 6 | !classField.empty() << 7;
+    return Number(feature.type - gcFirstExtendedType[feature.kind], 1) +
+           Number(feature.subtype | parts, 1) + Start(at) +
+           (feature.kind != Point ? WithLength(Differences(at)) : "") +
+           Number(label, label != 0 ? 3 : 0) + classField + localFields;
+}
+
+// The sections that have records, behind the starts of all but the first.
+void JoinSections(const std::string (&sections)[4], RegionData_t& data) {
+    const int count = std::ranges::count_if(sections, [](const auto& s) { return !s.empty(); });
+    std::string records;
+    for (int i = 0; i < 4; ++i) {
+        if (!sections[i].empty()) {
+            data.standard += Number(2 * (count - 1) + records.size(), data.kinds != 0 ? 2 : 0);
+            data.kinds |= 1 << i;
+            records += sections[i];
+        }
+    }
+    data.standard += records;
+}
+
+}  // namespace
+
+RegionData_t WriteRegion(const Tile_t& tile, const Labels_t& labels, const Region_t& region,
+                         Position_t centre, int unitShift) {
+    RegionData_t data;
+    std::string sections[4];
+    for (const Feature_t& feature : region.features) {
+        Positions_t at;
+        for (const Position_t& position : feature.positions) {
+            at.push_back({(position.east - centre.east) >> unitShift,
+                          (position.north - centre.north) >> unitShift});
+        }
+        const std::int64_t label = labels.references.at(feature.Text("label"));
+        if (feature.IsExtended()) {
+            data.extended[feature.kind] += Extended(tile, feature, label, at);
+        } else if (feature.kind == Point) {
+            sections[feature.Has("indexed") ? 1 : 0] += StandardPoint(feature, label, at);
+        } else {
+            sections[feature.kind == Line ? 2 : 3] += StandardShape(feature, label, at);
+        }
+    }
+    JoinSections(sections, data);
+    for (const std::string& bytes :
+         {data.standard, data.extended[0], data.extended[1], data.extended[2]}) {
+        Require(bytes.size() <= 0xFFFF, "a region holds too much");
+    }
+    return data;
+}
+
+std::string FieldDeclarations(const Tile_t& tile, Kind_t kind) {
+    constexpr std::int64_t cRecordsTellWhatIsPresent = 1 << 29;
+    std::int64_t mask = cRecordsTellWhatIsPresent;
+    std::int64_t sizeCodes = 0;
+    int place = 0;
+    for (const auto& [number, size] : tile.fieldSizes[kind]) {
+        Require(number >= 0 && number < 29 && size >= 0 && size <= 3, "no such local field");
+        mask |= 1 << number;
+        sizeCodes |= std::int64_t{size == 0 ? 3 : size - 1} << 2 * place++;
+    }
+    return Number(0, 8) + Number(mask, 4) + Number(sizeCodes, 8);
+}
+
+}  // namespace map_writer

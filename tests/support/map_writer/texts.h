@@ -1,0 +1,23 @@
+#pragma once
+
+#include <cstdint>
+#include <map>
+#include <string>
+
+#include "support/map_writer/recipe.h"
+
+namespace map_writer {
+
+// The labels of a tile's features, each stored once, in the order in which they are first used.
+struct Labels_t {
+    explicit Labels_t(const Tile_t& tile);
+
+    std::map<std::string, std::uint32_t> references;  // by text; the empty one has 0
+    std::string data;
+    std::string dictionary;    // of coding 12; three bytes an entry
+    std::string huffmanTable;  // of codings 11 and 12
+};
+
+std::string SortFile(const Line_t& recipe);
+
+}  // namespace map_writer
