@@ -2,6 +2,7 @@
 
 #include <new>
 
+#include "GDI/canvas/cg_context.h"
 #include "GLO/blackbox.h"
 #include "WIN/system_info.h"
 #include "plat/utf8.h"
@@ -26,6 +27,10 @@ unsigned char* CoreGraphicsBitmap_t::RasterData() {
 
 const unsigned char* CoreGraphicsBitmap_t::RasterData() const {
     return reinterpret_cast<const unsigned char*>(mRaster.Pixels().data());
+}
+
+CGContextRef CoreGraphicsBitmap_t::BitmapContext() {
+    return new CGContext(mRaster);
 }
 
 std::uint32_t* Bitmap_t::Address(std::size_t x, std::size_t y) const {

@@ -8,6 +8,8 @@
 
 namespace gdi {
 
+class CGContext;
+
 // The memory of a bitmap, which contexts draw straight into. It begins transparent.
 class CoreGraphicsBitmap_t : public glo::RefCounter_t, public glo::NonCopyable_t {
 public:
@@ -18,6 +20,8 @@ public:
     // Four bytes a pixel: blue, green, red, alpha.
     unsigned char* RasterData();
     const unsigned char* RasterData() const;
+    // A new one each time, so that nobody inherits another's transform, clip or colours.
+    glo::SmartPtr_t<CGContext> BitmapContext();
 
 private:
     Raster_t mRaster;

@@ -4,6 +4,8 @@
 #include <cmath>
 #include <utility>
 
+#include "GDI/drawing/render_intf.h"
+
 namespace gdi {
 
 ImageList_t::ImageList_t(std::wstring prefix, std::wstring folder, unsigned int count,
@@ -35,6 +37,16 @@ void ImageList_t::Shrink(std::size_t count) {
 const CoreGraphicsImage_t* ImageList_t::NativeImage(std::size_t index) const {
     Load(index);
     return mImages[index].Get();
+}
+
+void ImageList_t::Draw(RenderIntf_t& context, unsigned int index, const Point_t& topLeft) const {
+    context.DrawImage(topLeft, GetImage(index));
+}
+
+void ImageList_t::Draw(RenderIntf_t& context, unsigned int index, const Point_t& topLeft,
+                       float side) const {
+    base::Assert(side > 0);
+    context.DrawImage(Rect_t(topLeft, Size_t(side, side)), GetImage(index));
 }
 
 Size_t ImageList_t::FullSize() const {

@@ -10,6 +10,8 @@
 
 namespace gdi {
 
+class RenderIntf_t;
+
 // Numbered resources of one size, "PREFIX0", "PREFIX1" and so on, each loaded when it is first
 // needed. For one thread at a time, its const members too.
 //
@@ -26,6 +28,10 @@ public:
 
     const CoreGraphicsImage_t& GetImage(unsigned int index) const { return *NativeImage(index); }
     const CoreGraphicsImage_t* NativeImage(std::size_t index) const;
+
+    // At its own size, or stretched into a square whose side is above 0.
+    void Draw(RenderIntf_t& context, unsigned int index, const Point_t& topLeft) const;
+    void Draw(RenderIntf_t& context, unsigned int index, const Point_t& topLeft, float side) const;
 
     // The size of the list's images is that of the one that was loaded first.
     Size_t FullSize() const;

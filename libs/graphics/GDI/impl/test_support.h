@@ -11,6 +11,7 @@
 #include <vector>
 
 #include "BIN/stringstream.h"
+#include "GDI/drawing/context.h"
 #include "GDI/images/image.h"
 #include "plat/fs.h"
 
@@ -64,6 +65,33 @@ inline std::string FileOf(const CoreGraphicsImage_t& image, ImageType_t type = I
     image.ImageToStream(out, false, type);
     return out.str();
 }
+
+// A top-down context on a transparent bitmap of 100 by 100.
+class Drawing_t : public testing::Test {
+protected:
+    static constexpr int cSide = 100;
+
+    Drawing_t() { mContext.NormalizeOrientation(); }
+
+    std::uint32_t At(int x, int y) const { return *mBitmap.At(x, y); }
+    int AlphaAt(int x, int y) const { return Color_t(At(x, y)).GetAlpha(); }
+
+    // The stretches of a row that are more than a third covered, as "10-34 48-72 ".
+    std::string Stretches(int y) const {
+        std::string text;
+        bool inside = false;
+        for (int x = 0; x <= cSide; ++x) {
+            if (inside != (x < cSide && AlphaAt(x, y) > 85)) {
+                inside = !inside;
+                text += std::to_string(x) + (inside ? "-" : " ");
+            }
+        }
+        return text;
+    }
+
+    Bitmap_t mBitmap{cSide, cSide};
+    CoreGraphicsContext_t mContext{mBitmap};
+};
 
 // The bundle looks for its folders once, so the tests' own is named before any of them runs.
 class Resources_t : public testing::Environment {

@@ -1,0 +1,152 @@
+#include "GDI/impl/typesetter.h"
+
+#include <QFontDatabase>
+#include <QGlyphRun>
+#include <QGuiApplication>
+#include <QPainterPath>
+#include <QRawFont>
+#include <QTextLayout>
+#include <algorithm>
+#include <memory>
+
+#include "GDI/exception.h"
+#include "GLO/blackbox.h"
+#include "WIN/system_info.h"
+
+namespace gdi::impl {
+
+namespace {
+
+// Qt rounds sizes and metrics to pixels. So all text is set at this size, which is the grid that
+// most fonts are designed on, and scaled.
+constexpr int cLayoutSize = 2048;
+constexpr double cWidestLayout = 8e6;  // Qt's fixed-point numbers end soon after
+constexpr double cTabStop = 28;
+
+QFont LayoutFont(const Typeface_t& typeface) {
+    QFont font(QString::fromStdWString(typeface.family));
+    font.setStyleName(QString::fromStdWString(typeface.style));
+    font.setPixelSize(cLayoutSize);
+    font.setHintingPreference(QFont::PreferNoHinting);
+    return font;
+}
+
+QString WithLineSeparators(const std::wstring& text) {
+    QString result = QString::fromStdWString(text).replace("\r\n", "\n");
+    for (const char16_t lineEnd : {u'\n', u'\r', u'\u2029'}) {
+        result.replace(QChar(lineEnd), QChar::LineSeparator);
+    }
+    return result;
+}
+
+QTextOption LayoutOptions(double scale) {
+    QTextOption options(Qt::AlignLeft | Qt::AlignAbsolute);
+    options.setFlags(QTextOption::IncludeTrailingSpaces);
+    options.setWrapMode(QTextOption::WrapAtWordBoundaryOrAnywhere);
+    options.setUseDesignMetrics(true);
+    options.setTabStopDistance(std::min(cTabStop / scale, cWidestLayout));
+    return options;
+}
+
+void Append(Path_t& path, const QPainterPath& glyph, const QTransform& placement) {
+    const auto at = [&](int index) {
+        const QPointF point = placement.map(QPointF(glyph.elementAt(index)));
+        return Point_t{point.x(), point.y()};
+    };
+    for (int i = 0; i < glyph.elementCount(); ++i) {
+        const QPainterPath::Element element = glyph.elementAt(i);
+        if (element.isMoveTo()) {
+            path.MoveTo(at(i));
+        } else if (element.isLineTo()) {
+            path.LineTo(at(i));
+        } else if (element.isCurveTo()) {
+            path.CurveTo(at(i), at(i + 1), at(i + 2));
+        }
+    }
+}
+
+void WarnOfMissingFont() {
+    win::Log(L"WARNING: CTRunGetAttributes returned a NULL font. Skipping run.\n");
+    glo::Blackbox().Add("WARNING: CTRunGetAttributes returned a NULL font. Skipping run.");
+}
+
+// Each run has its own font, since what the chosen one lacks comes from others.
+Glyphs_t GlyphsOf(const QTextLine& line, double scale) {
+    Glyphs_t glyphs;
+    QRectF ink;
+    for (const QGlyphRun& run : line.glyphRuns()) {
+        const QRawFont font = run.rawFont();
+        if (!font.isValid()) {
+            WarnOfMissingFont();
+            continue;
+        }
+        const QList<quint32> indexes = run.glyphIndexes();
+        const QList<QPointF> positions = run.positions();
+        for (qsizetype i = 0; i < indexes.size(); ++i) {
+            const QPainterPath outline = font.pathForGlyph(indexes[i]);
+            const QTransform placement =
+                QTransform::fromScale(scale, -scale)
+                    .translate(positions[i].x(), positions[i].y() - line.ascent());
+            Append(glyphs.outlines, outline, placement);
+            if (!outline.isEmpty()) {
+                ink |= placement.mapRect(outline.boundingRect());
+            }
+        }
+    }
+    glyphs.ink = {ink.x(), ink.y(), ink.width(), ink.height()};
+    return glyphs;
+}
+
+}  // namespace
+
+bool CanUseFonts() {
+    return qobject_cast<QGuiApplication*>(QCoreApplication::instance()) != nullptr;
+}
+
+bool IsInstalled(const std::wstring& family) {
+    return !family.empty() && QFontDatabase::hasFamily(QString::fromStdWString(family));
+}
+
+std::optional<Typeface_t> LoadFontFile(const std::string& path) {
+    const QString file = QString::fromStdString(path);
+    const QStringList families =
+        QFontDatabase::applicationFontFamilies(QFontDatabase::addApplicationFont(file));
+    if (families.isEmpty()) {
+        return std::nullopt;
+    }
+    return Typeface_t{families.front().toStdWString(),
+                      QRawFont(file, cLayoutSize).styleName().toStdWString()};
+}
+
+std::vector<TextLine_t> Typeset(const Font_t& font, const std::wstring& text, double wrapWidth) {
+    const FontDescription_t& description = font.Description();
+    if (!CanUseFonts()) {
+        throw FontCreationException_t(__FILE__, __LINE__, description.name);
+    }
+    const double size = description.size > 0 ? description.size : FontDescription_t::cDefaultSize;
+    const double scale = size / cLayoutSize;
+    const auto layout =
+        std::make_shared<QTextLayout>(WithLineSeparators(text), LayoutFont(font.Typeface()));
+    layout->setTextOption(LayoutOptions(scale));
+    layout->setCacheEnabled(true);  // or the glyphs would be shaped a second time
+
+    std::vector<TextLine_t> lines;
+    layout->beginLayout();
+    for (QTextLine line = layout->createLine(); line.isValid(); line = layout->createLine()) {
+        line.setLineWidth(std::max(0.0, std::min(cWidestLayout, wrapWidth / scale)));
+        if (line.textLength() == 0) {  // Qt has one for an empty text, and after a last line feed
+            break;
+        }
+        lines.push_back({.width = line.naturalTextWidth() * scale,
+                         .ascent = line.ascent() * scale,
+                         .descent = line.descent() * scale,
+                         .leading = std::max(line.leading(), 0.0) * scale,
+                         .glyphs = [layout, index = line.lineNumber(), scale] {
+                             return GlyphsOf(layout->lineAt(index), scale);
+                         }});
+    }
+    layout->endLayout();
+    return lines;
+}
+
+}  // namespace gdi::impl
