@@ -33,6 +33,8 @@ constexpr std::span<const Verb_t> (*cSources[])() = {
     ProgramVerbs,
     ProtocolVerbs,
     QtVerbs,
+    PictureVerbs,
+    DrawVerbs,
     RecordVerbs,
     RegionVerbs,
     ReportVerbs,

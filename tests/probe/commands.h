@@ -38,6 +38,8 @@ std::span<const Verb_t> GridVerbs();
 std::span<const Verb_t> ProgramVerbs();
 std::span<const Verb_t> ProtocolVerbs();
 std::span<const Verb_t> QtVerbs();
+std::span<const Verb_t> PictureVerbs();
+std::span<const Verb_t> DrawVerbs();
 std::span<const Verb_t> RecordVerbs();
 std::span<const Verb_t> RegionVerbs();
 std::span<const Verb_t> ReportVerbs();

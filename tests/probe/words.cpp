@@ -234,6 +234,18 @@ std::uint64_t UnsignedOf(const std::string& word, std::uint64_t highest, int bas
     return number;
 }
 
+std::string StateWord(const bin::ios& stream) {
+    constexpr std::pair<bin::ios::iostate, const char*> cFlags[] = {
+        {bin::ios::eofbit, "end"}, {bin::ios::failbit, "fail"}, {bin::ios::badbit, "bad"}};
+    std::string word;
+    for (const auto& [flag, name] : cFlags) {
+        if ((stream.rdstate() & flag) != 0) {
+            word += (word.empty() ? "" : "+") + std::string(name);
+        }
+    }
+    return word.empty() ? "good" : word;
+}
+
 std::string TimeWord(const glo::Time_t& time) {
     return plat::ReadableUtf8(time.StrUtc());
 }

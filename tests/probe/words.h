@@ -10,6 +10,7 @@
 #include <utility>
 #include <vector>
 
+#include "BIN/ios.h"
 #include "GEO/position.h"
 #include "GLO/time.h"
 #include "GLO/time_span.h"
@@ -78,6 +79,8 @@ Number NumberOf(const std::string& word) {
         return static_cast<Number>(UnsignedOf(word, std::numeric_limits<Number>::max()));
     }
 }
+
+std::string StateWord(const bin::ios& stream);  // `good`, or such as `end+fail`
 
 std::string TimeWord(const glo::Time_t& time);  // `2019-03-07T14:05:09Z`
 glo::Time_t TimeOf(const std::string& word);    // or seconds since 1970

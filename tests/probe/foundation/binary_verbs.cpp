@@ -9,18 +9,6 @@ namespace {
 
 using Arguments_t = std::vector<std::string>;
 
-std::string StateWord(const bin::ios& stream) {
-    constexpr std::pair<bin::ios::iostate, const char*> cFlags[] = {
-        {bin::ios::eofbit, "end"}, {bin::ios::failbit, "fail"}, {bin::ios::badbit, "bad"}};
-    std::string word;
-    for (const auto& [flag, name] : cFlags) {
-        if ((stream.rdstate() & flag) != 0) {
-            word += (word.empty() ? "" : "+") + std::string(name);
-        }
-    }
-    return word.empty() ? "good" : word;
-}
-
 // A span is stored as its seconds, an enumeration as its number.
 template <typename Type>
 using Stored_t = std::conditional_t<std::is_same_v<Type, glo::TimeSpan_t>, double,
