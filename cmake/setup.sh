@@ -1,7 +1,17 @@
 # Shell functions that ./run, ./test and .ci/run share. They work from the root of the tree.
+set -o pipefail  # a build fails through the pipe that shows its progress
 
 say() {
     printf '== %s\n' "$*"
+}
+
+# Runs a command, and shows what it printed only when it fails.
+quietly() {
+    local output
+    output=$("$@" 2>&1) || {
+        printf '%s\n' "$output"
+        return 1
+    }
 }
 
 # Installs the packages of packages.txt that are missing. Asks dpkg only: quick when nothing is.
@@ -19,20 +29,43 @@ install_packages() {
     if [ "$(id -u)" -ne 0 ]; then
         root=(sudo)
     fi
-    "${root[@]}" apt-get update -qq
-    "${root[@]}" env DEBIAN_FRONTEND=noninteractive \
-        apt-get install -y -qq --no-install-recommends "${missing[@]}" >/dev/null
+    quietly "${root[@]}" apt-get update -qq
+    quietly "${root[@]}" env DEBIAN_FRONTEND=noninteractive \
+        apt-get install -y -qq --no-install-recommends "${missing[@]}"
 }
 
-# Builds a preset. Its log is shown only when it fails. In CI a warning is an error.
+# Reads Ninja's output and tells how far it is: on one line in a terminal, and with a line every
+# 15 seconds elsewhere.
+show_progress() {
+    local line told=$SECONDS status='^\[([0-9]+)/([0-9]+)\] (Building|Linking|Generating)'
+    while IFS= read -r line; do
+        if ! [[ $line =~ $status ]]; then
+            continue
+        elif [ -t 1 ]; then
+            printf '\r   %s of %s steps\e[K' "${BASH_REMATCH[1]}" "${BASH_REMATCH[2]}"
+        elif ((SECONDS - told >= 15)); then
+            printf '   %s of %s steps\n' "${BASH_REMATCH[1]}" "${BASH_REMATCH[2]}"
+            told=$SECONDS
+        fi
+    done
+    if [ -t 1 ]; then
+        printf '\r\e[K'
+    fi
+}
+
+# Builds a preset: the targets that follow its name, or everything. The log is shown only when it
+# fails. In CI a warning is an error.
 build() {
-    local preset=$1 log=build/$1.log strict=OFF
+    local preset=$1 targets=("${@:2}") log=build/$1.log strict=OFF
     if [ -n "${CI:-}" ]; then
         strict=ON
     fi
-    say "Building ($preset)"
+    say "Building ${targets[*]:-everything} ($preset)"
     mkdir -p build
-    if ! { cmake --preset "$preset" -DSUITE_WERROR=$strict && cmake --build --preset "$preset"; } >"$log" 2>&1; then
+    if ! {
+        cmake --preset "$preset" -DSUITE_WERROR=$strict &&
+            NINJA_STATUS='[%f/%t] ' cmake --build --preset "$preset" --target "${targets[@]:-all}"
+    } 2>&1 | tee "$log" | show_progress; then
         tail -n 60 "$log"
         return 1
     fi

@@ -66,6 +66,9 @@ SYMBOLS = Product(
 )
 PRODUCTS = [SYSTEM, VOICES, SYMBOLS]
 
+WHAT_TO_TRY = """A made-up device, "Wanderer", is connected, and a made-up server has new software for it.
+Press "Update…", or cancel half way; afterwards try the additional software. Nothing here is real."""
+
 LICENCE = """<h2>Software License Agreement</h2>
 <p>This is a demonstration. The software that you are about to install does nothing, and the device
 that it goes to does not exist.</p>
@@ -227,6 +230,7 @@ def main():
             options = (build / "CMakeCache.txt").read_text()
             schema_host = re.search("^MAKER_SCHEMA_HOST:.*=(.*)", options, re.MULTILINE)[1]
             environment |= Volume(folder, schema_host).environment
+        print(WHAT_TO_TRY, flush=True)
         try:
             return subprocess.call(command + arguments, env=environment)
         finally:
