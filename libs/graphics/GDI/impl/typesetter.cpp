@@ -7,7 +7,9 @@
 #include <QRawFont>
 #include <QTextLayout>
 #include <algorithm>
+#include <map>
 #include <memory>
+#include <tuple>
 
 #include "GDI/exception.h"
 #include "GLO/blackbox.h"
@@ -48,6 +50,29 @@ QTextOption LayoutOptions(double scale) {
     return options;
 }
 
+struct Glyph_t {
+    QPainterPath outline;
+    QRectF ink;
+};
+
+using KnownGlyphs_t = std::map<quint32, Glyph_t>;
+
+// Getting an outline from a font costs as much as painting it, so each thread keeps those it has
+// seen. All sizes share them.
+KnownGlyphs_t& KnownGlyphsOf(const QRawFont& font) {
+    thread_local std::map<std::tuple<QString, QString, int>, KnownGlyphs_t> fonts;
+    return fonts[{font.familyName(), font.styleName(), font.weight()}];
+}
+
+const Glyph_t& GlyphOf(const QRawFont& font, quint32 index, KnownGlyphs_t& known) {
+    const auto [entry, isNew] = known.try_emplace(index);
+    if (isNew) {
+        const QPainterPath outline = font.pathForGlyph(index);
+        entry->second = {outline, outline.boundingRect()};
+    }
+    return entry->second;
+}
+
 void Append(Path_t& path, const QPainterPath& glyph, const QTransform& placement) {
     const auto at = [&](int index) {
         const QPointF point = placement.map(QPointF(glyph.elementAt(index)));
@@ -80,17 +105,16 @@ Glyphs_t GlyphsOf(const QTextLine& line, double scale) {
             WarnOfMissingFont();
             continue;
         }
+        KnownGlyphs_t& known = KnownGlyphsOf(font);
         const QList<quint32> indexes = run.glyphIndexes();
         const QList<QPointF> positions = run.positions();
         for (qsizetype i = 0; i < indexes.size(); ++i) {
-            const QPainterPath outline = font.pathForGlyph(indexes[i]);
+            const Glyph_t& glyph = GlyphOf(font, indexes[i], known);
             const QTransform placement =
                 QTransform::fromScale(scale, -scale)
                     .translate(positions[i].x(), positions[i].y() - line.ascent());
-            Append(glyphs.outlines, outline, placement);
-            if (!outline.isEmpty()) {
-                ink |= placement.mapRect(outline.boundingRect());
-            }
+            Append(glyphs.outlines, glyph.outline, placement);
+            ink |= placement.mapRect(glyph.ink);  // a blank has none, and adds nothing
         }
     }
     glyphs.ink = {ink.x(), ink.y(), ink.width(), ink.height()};
