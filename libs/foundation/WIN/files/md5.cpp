@@ -1,5 +1,6 @@
 #include "WIN/files/md5.h"
 
+#include <openssl/crypto.h>
 #include <openssl/evp.h>
 
 #include <memory>
@@ -15,6 +16,10 @@
 namespace win {
 
 namespace {
+
+// The library would take itself apart when the process ends, under workers that still use it. That
+// can only be forbidden before its first use, whoever makes it.
+[[maybe_unused]] const int cLivesUntilTheEnd = OPENSSL_init_crypto(OPENSSL_INIT_NO_ATEXIT, nullptr);
 
 class Md5_t {
 public:

@@ -2,6 +2,7 @@
 
 #include <gmock/gmock.h>
 
+#include <cstdlib>
 #include <sstream>
 
 #include "GLO/exception.h"
@@ -39,6 +40,15 @@ TEST_F(Md5, OfTurnedTexts) {
     // python: hashlib.md5(codecs.encode("Unit Zz[9]é", "rot13").encode()).hexdigest()
     EXPECT_EQ(L"aa333237a863c2a77a814d927b2fcad5",
               win::Rotate13AndCreateMD5Sum(L"Unit Zz[9]\u00E9"));
+}
+
+TEST_F(Md5, StillWorksWhileTheProcessEnds) {
+    const auto sumBeforeAndAtTheEnd = [] {
+        std::atexit([] { win::Rotate13AndCreateMD5Sum(L"late"); });
+        win::Rotate13AndCreateMD5Sum(L"early");
+        std::exit(0);
+    };
+    EXPECT_EXIT(sumBeforeAndAtTheEnd(), testing::ExitedWithCode(0), "");
 }
 
 }  // namespace
