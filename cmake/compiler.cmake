@@ -15,6 +15,8 @@ set(CMAKE_RUNTIME_OUTPUT_DIRECTORY "${CMAKE_BINARY_DIR}/bin")
 
 # Coordinates must come out the same on every machine: no fused multiply-add, never fast-math.
 add_compile_options(-Wall -Wextra -ffp-contract=off)
+# GCC 12 drops a pair of conversions from double to float and back when it vectorizes them.
+string(APPEND CMAKE_CXX_FLAGS_RELEASE " -fno-tree-slp-vectorize")
 # File names reach logs and reports: they begin at the root of the source tree.
 add_compile_options(-fmacro-prefix-map=${CMAKE_SOURCE_DIR}/=)
 if(SUITE_WERROR)
