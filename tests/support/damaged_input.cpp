@@ -66,7 +66,7 @@ extern "C" void __asan_on_error() {
 
 namespace {
 
-// While it lives, a crash names the damage, and a reader that spins is ended by SIGPROF. The limit
+// While it lives, a crash names the damage, and a reader that spins is stopped. The limit
 // is in processor time, since a loaded machine can make a sound reader wait for long.
 class Watch_t {
 public:
@@ -102,7 +102,7 @@ private:
     static void Die(int signal) {
         PrintDamage();
         Restore();
-        raise(signal);
+        raise(signal == SIGPROF ? SIGABRT : signal);  // SIGPROF may have been ignored before
     }
 };
 
