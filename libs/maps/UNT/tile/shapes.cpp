@@ -15,9 +15,9 @@ constexpr unsigned cCoordinateBits = 32;
 constexpr unsigned cLowBits = 8;
 
 // The bits of one stream, lowest first. Reads answer false from the first that doesn't fit.
-class Stream_t {
+class BitStream_t {
 public:
-    Stream_t(const File_t& file, FilePos_t pos, std::uint32_t size)
+    BitStream_t(const File_t& file, FilePos_t pos, std::uint32_t size)
         : mReader{.file = file, .memory = {}, .file_pos = pos},
           mBitsLeft(std::uint64_t{size} * 8),
           mIsUnreadable(!file.Holds(pos, size)) {}
@@ -78,7 +78,7 @@ struct Header_t {
     std::uint32_t firstExtraValue = 0;
 };
 
-bool TakeCoding(Stream_t& stream, std::uint32_t sizeIndex, Coding_t& coding) {
+bool TakeCoding(BitStream_t& stream, std::uint32_t sizeIndex, Coding_t& coding) {
     static constexpr std::array<std::uint8_t, 16> dsz_tbl{2,  3,  4,  5,  6,  7,  8,  9,
                                                           10, 11, 13, 15, 17, 19, 21, 23};
     if (!stream.Take(coding.hasFixedSign)) {
@@ -88,7 +88,7 @@ bool TakeCoding(Stream_t& stream, std::uint32_t sizeIndex, Coding_t& coding) {
     return !coding.hasFixedSign || stream.Take(coding.isNegative);
 }
 
-bool TakeExtraBits(Stream_t& stream, std::uint8_t flags, ExtraBits_t& extra) {
+bool TakeExtraBits(BitStream_t& stream, std::uint8_t flags, ExtraBits_t& extra) {
     bool isDescribed = false;
     if ((flags & dlt_flag::gcExtraBitsDescribed) != 0 && !stream.Take(isDescribed)) {
         return false;
@@ -105,7 +105,7 @@ bool TakeExtraBits(Stream_t& stream, std::uint8_t flags, ExtraBits_t& extra) {
     return true;
 }
 
-bool TakeExtraValue(Stream_t& stream, const ExtraBits_t& extra, std::uint32_t& value) {
+bool TakeExtraValue(BitStream_t& stream, const ExtraBits_t& extra, std::uint32_t& value) {
     bool isThere = true;
     if (extra.isOptional && !stream.Take(isThere)) {
         return false;
@@ -113,7 +113,7 @@ bool TakeExtraValue(Stream_t& stream, const ExtraBits_t& extra, std::uint32_t& v
     return stream.Take(isThere ? extra.width : 0, value);
 }
 
-bool TakeHeader(Stream_t& stream, std::uint8_t flags, Header_t& header) {
+bool TakeHeader(BitStream_t& stream, std::uint8_t flags, Header_t& header) {
     std::uint32_t sizes = 0;
     return stream.Take(8, sizes) && TakeCoding(stream, Bits(sizes, 0, 4), header.lon) &&
            TakeCoding(stream, Bits(sizes, 4, 4), header.lat) &&
@@ -123,7 +123,7 @@ bool TakeHeader(Stream_t& stream, std::uint8_t flags, Header_t& header) {
 
 // Where signs vary, the lowest number of a field is an escape: it makes the next field reach
 // further from 0 by the highest number.
-inline bool get_dlt(Stream_t& stream, const Coding_t& coding, std::int32_t& difference) {
+inline bool get_dlt(BitStream_t& stream, const Coding_t& coding, std::int32_t& difference) {
     std::uint32_t field = 0;
     if (!stream.Take(coding.width, field)) {
         return false;
@@ -146,7 +146,7 @@ inline bool get_dlt(Stream_t& stream, const Coding_t& coding, std::int32_t& diff
 }
 
 // Leaves `position` as it was when the stream ends.
-inline bool AddDifferences(Stream_t& stream, const Header_t& header, unsigned rsltn,
+inline bool AddDifferences(BitStream_t& stream, const Header_t& header, unsigned rsltn,
                            scposn_type& position) {
     std::int32_t east = 0;
     std::int32_t north = 0;
@@ -159,7 +159,7 @@ inline bool AddDifferences(Stream_t& stream, const Header_t& header, unsigned rs
 }
 
 // The lowest number of a field ends the stream.
-bool get_er_dlt(Stream_t& stream, unsigned erBits, std::int32_t& refinement) {
+bool get_er_dlt(BitStream_t& stream, unsigned erBits, std::int32_t& refinement) {
     std::uint32_t field = 0;
     if (!stream.Take(erBits + 1, field) || field == 1u << erBits) {
         return false;
@@ -168,27 +168,40 @@ bool get_er_dlt(Stream_t& stream, unsigned erBits, std::int32_t& refinement) {
     return true;
 }
 
-// 180° west is also 180° east. A point there is taken as the east edge and never as the west edge,
-// and either edge gives it up for the next point that lies elsewhere.
-MDB_bbox_type BoxOfRefined(std::span<const scposn_type> points) {
+// The box around the positions of a shape. Longitudes are measured from its start, so that the
+// 180° meridian doesn't matter.
+class Bounds_t {
+public:
+    explicit Bounds_t(const scposn_type& start)
+        : mStartLon(start.lon), mBox{start.lat, 0, start.lat, 0} {}
+
+    void Add(const scposn_type& position) {
+        const std::int32_t east = position.lon - mStartLon;
+        mBox = {std::max(mBox.north, position.lat), std::max(mBox.east, east),
+                std::min(mBox.south, position.lat), std::min(mBox.west, east)};
+    }
+
+    MDB_bbox_type Box() const {
+        return {mBox.north, mBox.east + mStartLon, mBox.south, mBox.west + mStartLon};
+    }
+
+private:
+    std::int32_t mStartLon;
+    MDB_bbox_type mBox;
+};
+
+MDB_bbox_type BoxAround(std::span<const scposn_type> points) {
     if (points.empty()) {
         return {};
     }
-    MDB_bbox_type box{points[0].lat, points[0].lon, points[0].lat, points[0].lon};
+    Bounds_t bounds(points.front());
     for (const scposn_type& point : points) {
-        box.north = std::max(box.north, point.lat);
-        box.south = std::min(box.south, point.lat);
-        if (point.lon == gcWestmost) {
-            box.east = point.lon;
-        } else {
-            box.east = std::max(box.east, point.lon);
-            box.west = box.west == gcWestmost ? point.lon : std::min(box.west, point.lon);
-        }
+        bounds.Add(point);
     }
-    return box;
+    return bounds.Box();
 }
 
-Status_t CheckBeforeDecoding(const Stream_t& stream, const MDB_unpck_dlts_ws_type& ws) {
+Status_t CheckBeforeDecoding(const BitStream_t& stream, const MDB_unpck_dlts_ws_type& ws) {
     return ws.rsltn == 0 || ws.rsltn > cCoordinateBits ? Status_t::Failure : stream.Status();
 }
 
@@ -196,7 +209,7 @@ Status_t CheckBeforeDecoding(const Stream_t& stream, const MDB_unpck_dlts_ws_typ
 
 Status_t mdb_unpck_dlts(const File_t& file, MDB_unpck_dlts_ws_type& ws,
                         std::vector<scposn_type>* points) {
-    Stream_t stream(file, ws.stream_pos, ws.stream_size);
+    BitStream_t stream(file, ws.stream_pos, ws.stream_size);
     ws.count = 0;
     if (points) {
         points->clear();
@@ -208,8 +221,7 @@ Status_t mdb_unpck_dlts(const File_t& file, MDB_unpck_dlts_ws_type& ws,
     const std::uint32_t keptBits = (ws.dlt_flags & dlt_flag::gcKeepExtraBits) != 0 ? ~0u : 0;
     ws.has_xbits = header.extra.width != 0;
 
-    // Longitudes are measured from the start, so that the 180° meridian doesn't matter.
-    MDB_bbox_type box{ws.start.lat, 0, ws.start.lat, 0};
+    Bounds_t bounds(ws.start);
     scposn_type position = ws.start;
     std::uint32_t extraValue = header.firstExtraValue;
     for (;;) {
@@ -227,17 +239,15 @@ Status_t mdb_unpck_dlts(const File_t& file, MDB_unpck_dlts_ws_type& ws,
                 break;
             }
         }
-        const std::int32_t east = position.lon - ws.start.lon;
-        box = {std::max(box.north, position.lat), std::max(box.east, east),
-               std::min(box.south, position.lat), std::min(box.west, east)};
+        bounds.Add(position);
     }
-    ws.bbox = {box.north, box.east + ws.start.lon, box.south, box.west + ws.start.lon};
+    ws.bbox = bounds.Box();
     return stream.Status();
 }
 
 Status_t mdb_unpck_dlt_er_dlts_pl(const File_t& file, MDB_unpck_dlts_ws_type& ws,
                                   std::vector<scposn_type>& points) {
-    Stream_t stream(file, ws.stream_pos, ws.stream_size);
+    BitStream_t stream(file, ws.stream_pos, ws.stream_size);
     ws.count = 0;
     UNT_TRY(CheckBeforeDecoding(stream, ws));
 
@@ -249,13 +259,13 @@ Status_t mdb_unpck_dlt_er_dlts_pl(const File_t& file, MDB_unpck_dlts_ws_type& ws
         }
     }
     ws.has_xbits = header.extra.width != 0;
-    ws.bbox = BoxOfRefined(std::span(points).first(ws.count));
+    ws.bbox = BoxAround(std::span(points).first(ws.count));
     return stream.Status();
 }
 
 Status_t mdb_unpck_nbit_er_dlts(const File_t& file, MDB_unpck_er_dlts_ws_type& ws,
                                 std::vector<scposn_type>& points) {
-    Stream_t stream(file, ws.stream_pos, ws.stream_size);
+    BitStream_t stream(file, ws.stream_pos, ws.stream_size);
     UNT_TRY(ws.er_bits > cLowBits ? Status_t::Failure : stream.Status());
 
     std::size_t count = 0;
@@ -268,7 +278,7 @@ Status_t mdb_unpck_nbit_er_dlts(const File_t& file, MDB_unpck_er_dlts_ws_type& w
         ++count;
     }
     points.resize(count);
-    ws.bbox = BoxOfRefined(points);
+    ws.bbox = BoxAround(points);
     return stream.Status();
 }
 

@@ -12,7 +12,7 @@
 //
 // A stream has no count. Decoding ends where its bits do, so spare bits in the last byte can make
 // a further position. Each function answers Failure when the file lacks bytes of the stream or the
-// resolution is impossible.
+// resolution is impossible. The boxes are right across the 180° meridian.
 namespace unt {
 
 // Bits of `dlt_flags`. An extra value is a few bits that follow each position.
@@ -36,7 +36,7 @@ struct MDB_unpck_dlts_ws_type {
 };
 
 // Decodes a shape, which has its start at least. It replaces what `points` held; without them only
-// the count and the box are found. The box is right across the 180° meridian.
+// the count and the box are found.
 Status_t mdb_unpck_dlts(const File_t& file, MDB_unpck_dlts_ws_type& ws,
                         std::vector<scposn_type>* points);
 

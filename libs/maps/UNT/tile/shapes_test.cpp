@@ -125,6 +125,29 @@ TEST(Shapes, RefinesAsManyPointsAsTheStreamReaches) {
     EXPECT_EQ(box, fixedWidth.bbox);
 }
 
+TEST(Shapes, ARefinedShapeKeepsItsBoxAtThe180thMeridian) {
+    constexpr int cDateLine = -(1 << 23);
+    constexpr int cWestOfIt = (1 << 23) - 2;
+    const std::string noChange(4, '\0');
+    const struct {
+        Points_t points;
+        int west, east;
+    } cases[] = {
+        {{At(cWestOfIt, 0), At(cDateLine + 3, 0)}, cWestOfIt, cDateLine + 3},
+        {{At(cDateLine, 0), At(cWestOfIt, 0)}, cWestOfIt, cDateLine},
+        {{At(cDateLine + 3, 0), At(cDateLine, 0)}, cDateLine, cDateLine + 3},
+    };
+    for (auto c : cases) {
+        const MDB_bbox_type box{0, c.east * 256, 0, c.west * 256};
+        auto differences = Over(noChange, {});
+        EXPECT_EQ(Ok, mdb_unpck_dlt_er_dlts_pl(FileOf(noChange), differences, c.points));
+        EXPECT_EQ(box, differences.bbox);
+        MDB_unpck_er_dlts_ws_type fixedWidth{0, 4, 2};
+        EXPECT_EQ(Ok, mdb_unpck_nbit_er_dlts(FileOf(noChange), fixedWidth, c.points));
+        EXPECT_EQ(box, fixedWidth.bbox);
+    }
+}
+
 TEST(Shapes, RefusesMissingBytesAndImpossibleResolutions) {
     const File_t file = FileOf(Hex("46b14459"));
     Points_t points;
