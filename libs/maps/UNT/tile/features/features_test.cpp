@@ -216,6 +216,25 @@ TEST(TypeLists, ClassesSpareRegions) {
     EXPECT_EQ(0u, wa.rgn_fltr_mask);
 }
 
+// Type 5 of class 0 is renamed to 4, which has class 1 as the village has. Its parent has no
+// record.
+TEST(TypeLists, ClassesSpareNoRegionThatMayHoldTheType) {
+    Tile_t tile;
+    tile.ExtendRgn();
+    tile.rgn.Table(Tile_t::cExtension + 138, Hex("00050002 00040000 00000000"));
+    tile.tre.Table(33, Hex("8110 0100  0018 0100"));
+    tile.tre.Table(41, Region(0, 0, 0, 9 | cLastChild, 9, 2) +
+                           Region(0xE0000000, 0, 0, 1000 | cLastChild, 1000) +
+                           Stored(VillageData().size(), 4));
+    tile.tre.Table(102, Hex("05000001 04000002"), Hex("0400"));
+    tile.tre.Table(124, Hex("02 00"), Hex("0100") + Stored(1 << 8 | 1 << 10, 4));
+    OpenTile_t wa(tile);
+    wa.pnt_fltr = Filter_t(Filter_t::Inclusive, 4, 4);
+    MDB_upnt_type point;
+    EXPECT_EQ(Status_t::Ok, MDB_get_1st_pnt(wa, point));
+    EXPECT_EQ(0b11u, wa.rgn_fltr_mask);
+}
+
 // Ten bits of offset, four of index and four of count. Ten records are searched by halving.
 TEST(PointTypeIndex, GivesTypesAndRanges) {
     for (const int fillers : {0, 7}) {

@@ -196,18 +196,20 @@ bool ListsATypeNotExcluded(const TypeList_t& list, const mpl::Filter_t& filter,
     return false;
 }
 
-// None when some of the subtypes belong to no class.
+// None when some of the subtypes belong to no class. One subtype can have several: types that an
+// alias makes one each keep their own.
 std::optional<std::uint32_t> ClassesOf(const TypeList_t& list, std::uint16_t type,
                                        std::uint32_t subtypes) {
     std::uint32_t classes = 0;
+    std::uint32_t withoutClass = subtypes;
     for (const MDB_rgn_fltr_type& entry : list.fltrs) {
         if (entry.type != type || (entry.sub_mask & subtypes) == 0) {
             continue;
         }
         classes |= entry.cls_bit < 32 ? 1u << entry.cls_bit : 0;
-        subtypes &= ~entry.sub_mask;
+        withoutClass &= ~entry.sub_mask;
     }
-    return subtypes == 0 ? std::optional(classes) : std::nullopt;
+    return withoutClass == 0 ? std::optional(classes) : std::nullopt;
 }
 
 }  // namespace

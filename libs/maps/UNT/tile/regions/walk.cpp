@@ -1,8 +1,5 @@
 #include "UNT/tile/regions/walk.h"
 
-#include <cstdlib>
-
-#include "UNT/core/math/fixed_point.h"
 #include "UNT/core/math/geometry.h"
 #include "UNT/tile/regions/region.h"
 
@@ -66,10 +63,9 @@ std::uint8_t MDB_set_rsltn(MDB_work_area_type& wa, std::uint8_t bits, int step) 
 
 void MDB_set_srch_bbox(MDB_work_area_type& wa, const scposn_type& centre, std::uint32_t outer,
                        std::uint32_t inner) {
-    const std::int32_t cosine = mdb_fxd_cos_s32(centre.lat);
-    const std::int32_t divisor = cosine != 0 ? cosine : 1;
-    wa.srch_bbox = MDB_calc_srch_bbox(centre, outer, divisor);
-    wa.skip_bbox = inner > 0 ? MDB_calc_srch_bbox(centre, inner, divisor) : MDB_invalid_bbox;
+    const std::int32_t cosLat = CosOfLatitude(centre.lat);
+    wa.srch_bbox = MDB_calc_srch_bbox(centre, outer, cosLat);
+    wa.skip_bbox = inner > 0 ? MDB_calc_srch_bbox(centre, inner, cosLat) : MDB_invalid_bbox;
 }
 
 Status_t MDB_get_1st_rgn(MDB_work_area_type& wa, std::uint16_t& region) {
@@ -100,7 +96,8 @@ Status_t mdb_get_nxt_rgn(MDB_work_area_type& wa, std::size_t level) {
         if (!mdb_bbox_in_search_bbox(wa.cur_rgn_bbox, wa)) {
             continue;
         }
-        if (wa.rgn_fltr_mask == 0) {
+        // The table of classes may leave out the first regions, whose children can have any.
+        if (wa.rgn_fltr_mask == 0 || region < wa.ext_ofs_1st_subdiv) {
             return Status_t::Ok;
         }
         UNT_TRY(LoadRegion(wa, region, true));
