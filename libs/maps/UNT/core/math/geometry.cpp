@@ -109,7 +109,7 @@ MDB_bbox_type MDB_calc_srch_bbox(const scposn_type& centre, std::uint32_t radius
                                  std::int32_t cosLat) {
     const std::int64_t north = std::int64_t{centre.lat} + radius;
     const std::int64_t south = std::int64_t{centre.lat} - radius;
-    auto halfWidth = static_cast<std::int32_t>(radius);
+    auto halfWidth = static_cast<std::int32_t>(std::min<std::uint32_t>(radius, gcEastmost));
     if (!TakesQuarterTurn(radius, cosLat)) {
         halfWidth = mdb_fxd_div_s32(halfWidth, cosLat);
     }

@@ -30,8 +30,10 @@ TEST(Geometry, DistancesToABox) {
 TEST(Geometry, BoxesAroundCirclesEndAtThePolesAndWrapInLongitude) {
     EXPECT_EQ((MDB_bbox_type{1100, gcWestmost + 199, 900, gcEastmost - 200}),
               MDB_calc_srch_bbox({1000, gcEastmost}, 100, cHalf));
-    EXPECT_EQ((MDB_bbox_type{gcNorthPole, gcEastmost, gcSouthPole, -gcEastmost}),
-              MDB_calc_srch_bbox({cLat60, 0}, gcEastmost, cHalf));
+    for (const std::uint32_t radius : {0x7FFFFFFFu, 0x80000000u, 0xC0000000u}) {
+        EXPECT_EQ((MDB_bbox_type{gcNorthPole, gcEastmost, gcSouthPole, -gcEastmost}),
+                  MDB_calc_srch_bbox({cLat60, 0}, radius, cHalf));
+    }
 
     MDB_bbox_type box{150, 150, -500, -500};
     MDB_tighten_bbx(box, {0, 0}, 1, 100);
