@@ -71,6 +71,29 @@ TEST_F(TileVerbs, MakeATileFromARecipe) {
     EXPECT_EQ("Town\n", Tile("label", "1"));
 }
 
+TEST_F(TileVerbs, ShowTheSameAcrossTheDateLineFromFilesAndFromAContainer) {
+    for (const std::string form : {"", "container"}) {  // a container takes over in its folder
+        SCOPED_TRACE(form);
+        Put(L"recipe", "tile T " + form +
+                           "\nline 6 8388600,0 8388620,4\npoint 4 8388608,2\npoint 5 8388700,2\n");
+        Tile("make", Narrow(mFolder), "recipe");
+        EXPECT_EQ(
+            "line 65537 6 0 0 none 0.00000000,179.99982834 0.00008583,-179.99974251\n"
+            "point 65537 4 0 0 none 0.00004292,-180.00000000\n",
+            Tile("features", "24 1,-179.9999,-1,179.9999"));
+    }
+}
+
+TEST_F(TileVerbs, ShowNoMorePointsOfARegionThanReferencesCanName) {
+    std::string recipe = "tile T\n";
+    for (int east = 0; east < 5000; ++east) {
+        recipe += "point 4 " + std::to_string(east) + ",0\n";
+    }
+    Put(L"recipe", recipe);
+    Tile("make", Narrow(mFolder), "recipe");
+    EXPECT_EQ(4095, std::ranges::count(Tile("features", "24"), '\n'));
+}
+
 TEST_F(TileVerbs, DecodeLabels) {
     Tile_t tile;
     tile.lbl.Table(21, Hex("00 34124e01353f"), Hex("00 06"));

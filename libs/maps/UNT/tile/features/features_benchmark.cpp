@@ -1,6 +1,7 @@
 // Reads the lines of a made city, all or those in a hundredth of its area. The peer is SQLite with
 // the same shapes as blobs of plain coordinates, and its R-tree. Both read from files.
 #include <benchmark/benchmark.h>
+#include <malloc.h>
 #include <sqlite3.h>
 #include <unistd.h>
 
@@ -131,18 +132,29 @@ void Sqlite(benchmark::State& state, MDB_bbox_type box) {
     state.counters["points"] = points;
 }
 
-// Must not depend on the size of the city.
+double HeapInUse() {
+    const struct mallinfo2 heap = mallinfo2();
+    return heap.uordblks + heap.hblkhd;
+}
+
+// Neither time nor memory may depend on the size of the city, once it fills the files' caches.
 void Open(benchmark::State& state) {
     City_t city(state.range());
     for (auto _ : state) {
         Check(MDB_open(city.wa, "T", "", *city.host) == Status_t::Ok);
     }
+    Check(MDB_close(city.wa) == Status_t::Ok);
+    const double heapBefore = HeapInUse();
+    Check(MDB_open(city.wa, "T", "", *city.host) == Status_t::Ok);
+    state.counters["bytes_open"] = HeapInUse() - heapBefore;
+    city.ForEachLine(gcWorldBox, [](const mdb_ual_type_tag&) {});
+    state.counters["bytes_all_read"] = HeapInUse() - heapBefore;
 }
 
 BENCHMARK_CAPTURE(Engine, whole_level, gcWorldBox)->Unit(benchmark::kMicrosecond);
 BENCHMARK_CAPTURE(Sqlite, whole_level, gcWorldBox)->Unit(benchmark::kMicrosecond);
 BENCHMARK_CAPTURE(Engine, hundredth, cHundredth)->Unit(benchmark::kMicrosecond);
 BENCHMARK_CAPTURE(Sqlite, hundredth, cHundredth)->Unit(benchmark::kMicrosecond);
-BENCHMARK(Open)->Arg(16)->Arg(158)->Unit(benchmark::kMicrosecond);
+BENCHMARK(Open)->Arg(16)->Arg(158)->Arg(316)->Unit(benchmark::kMicrosecond);
 
 }  // namespace
