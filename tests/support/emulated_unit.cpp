@@ -45,7 +45,10 @@ std::string NextPart() {
 
 }  // namespace
 
-EmulatedUnit_t::EmulatedUnit_t(const std::string& script) : mScript(script) {
+EmulatedUnit_t::EmulatedUnit_t(const std::string& script) : EmulatedUnit_t("usb_unit", script) {}
+
+EmulatedUnit_t::EmulatedUnit_t(const std::string& emulator, const std::string& script)
+    : mEmulator(emulator), mScript(script) {
     const char* const folder = getenv(cFolder);
     mFolder = folder != nullptr ? folder : std::filesystem::temp_directory_path().string();
 }
@@ -97,6 +100,6 @@ std::string EmulatedUnit_t::Transcript() const {
 
 std::string EmulatedUnit_t::Command(const std::string& program) const {
     Write(mFolder + "/script", mScript);
-    const std::string emulator = (ThisProgram().parent_path() / "usb_unit").string();
+    const std::string emulator = (ThisProgram().parent_path() / mEmulator).string();
     return emulator + " " + mFolder + "/script " + mFolder + "/transcript " + program;
 }

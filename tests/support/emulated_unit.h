@@ -33,9 +33,17 @@ public:
     // All that the unit has seen since the latest run began.
     std::string Transcript() const;
 
+protected:
+    // For another kind of device, by the name of the program that plays it.
+    EmulatedUnit_t(const std::string& emulator, const std::string& script);
+
+    // The same in the test's process and in those of its parts.
+    const std::string& Folder() const { return mFolder; }
+
 private:
     std::string Command(const std::string& program) const;
 
     std::string mFolder;
+    std::string mEmulator;
     std::string mScript;
 };

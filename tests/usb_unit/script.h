@@ -6,6 +6,8 @@
 #include <string>
 #include <vector>
 
+#include "usb_unit/gadget.h"
+
 // What an emulated unit does, written down as answers to the packets that it receives:
 //
 //     # Takes a region, and loses its plug for half a second after three pieces of it.
@@ -31,8 +33,6 @@
 //     vanish                  loses its plug
 //     return                  is plugged in again and gets a new address
 namespace usb_unit {
-
-using Bytes_t = std::vector<std::uint8_t>;
 
 struct Action_t {
     enum class Kind_t { Send, Interrupt, Bulk, Wait, Freeze, Vanish, Return };

@@ -4,11 +4,35 @@
 #include <cstdio>
 #include <utility>
 
+#include "plat/maker.h"
+
 namespace usb_unit {
 
 namespace {
 
 constexpr std::size_t cHeaderSize = 12;
+
+constexpr unsigned char cLow(unsigned number) {
+    return number & 0xFF;
+}
+constexpr unsigned char cHigh(unsigned number) {
+    return number >> 8 & 0xFF;
+}
+
+constexpr unsigned cVendor = plat::maker::gcUsbVendorId;
+constexpr unsigned char cSize = Unit_t::gcPacketSize;
+
+constexpr unsigned char cUnitDescriptors[] = {
+    // device: USB 2.0, vendor, product 3, release 1, one configuration
+    18, 1, 0x00, 0x02, 0xFF, 0, 0, 64, cLow(cVendor), cHigh(cVendor), 3, 0, 1, 0, 0, 0, 0, 1,
+    // configuration 1 with one interface
+    9, 2, 39, 0, 1, 1, 0, 0xC0, 50,
+    // its three endpoints
+    9, 4, 0, 0, 3, 0xFF, 0, 0, 0,  //
+    7, 5, 0x81, 3, cSize, 0, 1,    // interrupt, in
+    7, 5, 0x02, 2, cSize, 0, 0,    // bulk, out
+    7, 5, 0x82, 2, cSize, 0, 0,    // bulk, in
+};
 
 std::string Hex(const Bytes_t& bytes, std::size_t from) {
     std::string text;
@@ -33,6 +57,10 @@ Unit_t::Unit_t(std::vector<Rule_t> rules, const std::string& transcriptPath)
     Do({Action_t::Kind_t::Return, {}, 0});
 }
 
+Bytes_t Unit_t::Descriptors() const {
+    return {std::begin(cUnitDescriptors), std::end(cUnitDescriptors)};
+}
+
 void Unit_t::Tick() {
     while (!mDue.empty() && mDue.front().time <= Clock_t::now() && !IsFrozen()) {
         const Action_t action = std::move(mDue.front().action);
@@ -41,7 +69,7 @@ void Unit_t::Tick() {
     }
 }
 
-void Unit_t::Take(const Bytes_t& transfer) {
+int Unit_t::Take(const Bytes_t& transfer) {
     if (transfer.empty()) {
         Note("> +");
     }
@@ -50,10 +78,11 @@ void Unit_t::Take(const Bytes_t& transfer) {
     if (isComplete && !mPacket.empty()) {
         Answer(std::exchange(mPacket, {}));
     }
+    return 0;
 }
 
-std::optional<Bytes_t> Unit_t::Give(Endpoint_t endpoint, std::size_t size) {
-    std::deque<Bytes_t>& transfers = Ready(endpoint);
+std::optional<Outcome_t> Unit_t::Give(unsigned int endpoint, std::size_t size) {
+    std::deque<Bytes_t>& transfers = Ready(static_cast<Endpoint_t>(endpoint));
     if (transfers.empty()) {
         return std::nullopt;
     }
@@ -61,12 +90,12 @@ std::optional<Bytes_t> Unit_t::Give(Endpoint_t endpoint, std::size_t size) {
     if (next.size() < size) {
         Bytes_t given = std::move(next);
         transfers.pop_front();
-        return given;
+        return Outcome_t{0, given};
     }
     // A read that is filled does not see the end of the transfer; the next one does.
     const Bytes_t given(next.begin(), next.begin() + size);
     next.erase(next.begin(), next.begin() + size);
-    return given;
+    return Outcome_t{0, given};
 }
 
 void Unit_t::Note(const std::string& event) {

@@ -7,6 +7,7 @@
 #include <string>
 #include <vector>
 
+#include "usb_unit/gadget.h"
 #include "usb_unit/script.h"
 
 namespace usb_unit {
@@ -23,25 +24,20 @@ namespace usb_unit {
 //     < 20.74 0000            a packet from the unit
 //     released
 //     unplugged
-class Unit_t {
+class Unit_t : public Gadget_t {
 public:
     static constexpr std::size_t gcPacketSize = 64;  // of each endpoint
     enum class Endpoint_t { Interrupt = 0x81, BulkOut = 0x02, BulkIn = 0x82 };
 
     Unit_t(std::vector<Rule_t> rules, const std::string& transcriptPath);
 
-    // Does what has become due. To be called now and then, and before the unit is asked anything.
-    void Tick();
-
-    // 0 while unplugged. Every return to the socket gives a new one.
-    int Address() const { return mIsPlugged ? mAddress : 0; }
-    bool IsFrozen() const { return Clock_t::now() < mFrozenUntil; }
-
-    void Take(const Bytes_t& transfer);
-    // What is there for a read of that size; nothing when the unit has nothing to say.
-    std::optional<Bytes_t> Give(Endpoint_t endpoint, std::size_t size);
-
-    void Note(const std::string& event);
+    Bytes_t Descriptors() const override;
+    void Tick() override;
+    int Address() const override { return mIsPlugged ? mAddress : 0; }
+    bool IsFrozen() const override { return Clock_t::now() < mFrozenUntil; }
+    int Take(const Bytes_t& transfer) override;
+    std::optional<Outcome_t> Give(unsigned int endpoint, std::size_t size) override;
+    void Note(const std::string& event) override;
 
 private:
     using Clock_t = std::chrono::steady_clock;

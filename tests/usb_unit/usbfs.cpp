@@ -4,43 +4,22 @@
 #include <linux/usbdevice_fs.h>
 #include <sys/ioctl.h>
 
+#include <algorithm>
 #include <cstddef>
 #include <cstdio>
 #include <cstdlib>
 #include <cstring>
+#include <span>
 #include <stdexcept>
-
-#include "plat/maker.h"
 
 namespace usb_unit {
 
 namespace {
 
-// The unit stands behind a hub, as many do.
+// The device stands behind a hub, as many do.
 constexpr char cHubPath[] = "/devices/1-2";
 constexpr char cUnitPath[] = "/devices/1-2/1-2.3";
 
-constexpr unsigned char cLow(unsigned number) {
-    return number & 0xFF;
-}
-constexpr unsigned char cHigh(unsigned number) {
-    return number >> 8 & 0xFF;
-}
-
-constexpr unsigned cVendor = plat::maker::gcUsbVendorId;
-constexpr unsigned char cSize = Unit_t::gcPacketSize;
-
-constexpr unsigned char cUnitDescriptors[] = {
-    // device: USB 2.0, vendor, product 3, release 1, one configuration
-    18, 1, 0x00, 0x02, 0xFF, 0, 0, 64, cLow(cVendor), cHigh(cVendor), 3, 0, 1, 0, 0, 0, 0, 1,
-    // configuration 1 with one interface
-    9, 2, 39, 0, 1, 1, 0, 0xC0, 50,
-    // its three endpoints
-    9, 4, 0, 0, 3, 0xFF, 0, 0, 0,  //
-    7, 5, 0x81, 3, cSize, 0, 1,    // interrupt, in
-    7, 5, 0x02, 2, cSize, 0, 0,    // bulk, out
-    7, 5, 0x82, 2, cSize, 0, 0,    // bulk, in
-};
 constexpr unsigned char cHubDescriptors[] = {
     18, 1, 0x00, 0x02, 9, 0, 0,  64,   0x6B, 0x1D, 2, 0, 0, 1, 0, 0, 0, 1,  // device
     9,  2, 25,   0,    1, 1, 0,  0xE0, 0,                                   // configuration
@@ -59,8 +38,7 @@ int AddressOf(UMockdevIoctlClient* client) {
     return std::atoi(std::strrchr(node, '/') + 1);
 }
 
-template <std::size_t size>
-std::string Record(const char* path, int address, const unsigned char (&descriptors)[size]) {
+std::string Record(const char* path, int address, std::span<const unsigned char> descriptors) {
     std::string hex;
     for (const unsigned char byte : descriptors) {
         char digits[3];
@@ -91,6 +69,15 @@ UMockdevIoctlData* Resolve(UMockdevIoctlData* pointer, std::size_t offset, std::
     return data;
 }
 
+unsigned int PointedNumberOf(UMockdevIoctlClient* client) {
+    unsigned int number = 0;
+    UMockdevIoctlData* const data =
+        Resolve(umockdev_ioctl_client_get_arg(client), 0, sizeof number);
+    std::memcpy(&number, data->data, sizeof number);
+    umockdev_ioctl_data_unref(data);
+    return number;
+}
+
 usbdevfs_urb UrbOf(const UMockdevIoctlData* block) {
     usbdevfs_urb urb;
     std::memcpy(&urb, block->data, sizeof urb);
@@ -99,7 +86,7 @@ usbdevfs_urb UrbOf(const UMockdevIoctlData* block) {
 
 }  // namespace
 
-Usbfs_t::Usbfs_t(Unit_t& unit) : mUnit(unit), mTestbed(umockdev_testbed_new()) {
+Usbfs_t::Usbfs_t(Gadget_t& gadget) : mGadget(gadget), mTestbed(umockdev_testbed_new()) {
     AddRecord(Record(cHubPath, 1, cHubDescriptors));
     Tick();
 }
@@ -112,8 +99,8 @@ void Usbfs_t::Tick() {
     int address = 0;
     {
         const std::lock_guard lock(mMutex);
-        mUnit.Tick();
-        address = mUnit.Address();
+        mGadget.Tick();
+        address = mGadget.Address();
     }
     if (address != mAddress) {  // outside of the lock, which the calls that this waits for may want
         if (mAddress != 0) {
@@ -124,6 +111,8 @@ void Usbfs_t::Tick() {
         }
         mAddress = address;
     }
+    const std::lock_guard lock(mMutex);
+    mGadget.ShownAt(address);
 }
 
 gboolean Usbfs_t::OnCall(UMockdevIoctlBase*, UMockdevIoctlClient* client, Usbfs_t* self) {
@@ -141,7 +130,7 @@ gboolean Usbfs_t::OnCall(UMockdevIoctlBase*, UMockdevIoctlClient* client, Usbfs_
 }
 
 Usbfs_t::Answer_t Usbfs_t::Answer(UMockdevIoctlClient* client, int node) {
-    mUnit.Tick();
+    mGadget.Tick();
     Progress();
     const unsigned long call = umockdev_ioctl_client_get_request(client);
     if (call == USBDEVFS_REAPURBNDELAY) {  // also gives back the transfers of a unit that is gone
@@ -150,7 +139,7 @@ Usbfs_t::Answer_t Usbfs_t::Answer(UMockdevIoctlClient* client, int node) {
     if (call == USBDEVFS_DISCARDURB) {
         return Cancel(client);
     }
-    if (node != mUnit.Address()) {
+    if (node != mGadget.Address()) {
         return {-1, ENODEV};
     }
     switch (call) {
@@ -168,16 +157,21 @@ Usbfs_t::Answer_t Usbfs_t::Answer(UMockdevIoctlClient* client, int node) {
         case USBDEVFS_GETDRIVER:  // no driver of the system has it
             return {-1, ENODATA};
         case USBDEVFS_CLAIMINTERFACE:
+        case USBDEVFS_DISCONNECT_CLAIM:  // after a reset; its argument begins with the interface
+                                         // too
             return Claim(client, node);
         case USBDEVFS_RELEASEINTERFACE:
             mOwner = nullptr;
-            mUnit.Note("released");
+            mGadget.Note("released");
             return {};
         case USBDEVFS_SUBMITURB:
             return Start(client, node);
-        case USBDEVFS_SETCONFIGURATION:
         case USBDEVFS_CLEAR_HALT:
+            return ClearHalt(client);
         case USBDEVFS_RESET:
+            mGadget.Reset();
+            return {};
+        case USBDEVFS_SETCONFIGURATION:
             return {};
         default:
             return {-1, ENOTTY};
@@ -185,12 +179,18 @@ Usbfs_t::Answer_t Usbfs_t::Answer(UMockdevIoctlClient* client, int node) {
 }
 
 Usbfs_t::Answer_t Usbfs_t::Claim(UMockdevIoctlClient* client, int node) {
-    if (mOwner != nullptr && mOwner != client && mOwnersNode == node) {
+    if ((mOwner != nullptr && mOwner != client && mOwnersNode == node) ||
+        !mGadget.MayBeClaimed(PointedNumberOf(client))) {
         return {-1, EBUSY};
     }
     mOwner = client;
     mOwnersNode = node;
-    mUnit.Note("claimed");
+    mGadget.Note("claimed");
+    return {};
+}
+
+Usbfs_t::Answer_t Usbfs_t::ClearHalt(UMockdevIoctlClient* client) {
+    mGadget.ClearHalt(PointedNumberOf(client));
     return {};
 }
 
@@ -220,7 +220,7 @@ Usbfs_t::Answer_t Usbfs_t::Fetch(UMockdevIoctlClient* client, int node) {
             return {};
         }
     }
-    return {-1, node == mUnit.Address() ? EAGAIN : ENODEV};
+    return {-1, node == mGadget.Address() ? EAGAIN : ENODEV};
 }
 
 Usbfs_t::Answer_t Usbfs_t::Cancel(UMockdevIoctlClient* client) {
@@ -244,27 +244,35 @@ void Usbfs_t::Progress() {
 
 void Usbfs_t::Try(Request_t& request) {
     const usbdevfs_urb urb = UrbOf(request.block);
-    if (request.node != mUnit.Address()) {
+    if (request.node != mGadget.Address()) {
         Finish(request, -ENODEV, 0);
         return;
     }
-    if (mUnit.IsFrozen()) {
+    if (mGadget.IsFrozen()) {
         return;
     }
-    const auto endpoint = static_cast<Unit_t::Endpoint_t>(urb.endpoint);
-    if (endpoint == Unit_t::Endpoint_t::BulkOut) {
-        const std::size_t size = urb.buffer_length;
-        mUnit.Take(size == 0 ? Bytes_t()
-                             : Bytes_t(request.buffer->data, request.buffer->data + size));
-        Finish(request, 0, size);
-        return;
+    const std::size_t size = urb.buffer_length;
+    const Bytes_t::value_type* const bytes = size == 0 ? nullptr : request.buffer->data;
+    if (urb.type == USBDEVFS_URB_TYPE_CONTROL) {  // the answer goes behind the request
+        Setup_t setup;
+        std::memcpy(&setup, bytes, sizeof setup);
+        Outcome_t outcome = mGadget.Control(setup);
+        outcome.bytes.resize(std::min(outcome.bytes.size(), size - sizeof setup));
+        Deliver(request, sizeof setup, outcome);
+    } else if ((urb.endpoint & Gadget_t::gcInput) == 0) {
+        const int error = mGadget.Take(Bytes_t(bytes, bytes + size));
+        Finish(request, -error, error == 0 ? size : 0);
+    } else if (const auto outcome = mGadget.Give(urb.endpoint, size)) {
+        Deliver(request, 0, *outcome);
     }
-    if (auto bytes = mUnit.Give(endpoint, urb.buffer_length)) {
-        if (!bytes->empty()) {
-            umockdev_ioctl_data_update(request.buffer, 0, bytes->data(), bytes->size());
-        }
-        Finish(request, 0, bytes->size());
+}
+
+void Usbfs_t::Deliver(Request_t& request, std::size_t offset, const Outcome_t& outcome) {
+    if (!outcome.bytes.empty()) {
+        umockdev_ioctl_data_update(request.buffer, offset,
+                                   const_cast<guint8*>(outcome.bytes.data()), outcome.bytes.size());
     }
+    Finish(request, -outcome.error, outcome.bytes.size());
 }
 
 void Usbfs_t::Finish(Request_t& request, int status, std::size_t count) {
@@ -291,7 +299,7 @@ void Usbfs_t::AddRecord(const std::string& record) {
 }
 
 void Usbfs_t::Plug(int address) {
-    AddRecord(Record(cUnitPath, address, cUnitDescriptors));
+    AddRecord(Record(cUnitPath, address, mGadget.Descriptors()));
     UMockdevIoctlBase* const handler = umockdev_ioctl_base_new();
     g_signal_connect(handler, "handle-ioctl", G_CALLBACK(OnCall), this);
     GError* error = nullptr;

@@ -6,21 +6,21 @@
 #include <mutex>
 #include <string>
 
-#include "usb_unit/unit.h"
+#include "usb_unit/gadget.h"
 
 namespace usb_unit {
 
-// Lets programs find the emulated unit in the system's device tree and talk to it through the calls
-// that they would make to the kernel. umockdev catches these calls, in the programs, and asks us
-// from a thread of its own.
+// Lets programs find an emulated device in the system's device tree and talk to it through the
+// calls that they would make to the kernel. umockdev catches these calls, in the programs, and asks
+// us from a thread of its own.
 class Usbfs_t {
 public:
-    explicit Usbfs_t(Unit_t& unit);
+    explicit Usbfs_t(Gadget_t& gadget);
     ~Usbfs_t();
     Usbfs_t(const Usbfs_t&) = delete;
     Usbfs_t& operator=(const Usbfs_t&) = delete;
 
-    // Lets time pass for the unit, and follows it in and out of its socket.
+    // Lets time pass for the device, and follows it in and out of its socket.
     void Tick();
 
 private:
@@ -41,11 +41,13 @@ private:
     static gboolean OnCall(UMockdevIoctlBase* handler, UMockdevIoctlClient* client, Usbfs_t* self);
     Answer_t Answer(UMockdevIoctlClient* client, int node);
     Answer_t Claim(UMockdevIoctlClient* client, int node);
+    Answer_t ClearHalt(UMockdevIoctlClient* client);
     Answer_t Start(UMockdevIoctlClient* client, int node);
     Answer_t Fetch(UMockdevIoctlClient* client, int node);
     Answer_t Cancel(UMockdevIoctlClient* client);
     void Progress();
     void Try(Request_t& request);
+    static void Deliver(Request_t& request, std::size_t offset, const Outcome_t& outcome);
     static void Finish(Request_t& request, int status, std::size_t count);
     void Forget(std::list<Request_t>::iterator request);
 
@@ -54,7 +56,7 @@ private:
     void Unplug();
 
     std::mutex mMutex;
-    Unit_t& mUnit;
+    Gadget_t& mGadget;
     UMockdevTestbed* mTestbed;
     int mAddress = 0;                       // as the device tree shows it
     UMockdevIoctlClient* mOwner = nullptr;  // of the interface

@@ -39,8 +39,17 @@ struct Endpoint {
     std::uint16_t packetSize = 0;
 };
 
-// One open device. It belongs to the thread that opened it: transfers complete only while that
-// thread waits in `Pump` or `Transfer` of the same object, so its user needs no locks.
+// One function of a device, in one of its configurations.
+struct Interface {
+    int configuration = 0;
+    int number = 0;
+    int setting = 0;      // of several alternatives
+    std::u16string name;  // empty when the device tells none
+    std::vector<Endpoint> endpoints;
+};
+
+// One open device, for one thread at a time: transfers complete only while that thread waits in
+// `Pump` or `Transfer` of the same object, so its user needs no locks.
 class Device {
 public:
     Device();
@@ -52,9 +61,18 @@ public:
     std::error_code Open(const std::string& place);
     const Identity& Who() const;
 
+    // These ask the device, also while another program has claimed it. Texts come in its first
+    // language, and are empty when it tells none.
+    std::u16string ProductName();
+    std::u16string SerialNumber();
+    // Those of all configurations, in the device's order. A damaged descriptor is an error.
+    std::error_code ListInterfaces(std::vector<Interface>& interfaces);
+
     // Sets the first configuration and takes its first interface for ourselves, from the system's
     // own driver if need be.
     std::error_code Claim();
+    // The same for one of `ListInterfaces`. A configuration that is active already is left alone.
+    std::error_code Claim(const Interface& interface);
     // Those of the claimed interface, in the device's order.
     const std::vector<Endpoint>& Endpoints() const;
 
@@ -73,8 +91,12 @@ public:
     // also after `timed_out`.
     std::error_code Transfer(const Endpoint& endpoint, std::span<std::uint8_t> buffer,
                              Milliseconds limit, std::size_t& count);
+    // Asks the device.
+    std::error_code IsHalted(const Endpoint& endpoint, bool& isHalted);
     // Lets an endpoint go on after `broken_pipe`.
     std::error_code ClearHalt(const Endpoint& endpoint);
+    // Makes the device start over as if it had just been plugged in. Close it afterwards.
+    std::error_code Reset();
 
     // Ends all transfers. Their completions are not run, now or later.
     void Close();

@@ -5,6 +5,7 @@
 #include <algorithm>
 
 #include "plat/maker.h"
+#include "support/emulated_mtp_device.h"
 #include "support/emulated_unit.h"
 
 using plat::usb::Bytes;
@@ -147,5 +148,34 @@ TEST(Usb, APulledPlugEndsTransfers) {
         while ((device.Open("1-2.3") || device.Claim()) && std::chrono::steady_clock::now() < end) {
         }
         EXPECT_EQ(3u, device.Endpoints().size());
+    });
+}
+
+TEST(Usb, TellsNamesAndClaimsTheInterfaceThatIsAskedFor) {
+    EmulatedMtpDevice_t emulated("product Montée \n second-interface \n on OpenSession stall");
+    emulated.Run([&] {
+        Device device;
+        ASSERT_FALSE(device.Open("1-2.3"));
+        EXPECT_TRUE(device.ProductName() == u"Montée");
+        EXPECT_TRUE(device.SerialNumber() == u"3A91");
+        std::vector<plat::usb::Interface> interfaces;
+        ASSERT_FALSE(device.ListInterfaces(interfaces));
+        ASSERT_EQ(2u, interfaces.size());
+        EXPECT_TRUE(interfaces[0].name.empty() && interfaces[1].name == u"MTP");
+        ASSERT_FALSE(device.Claim(interfaces[1]));
+
+        const plat::usb::Endpoint in = device.Endpoints().at(0);
+        Bytes openSession = {16, 0, 0, 0, 1, 0, 2, 0x10, 1, 0, 0, 0, 1, 0, 0, 0};
+        std::size_t count = 0;
+        ASSERT_FALSE(
+            device.Transfer(device.Endpoints().at(1), openSession, Milliseconds(10000), count));
+        Bytes answer(in.packetSize);
+        EXPECT_EQ(std::errc::broken_pipe, device.Transfer(in, answer, Milliseconds(10000), count));
+        bool isHalted = false;
+        EXPECT_TRUE(!device.IsHalted(in, isHalted) && isHalted);
+        EXPECT_FALSE(device.ClearHalt(in));
+        EXPECT_TRUE(!device.IsHalted(in, isHalted) && !isHalted);
+        EXPECT_FALSE(device.Reset());
+        EXPECT_THAT(emulated.Transcript(), testing::HasSubstr("reset\n"));
     });
 }

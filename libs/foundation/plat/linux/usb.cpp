@@ -15,6 +15,8 @@ using Clock = std::chrono::steady_clock;
 
 // How long a closing device may take to give its transfers back.
 constexpr std::chrono::seconds cPatience(2);
+// How long a device may take to answer a standard request.
+constexpr unsigned cRequestMilliseconds = 1000;
 
 std::error_code Result(int result) {
     const auto Code = [](std::errc code) { return std::make_error_code(code); };
@@ -88,9 +90,14 @@ std::string PlaceOf(libusb_device* device) {
     return place;
 }
 
-Identity IdentityOf(libusb_device* device) {
+libusb_device_descriptor DescriptorOf(libusb_device* device) {
     libusb_device_descriptor descriptor{};
     libusb_get_device_descriptor(device, &descriptor);  // cannot fail: the system keeps it
+    return descriptor;
+}
+
+Identity IdentityOf(libusb_device* device) {
+    const libusb_device_descriptor descriptor = DescriptorOf(device);
     return {PlaceOf(device), descriptor.idVendor, descriptor.idProduct, descriptor.bcdDevice};
 }
 
@@ -118,6 +125,35 @@ std::vector<Endpoint> EndpointsOf(const libusb_interface_descriptor& interface) 
              static_cast<std::uint16_t>(endpoint.wMaxPacketSize & cBytesOfPacketSize)});
     }
     return endpoints;
+}
+
+std::error_code ReadConfiguration(libusb_device_handle* handle, int index,
+                                  Owned<libusb_config_descriptor>& configuration) {
+    libusb_config_descriptor* descriptor = nullptr;
+    const int result = libusb_get_config_descriptor(libusb_get_device(handle),
+                                                    static_cast<std::uint8_t>(index), &descriptor);
+    configuration.reset(descriptor);
+    return Result(result);
+}
+
+// A string descriptor is its length in bytes, its type, and 16-bit units.
+std::u16string ReadUnits(libusb_device_handle* handle, std::uint8_t index, std::uint16_t language) {
+    unsigned char bytes[255] = {};
+    const int count = libusb_get_string_descriptor(handle, index, language, bytes, sizeof bytes);
+    std::u16string units;
+    for (int i = 2; i + 1 < std::min<int>(count, bytes[0]); i += 2) {
+        units += static_cast<char16_t>(bytes[i] | bytes[i + 1] << 8);
+    }
+    return units;
+}
+
+// Index 0 stands for no text; the descriptor of that index lists the languages.
+std::u16string ReadText(libusb_device_handle* handle, std::uint8_t index) {
+    if (index == 0) {
+        return {};
+    }
+    const std::u16string languages = ReadUnits(handle, 0, 0);
+    return languages.empty() ? std::u16string() : ReadUnits(handle, index, languages.front());
 }
 
 // Frees the interface of the system's own driver. When that fails, `Claim` will tell.
@@ -164,6 +200,8 @@ struct Device::Impl {
     static void OnEnd(libusb_transfer* transfer);
     std::error_code HandleEvents(Milliseconds limit);
     bool GiveUpTransfers();
+    std::error_code Configure(int configuration, int interfaceNumber);
+    std::error_code Take(int interfaceNumber, std::vector<Endpoint> itsEndpoints);
 
     Identity identity;
     std::optional<int> interface;  // once claimed
@@ -219,6 +257,21 @@ bool Device::Impl::GiveUpTransfers() {
     return running.empty();
 }
 
+std::error_code Device::Impl::Configure(int configuration, int interfaceNumber) {
+    TakeFromSystem(handle.get(), interfaceNumber);  // a driver in the way forbids it
+    return SetConfiguration(handle.get(), configuration);
+}
+
+std::error_code Device::Impl::Take(int interfaceNumber, std::vector<Endpoint> itsEndpoints) {
+    TakeFromSystem(handle.get(), interfaceNumber);  // a new configuration brings drivers back
+    if (const int result = libusb_claim_interface(handle.get(), interfaceNumber)) {
+        return Result(result);
+    }
+    interface = interfaceNumber;
+    endpoints = std::move(itsEndpoints);
+    return {};
+}
+
 Device::Device() = default;
 
 Device::~Device() {
@@ -251,31 +304,65 @@ const Identity& Device::Who() const {
     return mImpl->identity;
 }
 
-std::error_code Device::Claim() {
+std::u16string Device::ProductName() {
     libusb_device_handle* const handle = mImpl->handle.get();
-    libusb_config_descriptor* descriptor = nullptr;
-    if (const int result =
-            libusb_get_config_descriptor(libusb_get_device(handle), 0, &descriptor)) {
-        return Result(result);
+    return ReadText(handle, DescriptorOf(libusb_get_device(handle)).iProduct);
+}
+
+std::u16string Device::SerialNumber() {
+    libusb_device_handle* const handle = mImpl->handle.get();
+    return ReadText(handle, DescriptorOf(libusb_get_device(handle)).iSerialNumber);
+}
+
+std::error_code Device::ListInterfaces(std::vector<Interface>& interfaces) {
+    libusb_device_handle* const handle = mImpl->handle.get();
+    std::vector<Interface> found;
+    for (int i = 0; i < DescriptorOf(libusb_get_device(handle)).bNumConfigurations; ++i) {
+        Owned<libusb_config_descriptor> configuration;
+        if (const auto error = ReadConfiguration(handle, i, configuration)) {
+            return error;
+        }
+        for (const auto& each :
+             std::span(configuration->interface, configuration->bNumInterfaces)) {
+            for (const auto& setting : std::span(each.altsetting, each.num_altsetting)) {
+                found.push_back({configuration->bConfigurationValue, setting.bInterfaceNumber,
+                                 setting.bAlternateSetting, ReadText(handle, setting.iInterface),
+                                 EndpointsOf(setting)});
+            }
+        }
     }
-    const Owned<libusb_config_descriptor> configuration(descriptor);
+    interfaces = std::move(found);
+    return {};
+}
+
+std::error_code Device::Claim() {
+    Owned<libusb_config_descriptor> configuration;
+    if (const auto error = ReadConfiguration(mImpl->handle.get(), 0, configuration)) {
+        return error;
+    }
     if (configuration->bNumInterfaces == 0 || configuration->interface[0].num_altsetting == 0) {
         return std::make_error_code(std::errc::no_such_device_or_address);
     }
-    const libusb_interface_descriptor& interface = configuration->interface[0].altsetting[0];
+    const libusb_interface_descriptor& first = configuration->interface[0].altsetting[0];
+    const auto error = mImpl->Configure(configuration->bConfigurationValue, first.bInterfaceNumber);
+    return error ? error : mImpl->Take(first.bInterfaceNumber, EndpointsOf(first));
+}
 
-    // A driver in the way forbids the configuration, and a new configuration brings drivers back.
-    TakeFromSystem(handle, interface.bInterfaceNumber);
-    if (const auto error = SetConfiguration(handle, configuration->bConfigurationValue)) {
-        return error;
+std::error_code Device::Claim(const Interface& interface) {
+    libusb_device_handle* const handle = mImpl->handle.get();
+    std::error_code error;
+    int active = 0;
+    if (libusb_get_configuration(handle, &active) != 0 || active != interface.configuration) {
+        error = mImpl->Configure(interface.configuration, interface.number);
     }
-    TakeFromSystem(handle, interface.bInterfaceNumber);
-    if (const int result = libusb_claim_interface(handle, interface.bInterfaceNumber)) {
-        return Result(result);
+    if (!error) {
+        error = mImpl->Take(interface.number, interface.endpoints);
     }
-    mImpl->interface = interface.bInterfaceNumber;
-    mImpl->endpoints = EndpointsOf(interface);
-    return {};
+    if (!error && interface.setting != 0) {
+        error =
+            Result(libusb_set_interface_alt_setting(handle, interface.number, interface.setting));
+    }
+    return error;
 }
 
 const std::vector<Endpoint>& Device::Endpoints() const {
@@ -312,8 +399,25 @@ std::error_code Device::Transfer(const Endpoint& endpoint, std::span<std::uint8_
     return Result(result);
 }
 
+std::error_code Device::IsHalted(const Endpoint& endpoint, bool& isHalted) {
+    constexpr std::uint8_t cAskEndpoint = int{LIBUSB_ENDPOINT_IN} | int{LIBUSB_RECIPIENT_ENDPOINT};
+    constexpr unsigned char cHaltBit = 1;
+    unsigned char status[2] = {};
+    const auto error = Result(
+        libusb_control_transfer(mImpl->handle.get(), cAskEndpoint, LIBUSB_REQUEST_GET_STATUS, 0,
+                                endpoint.address, status, sizeof status, cRequestMilliseconds));
+    if (!error) {
+        isHalted = (status[0] & cHaltBit) != 0;
+    }
+    return error;
+}
+
 std::error_code Device::ClearHalt(const Endpoint& endpoint) {
     return Result(libusb_clear_halt(mImpl->handle.get(), endpoint.address));
+}
+
+std::error_code Device::Reset() {
+    return Result(libusb_reset_device(mImpl->handle.get()));
 }
 
 void Device::Close() {
