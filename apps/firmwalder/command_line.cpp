@@ -142,15 +142,18 @@ std::optional<short> RegionNumber(const std::wstring& text) {
     return isWhole && number >= 0 ? std::optional(number) : std::nullopt;
 }
 
-std::wstring ReasonFor(TransferError_t error, const std::wstring& otherwise) {
-    switch (error) {
+std::wstring ReasonFor(const BrelkoDevice& device, const std::wstring& otherwise) {
+    switch (device.recentTransferError()) {
         case kBREErrorTransferErrorDeviceFull:
             return L"Your Brelko Device is full and cannot support any additional updates.";
         case kBREErrorTransferErrorCorruptFile:
             return L"The update file is corrupted.";
         case kBREErrorTransferErrorUpdateWaits:
             return Text("Another update is waiting on the device.") + L" " +
-                   Text("Let the device install it first");
+                   Text("Let the device install %@ first", device.waitingFile());
+        case kBREErrorTransferErrorDeviceBusy:
+            return Text("The device is already being updated.") + L" " +
+                   Text("Wait for the other run");
         default:
             return otherwise;
     }
@@ -278,8 +281,7 @@ void CommandLineProcessing::install(const std::wstring& file, const std::wstring
         printMessage(command + L" failed. " + Text("The device did not answer.") + L"\n\n");
         return;
     } catch (const std::exception&) {
-        printMessage(command + L" failed. " + ReasonFor(mDevice->recentTransferError(), hint) +
-                     L"\n\n");
+        printMessage(command + L" failed. " + ReasonFor(*mDevice, hint) + L"\n\n");
         mDevice->setRecentTransferError(kBREErrorNoTransferError);
         return;
     }

@@ -8,6 +8,7 @@
 
 #include "UPD/registry.h"
 #include "USG/analytics_collector.h"
+#include "firmwalder/usb_device.h"
 #include "plat/bundle.h"
 #include "plat/fs.h"
 #include "plat/utf8.h"
@@ -168,6 +169,29 @@ TEST_F(CommandLine, RemembersAUnitThatGotOnlyAPart) {
     });
 }
 
+TEST_F(CommandLine, SendsNothingOfAFileThatAsksForAnEndlessPause) {
+    EmulatedUnit_t unit;
+    unit.Run([&] {
+        const std::string regions = UpdateRegion(14, "first", 0xFFFFFFFF) + UpdateRegion(5, "2nd");
+        EXPECT_THAT(Run({L"/autorun", File("pause.rgn", gcUpdateFileHeader + regions)}),
+                    EndsWith("The update file is corrupted.\n\n"));
+        EXPECT_THAT(unit.Transcript(), Not(HasSubstr("> 20.75")));
+    });
+}
+
+TEST_F(CommandLine, KeepsOutOfAnUpdateThatAnotherRunHasBegun) {
+    EmulatedUnit_t unit;
+    unit.Run([&] {
+        const std::wstring update = File("unit.rgn", gcUpdateFileHeader + UpdateRegion(14, "new"));
+        {
+            const plat::ProcessLock otherRun = app::LockUnit(3890123456u);
+            EXPECT_THAT(Run({L"/autorun", update}), HasSubstr("is already being updated"));
+            EXPECT_THAT(unit.Transcript(), Not(HasSubstr("> 20.75")));
+        }
+        EXPECT_THAT(Run({L"/autorun", update}), EndsWith("[100%] Complete.\n\n"));
+    });
+}
+
 TEST_F(CommandLine, UploadsAMapToItsRegion) {
     EmulatedUnit_t unit;
     unit.Run([&] {
@@ -201,6 +225,7 @@ protected:
             }
             for (int i = 0; i < count; ++i) {
                 std::raise(SIGINT);
+                std::this_thread::sleep_for(std::chrono::milliseconds(600));
             }
         }).detach();
         std::signal(SIGINT, SIG_DFL);  // tests that run in the background ignore it

@@ -27,6 +27,7 @@ enum TransferError_t {
     kBREErrorDeviceNotAvailableError,
     kBREErrorTransferErrorCorruptFile,
     kBREErrorTransferErrorUpdateWaits,  // another one lies in its place on the volume
+    kBREErrorTransferErrorDeviceBusy,   // another run of this program is updating it
 };
 
 // The device tells no part number that the server could be asked about.
@@ -64,6 +65,8 @@ public:
 
     TransferError_t recentTransferError() const { return mRecentTransferError; }
     void setRecentTransferError(TransferError_t error) { mRecentTransferError = error; }
+    // The path of the other update, after kBREErrorTransferErrorUpdateWaits.
+    virtual std::wstring waitingFile() const { return {}; }
 
     // Asks the server about the system software. Throws UpdateAvailabilityUnknownException_t when
     // it knows none, and UnknownProduct_t when there is nothing to ask with.

@@ -1,5 +1,6 @@
 #include "firmwalder/installation.h"
 
+#include <chrono>
 #include <condition_variable>
 #include <cstdio>
 #include <mutex>
@@ -12,12 +13,17 @@ namespace app {
 
 namespace {
 
+using Clock_t = std::chrono::steady_clock;
+
+// A double click, or a signal that is sent to the program and to its group, is one request.
+constexpr std::chrono::milliseconds cOneRequest(250);
+
 struct Shared_t {
     std::mutex mutex;  // of all below
     std::condition_variable changed;
     bool isInstalling = false;
-    int holds = 0;             // living NoInstallation_t
-    bool wasEndAsked = false;  // during the running installation
+    int holds = 0;                                    // living NoInstallation_t
+    std::optional<Clock_t::time_point> firstRequest;  // to end, during the running installation
     thr::CancelRequested_t* announcement = nullptr;
 };
 
@@ -57,7 +63,7 @@ Installation_t::Installation_t() {
         std::unique_lock lock(Shared().mutex);
         Shared().changed.wait(lock, [] { return Shared().holds == 0 && !Shared().isInstalling; });
         Shared().isInstalling = true;
-        Shared().wasEndAsked = false;
+        Shared().firstRequest.reset();
     }
     mSignals.emplace(AnswerSignal);
 }
@@ -100,7 +106,9 @@ EndAnswer_t RequestEnd() {
     if (!shared.isInstalling) {
         return EndAnswer_t::Granted;
     }
-    const bool isRepeated = std::exchange(shared.wasEndAsked, true);
+    const auto now = Clock_t::now();
+    shared.firstRequest = shared.firstRequest.value_or(now);
+    const bool isRepeated = now - *shared.firstRequest > cOneRequest;
     if (shared.announcement == nullptr) {
         return EndAnswer_t::Refused;
     }

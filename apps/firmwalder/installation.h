@@ -52,6 +52,7 @@ enum class EndAnswer_t {
     WaitIsGivenUp,  // the installation is about to fail
 };
 // What becomes of the user's request that the program end. Signals count as such requests, too.
+// Two that come within a moment count as one.
 EndAnswer_t RequestEnd();
 
 // Makes `exit` on the calling thread wait for the running installation. Libraries call it when they

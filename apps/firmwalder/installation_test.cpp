@@ -20,6 +20,7 @@ TEST(Installation, OnlyARepeatedRequestDuringTheWaitGivesUp) {
         const app::Installation_t installation;
         EXPECT_EQ(EndAnswer_t::Refused, app::RequestEnd());
         EXPECT_EQ(EndAnswer_t::Refused, app::RequestEnd());
+        std::this_thread::sleep_for(300ms);
         const app::UnansweredAnnouncement_t nextRegion(isGivenUp);
         EXPECT_FALSE(isGivenUp());
         EXPECT_EQ(EndAnswer_t::WaitIsGivenUp, app::RequestEnd());
@@ -29,6 +30,8 @@ TEST(Installation, OnlyARepeatedRequestDuringTheWaitGivesUp) {
     const app::Installation_t another;
     const app::UnansweredAnnouncement_t announcement(isGivenUp);
     EXPECT_EQ(EndAnswer_t::AskAgain, app::RequestEnd());
+    EXPECT_EQ(EndAnswer_t::AskAgain, app::RequestEnd()) << "a double click";
+    EXPECT_FALSE(isGivenUp());
 }
 
 TEST(Installation, ALogoutGivesNothingUp) {
@@ -38,8 +41,8 @@ TEST(Installation, ALogoutGivesNothingUp) {
         const app::UnansweredAnnouncement_t announcement(isGivenUp);
         for (const int signal : {SIGTERM, SIGHUP, SIGHUP}) {
             std::raise(signal);
+            std::this_thread::sleep_for(300ms);
         }
-        std::this_thread::sleep_for(200ms);
         std::fputs(isGivenUp() ? "given up" : "went on", stderr);
     };
     EXPECT_EXIT(logOut(), testing::KilledBySignal(SIGTERM), "when this update is over.*went on");

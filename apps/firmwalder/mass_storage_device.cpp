@@ -119,13 +119,16 @@ std::wstring BrelkoVolumeDevice::onVolume(const std::wstring& destination) const
     return destination.substr(VolumePrefix().size());
 }
 
+// A device may leave the file where it is after installing it. It tells another version then.
 bool BrelkoVolumeDevice::isPlaceTaken(const std::wstring& destination,
                                       const std::wstring& partNumber) {
     const auto waiting = upd::WaitingUpdate(unitId(), onVolume(destination));
     const bool isTaken = waiting && waiting->partNumber != partNumber &&
                          win::FileExists(destination) &&
-                         win::FileSize(destination) == waiting->size;
+                         win::FileSize(destination) == waiting->size &&
+                         InstalledVersion(waiting->partNumber) == waiting->replacedVersion;
     if (isTaken) {
+        mWaitingFile = destination;
         setRecentTransferError(kBREErrorTransferErrorUpdateWaits);
     }
     return isTaken;
@@ -157,7 +160,8 @@ void BrelkoVolumeDevice::transferQCDFile(const std::wstring& source,
     transfer->Phase(thr::TransferPhase_t::Data, static_cast<std::uint32_t>(file.Size()));
     thr::CancelRequestedFunctor_t nobodyCancels;
     files.SendFile(file, destination, *transfer, nobodyCancels);
-    upd::SetWaitingUpdate(unitId(), onVolume(destination), {partNumber, file.Size()});
+    upd::SetWaitingUpdate(unitId(), onVolume(destination),
+                          {partNumber, file.Size(), InstalledVersion(partNumber)});
     transfer->Phase(thr::TransferPhase_t::End, 0);
 }
 
@@ -225,6 +229,15 @@ std::wstring BrelkoMassStorageDevice::LocationForUpdate(const std::wstring& part
     }
     mDevice = device;
     return mDevice->LocationForUpdate(partNumber, cUpdateFolder, cUpdateFile);
+}
+
+std::uint16_t BrelkoMassStorageDevice::InstalledVersion(const std::wstring& partNumber) const {
+    if (partNumber == mDevice->PartNumber()) {
+        return mDevice->ModelVersion();
+    }
+    const auto regions = Inventory().regions;
+    const auto region = std::ranges::find(regions, partNumber, &ioa::RegionInfo_t::partNumber);
+    return region == regions.end() ? 0 : region->version;
 }
 
 BrelkoInvalidMassStorageDevice::BrelkoInvalidMassStorageDevice(

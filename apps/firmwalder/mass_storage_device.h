@@ -17,12 +17,15 @@ public:
     bool isDeviceAvailable() const override;
     void installSystemSoftwareWithUpdateFile(const std::wstring& path,
                                              BrelkoProgressController& progress) override;
+    std::wstring waitingFile() const override { return mWaitingFile; }
 
 protected:
     virtual std::wstring VolumePrefix() const = 0;
     virtual const dxh::DeviceXferIntf_t& Files() const = 0;
     // Where an update goes; empty when the device has no place for it.
     virtual std::wstring LocationForUpdate(const std::wstring& partNumber) const = 0;
+    // What the description says of that part; 0 when it says nothing.
+    virtual std::uint16_t InstalledVersion(const std::wstring&) const { return 0; }
     void installUpdate(BrelkoUpdate& update, BrelkoProgressController& progress) override;
 
 private:
@@ -33,6 +36,8 @@ private:
     void transferQCDFile(const std::wstring& source, const std::wstring& destination,
                          const std::wstring& partNumber, BrelkoProgressController& progress);
     void extractPayload(const std::wstring& rgnFile, const std::wstring& destination);
+
+    std::wstring mWaitingFile;
 };
 
 // One whose description file tells the place.
@@ -52,6 +57,7 @@ protected:
     // Looks for the volume anew, by its unit id: it may be mounted elsewhere now. Throws
     // glo::Timeout_t when it is gone.
     std::wstring LocationForUpdate(const std::wstring& partNumber) const override;
+    std::uint16_t InstalledVersion(const std::wstring& partNumber) const override;
     ioa::ProductInventory_t Inventory() const override {
         return mDevice->ReceiveProductInventory();
     }

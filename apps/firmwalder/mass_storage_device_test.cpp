@@ -166,11 +166,20 @@ TEST_F(MassStorageDevice, AnUpdateThatWaitsForARestartIsNotReplacedByTheNext) {
     EXPECT_THROW(device->installSystemSoftwareWithUpdateFile(NewSoftware(), mProgress),
                  glo::Exception_t);
     EXPECT_EQ(app::kBREErrorTransferErrorUpdateWaits, device->recentTransferError());
+    EXPECT_EQ(plat::ReadableWide(place), device->waitingFile());
     EXPECT_EQ("voice", Content(place));
 
     std::filesystem::remove(place);  // as the device does when it has installed it
     EXPECT_THAT(InstallAdditional(root, {false, true}), ElementsAre(InstallResult_t::Success));
     EXPECT_EQ("signs", Content(place));
+
+    // This time it leaves the file there, and only tells the new version.
+    const std::string path = root + "/Brelko/BrelkoDevice.xml";
+    std::string description = Content(path);
+    const std::string oldVersion = "<Minor>5<";
+    Put(path, description.replace(description.rfind(oldVersion), oldVersion.size(), "<Minor>10<"));
+    EXPECT_THAT(InstallAdditional(root, {true}), ElementsAre(InstallResult_t::Success));
+    EXPECT_EQ("voice", Content(place));
 }
 
 }  // namespace

@@ -8,6 +8,7 @@
 #include "IOU/exception.h"
 #include "IOU/usb_link.h"
 #include "UPD/registry.h"
+#include "WIN/files/folders.h"
 #include "base/files/path.h"
 #include "firmwalder/exception_logger.h"
 #include "firmwalder/installation.h"
@@ -18,12 +19,19 @@ namespace {
 
 constexpr std::uint16_t cWholeFileRegion = 4;
 constexpr win::Duration_t cRegionTimeout = 6000;
+// In milliseconds. Nothing can end a pause, so a damaged number would keep the program for days.
+constexpr std::uint32_t cLongestDelay = 60 * 60 * 1000;
 
 bool IsFirmwareImage(const std::wstring& path) {
     return glo::WNoCaseEqualTo_t()(base::file::PathComponents_t(path).extension, L".bin");
 }
 
 }  // namespace
+
+plat::ProcessLock LockUnit(std::uint32_t unitId) {
+    return plat::ProcessLock(
+        base::file::SystemPath(win::ApplicationCachePath(L"Locks") + std::to_wstring(unitId)));
+}
 
 BrelkoUsbDevice::BrelkoUsbDevice(const glo::SmartPtr_t<dxh::UsbGps_t>& device) : mDevice(device) {
     setUnitId(device->UnitId());
@@ -68,7 +76,7 @@ void BrelkoUsbDevice::installSystemSoftwareWithUpdateFile(const std::wstring& pa
             return;
         }
         if (isUpload(path)) {
-            transfer(path, *watched, [] {});
+            transfer(path, mUploadRegion, *watched, [] {});
         } else {
             transferSystemSoftware(path, *watched);
         }
@@ -81,7 +89,7 @@ bool BrelkoUsbDevice::isUpload(const std::wstring& path) const {
 }
 
 void BrelkoUsbDevice::transferSystemSoftware(const std::wstring& path, Progress_t& progress) {
-    transfer(path, progress, [this] { upd::SetUnfinishedUpdate(unitId(), true); });
+    transfer(path, {}, progress, [this] { upd::SetUnfinishedUpdate(unitId(), true); });
     upd::SetUnfinishedUpdate(unitId(), false);
 }
 
@@ -90,16 +98,25 @@ void BrelkoUsbDevice::installUpdate(BrelkoUpdate& update, BrelkoProgressControll
         update.setSuccessfullyUpdated(InstallResult_t::FileAccessError);
         return;
     }
-    transfer(update.filePath(), *progress.watchNewIoaRgnProgress(), [] {});
+    const short ownRegion = update.update().regionUpdates.at(0).region.Id();
+    transfer(update.filePath(), ownRegion, *progress.watchNewIoaRgnProgress(), [] {});
     update.setSuccessfullyUpdated(InstallResult_t::Success);
 }
 
-void BrelkoUsbDevice::transfer(const std::wstring& path, Progress_t& progress,
-                               const Announcing_t& announcing) {
+void BrelkoUsbDevice::transfer(const std::wstring& path, const glo::Optional_t<short>& ownRegion,
+                               Progress_t& progress, const Announcing_t& announcing) {
+    const plat::ProcessLock lock = LockUnit(unitId());
+    if (lock.IsHeldByAnother()) {
+        setRecentTransferError(kBREErrorTransferErrorDeviceBusy);
+        throw glo::Exception_t(__FILE__, __LINE__, L"Another run is updating the device");
+    }
     if (dxh::IsUpdateFile(path)) {
         transferRgnPkgFile(path, progress, announcing);
+    } else if (ownRegion.IsKnown() && !IsFirmwareImage(path)) {
+        transferBinFile(path, static_cast<std::uint16_t>(ownRegion.GetValue()), progress,
+                        announcing);
     } else {
-        transferBinFile(path, progress, announcing);
+        transferBinFile(path, cWholeFileRegion, progress, announcing);
     }
 }
 
@@ -114,6 +131,10 @@ void BrelkoUsbDevice::transferRgnPkgFile(const std::wstring& path, Progress_t& p
     } catch (const dxh::NoRegionFile_t&) {
         setRecentTransferError(kBREErrorTransferErrorCorruptFile);
         throw;
+    }
+    if (std::ranges::any_of(regions, [](const auto& r) { return r.delay > cLongestDelay; })) {
+        setRecentTransferError(kBREErrorTransferErrorCorruptFile);
+        throw dxh::BadRegionFile_t(__FILE__, __LINE__);
     }
     const auto isSent = [](const dxh::RgnRegion_t& region) { return region.id != 0; };
     if (std::ranges::none_of(regions, isSent)) {
@@ -135,18 +156,15 @@ void BrelkoUsbDevice::transferRgnPkgFile(const std::wstring& path, Progress_t& p
     progress.Phase(thr::TransferPhase_t::End, 0);
 }
 
-void BrelkoUsbDevice::transferBinFile(const std::wstring& path, Progress_t& progress,
-                                      const Announcing_t& announcing) {
+void BrelkoUsbDevice::transferBinFile(const std::wstring& path, std::uint16_t region,
+                                      Progress_t& progress, const Announcing_t& announcing) {
     bin::ifstream file(path);
     if (!file.good() || file.size() > std::numeric_limits<std::uint32_t>::max()) {
         throw glo::Exception_t(__FILE__, __LINE__, L"The file can't be read: " + path);
     }
-    const bool hasOwnRegion = isUpload(path);
-    if (file.size() == 0 && !hasOwnRegion) {  // the device would be left without its software
+    if (file.size() == 0 && !isUpload(path)) {  // the device would be left without its software
         throw glo::Exception_t(__FILE__, __LINE__, L"The update file is empty");
     }
-    const auto region =
-        hasOwnRegion ? static_cast<std::uint16_t>(mUploadRegion.GetValue()) : cWholeFileRegion;
     transferRegion(file, region, static_cast<std::uint32_t>(file.size()), progress, announcing);
 }
 

@@ -3,8 +3,13 @@
 #include "BIN/fstream.h"
 #include "DXH/kinds/usb_gps.h"
 #include "firmwalder/device.h"
+#include "plat/process_lock.h"
 
 namespace app {
+
+// Held for a whole transfer. The unit is open to others between two regions, and a second run of
+// this program would mix its regions with ours.
+plat::ProcessLock LockUnit(std::uint32_t unitId);
 
 // A device on USB takes its software region by region, and may restart after each.
 class BrelkoUsbDevice : public BrelkoDevice {
@@ -37,10 +42,12 @@ private:
     bool isUpload(const std::wstring& path) const;
     // From its first announcement until it has come to its end, it counts as unfinished.
     void transferSystemSoftware(const std::wstring& path, Progress_t& progress);
-    void transfer(const std::wstring& path, Progress_t& progress, const Announcing_t& announcing);
+    // A whole file that is no firmware goes to its own region, if it has one.
+    void transfer(const std::wstring& path, const glo::Optional_t<short>& ownRegion,
+                  Progress_t& progress, const Announcing_t& announcing);
     void transferRgnPkgFile(const std::wstring& path, Progress_t& progress,
                             const Announcing_t& announcing);
-    void transferBinFile(const std::wstring& path, Progress_t& progress,
+    void transferBinFile(const std::wstring& path, std::uint16_t region, Progress_t& progress,
                          const Announcing_t& announcing);
     void transferRegion(bin::istream& data, std::uint16_t region, std::uint32_t size,
                         Progress_t& progress, const Announcing_t& announcing);

@@ -408,7 +408,10 @@ bool FirmwalderWindowController::showTransferError(Operation_t& operation) {
         operation.ShowMessage(Text("The update file is corrupted."), {});
     } else if (error == kBREErrorTransferErrorUpdateWaits) {
         operation.ShowMessage(Text("Another update is waiting on the device."),
-                              Text("Let the device install it first"));
+                              Text("Let the device install %@ first", device.waitingFile()));
+    } else if (error == kBREErrorTransferErrorDeviceBusy) {
+        operation.ShowMessage(Text("The device is already being updated."),
+                              Text("Wait for the other run"));
     }
     return error != kBREErrorNoTransferError;
 }

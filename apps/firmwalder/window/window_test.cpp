@@ -299,10 +299,27 @@ TEST_F(Window, ASecondCloseGivesUpASilentUnit) {
         ASSERT_TRUE(WaitUntil([&] { return HasSeen(unit, "> 20.75"); }));
         EXPECT_FALSE(window.close());
         EXPECT_THAT(TextOf("installationNote"), HasSubstr("Close the window again"));
+        std::this_thread::sleep_for(std::chrono::milliseconds(300));  // longer than a double click
         EXPECT_FALSE(window.close());
         ASSERT_TRUE(WaitForPage(cSystem, app::kStageSystemSoftwareInstallFailed));
         EXPECT_THAT(unit.Transcript(), HasSubstr("> 20.75 0e00\n> 20.45 0e00"));
         EXPECT_TRUE(window.close());
+    });
+}
+
+TEST_F(Window, AWholeFileOfAdditionalSoftwareDoesNotReplaceTheFirmware) {
+    EmulatedUnit_t unit(
+        "on 20.10 u16:151\n send 20.247 0700 u16:100 u32:0 \"006-D1111-00\" \"006-D1111-00\" "
+        "\"Voice\"\n");
+    unit.Run([&] {
+        mServer.AddFile("voice", "voice");
+        Offer(R"("006-B2413-00": [{"version": "3.05", "file": "unit.rgn"}],
+                 "006-D1111-00": [{"version": "2.10", "file": "voice"}])");
+        Open();
+        Press("updateAdditionalSoftware");
+        Press("mAgreeButton");
+        ASSERT_TRUE(WaitForPage(cAdditional, app::kStageAdditionalSoftwareInstallResults));
+        EXPECT_THAT(unit.Transcript(), HasSubstr("> 20.36 00000000766f696365\n> 20.45 0700"));
     });
 }
 

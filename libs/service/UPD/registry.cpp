@@ -12,6 +12,7 @@ constexpr wchar_t cUnfinishedUpdate[] = L"HasUnfinishedUpdate";
 constexpr wchar_t cWaitingUpdates[] = L"WaitingUpdates";  // keys as the paths on the volume
 constexpr wchar_t cPartNumber[] = L"PartNumber";
 constexpr wchar_t cSize[] = L"Size";
+constexpr wchar_t cReplacedVersion[] = L"ReplacedVersion";
 
 glo::Optional_t<glo::Time_t> Stored(const win::ConstRegValue_t<glo::Time_t>& time) {
     return time.HasValue() ? glo::Optional_t(time.Get()) : glo::Optional_t<glo::Time_t>();
@@ -91,10 +92,11 @@ void SetUnfinishedUpdate(unsigned int unitId, bool isUnfinished) {
 std::optional<WaitingUpdate_t> WaitingUpdate(unsigned int unitId, const std::wstring& place) {
     const win::ConstRegValue_t<std::wstring> partNumber(PlaceKey(unitId, place), cPartNumber);
     const win::ConstRegValue_t<std::uint64_t> size(PlaceKey(unitId, place), cSize);
-    if (!partNumber.HasValue() || !size.HasValue()) {
+    const win::ConstRegValue_t<unsigned int> version(PlaceKey(unitId, place), cReplacedVersion);
+    if (!partNumber.HasValue() || !size.HasValue() || !version.HasValue()) {
         return std::nullopt;
     }
-    return WaitingUpdate_t{partNumber.Get(), size.Get()};
+    return WaitingUpdate_t{partNumber.Get(), size.Get(), version.Get()};
 }
 
 void SetWaitingUpdate(unsigned int unitId, const std::wstring& place,
@@ -102,6 +104,7 @@ void SetWaitingUpdate(unsigned int unitId, const std::wstring& place,
     win::RegKey_t key = PlaceKey(unitId, place);
     win::stored::Write(key, cPartNumber, update.partNumber);
     win::stored::Write(key, cSize, update.size);
+    win::stored::Write(key, cReplacedVersion, update.replacedVersion);
     win::MacRegistryStore().Flush();
 }
 

@@ -43,7 +43,8 @@ void SetUnfinishedUpdate(unsigned int unitId, bool isUnfinished);
 // An update that was copied onto a volume, where it waits for the device to restart.
 struct WaitingUpdate_t {
     std::wstring partNumber;
-    std::uint64_t size = 0;  // of its file, in bytes
+    std::uint64_t size = 0;            // of its file, in bytes
+    unsigned int replacedVersion = 0;  // what the device told of that part then, in hundredths
 };
 // The last one that went to that place, a path on the volume. Its file may be gone since.
 std::optional<WaitingUpdate_t> WaitingUpdate(unsigned int unitId, const std::wstring& place);
