@@ -3,6 +3,7 @@
 #include "DOC/input.h"
 #include "DOC/output.h"
 #include "GLO/optional.h"
+#include "GLO/time_span.h"
 
 // Values that may be unknown: a flag byte, then the value if it is known. Documents with an old
 // header hold a filler in the place of an unknown one, which readers drop.
@@ -10,6 +11,17 @@
 // It works for every type with document operators of its own; a new value of that type is the
 // filler.
 namespace doc {
+
+// A span is stored as its seconds, in a double.
+inline Output_t& operator<<(Output_t& out, const glo::TimeSpan_t& span) {
+    return out << span.Seconds();
+}
+inline Input_t& operator>>(Input_t& in, glo::TimeSpan_t& span) {
+    double seconds = 0;
+    in >> seconds;
+    in.Deliver(glo::TimeSpan_t(seconds), span);
+    return in;
+}
 
 template <typename Value>
 Output_t& operator<<(Output_t& out, const glo::Optional_t<Value>& optional) {

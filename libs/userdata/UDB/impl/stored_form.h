@@ -15,6 +15,19 @@ inline void UseUtf8(doc::Output_t& out) {
     out.Stream().encodingp(win::Utf8Encoding());
 }
 
+template <typename Value>
+Value ReadValue(doc::Input_t& in) {
+    Value value{};
+    in >> value;
+    return value;
+}
+
+// Reads past fields that nothing uses any more.
+template <typename... Values>
+void Skip(doc::Input_t& in) {
+    (ReadValue<Values>(in), ...);
+}
+
 // 32 bits. A number below 0 or above the last value fails the stream; the result is then 0.
 template <typename Enumeration>
 Enumeration ReadEnumeration(doc::Input_t& in, Enumeration last) {

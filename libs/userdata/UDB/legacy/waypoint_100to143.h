@@ -1,11 +1,14 @@
 #pragma once
 
 #include <cstdint>
+#include <map>
 #include <optional>
 #include <string>
+#include <tuple>
 
 #include "GEO/with_alt.h"
 #include "UDB/legacy/geocache_100to143.h"
+#include "UDB/maps/maneuver.h"
 #include "UDB/waypoints/waypoint.h"
 #include "UDB/waypoints/waypoint_id.h"
 
@@ -14,6 +17,15 @@
 namespace udb {
 
 struct WaypointId100to143_t {
+    // The nodes of routes were waypoints too.
+    bool IsRouteNode() const { return extFeatureId.IsRouteNode(); }
+
+    // By name, whatever the case. Nodes may share a name, so then by their feature.
+    friend bool operator<(const WaypointId100to143_t& a, const WaypointId100to143_t& b) {
+        return std::tie(a.name.UpperStr(), a.mapId, a.linkId, a.extFeatureId.Bytes()) <
+               std::tie(b.name.UpperStr(), b.mapId, b.linkId, b.extFeatureId.Bytes());
+    }
+
     Name_t name;
     WaypointType_t type;
     std::wstring spareCountry;  // for a waypoint that has none
@@ -52,6 +64,13 @@ struct Waypoint100to143_t {
 
     std::uint8_t featureSubClass = 0;
     std::uint32_t featureId = MapIds_t::gcNoId;
+
+    // Of a route's node.
+    glo::TimeSpan_t travelTime;
+    std::wstring turnDirections;
+    std::optional<Maneuver_t> maneuver;
 };
+
+using WaypointTable100to143_t = std::map<WaypointId100to143_t, Waypoint100to143_t>;
 
 }  // namespace udb
