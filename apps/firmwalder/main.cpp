@@ -4,6 +4,7 @@
 #include <string>
 #include <vector>
 
+#include "ERR/registered_products.h"
 #include "base/metadata.h"
 #include "base/shutdown.h"
 #include "firmwalder/command_line.h"
@@ -28,6 +29,8 @@ int main(int argc, char** argv) {
     const auto& program = base::system::AppMetaData();
     plat::crash::Install(plat::ReadableUtf8(program.productName),
                          plat::ReadableUtf8(program.FormattedVersion()));
+    err::ReportRegisteredProducts();
+
     std::vector<std::wstring> words;
     std::transform(argv, argv + argc, std::back_inserter(words), plat::ReadableWide);
     app::CommandLineProcessing commandLine;

@@ -37,6 +37,7 @@ constexpr std::span<const Verb_t> (*cSources[])() = {
     DrawVerbs,
     RecordVerbs,
     RegionVerbs,
+    RegistryVerbs,
     ReportVerbs,
     ServerVerbs,
     TextVerbs,

@@ -42,6 +42,7 @@ std::span<const Verb_t> PictureVerbs();
 std::span<const Verb_t> DrawVerbs();
 std::span<const Verb_t> RecordVerbs();
 std::span<const Verb_t> RegionVerbs();
+std::span<const Verb_t> RegistryVerbs();
 std::span<const Verb_t> ReportVerbs();
 std::span<const Verb_t> ServerVerbs();
 std::span<const Verb_t> TextVerbs();

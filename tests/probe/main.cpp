@@ -2,6 +2,7 @@
 #include <cstdio>
 #include <iostream>
 
+#include "ERR/registered_products.h"
 #include "base/metadata.h"
 #include "base/shutdown.h"
 #include "plat/crash.h"
@@ -44,6 +45,7 @@ int main(int argc, char** argv) {
     const auto& program = base::system::AppMetaData();
     plat::crash::Install(plat::ReadableUtf8(program.productName),
                          plat::ReadableUtf8(program.FormattedVersion()));
+    err::ReportRegisteredProducts();
     const int status = Run({argv + 1, argv + argc});
     base::system::ShutDown();
     return status;

@@ -9,6 +9,7 @@
 #include "base/files/file_operations.h"
 #include "base/files/path.h"
 #include "base/string.h"
+#include "plat/file_manager.h"
 #include "plat/process.h"
 #include "plat/utf8.h"
 
@@ -45,6 +46,10 @@ bool Desktop_t::Open(const std::wstring& target) {
 
 bool Desktop_t::OpenWith(const std::wstring& application, const std::wstring& path) {
     return Start({base::file::SystemPath(application), base::file::SystemPath(path)});
+}
+
+bool Desktop_t::Reveal(const std::wstring& item, const std::wstring& folder) {
+    return plat::ShowInFileManager(plat::ReadableUtf8(glo::FileUrl(item))) || Open(folder);
 }
 
 std::size_t Desktop_t::Ask(const Question_t& question) {

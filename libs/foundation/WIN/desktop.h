@@ -20,6 +20,8 @@ public:
     // A path or an address, with the user's program for its kind. False when there is none.
     virtual bool Open(const std::wstring& target);
     virtual bool OpenWith(const std::wstring& application, const std::wstring& path);
+    // Shows an item selected in the file manager, or failing that opens its folder.
+    virtual bool Reveal(const std::wstring& item, const std::wstring& folder);
     virtual void Deactivate() {}  // gives the focus to other programs
 
     // Waits for the answer, which is the index of a button; may be called from any thread. Without

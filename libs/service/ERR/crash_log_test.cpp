@@ -79,7 +79,7 @@ TEST_F(CrashLog, GivesWayToAnotherError) {
 }
 
 TEST(MapProducts, AreListedWithTheMakersCopyrights) {
-    struct Products_t : MapProductsIntf_t {
+    static struct Products_t : MapProductsIntf_t {
         std::vector<MapProduct_t> InstalledProducts() override { return products; }
         std::vector<MapProduct_t> products;
     } installed;
@@ -91,6 +91,7 @@ TEST(MapProducts, AreListedWithTheMakersCopyrights) {
     installed.products[0].copyrights = {{L"(c) BRELKO"}, {L"(c) Others"}, {L"(c) BRELKO"}};
     installed.products[1].name = L"Trails";
     EXPECT_EQ(L"Alps -- (c) BRELKO\n\rTrails", ProductsString());
+    installed.products.clear();
 }
 
 }  // namespace

@@ -5,10 +5,15 @@
 #include <thread>
 
 #include "ERR/crash_log.h"
+#include "ERR/map_products.h"
+#include "ERR/registered_products.h"
+#include "TDB/product_dir.h"
+#include "WIN/files/folders.h"
 #include "plat/crash.h"
 #include "plat/fs.h"
 #include "plat/utf8.h"
 #include "support/machine_settings.h"
+#include "support/product_files.h"
 
 namespace {
 
@@ -43,6 +48,26 @@ TEST_F(ErrorReporter, SendsACrash) {
                                HasSubstr(R"(>I=1\n\nInstalled Map Products:\n\nNone<)")));
     EXPECT_FALSE(HasReport());
     EXPECT_FALSE(err::DetectCrashLogAtStart());
+}
+
+TEST_F(ErrorReporter, ListsTheSoundMapProducts) {
+    const auto install = [](const std::string& family, const std::string& file) {
+        const std::string bundle =
+            plat::ReadableUtf8(*win::UsersAppSupportPath(L"Maps")) + "/" + family + ".qmap/";
+        plat::fs::CreateFolders(bundle + "Maps");
+        plat::fs::WriteFile(bundle + "Info.xml", product_files::DescriptionOfOne(family));
+        plat::fs::WriteFile(bundle + "Maps/Product.tdb", file);
+    };
+    err::ReportRegisteredProducts();
+    install("6", "damaged");
+    install("7", product_files::gcWholeFile);
+    ASSERT_TRUE(err::DetectCrashLogAtStart());
+    TSErrorReporter().sendReportWithUserDescription({});
+    ASSERT_TRUE(err::FinishUploads(30s));
+    EXPECT_THAT(LastRequest(), testing::ContainsRegex("Products:.{4}K.+ln v5 -- .+ Brelko<"));
+
+    EXPECT_THROW(tdb::ProductDir().RemoveProduct(0x70001), tdb::NoProductsInstalled_t);
+    EXPECT_EQ(L"None", err::ProductsString());
 }
 
 TEST_F(ErrorReporter, OffersACrashAgainThatDidNotArrive) {

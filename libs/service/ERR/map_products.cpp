@@ -5,6 +5,7 @@
 
 #include "FIL/error.h"
 #include "GLO/text.h"
+#include "WIN/debug_server.h"
 
 namespace err {
 
@@ -40,11 +41,17 @@ std::vector<MapProduct_t> InstalledMapProducts() {
 std::wstring ProductsString() {
     std::wstring lines;
     try {
+        if (MapProductsIntf_t* const products = gProducts) {
+            products->RemoveNoMapProduct();
+        }
         for (const MapProduct_t& product : InstalledMapProducts()) {
             lines += (lines.empty() ? L"" : L"\n\r") + Line(product);
         }
     } catch (const fil::FileNotFound_t&) {
         return L"None specified by application";
+    } catch (const std::exception& error) {  // the report is written all the same
+        win::DebugServer().PrintLine("No map products to report: ", error.what());
+        return L"None";
     }
     return lines.empty() ? L"None" : lines;
 }

@@ -28,6 +28,8 @@ class MapProductsIntf_t {
 public:
     virtual ~MapProductsIntf_t() = default;
     virtual std::vector<MapProduct_t> InstalledProducts() = 0;
+    // Takes the entry that stands for showing no map out of the list, for good.
+    virtual void RemoveNoMapProduct() {}
 };
 
 // Sets the source of the list, which must live as long as the program. Without one the list is
@@ -35,7 +37,7 @@ public:
 void SetMapProducts(MapProductsIntf_t& products);
 std::vector<MapProduct_t> InstalledMapProducts();
 
-// A line a product, with the maker's copyrights; "None" without any.
+// A line a product, with the maker's copyrights; "None" without any, or when they cannot be listed.
 std::wstring ProductsString();
 
 }  // namespace err

@@ -14,6 +14,7 @@
 #include "DXH/kinds/mass_storage.h"
 #include "DXH/kinds/removable_media.h"
 #include "DXH/kinds/usb_gps.h"
+#include "TDB/utilities.h"
 #include "TUI/message_box.h"
 #include "WIN/files/file_operations.h"
 #include "WIN/files/md5.h"
@@ -221,7 +222,7 @@ void KvxList(const Arguments_t& arguments, Answer_t& answer) {
     const Bytes_t bytes = BytesOf(arguments[0]);
     bin::stringstream in(std::vector<char>(bytes.begin(), bytes.end()));
     dxh::KvxList_t list;
-    const bool isGood = dxh::ReadKvx(in, list);
+    const bool isGood = dxh::ReadKvx(in, tdb::ProductEncoding, list);
     for (const dxh::KvxVolume_t& volume : list.volumes) {
         answer.Line("volume", TextWord(volume.label), TruthWord(volume.flag));
     }

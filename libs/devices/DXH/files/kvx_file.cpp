@@ -1,5 +1,7 @@
 #include "DXH/files/kvx_file.h"
 
+#include <map>
+
 #include "BIN/record.h"
 #include "WIN/encoding.h"
 
@@ -44,15 +46,26 @@ bool Take(bin::oldrecord_t& record, const ProductEncoding_t& encodingOf, KvxList
     return !record.fail();
 }
 
+// A list has thousands of maps of a few products.
+ProductEncoding_t AskingOnceForEach(const ProductEncoding_t& encodingOf) {
+    return [encodingOf, known = std::map<std::uint32_t, unsigned int>()](std::uint32_t id) mutable {
+        if (!known.contains(id)) {
+            known[id] = encodingOf(id);
+        }
+        return known[id];
+    };
+}
+
 }  // namespace
 
 bool ReadKvx(bin::istream& in, const ProductEncoding_t& encodingOf, KvxList_t& list) {
+    const ProductEncoding_t remembered = AskingOnceForEach(encodingOf);
     const bool isEmpty = in.RemainingSize() == 0;
     bool isGood = true;
     while (isGood && in.RemainingSize() > 0) {
         bin::oldrecord_t record('\0');
         in >> record;
-        isGood = !in.fail() && Take(record, encodingOf, list);
+        isGood = !in.fail() && Take(record, remembered, list);
     }
     const bool holdsAnything = !list.volumes.empty() || !list.maps.empty();
     if (isGood && (holdsAnything || isEmpty)) {

@@ -1,0 +1,49 @@
+#pragma once
+
+#include <cstdint>
+#include <map>
+#include <mutex>
+#include <set>
+
+// What is remembered about the products of the directory. May be used from any thread.
+namespace tdb {
+
+// Which maps of a product are on this computer. Each product is looked at once.
+class InstalledMaps_t {
+public:
+    struct Maps_t {
+        bool areAllInstalled = false;
+        std::set<std::uint32_t> mapIds;  // when they are not
+    };
+
+    // The first question about an unknown product throws ProductDir_t::ProductNotFound_t. From then
+    // on it has no installed map.
+    bool Contain(const std::uint32_t& productId, const std::uint32_t& mapId) const;
+    const Maps_t& Load(std::uint32_t productId) const;
+
+private:
+    const Maps_t* Remembered(std::uint32_t productId) const;
+    const Maps_t& Remember(std::uint32_t productId, const Maps_t& maps) const;
+
+    mutable std::mutex mMutex;
+    mutable std::map<std::uint32_t, Maps_t> mMaps;  // an entry never changes
+};
+
+const InstalledMaps_t& InstalledMaps();
+
+// Which products have a search index for all their maps: installed ones do, those on cards only
+// when they are marked.
+class IndexedProducts_t {
+public:
+    // Unless it was marked or asked for before, the product must be in the directory.
+    bool IsFullyIndexed(const std::uint32_t& productId) const;
+    void MarkAsIndexed(const std::uint32_t& productId);
+
+private:
+    mutable std::mutex mMutex;
+    mutable std::map<std::uint32_t, bool> mIsIndexed;
+};
+
+IndexedProducts_t& IndexedProducts();
+
+}  // namespace tdb
