@@ -1,0 +1,21 @@
+#pragma once
+
+#include "GLO/exception.h"
+
+namespace mtp {
+
+// The device did not do what it was asked, or it could not be asked. A failure of USB itself is a
+// plain glo::CommunicationsError_t.
+class Exception_t : public glo::CommunicationsError_t {
+public:
+    using glo::CommunicationsError_t::CommunicationsError_t;
+};
+
+// A file does not fit on its storage.
+class StorageFull_t : public Exception_t {
+public:
+    StorageFull_t(const char* sourceFile, unsigned short line)
+        : Exception_t(sourceFile, line, L"The storage is full") {}
+};
+
+}  // namespace mtp

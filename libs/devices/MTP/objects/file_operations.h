@@ -1,0 +1,65 @@
+#pragma once
+
+#include <cstdint>
+#include <optional>
+#include <string>
+
+#include "GLO/optional.h"
+#include "GLO/time.h"
+#include "MTP/data/data_sets.h"
+#include "MTP/objects/object.h"
+#include "MTP/transport/transaction_manager.h"
+
+namespace fil {
+class File_t;
+}
+
+// What can be done with single objects. Failures are glo::CommunicationsError_t, and the errors of
+// FIL/error.h for local files, except where a comment names another result.
+namespace mtp {
+
+// Neither 0 nor the handle that stands for all objects, as it would in a deletion.
+bool IsObjectHandle(std::uint32_t handle);
+
+// Nothing when the device refuses to describe this object. It throws when the device is only busy,
+// and Exception_t for a description that is cut short.
+std::optional<ObjectInfo_t> GetObjectInfo(TransactionManager_t& manager, std::uint32_t handle);
+StorageInfo_t GetStorageInfo(TransactionManager_t& manager, const std::wstring& storageId);
+
+// Throws where `ObjectSize` gives 0.
+std::uint32_t CheckedObjectSize(TransactionManager_t& manager, const std::wstring& objectId);
+// Throws for a size that can't travel.
+void RefuseTooLarge(std::uint64_t size);
+
+// These give 0, unknown or false after any failure.
+std::uint32_t ObjectSize(TransactionManager_t& manager, const std::wstring& objectId);
+glo::Optional_t<glo::Time_t> CreationDate(TransactionManager_t& manager,
+                                          const std::wstring& objectId);
+glo::Optional_t<glo::Time_t> ModificationDate(TransactionManager_t& manager,
+                                              const std::wstring& objectId);
+bool ModificationDate(TransactionManager_t& manager, const std::wstring& objectId,
+                      const glo::Time_t& time);
+std::uint32_t ReadPartialObject(TransactionManager_t& manager, const std::wstring& objectId,
+                                std::uint32_t offset, std::uint32_t length, void* destination);
+
+// After a failure the local file is as it was.
+void TransferFromDevice(TransactionManager_t& manager, const std::wstring& objectId,
+                        const std::wstring& localPath);
+
+// The operations on paths keep the tree in step with the device.
+
+// Makes the folders on the way too.
+void CreateFolder(TransactionManager_t& manager, FileSystemMap_t& tree, const Object_t& storage,
+                  const std::wstring& path);
+
+// Sends the rest of the file, and makes the folders on the way. MTP can't replace a file, so the
+// old one is deleted first: once the new one is known to fit, or else StorageFull_t is thrown.
+// After a later failure there is no file at the path.
+void TransferToDevice(TransactionManager_t& manager, FileSystemMap_t& tree, const Object_t& storage,
+                      fil::File_t& source, const std::wstring& path, TransferProgress_t& progress);
+
+// Does nothing when the path is not in the tree. An object that is gone already counts as removed.
+void RemoveFromDevice(TransactionManager_t& manager, FileSystemMap_t& tree,
+                      const std::wstring& path);
+
+}  // namespace mtp

@@ -1,0 +1,67 @@
+#pragma once
+
+#include <cstdint>
+#include <map>
+#include <string>
+#include <vector>
+
+#include "MTP/codes.h"
+
+namespace mtp {
+
+// Paths that differ only in letter case, in their separators or in one at the end have one key.
+std::wstring PathToKey(const std::wstring& path);
+
+// A file, a folder or a whole storage. Its path is where its copy would lie in the mirror, a folder
+// on this computer (see mirror.h). Ids are handles in decimal; a storage has its storage id.
+struct Object_t {
+    std::wstring Path() const { return parentPath + L"/" + name; }
+    std::wstring FileSystemKey() const { return PathToKey(Path()); }
+    bool IsFolder() const { return format == gcMtpObjFmtAssociation || isStorage; }
+    bool IsInternalStorage() const { return isStorage && storageType == gcMtpStorageTypeFixedRam; }
+    bool FolderNeedsScanned() const { return IsFolder() && !scanned; }
+    // How the device wants this folder named as the parent of another object.
+    std::uint32_t HandleAsParent() const;
+
+    std::wstring objectId;
+    std::wstring name;
+    std::wstring parentId;  // "DEVICE" for a storage
+    std::wstring parentPath;
+    bool scanned = false;       // its children are in the tree
+    bool vendorListed = false;  // only the maker's listing shows it, and so its children
+    std::uint16_t format = 0;
+    bool isStorage = false;
+    std::uint16_t storageType = 0;
+    std::uint16_t associationType = 0;
+};
+
+// 0 for a text that is no number.
+std::uint32_t NumberOfId(const std::wstring& id);
+
+// Whether a name is one step of a path, and no more.
+bool IsObjectName(const std::wstring& name);
+
+// Tells apart all sessions of this process, which a device's own session ids don't. A handle means
+// nothing outside of the session that gave it.
+enum class Session_t : std::uint64_t { None = 0 };
+
+// The tree of one storage, as far as it has been listed: its objects by their keys.
+class FileSystemMap_t : public std::map<std::wstring, Object_t> {
+public:
+    // False, and nothing changes, when its key is taken or its name is no name.
+    bool Add(const Object_t& object);
+    void EraseWithContents(const std::wstring& key);
+    const Object_t* Find(const std::wstring& path) const;  // null when it is not there
+    std::vector<Object_t> ChildrenOf(const Object_t& folder) const;
+
+    Session_t session = Session_t::None;  // of its handles
+};
+
+// Names an object among those of all devices.
+struct ObjectRef_t {
+    std::wstring deviceKey;
+    std::wstring objectId;
+    Session_t session = Session_t::None;
+};
+
+}  // namespace mtp

@@ -1,0 +1,26 @@
+#pragma once
+
+#include <cstdint>
+#include <string>
+
+#include "MTP/objects/object.h"
+#include "MTP/transport/transaction_manager.h"
+
+// Fills the tree of a storage. Each object costs a transaction, so a folder is listed only when a
+// path leads through it, and only once. A listing that fails throws glo::CommunicationsError_t and
+// leaves the folder unlisted; a single object that the device does not describe is left out.
+namespace mtp {
+
+// Sets the id, name, format and parent id. False when the device refuses.
+bool GetMtpObject(TransactionManager_t& manager, std::uint32_t handle, Object_t& object);
+
+// Adds the storage and lists its root. On an internal storage with a description file it also adds
+// what the maker hides there, and copies that file into the mirror. False, before any transaction,
+// when the storage's name is no name.
+bool ScanFileSystem(TransactionManager_t& manager, const Object_t& storage, FileSystemMap_t& tree);
+
+// Lists the folders along a path, the last step included. True when the whole path is there.
+bool ScanFileSystemAt(TransactionManager_t& manager, const Object_t& storage,
+                      const std::wstring& path, FileSystemMap_t& tree);
+
+}  // namespace mtp
