@@ -46,6 +46,7 @@ constexpr std::span<const Verb_t> (*cSources[])() = {
     TimeVerbs,
     UsbVerbs,
     VolumeVerbs,
+    MtpVerbs,
     DatabaseVerbs,
     DescriptionVerbs,
     DeviceVerbs,

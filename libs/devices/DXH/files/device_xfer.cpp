@@ -4,6 +4,7 @@
 
 #include "DXH/exception.h"
 #include "DXH/impl/text.h"
+#include "DXH/impl/volume_paths.h"
 #include "FIL/cached_read_file.h"
 #include "FIL/copy_file.h"
 #include "FIL/file.h"
@@ -27,7 +28,6 @@ using base::file::SystemPath;
 constexpr wchar_t cUnfinished[] = L"_tmp";  // behind the name of a file that is being sent
 constexpr std::uint32_t cBlockSize = 1 << 20;
 constexpr unsigned int cCachedPages = 12;
-constexpr unsigned int cMaximumDepth = 50;
 
 CommunicationsError_t WriteProtected(const std::wstring& path, const std::wstring& device) {
     return CommunicationsError_t(__FILE__, __LINE__,
@@ -104,22 +104,12 @@ DeviceXferIntf_t::Paths_t FindAbsolutePaths(const DeviceXferIntf_t& files,
 DeviceXfer_t::DeviceXfer_t(const std::wstring& root, const std::wstring& displayName)
     : mRoot(win::NormalizePath(root)), mDisplayName(displayName) {}
 
-bool DeviceXfer_t::IsBelowRoot(const std::wstring& normalizedPath) const {
-    return normalizedPath.size() >= mRoot.size() &&
-           glo::WNoCaseEqualTo_t()(normalizedPath.substr(0, mRoot.size()), mRoot);
-}
-
 std::wstring DeviceXfer_t::AbsolutePath(const std::wstring& path) const {
-    const std::wstring normalized = win::NormalizePath(path);
-    if (IsBelowRoot(normalized)) {
-        return normalized;
-    }
-    return mRoot + (normalized.starts_with(L'/') ? normalized.substr(1) : normalized);
+    return AbsolutePathIn(mRoot, path);
 }
 
 std::wstring DeviceXfer_t::RelativePath(const std::wstring& path) const {
-    const std::wstring normalized = win::NormalizePath(path);
-    return IsBelowRoot(normalized) ? normalized.substr(mRoot.size()) : normalized;
+    return RelativePathIn(mRoot, path);
 }
 
 std::wstring DeviceXfer_t::HostPath(const std::wstring& path) const {
@@ -175,7 +165,7 @@ void DeviceXfer_t::FindFiles(const std::wstring& pattern, Paths_t& found) const 
 }
 
 void DeviceXfer_t::RecursiveFindFiles(const std::wstring& pattern, Paths_t& found) const {
-    Find(pattern, cMaximumDepth, found);
+    Find(pattern, gcMaximumSearchDepth, found);
 }
 
 void DeviceXfer_t::RecursiveFindFiles(const std::wstring& pattern, const thr::CancelRequested_t&,
@@ -184,25 +174,19 @@ void DeviceXfer_t::RecursiveFindFiles(const std::wstring& pattern, const thr::Ca
 }
 
 void DeviceXfer_t::Find(const std::wstring& pattern, unsigned int depth, Paths_t& found) const {
-    const std::wstring relative = RelativePath(pattern);
-    const std::size_t star = relative.find(L'*');
-    if (star == relative.npos) {
+    const auto search = SearchPatternOf(RelativePath(pattern));
+    if (!search) {
         if (FileExists(pattern)) {
             found.push_back(pattern);
         }
         return;
     }
-    const std::wstring folder = HostPath(relative.substr(0, star));
+    const std::wstring folder = HostPath(search->folder);
     if (!folder.ends_with(L'/')) {  // the "*" stands inside a name
         return;
     }
-    const std::wstring extension = relative.substr(star + 1);
-    glo::Optional_t<std::wstring> filter;
-    if (!extension.empty() && extension != L".*") {
-        filter = extension;
-    }
     for (const std::wstring& path :
-         win::RecursiveFindFile(folder, filter, depth, win::SystemFolderNameIgnores())) {
+         win::RecursiveFindFile(folder, search->extension, depth, win::SystemFolderNameIgnores())) {
         found.push_back(RelativePath(path));
     }
 }

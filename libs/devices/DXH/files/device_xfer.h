@@ -72,16 +72,19 @@ public:
     virtual void RenameFile(const std::wstring& from, const std::wstring& to) const = 0;
 
     // Copies a file to the computer. A request to cancel ends it without an error: the local file
-    // is cut short then, so callers ask the test again before they use it.
+    // is cut short or untouched then, so callers ask the test again before they use it.
     virtual void ReceiveFile(const std::wstring& path, const std::wstring& localPath,
                              TransferProgress_t& progress,
                              thr::CancelRequested_t& cancelRequested) const = 0;
-    // Makes sure that `AbsolutePath` can be read.
+    // Makes sure that `HostPath` can be read.
     virtual void ReceiveFileIfNeeded(const std::wstring& path, TransferProgress_t& progress,
                                      thr::CancelRequested_t& cancelRequested) const = 0;
     // Copies the rest of an open file to the device. The old file is replaced only when the new one
     // is complete: after a failure or a request to cancel it is still there. It never replaces a
     // folder. The caller sets the phase.
+    //
+    // The exception is MtpXfer_t, since MTP can't replace a file in one step: once the new file is
+    // known to fit, the old one is removed first, and a failure after that leaves neither.
     virtual void SendFile(fil::FileIntf_t& source, const std::wstring& path,
                           TransferProgress_t& progress,
                           thr::CancelRequested_t& cancelRequested) const = 0;
@@ -143,7 +146,6 @@ public:
     glo::AutoPtr<fil::FileIntf_t> OpenReadOnlyFile(const std::wstring& path) const override;
 
 private:
-    bool IsBelowRoot(const std::wstring& normalizedPath) const;
     void Find(const std::wstring& pattern, unsigned int depth, Paths_t& found) const;
 
     std::wstring mRoot;

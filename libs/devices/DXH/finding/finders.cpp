@@ -9,6 +9,8 @@
 #include "DXH/kinds/mass_storage.h"
 #include "DXH/kinds/removable_media.h"
 #include "DXH/kinds/usb_gps.h"
+#include "DXH/mtp/mtp_device_manager.h"
+#include "DXH/mtp/mtp_devices.h"
 #include "FIL/error.h"
 #include "IOU/devices.h"
 #include "IOU/exception.h"
@@ -34,6 +36,17 @@ bool IsValidDescription(const std::wstring& path) {
     } catch (const base::except::Exception_t&) {
         return false;
     }
+}
+
+template <typename Parent>
+glo::SmartPtr_t<Parent> ParentAmong(const Devices_t& devices, const RemovableMedia_t& medium) {
+    const std::wstring parentPath = ParentDevicePath(&medium);
+    for (const glo::SmartPtr_t<Device_t>& device : devices) {
+        if (!parentPath.empty() && HasExactDevicePath(device.Get(), parentPath)) {
+            return dynamic_cast<Parent*>(device.Get());
+        }
+    }
+    return {};
 }
 
 }  // namespace
@@ -105,12 +118,32 @@ std::wstring ProxyDevicePath() {
     return win::AppDataPath(L"Devices") + L"/";
 }
 
+MtpDeviceFinder_t::MtpDeviceFinder_t(bool forget) {
+    if (forget) {
+        MtpDeviceManager().EraseDevices();
+    }
+}
+
+void MtpDeviceFinder_t::AppendDevices(Devices_t& devices, tui::MessageBoxIntf_t&) const {
+    for (const glo::SmartPtr_t<Device_t>& device : MtpDeviceManager().SearchDevices()) {
+        if (dynamic_cast<const InvalidBrelkoMtpDevice_t*>(device.Get()) == nullptr) {
+            devices.push_back(device);
+        }
+    }
+}
+
+void MtpDeviceFinder_t::AppendSmartDevices(Devices_t& devices, tui::MessageBoxIntf_t&) const {
+    const Devices_t found = MtpDeviceManager().SearchDevices();
+    devices.insert(devices.end(), found.begin(), found.end());
+}
+
 glo::SmartPtr_t<Finders_t> GetAllFinders() {
     const glo::SmartPtr_t<Finders_t> finders = new Finders_t;
     finders->push_back(UsbFinder_t());
     finders->push_back(BrelkoMassStorageFinder_t());
     finders->push_back(RemovableMediaFinder_t());
     finders->push_back(ProxyBrelkoMassStorageFinder_t(ProxyDevicePath()));
+    finders->push_back(MtpDeviceFinder_t(false));
     return finders;
 }
 
@@ -130,10 +163,15 @@ void AppendAvailableRemovableMedia(Devices_t& devices, tui::MessageBoxIntf_t& bo
     RemovableMediaFinder_t().AppendDevices(devices, box);
 }
 
+void AppendAvailableSmartMtpDevices(Devices_t& devices, tui::MessageBoxIntf_t& box) {
+    MtpDeviceFinder_t(false).AppendSmartDevices(devices, box);
+}
+
 void RemoveReadOnlyMediaWithNoMaps(Devices_t& devices) {
     std::erase_if(devices, [](const glo::SmartPtr_t<Device_t>& device) {
         const auto* medium = dynamic_cast<const RemovableMedia_t*>(device.Get());
-        return medium != nullptr && !win::IsFilePathAccessible(medium->VolumePrefix(), cWritable) &&
+        return medium != nullptr && dynamic_cast<const MtpRemovableMedia_t*>(medium) == nullptr &&
+               !win::IsFilePathAccessible(medium->VolumePrefix(), cWritable) &&
                medium->MapLocations().empty();
     });
 }
@@ -141,13 +179,13 @@ void RemoveReadOnlyMediaWithNoMaps(Devices_t& devices) {
 glo::SmartPtr_t<BrelkoMassStorage_t> ParentDevice(const RemovableMedia_t& medium) {
     Devices_t devices;
     AppendAvailableBrelkoMassStorage(devices, tui::DummyMessageBox());
-    const std::wstring parentPath = ParentDevicePath(&medium);
-    for (const glo::SmartPtr_t<Device_t>& device : devices) {
-        if (!parentPath.empty() && HasExactDevicePath(device.Get(), parentPath)) {
-            return dynamic_cast<BrelkoMassStorage_t*>(device.Get());
-        }
-    }
-    return {};
+    return ParentAmong<BrelkoMassStorage_t>(devices, medium);
+}
+
+glo::SmartPtr_t<BrelkoMtpDevice_t> MtpParentDevice(const MtpRemovableMedia_t& medium) {
+    Devices_t devices;
+    AppendAvailableSmartMtpDevices(devices, tui::DummyMessageBox());
+    return ParentAmong<BrelkoMtpDevice_t>(devices, medium);
 }
 
 }  // namespace dxh

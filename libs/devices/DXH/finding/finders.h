@@ -9,6 +9,8 @@
 namespace dxh {
 
 class BrelkoMassStorage_t;
+class BrelkoMtpDevice_t;
+class MtpRemovableMedia_t;
 class RemovableMedia_t;
 
 // Units on USB. One that does not answer is passed over.
@@ -62,6 +64,17 @@ private:
 };
 std::wstring ProxyDevicePath();
 
+// The storages of MTP devices. Searches give the same objects for as long as a storage is there.
+class MtpDeviceFinder_t : public FinderIntf_t {
+public:
+    // With `forget`, the next search makes all of them anew.
+    explicit MtpDeviceFinder_t(bool forget);
+    // Without those whose description file is damaged.
+    void AppendDevices(Devices_t& devices, tui::MessageBoxIntf_t& box) const override;
+    // With them.
+    void AppendSmartDevices(Devices_t& devices, tui::MessageBoxIntf_t& box) const;
+};
+
 // All of them, for programs that also transfer data. Those that only update devices choose their
 // own.
 glo::SmartPtr_t<Finders_t> GetAllFinders();
@@ -71,11 +84,13 @@ void AppendAvailableDevices(Devices_t& devices, tui::MessageBoxIntf_t& box);
 void AppendAvailableUsbDevices(Devices_t& devices, tui::MessageBoxIntf_t& box);
 void AppendAvailableBrelkoMassStorage(Devices_t& devices, tui::MessageBoxIntf_t& box);
 void AppendAvailableRemovableMedia(Devices_t& devices, tui::MessageBoxIntf_t& box);
+void AppendAvailableSmartMtpDevices(Devices_t& devices, tui::MessageBoxIntf_t& box);
 
-// Drops plain volumes that can't be written and hold no maps.
+// Drops mounted plain volumes that can't be written and hold no maps.
 void RemoveReadOnlyMediaWithNoMaps(Devices_t& devices);
 
 // The device that a memory card is in; empty when there is none.
 glo::SmartPtr_t<BrelkoMassStorage_t> ParentDevice(const RemovableMedia_t& medium);
+glo::SmartPtr_t<BrelkoMtpDevice_t> MtpParentDevice(const MtpRemovableMedia_t& medium);
 
 }  // namespace dxh

@@ -2,11 +2,15 @@
 
 #include "DXH/kinds/brelko_xml_device.h"
 #include "DXH/kinds/removable_media.h"
+#include "DXH/mtp/mtp_devices.h"
 #include "IOM/volumes.h"
 
 namespace dxh {
 
 std::wstring ParentDevicePath(const Device_t* card) {
+    if (const auto* overMtp = dynamic_cast<const MtpRemovableMedia_t*>(card)) {
+        return overMtp->PnpId();
+    }
     const auto* medium = dynamic_cast<const RemovableMedia_t*>(card);
     if (medium == nullptr) {
         return {};
@@ -16,6 +20,9 @@ std::wstring ParentDevicePath(const Device_t* card) {
 }
 
 bool HasExactDevicePath(const Device_t* device, const std::wstring& path) {
+    if (const auto* overMtp = dynamic_cast<const BrelkoMtpDevice_t*>(device)) {
+        return overMtp->PnpId() == path;
+    }
     const auto* described = dynamic_cast<const BrelkoXmlDevice_t*>(device);
     return described != nullptr && described->VolumePrefix() == path;
 }

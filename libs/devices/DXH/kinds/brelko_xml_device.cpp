@@ -36,13 +36,11 @@ std::wstring NameWithUnitId(const std::wstring& model, std::uint32_t unitId) {
 void BrelkoXmlDevice_t::Describe(glo::AutoPtr<BrelkoDeviceFileIntf_t> description) {
     mDescription = description.Release();
     const auto name = mDescription->DisplayName();
-    mDisplayName = name.IsKnown() && !name.GetValue().empty()
-                       ? name.GetValue()
-                       : NameWithUnitId(ModelDescription(), mDescription->UnitId());
+    mDisplayName = name.IsKnown() && !name.GetValue().empty() ? name.GetValue() : NameWhenUnnamed();
     mModelType = ModelTypeOf(mDisplayName, ModelDescription());
 }
 
-void BrelkoXmlDevice_t::ReachBy(std::unique_ptr<const DeviceXferIntf_t> files) {
+void BrelkoXmlDevice_t::ReachBy(std::shared_ptr<const DeviceXferIntf_t> files) {
     mFiles = std::move(files);
     mLocations = std::make_unique<XmlDeviceLocations_t>(*mDescription, *mFiles);
 }
@@ -61,6 +59,10 @@ const DeviceXferIntf_t& BrelkoXmlDevice_t::GetFileXferIntf() const {
 
 const FileLocationIntf_t& BrelkoXmlDevice_t::GetFileLocationIntf() const {
     return *mLocations;
+}
+
+std::wstring BrelkoXmlDevice_t::NameWhenUnnamed() const {
+    return NameWithUnitId(ModelDescription(), mDescription->UnitId());
 }
 
 std::wstring BrelkoXmlDevice_t::Absolute(const std::wstring& location) const {

@@ -90,12 +90,14 @@ protected:
 
     // Derived classes call these when they are made, in this order.
     void Describe(glo::AutoPtr<BrelkoDeviceFileIntf_t> description);
-    void ReachBy(std::unique_ptr<const DeviceXferIntf_t> files);
+    void ReachBy(std::shared_ptr<const DeviceXferIntf_t> files);
 
     // The file with the tracks that go that way; empty as long as there is none.
     std::wstring GpxFile(XferDirection_t direction) const;
 
 private:
+    // The display name of a device that the user has given none.
+    virtual std::wstring NameWhenUnnamed() const;
     std::wstring Absolute(const std::wstring& location) const;  // empty for an empty location
     // Paths, keyed by their upper-case form: volumes ignore letter case, but their mount points do
     // not.
@@ -106,7 +108,7 @@ private:
     glo::SmartPtr_t<BrelkoDeviceFileIntf_t> mDescription;
     std::wstring mDisplayName;
     int mModelType = 0;
-    std::unique_ptr<const DeviceXferIntf_t> mFiles;
+    std::shared_ptr<const DeviceXferIntf_t> mFiles;
     std::unique_ptr<const XmlDeviceLocations_t> mLocations;
 };
 

@@ -29,13 +29,13 @@ public:
 
 protected:
     InvalidXmlDevice_t(const std::wstring& displayName, const std::wstring& partNumber,
-                       std::unique_ptr<const DeviceXferIntf_t> files)
+                       std::shared_ptr<const DeviceXferIntf_t> files)
         : mDisplayName(displayName), mPartNumber(partNumber), mFiles(std::move(files)) {}
 
 private:
     std::wstring mDisplayName;
     std::wstring mPartNumber;
-    std::unique_ptr<const DeviceXferIntf_t> mFiles;
+    std::shared_ptr<const DeviceXferIntf_t> mFiles;
     RemovableMediaLocations_t mLocations{*mFiles};
 };
 

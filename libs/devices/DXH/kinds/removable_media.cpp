@@ -56,12 +56,18 @@ std::wstring IdOf(const DeviceXferIntf_t& files) {
 }  // namespace
 
 RemovableMedia_t::RemovableMedia_t(const std::wstring& volume, const std::wstring& displayName)
+    : RemovableMedia_t(volume, displayName, std::make_shared<DeviceXfer_t>(volume, displayName),
+                       DefaultCapabilities()) {}
+
+RemovableMedia_t::RemovableMedia_t(const std::wstring& volume, const std::wstring& displayName,
+                                   std::shared_ptr<const DeviceXferIntf_t> files,
+                                   Capabilities_t capabilities)
     : mVolume(volume),
       mDisplayName(displayName),
-      mFiles(volume, displayName),
-      mCapabilities(DefaultCapabilities()) {
+      mFiles(std::move(files)),
+      mCapabilities(std::move(capabilities)) {
     try {
-        mCardId = IdOf(mFiles);
+        mCardId = IdOf(*mFiles);
     } catch (const base::except::Exception_t&) {  // a volume without an id is one all the same
     }
 }
@@ -75,7 +81,7 @@ std::vector<unsigned int> RemovableMedia_t::SupportedJnxFileFormats() const {
 }
 
 std::vector<std::wstring> RemovableMedia_t::MapLocations() const {
-    return FindAbsolutePaths(mFiles,
+    return FindAbsolutePaths(*mFiles,
                              {MapsIn(gcSupplementalMapsPath), MapsIn(gcSupplementalMapsAltPath),
                               MapsIn(gcSupplementalSystemMapsPath)});
 }
@@ -98,13 +104,13 @@ void RemovableMedia_t::ParentDeviceFile(const BrelkoDeviceFileIntf_t& descriptio
 std::wstring RemovableMedia_t::LocationForXfer(const std::wstring& extension,
                                                const std::wstring& folder,
                                                const std::wstring& baseName) const {
-    return mFiles.AbsolutePath(folder + L"/" + baseName + L"." + extension);
+    return mFiles->AbsolutePath(folder + L"/" + baseName + L"." + extension);
 }
 
 std::vector<std::wstring> RemovableMedia_t::LocationsForXfer(const std::wstring& extension,
                                                              const std::wstring& folder,
                                                              const std::wstring& baseName) const {
-    std::vector<std::wstring> files = FindAbsolutePaths(mFiles, {folder + L"/*." + extension});
+    std::vector<std::wstring> files = FindAbsolutePaths(*mFiles, {folder + L"/*." + extension});
     if (files.empty() && !baseName.empty()) {
         files.push_back(LocationForXfer(extension, folder, baseName));
     }

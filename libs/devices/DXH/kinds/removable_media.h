@@ -1,5 +1,7 @@
 #pragma once
 
+#include <memory>
+
 #include "DXH/description/locations.h"
 #include "DXH/device.h"
 #include "DXH/files/device_paths.h"
@@ -28,7 +30,7 @@ public:
     std::vector<std::wstring> BaseMapLocations() const override { return {}; }
     bool SupportsFileIntf() const override { return true; }
     bool SupportsFileLocationIntf() const override { return true; }
-    const DeviceXferIntf_t& GetFileXferIntf() const override { return mFiles; }
+    const DeviceXferIntf_t& GetFileXferIntf() const override { return *mFiles; }
     const FileLocationIntf_t& GetFileLocationIntf() const override { return mLocations; }
     win::UniqueDeviceId_t UniqueDeviceId() const override;
 
@@ -42,19 +44,21 @@ public:
     bool IsHidden() { return mHiding.IsHidden(); }
 
     // Bytes that a file of that name may fill.
-    std::uint64_t BytesAvailable(const std::wstring& path) const { return mFiles.FreeSpace(path); }
+    std::uint64_t BytesAvailable(const std::wstring& path) const { return mFiles->FreeSpace(path); }
     void SendFile(fil::FileIntf_t& source, const std::wstring& path, TransferProgress_t& progress,
                   thr::CancelRequested_t& cancelRequested) const {
-        mFiles.SendFile(source, path, progress, cancelRequested);
+        mFiles->SendFile(source, path, progress, cancelRequested);
     }
 
     // Where the files of the fixed layout (device_paths.h) are on this volume.
-    std::wstring AdmPath() const { return mFiles.AbsolutePath(dxh::AdmPath()); }
-    std::wstring GpxPath() const { return mFiles.AbsolutePath(dxh::GpxPath()); }
-    std::wstring FitActivitiesPath() const { return mFiles.AbsolutePath(dxh::FitActivitiesPath()); }
-    std::wstring FitLocationsPath() const { return mFiles.AbsolutePath(dxh::FitLocationsPath()); }
+    std::wstring AdmPath() const { return mFiles->AbsolutePath(dxh::AdmPath()); }
+    std::wstring GpxPath() const { return mFiles->AbsolutePath(dxh::GpxPath()); }
+    std::wstring FitActivitiesPath() const {
+        return mFiles->AbsolutePath(dxh::FitActivitiesPath());
+    }
+    std::wstring FitLocationsPath() const { return mFiles->AbsolutePath(dxh::FitLocationsPath()); }
     std::wstring StandardMapFilePath() const {
-        return mFiles.AbsolutePath(dxh::StandardMapFilePath());
+        return mFiles->AbsolutePath(dxh::StandardMapFilePath());
     }
 
     // Absolute paths. The second form gives the files that are there, or else the place where one
@@ -65,12 +69,17 @@ public:
                                                const std::wstring& folder,
                                                const std::wstring& baseName) const;
 
+protected:
+    // For a medium whose files are reached in another way.
+    RemovableMedia_t(const std::wstring& volume, const std::wstring& displayName,
+                     std::shared_ptr<const DeviceXferIntf_t> files, Capabilities_t capabilities);
+
 private:
     std::wstring mVolume;
     std::wstring mDisplayName;
-    DeviceXfer_t mFiles;
-    RemovableMediaLocations_t mLocations{mFiles};
-    MassStorageHidable_t mHiding{mFiles};
+    std::shared_ptr<const DeviceXferIntf_t> mFiles;
+    RemovableMediaLocations_t mLocations{*mFiles};
+    MassStorageHidable_t mHiding{*mFiles};
     glo::Optional_t<std::wstring> mCardId;
     Capabilities_t mCapabilities;
 };

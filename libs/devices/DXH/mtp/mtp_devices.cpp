@@ -1,0 +1,86 @@
+#include "DXH/mtp/mtp_devices.h"
+
+#include "DXH/exception.h"
+#include "FIL/file.h"
+#include "WIN/files/temp_file.h"
+#include "base/files/path.h"
+#include "plat/fs.h"
+
+namespace dxh {
+
+namespace {
+
+Capabilities_t MtpCardCapabilities() {
+    using C = Capability_t;
+    return {C::MapsTo,
+            C::CompressedMapsTo,
+            C::MapsFrom,
+            C::MapInstallation,
+            C::AdditionalMapFiles,
+            C::WaypointsTo,
+            C::WaypointsFrom,
+            C::RoutesTo,
+            C::RoutesFrom,
+            C::TracksTo,
+            C::TracksFrom,
+            C::JnxOverlaysTo,
+            C::JnxOverlaysFrom,
+            C::KmlOverlaysTo,
+            C::KmlOverlaysFrom,
+            C::GeotaggedPhotosTo,
+            C::GeotaggedPhotosFrom,
+            C::CustomPoiTo,
+            C::LaneAssistTo,
+            C::SonarRecordingsFrom,
+            C::PointAddressing};
+}
+
+}  // namespace
+
+BrelkoMtpDevice_t::BrelkoMtpDevice_t(const std::shared_ptr<const MtpXfer_t>& files,
+                                     glo::AutoPtr<BrelkoDeviceFileIntf_t> description)
+    : MtpStorage_t(files), mDescriptionPath(files->HostPath(gcBrelkoDeviceXmlRelativePath)) {
+    Describe(std::move(description));
+    ReachBy(files);
+}
+
+win::UniqueDeviceId_t BrelkoMtpDevice_t::UniqueDeviceId() const {
+    return {ReceiveUnitId(), VolumePrefix(), {}};
+}
+
+void BrelkoMtpDevice_t::Rename(const std::wstring& name) const {
+    const win::SmartTempFile_t old(L"Description", 0);
+    TransferProgress_t progress;
+    thr::CancelRequestedFunctor_t nobodyCancels;
+    ReceiveFile(mDescriptionPath, old.Path(), progress, nobodyCancels);
+    CreateDirectory(mDescriptionPath);  // the mirror may have been emptied
+    Description().Rename(name);
+    try {
+        SendDescription(mDescriptionPath);
+    } catch (const CommunicationsError_t&) {
+        plat::fs::CopyOver(base::file::SystemPath(old.Path()),
+                           base::file::SystemPath(mDescriptionPath));
+        if (!GetFileXferIntf().FileExists(mDescriptionPath)) {
+            SendDescription(old.Path());
+        }
+        throw;
+    }
+}
+
+void BrelkoMtpDevice_t::SendDescription(const std::wstring& localPath) const {
+    fil::File_t source(localPath);
+    TransferProgress_t progress;
+    thr::CancelRequestedFunctor_t nobodyCancels;
+    SendFile(source, mDescriptionPath, progress, nobodyCancels);
+}
+
+void InvalidBrelkoMtpDevice_t::RemoveBrelkoDeviceFile() const {
+    GetFileXferIntf().RemoveFile(gcBrelkoDeviceXmlRelativePath);
+}
+
+MtpRemovableMedia_t::MtpRemovableMedia_t(const std::wstring& label,
+                                         const std::shared_ptr<const MtpXfer_t>& files)
+    : RemovableMedia_t(files->VolumePrefix(), label, files, MtpCardCapabilities()),
+      MtpStorage_t(files) {}
+
+}  // namespace dxh

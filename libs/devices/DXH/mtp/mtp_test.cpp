@@ -1,0 +1,310 @@
+#include <gmock/gmock.h>
+
+#include <filesystem>
+#include <future>
+
+#include "DSK/media.h"
+#include "DXH/exception.h"
+#include "DXH/finding/finders.h"
+#include "DXH/mtp/mtp_device_manager.h"
+#include "DXH/mtp/mtp_devices.h"
+#include "FIL/error.h"
+#include "FIL/file.h"
+#include "TUI/message_box.h"
+#include "plat/maker.h"
+#include "plat/utf8.h"
+#include "support/emulated_mtp_device.h"
+#include "support/varied_bytes.h"
+
+namespace {
+
+namespace fs = std::filesystem;
+using testing::ContainsRegex;
+using testing::ElementsAre;
+using testing::HasSubstr;
+using testing::Not;
+using testing::UnorderedElementsAre;
+
+const std::string cStorages = "storage 0x10001 3 inner Memory\nstorage 0x20001 4 card Card\n";
+const std::string cDescription =
+    std::string("<Device xmlns='http://") + plat::maker::gcSchemaHost +
+    "/xmlschemas/BrelkoDevice/v2'><Model><PartNumber>006-B0412-00</PartNumber>"
+    "<SoftwareVersion>420</SoftwareVersion><Description>Montée 20</Description></Model>"
+    "<Id>3900000000</Id></Device>";
+enum { cCard, cInner };  // in lists, which sort the ids as texts
+constexpr char cDescriptionPath[] = "inner/BRELKO/BrelkoDevice.xml";
+
+dxh::Devices_t Search() {
+    return dxh::MtpDeviceManager().SearchDevices();
+}
+
+std::wstring Wide(const std::string& text) {
+    return plat::ReadableWide(text);
+}
+
+std::vector<std::wstring> Found(const dxh::DeviceXferIntf_t& files, const std::wstring& pattern) {
+    std::vector<std::wstring> found;
+    files.RecursiveFindFiles(pattern, found);
+    return found;
+}
+
+class Mtp : public testing::Test {
+protected:
+    dxh::TransferProgress_t mProgress;
+    thr::CancelRequestedFunctor_t mCancel;
+};
+
+TEST_F(Mtp, ProbeListsAndChangesFiles) {
+    EmulatedMtpDevice_t device(cStorages +
+                               "capacity 0x20001 1000\nphantom 0x20001 ..\nphantom 0x20001 a/b\n"
+                               "date 20240131T235959+0200");
+    device.Put(cDescriptionPath, cDescription);
+    device.Put("card/Id.txt", "0123456789");
+    device.Put("card/Old/Deep/a.GPX", "abc");
+    device.Put("card/Old/b.fit", "");
+    device.Put("source", "12345");
+    const std::string answers = device.Probe(
+        "mtp list\nmtp files 131073 *.gpx\nmtp remove 131073 old\n"
+        "mtp send 131073 " +
+        device.Path("source") +
+        " New/ok.txt\n"
+        "mtp rename 131073 new/ok.txt new/OK.txt\nmtp rename 131073 new/ok.txt moved.txt\n"
+        "mtp receive 131073 moved.txt " +
+        device.Path("range") + " 1 3\nmtp files 131073 *\n");
+    EXPECT_EQ("131073\tmedia\tSummit 7 Card\t987\t1000\n65537\tstorage\tMontée 20\t" +
+                  std::to_string(1000000000 - cDescription.size()) +
+                  "\t1000000000\n\n"
+                  "Old/Deep/a.GPX\t3\t2024-01-31T21:59:59Z\n\nok\n\nok\n\nok\n\nok\n\nok\n\n"
+                  "Id.txt\t10\t2024-01-31T21:59:59Z\nmoved.txt\t5\t2024-01-31T21:59:59Z\n\n",
+              answers);
+    EXPECT_EQ("234", device.Content("range"));
+    EXPECT_EQ("12345", device.Content("card/moved.txt"));
+    EXPECT_TRUE(!fs::exists(device.Path("card/Old")) && fs::is_empty(device.Path("card/New")));
+    EXPECT_THAT(
+        device.Transcript(),
+        ContainsRegex("^claimed\n> OpenSession 10000000 0100 0210 01000000 01000000\n"
+                      "<[^>]*> GetStorageIDs 0c000000 0100 0410 02000000\n.*> CloseSession"));
+}
+
+TEST_F(Mtp, ProbeMovesFilesOfEverySizeThereAndBack) {
+    const int sizes[] = {0, 1, 499, 500, 501, 1012, 4084, 4096, 1000000};
+    for (const std::string manner : {"", "no-empty-packet", "split"}) {
+        EmulatedMtpDevice_t device("storage 1 4 card Card\n" + manner);
+        std::string commands;
+        for (const int size : sizes) {
+            const std::string name = std::to_string(size);
+            device.Put(name, VariedBytes(size));
+            commands += "mtp send 1 " + device.Path(name) + " file\nmtp receive 1 file " +
+                        device.Path(manner + "-back-" + name) + "\n";
+        }
+        EXPECT_THAT(device.Probe(commands), Not(HasSubstr("error")));
+        for (const int size : sizes) {
+            EXPECT_TRUE(device.Content(manner + "-back-" + std::to_string(size)) ==
+                        VariedBytes(size))
+                << manner << " " << size;
+        }
+    }
+}
+
+TEST_F(Mtp, ProbeReportsFailuresAndGoesOn) {
+    EmulatedMtpDevice_t device(
+        "storage 1 4 card Card\ncapacity 1 9000\ndate 20240131T235959\non GetObject none\n"
+        "on GetObject stall 2\non SendObject refuse 0x2002");
+    device.Put("card/Id.txt", "x");
+    device.Put("card/a/file", VariedBytes(5000));
+    device.Put("large", VariedBytes(9000));
+    const std::string answers =
+        device.Probe("mtp receive 1 a/file " + device.Path("local/copy") + "\nmtp send 1 " +
+                     device.Path("card/Id.txt") + " new\nmtp send 1 " + device.Path("large") +
+                     " a/file\nmtp files 1 *\n");
+    EXPECT_THAT(answers,
+                ContainsRegex("^(error\tdxh::CommunicationsError_t[^\n]*\n\n){3}"
+                              "Id.txt\t1\t2024-01-31T23:59:59Z\na/file\t5000\t[^\n]*\n\n$"));
+    EXPECT_THAT(answers, HasSubstr("There isn't enough room on Summit 7."));
+    EXPECT_TRUE(fs::is_empty(device.Path("local")));
+    EXPECT_THAT(device.Transcript(), ContainsRegex("0300 0220 [^\n]*\n> DeleteObject"));
+}
+
+TEST_F(Mtp, ASearchListsOnlyTheRootsAndTheMakersFolder) {
+    EmulatedMtpDevice_t device(cStorages);
+    device.Put(cDescriptionPath, cDescription);
+    for (int i = 0; i < 10000; ++i) {
+        device.Put((i % 2 == 0 ? "inner/Music/" : "card/DCIM/") + std::to_string(i), "");
+    }
+    device.Probe("mtp list\nmtp list\n");
+    const std::string transcript = device.Transcript();
+    EXPECT_LT(std::ranges::count(transcript, '>'), 50) << transcript.substr(0, 5000);
+}
+
+TEST_F(Mtp, StoragesBecomeDevicesThatOutliveSearches) {
+    EmulatedMtpDevice_t device(cStorages);
+    device.Run([&] {
+        device.Put(cDescriptionPath, cDescription);
+        dxh::Devices_t devices;
+        dxh::AppendAvailableDevices(devices, *dxh::GetAllFinders(), tui::DummyMessageBox(), true,
+                                    false);
+        dxh::RemoveReadOnlyMediaWithNoMaps(devices);
+        ASSERT_EQ(2u, devices.size());
+        const auto& card = devices[cCard]->GetIntf<dxh::MtpRemovableMedia_t>();
+        EXPECT_EQ(3900000000u, devices[cInner]->ReceiveUnitId());
+        EXPECT_EQ(L"1-2.3#3A91/131073", card.UniqueId());
+        EXPECT_THAT(device.Content("card/Id.txt"),
+                    HasSubstr(plat::ReadableUtf8(card.UniqueDeviceId().cardId.GetValue())));
+        EXPECT_EQ((dxh::Capabilities_t{0,  1,  2,  3,  6,  7,  8,  9,  10, 11, 12,
+                                       13, 14, 15, 16, 19, 20, 33, 44, 70, 71}),
+                  card.Capabilities());
+        EXPECT_TRUE(devices.ParentDevice(cCard).Equal(cInner));
+        EXPECT_EQ(devices[cInner].Get(), dxh::MtpParentDevice(card).Get());
+
+        device.Put(cDescriptionPath, cDescription.substr(0, cDescription.size() - 5));
+        const dxh::MtpDeviceFinder_t finder(true);
+        EXPECT_FALSE(fs::exists(card.VolumePrefix()));
+        dxh::Devices_t anew;
+        finder.AppendDevices(anew, tui::DummyMessageBox());
+        EXPECT_EQ(1u, anew.size());
+        EXPECT_EQ(L"006-B0412-00",
+                  Search().at(cInner)->GetIntf<dxh::InvalidBrelkoMtpDevice_t>().PartNumber());
+    });
+}
+
+TEST_F(Mtp, ACardThatDoesNotAnswerKeepsItsId) {
+    for (const char* trouble :
+         {"always GetObjectHandles refuse 0x2002", "always GetObjectInfo stall",
+          "on GetObjectInfo none\nalways GetObjectInfo refuse 0x2002"}) {
+        EmulatedMtpDevice_t device(std::string("storage 1 4 card Card\n") + trouble);
+        device.Put("card/Id.txt", "old");
+        EXPECT_THAT(device.Probe("mtp list\n"), HasSubstr("media"));
+        EXPECT_THAT(device.Transcript(), Not(ContainsRegex("Send|Delete")));
+    }
+}
+
+TEST_F(Mtp, OldHandlesAreNeverUsedInANewSession) {
+    EmulatedMtpDevice_t device(cStorages);
+    device.Run([&] {
+        for (const char* name : {"inner/a", "inner/b", "inner/c", "inner/Id.txt"}) {
+            device.Put(name, "x");
+        }
+        const auto inner = Search().at(cInner);
+        device.Tell("pull 0x20001");
+        EXPECT_EQ(1u, Search().size());
+        EXPECT_THAT(device.Transcript(), Not(HasSubstr("reset")));
+
+        device.Tell("unplug\nplug");
+        EXPECT_THROW(inner->GetFileXferIntf().RemoveFile(L"b"), dxh::CommunicationsError_t);
+        EXPECT_EQ(inner.Get(), Search().at(0).Get());
+        inner->GetFileXferIntf().RemoveFile(L"b");
+        EXPECT_EQ("x(missing)x", device.Content("inner/a") + device.Content("inner/b") +
+                                     device.Content("inner/c"));
+
+        device.Tell("unplug");
+        EXPECT_TRUE(Search().empty());
+        EXPECT_THROW(inner->GetFileXferIntf().FileExists(L"a"), dxh::CommunicationsError_t);
+        device.Tell("plug");
+        EXPECT_EQ(1u, Search().size());
+    });
+}
+
+TEST_F(Mtp, NoNameLeadsOutOfTheMirror) {
+    std::string longName;
+    for (int i = 0; i < 200; ++i) {
+        longName += "é";
+    }
+    EmulatedMtpDevice_t device(
+        "product ..\nserial ../..\nstorage 1 4 a ../../..\nstorage 2 4 b ''\n"
+        "storage 3 4 c Card\nstorage 4 4 d Card\nphantom 3 " +
+        longName);
+    device.Run([&] {
+        device.Put("c/Folder/File", "content");
+        const dxh::Devices_t devices = Search();
+        ASSERT_EQ(4u, devices.size());
+        EXPECT_EQ(L".. 2", devices[1]->DisplayName());
+        std::set<std::wstring> roots;
+        for (const auto& each : devices) {
+            const std::wstring root = each->GetFileXferIntf().HostPath(L"");
+            EXPECT_EQ(fs::canonical(root).wstring() + L"/", root);
+            roots.insert(root);
+        }
+        EXPECT_EQ(4u, roots.size());
+
+        const dxh::DeviceXferIntf_t& files = devices[2]->GetFileXferIntf();
+        EXPECT_THROW(files.RemoveFolderAndContents(L"Folder/../.."), dxh::CommunicationsError_t);
+        EXPECT_EQ(files.AbsolutePath(L"Folder/File"), files.HostPath(L"FOLDER/file"));
+        for (const std::wstring& path : {std::wstring(L"folder/FILE"), Wide(longName)}) {
+            files.ReceiveFileIfNeeded(path, mProgress, mCancel);
+            EXPECT_EQ(files.FileSize(path),
+                      fs::file_size(plat::ReadableUtf8(files.HostPath(path))));
+        }
+    });
+}
+
+TEST_F(Mtp, FilesBehaveAsOnAVolume) {
+    EmulatedMtpDevice_t device(cStorages);
+    device.Run([&] {
+        const std::string content = VariedBytes(70000);
+        device.Put("card/a/one.gpx", content);
+        device.Put("card/a/b/two.GPX", "22");
+        device.Put("card/a/.Trashes/three.gpx", "333");
+        const dxh::DeviceXferIntf_t& files = Search().at(cCard)->GetFileXferIntf();
+        EXPECT_THAT(Found(files, L"/A/*.gpx"), UnorderedElementsAre(L"a/one.gpx", L"a/b/two.GPX"));
+        EXPECT_THAT(Found(files, L"a/o*"), ElementsAre());
+        std::vector<std::wstring> found;
+        files.FindFiles(files.AbsolutePath(L"a/*.*"), found);
+        EXPECT_THAT(found, ElementsAre(L"a/one.gpx"));
+        EXPECT_TRUE(files.DirectoryExists(L"a") && !files.FileExists(L"a"));
+        EXPECT_EQ(70005u, files.DirectorySize(L"a"));
+        EXPECT_EQ(files.FreeSpace() + 2, files.FreeSpace(L"a/b/two.gpx"));
+
+        // The rest of a file that lies on the device itself.
+        const auto source = dxh::OpenMtpFile(files.AbsolutePath(L"a/one.gpx"), 2);
+        source->AbsoluteSeek(10);
+        files.SendFile(*source, L"a/one.gpx", mProgress, mCancel);
+        EXPECT_TRUE(device.Content("card/a/one.gpx") == content.substr(10));
+        EXPECT_EQ(2u, dxh::OpenMtpMedia(files.AbsolutePath(L"a/b/two.gpx"))->Size());
+        EXPECT_THROW(dxh::OpenMtpMedia(L"/a/b/two.gpx"), fil::MediaUnavailable_t);
+
+        EXPECT_TRUE(files.ModificationDate(L"a/b/two.gpx", glo::Time_t(1706745599)));
+        files.RenameFile(L"a/b/two.gpx", L"a/b/TWO.gpx");
+        EXPECT_EQ(1706745599, files.ModificationDate(L"a/b/two.gpx").Seconds());
+        device.Tell("on SendObject refuse 0x2002");
+        EXPECT_THROW(files.RenameFile(L"a/b/two.gpx", L"a/b/two.gpx"), dxh::CommunicationsError_t);
+        EXPECT_EQ("22", device.Content("card/a/b/TWO.gpx"));
+
+        mCancel.Set();
+        fil::File_t unsent(Wide(device.Path("card/Id.txt")));
+        files.SendFile(unsent, L"a/b/two.gpx", mProgress, mCancel);
+        EXPECT_EQ("22", device.Content("card/a/b/TWO.gpx"));
+    });
+}
+
+TEST_F(Mtp, TwoStoragesAndASearchRunSideBySide) {
+    EmulatedMtpDevice_t device(cStorages);
+    device.Run([&] {
+        const dxh::Devices_t devices = Search();
+        const auto open = [&](std::size_t index) {
+            const dxh::DeviceXferIntf_t& files = devices.at(index)->GetFileXferIntf();
+            for (int i = 0; i < 20; ++i) {
+                EXPECT_EQ(files.OpenReadOnlyFile(L"Id.txt")->Size(),
+                          dxh::OpenMtpFile(files.AbsolutePath(L"Id.txt"), 1)->Size());
+            }
+        };
+        const auto first = std::async(std::launch::async, open, 0);
+        const auto second = std::async(std::launch::async, open, 1);
+        EXPECT_EQ(2u, Search().size());
+    });
+}
+
+TEST_F(Mtp, ANewNameReachesTheDeviceOrTheOldFileStays) {
+    EmulatedMtpDevice_t device(cStorages);
+    device.Run([&] {
+        device.Put(cDescriptionPath, cDescription);
+        const auto described = Search().at(cInner);
+        device.Tell("on SendObject refuse 0x2002");
+        EXPECT_THROW(described->Rename(L"Mine"), dxh::CommunicationsError_t);
+        EXPECT_EQ(cDescription, device.Content(cDescriptionPath));
+        described->Rename(L"Mine");
+        dxh::MtpDeviceManager().EraseDevices();
+        EXPECT_EQ(L"Mine", Search().at(cInner)->DisplayName());
+    });
+}
+
+}  // namespace

@@ -1,0 +1,344 @@
+#include "DXH/mtp/mtp_xfer_impl.h"
+
+#include "DXH/exception.h"
+#include "DXH/impl/volume_paths.h"
+#include "FIL/error.h"
+#include "FIL/file.h"
+#include "GLO/text.h"
+#include "MTP/devices/controller.h"
+#include "MTP/objects/file_operations.h"
+#include "MTP/objects/mirror.h"
+#include "MTP/reading/readers.h"
+#include "WIN/files/file_names.h"
+#include "WIN/files/file_search.h"
+#include "WIN/files/folders.h"
+#include "WIN/files/temp_file.h"
+#include "plat/fs.h"
+#include "plat/utf8.h"
+
+namespace dxh {
+
+namespace {
+
+using base::file::PathComponents_t;
+using base::file::SystemPath;
+using mtp::Controller;
+using mtp::Object_t;
+
+// Whatever a device calls itself becomes one step of a path.
+std::wstring FolderName(const std::wstring& name) {
+    return mtp::MirrorName(win::RemoveInvalidFilenameCharacters(name));
+}
+
+Object_t PlacedIn(const std::wstring& folder, Object_t storage) {
+    storage.parentPath = folder;
+    storage.name = mtp::MirrorName(storage.name.empty() ? storage.objectId : storage.name);
+    return storage;
+}
+
+void ThrowOn(const std::error_code& error) {
+    if (error && error != std::errc::no_such_file_or_directory) {
+        throw CommunicationsError_t(__FILE__, __LINE__, plat::ReadableWide(error.message()));
+    }
+}
+
+[[noreturn]] void ThrowGone() {
+    throw CommunicationsError_t(__FILE__, __LINE__, L"The device is gone");
+}
+
+bool Fits(const SearchPattern_t& search, const Object_t& object) {
+    return !object.IsFolder() &&
+           (!search.extension ||
+            glo::WNoCaseEqualTo_t()(*search.extension, PathComponents_t(object.name).extension));
+}
+
+}  // namespace
+
+MtpXferImpl_t::MtpXferImpl_t(const std::wstring& deviceKey, const std::wstring& productName,
+                             const Object_t& storage)
+    : mDeviceKey(deviceKey),
+      mProductName(productName),
+      mMirror(win::NormalizePath(win::AppTempPath() + FolderName(deviceKey) + L"/" +
+                                 FolderName(storage.objectId))),
+      mStorage(PlacedIn(mMirror + L"/" + FolderName(productName), storage)),
+      mVolumePrefix(mStorage.Path() + L"/") {
+    RemoveFileSystem();
+    try {
+        BuildTree();
+    } catch (const glo::CommunicationsError_t&) {  // the first use tries again, and tells
+    }
+}
+
+std::wstring MtpXferImpl_t::AbsolutePath(const std::wstring& path) const {
+    return AbsolutePathIn(mVolumePrefix, path);
+}
+
+std::wstring MtpXferImpl_t::RelativePath(const std::wstring& path) const {
+    return RelativePathIn(mVolumePrefix, path);
+}
+
+std::uint64_t MtpXferImpl_t::FreeSpace() const {
+    return Controller().BytesAvailable(mDeviceKey, mStorage.objectId);
+}
+
+std::uint64_t MtpXferImpl_t::TotalSpace() const {
+    return Controller().TotalDiskSpace(mDeviceKey, mStorage.objectId);
+}
+
+// The folders on the way that the device has are made in the mirror too.
+std::wstring MtpXferImpl_t::HostPath(const std::wstring& path) {
+    ScanFileSystem(path);
+    const std::wstring absolute = AbsolutePath(path);
+    std::wstring spelled = mStorage.Path();
+    const Object_t* folder = &mStorage;
+    for (const std::wstring& step : glo::StrTokenize(RelativePath(absolute), L"/")) {
+        const Object_t* const object = mTree.Find(spelled + L"/" + step);
+        spelled += L"/" + (object != nullptr ? object->name : step);
+        folder = object != nullptr && object->IsFolder() ? object : folder;
+    }
+    mtp::CreateDummyFile(*folder);
+    return mtp::MirrorPath(absolute.ends_with(L'/') ? spelled + L"/" : spelled);
+}
+
+mtp::ObjectRef_t MtpXferImpl_t::MtpFileId(const std::wstring& path) {
+    return Reference(Existing(path));
+}
+
+bool MtpXferImpl_t::FileExists(const std::wstring& path) {
+    const Object_t* const object = ScanFileSystem(path);
+    return object != nullptr && !object->IsFolder();
+}
+
+bool MtpXferImpl_t::DirectoryExists(const std::wstring& path) {
+    const Object_t* const object = ScanFileSystem(path);
+    return object != nullptr && object->IsFolder();
+}
+
+bool MtpXferImpl_t::IsDirectory(const std::wstring& path) {
+    return Existing(path).IsFolder();
+}
+
+std::uint64_t MtpXferImpl_t::FileSize(const std::wstring& path) {
+    return Controller().CheckedObjectSize(MtpFileId(path));
+}
+
+std::uint64_t MtpXferImpl_t::DirectorySize(const std::wstring& path) {
+    const Object_t top = Existing(path);
+    std::vector<Object_t> objects = {top};
+    Collect(top, gcMaximumSearchDepth, true, objects);
+    std::uint64_t size = 0;
+    for (const Object_t& object : objects) {
+        size += object.IsFolder() ? 0 : Controller().ObjectSize(Reference(object));
+    }
+    return size;
+}
+
+std::uint64_t MtpXferImpl_t::FreeSpace(const std::wstring& replacedPath) {
+    return FreeSpace() + (FileExists(replacedPath) ? FileSize(replacedPath) : 0);
+}
+
+void MtpXferImpl_t::FindFiles(const std::wstring& pattern, unsigned int depth, Paths_t& found) {
+    const auto search = SearchPatternOf(RelativePath(pattern));
+    if (!search) {
+        if (FileExists(pattern)) {
+            found.push_back(pattern);
+        }
+        return;
+    }
+    if (!AbsolutePath(search->folder).ends_with(L'/') || !DirectoryExists(search->folder)) {
+        return;
+    }
+    std::vector<Object_t> objects;
+    Collect(Object_t(Existing(search->folder)), depth, false, objects);
+    for (const Object_t& object : objects) {
+        if (Fits(*search, object)) {
+            found.push_back(RelativePath(object.Path()));
+        }
+    }
+}
+
+glo::Time_t MtpXferImpl_t::ModificationDate(const std::wstring& path) {
+    const auto date = Controller().ModificationDate(MtpFileId(path));
+    return date.IsKnown() ? date.GetValue() : glo::Time_t(0);
+}
+
+bool MtpXferImpl_t::ModificationDate(const std::wstring& path, const glo::Time_t& time) {
+    return Controller().ModificationDate(MtpFileId(path), time);
+}
+
+glo::Optional_t<glo::Time_t> MtpXferImpl_t::CreationDate(const std::wstring& path) {
+    return Controller().CreationDate(MtpFileId(path));
+}
+
+void MtpXferImpl_t::CreateDirectory(const std::wstring& path) {
+    const std::wstring folder = PathComponents_t(AbsolutePath(path)).directory;
+    ScanFileSystem(folder);
+    Controller().CreateFolder(mDeviceKey, mTree, mStorage, folder);
+    ThrowOn(plat::fs::CreateFolders(SystemPath(HostPath(folder))));
+}
+
+void MtpXferImpl_t::RemoveFile(const std::wstring& path) {
+    if (FileExists(path)) {
+        Remove(Existing(path));
+    }
+}
+
+// Not every device removes a folder that holds something.
+void MtpXferImpl_t::RemoveFolderAndContents(const std::wstring& path) {
+    if (!DirectoryExists(path)) {
+        return;
+    }
+    const Object_t folder = Existing(path);
+    std::vector<Object_t> contents;
+    Collect(folder, gcMaximumSearchDepth, true, contents);
+    for (const Object_t& object : contents) {
+        Remove(object);
+    }
+    if (!folder.isStorage) {
+        Remove(folder);
+    }
+}
+
+// The devices can't rename, so the file makes a round trip.
+void MtpXferImpl_t::RenameFile(const std::wstring& from, const std::wstring& to) {
+    const win::SmartTempFile_t copy(L"Renamed", 0);
+    TransferProgress_t progress;
+    ReceiveFile(from, copy.Path(), progress);
+    if (const long date = ModificationDate(from).Seconds()) {
+        plat::fs::SetModified(SystemPath(copy.Path()), static_cast<double>(date));
+    }
+    const std::wstring oldPath = Existing(from).Path();
+    const auto sendCopy = [&](const std::wstring& path) {
+        fil::File_t source(copy.Path());
+        SendFile(source, path, progress);
+    };
+    try {
+        sendCopy(to);
+    } catch (const glo::CommunicationsError_t&) {
+        if (!FileExists(oldPath)) {  // it made way for the same name in another letter case
+            sendCopy(oldPath);
+        }
+        throw;
+    }
+    if (mtp::PathToKey(oldPath) != mtp::PathToKey(AbsolutePath(to))) {
+        RemoveFile(oldPath);
+    }
+}
+
+void MtpXferImpl_t::ReceiveFile(const std::wstring& path, const std::wstring& localPath,
+                                TransferProgress_t& progress) {
+    if (IsDirectory(path)) {
+        throw CommunicationsError_t(__FILE__, __LINE__, L"A folder has the name of the file");
+    }
+    const mtp::ObjectRef_t file = MtpFileId(path);
+    try {
+        const std::uint32_t size = Controller().CheckedObjectSize(file);
+        mtp::RefuseTooLarge(size);
+        progress.Phase(thr::TransferPhase_t::Data, size);
+        win::EnsureValidPath(localPath);
+        Controller().ReceiveFile(file, localPath);
+        progress.Increment(size);
+    } catch (const glo::CommunicationsError_t&) {
+        mTree.clear();  // the device may no longer have what the tree says
+        throw;
+    }
+}
+
+void MtpXferImpl_t::SendFile(fil::File_t& source, const std::wstring& path,
+                             TransferProgress_t& progress) {
+    ScanFileSystem(path);
+    Controller().SendFile(mDeviceKey, mTree, mStorage, source, AbsolutePath(path), progress);
+}
+
+glo::AutoPtr<fil::FileIntf_t> MtpXferImpl_t::OpenReadOnlyFile(const std::wstring& path) {
+    if (!FileExists(path)) {
+        return {};
+    }
+    try {
+        return std::make_unique<mtp::CachedReadFile_t>(MtpFileId(path), AbsolutePath(path));
+    } catch (const fil::MediaUnavailable_t&) {
+        return {};
+    }
+}
+
+glo::SmartPtr_t<dsk::Media_t> MtpXferImpl_t::MediaPointer(const std::wstring& path,
+                                                          const std::wstring& name) {
+    if (!FileExists(path)) {
+        throw FileNotFound_t(__FILE__, __LINE__);
+    }
+    return new mtp::CardMedia_t(MtpFileId(path), name);
+}
+
+const Object_t* MtpXferImpl_t::ScanFileSystem(const std::wstring& path) {
+    const std::wstring absolute = AbsolutePath(path);
+    for (const std::wstring& step : glo::StrTokenize(RelativePath(absolute), L"/")) {
+        if (!mtp::IsObjectName(step)) {
+            throw CommunicationsError_t(__FILE__, __LINE__,
+                                        L"Path leads out of the device: " + path);
+        }
+    }
+    if (mTree.empty() || mTree.session != Controller().Session(mDeviceKey)) {
+        BuildTree();
+    }
+    if (Controller().ScanFileSystemAt(mDeviceKey, mStorage, absolute, mTree)) {
+        return mTree.Find(absolute);
+    }
+    if (mTree.session != Controller().Session(mDeviceKey)) {  // it ended just now
+        ThrowGone();
+    }
+    return nullptr;
+}
+
+// The handles go too: another card in the same slot would give them to other files.
+void MtpXferImpl_t::RemoveFileSystem() {
+    mTree.clear();
+    plat::fs::RemoveAll(SystemPath(mMirror));
+    plat::fs::Remove(SystemPath(PathComponents_t(mMirror).directory));  // with the last storage
+}
+
+void MtpXferImpl_t::BuildTree() {
+    try {
+        if (!Controller().ScanFileSystem(mDeviceKey, mStorage, mTree)) {
+            ThrowGone();
+        }
+    } catch (const base::except::Exception_t&) {
+        mTree.clear();
+        throw;
+    }
+}
+
+const Object_t& MtpXferImpl_t::Existing(const std::wstring& path) {
+    const Object_t* const object = ScanFileSystem(path);
+    if (object == nullptr) {
+        throw CommunicationsError_t(__FILE__, __LINE__, L"File did not exist");
+    }
+    return *object;
+}
+
+// A storage has no handle, and its id could be mistaken for one.
+mtp::ObjectRef_t MtpXferImpl_t::Reference(const Object_t& object) const {
+    return {mDeviceKey, object.isStorage ? std::wstring() : object.objectId, mTree.session};
+}
+
+// Appends what lies below the folder, each folder behind its contents.
+void MtpXferImpl_t::Collect(const Object_t& folder, unsigned int depth, bool withSystemFolders,
+                            std::vector<Object_t>& objects) {
+    if (!Controller().ScanFileSystemAt(mDeviceKey, mStorage, folder.Path(), mTree)) {
+        ThrowGone();
+    }
+    for (const Object_t& child : mTree.ChildrenOf(folder)) {
+        if (child.IsFolder() && depth > 1 &&
+            (withSystemFolders || !win::SystemFolderNameIgnores().contains(child.name))) {
+            Collect(child, depth - 1, withSystemFolders, objects);
+        }
+        objects.push_back(child);
+    }
+}
+
+void MtpXferImpl_t::Remove(const Object_t& object) {
+    const std::wstring path = object.Path();  // the object may be the entry that goes
+    Controller().RemoveObject(mDeviceKey, mTree, path);
+    ThrowOn(plat::fs::RemoveAll(SystemPath(mtp::MirrorPath(path))));
+}
+
+}  // namespace dxh

@@ -1,0 +1,80 @@
+#pragma once
+
+#include <cstdint>
+#include <string>
+#include <vector>
+
+#include "DXH/files/device_xfer.h"
+#include "MTP/objects/object.h"
+
+namespace fil {
+class File_t;
+}
+
+namespace dxh {
+
+// The work behind MtpXfer_t, whose operations these are: it keeps the tree of one storage and its
+// mirror. It has no lock, and lets the errors of the libraries below pass as they are.
+class MtpXferImpl_t {
+public:
+    using Paths_t = DeviceXferIntf_t::Paths_t;
+
+    MtpXferImpl_t(const std::wstring& deviceKey, const std::wstring& productName,
+                  const mtp::Object_t& storage);
+
+    // These never change, and need no lock.
+    const std::wstring& PnpId() const { return mDeviceKey; }
+    const std::wstring& DisplayName() const { return mProductName; }
+    const mtp::Object_t& StorageObject() const { return mStorage; }
+    const std::wstring& VolumePrefix() const { return mVolumePrefix; }
+    std::wstring AbsolutePath(const std::wstring& path) const;
+    std::wstring RelativePath(const std::wstring& path) const;
+    std::uint64_t FreeSpace() const;
+    std::uint64_t TotalSpace() const;
+
+    std::wstring HostPath(const std::wstring& path);
+    mtp::ObjectRef_t MtpFileId(const std::wstring& path);
+    bool FileExists(const std::wstring& path);
+    bool DirectoryExists(const std::wstring& path);
+    bool IsDirectory(const std::wstring& path);
+    std::uint64_t FileSize(const std::wstring& path);
+    std::uint64_t DirectorySize(const std::wstring& path);
+    std::uint64_t FreeSpace(const std::wstring& replacedPath);
+    void FindFiles(const std::wstring& pattern, unsigned int depth, Paths_t& found);
+
+    glo::Time_t ModificationDate(const std::wstring& path);
+    bool ModificationDate(const std::wstring& path, const glo::Time_t& time);
+    glo::Optional_t<glo::Time_t> CreationDate(const std::wstring& path);
+
+    void CreateDirectory(const std::wstring& path);
+    void RemoveFile(const std::wstring& path);
+    void RemoveFolderAndContents(const std::wstring& path);
+    void RenameFile(const std::wstring& from, const std::wstring& to);
+    void ReceiveFile(const std::wstring& path, const std::wstring& localPath,
+                     TransferProgress_t& progress);
+    void SendFile(fil::File_t& source, const std::wstring& path, TransferProgress_t& progress);
+
+    glo::AutoPtr<fil::FileIntf_t> OpenReadOnlyFile(const std::wstring& path);
+    glo::SmartPtr_t<dsk::Media_t> MediaPointer(const std::wstring& path, const std::wstring& name);
+
+    // Lists the folders along the path. Gives its entry, or null; that holds until the next call.
+    const mtp::Object_t* ScanFileSystem(const std::wstring& path);
+    void RemoveFileSystem();
+
+private:
+    void BuildTree();
+    const mtp::Object_t& Existing(const std::wstring& path);
+    mtp::ObjectRef_t Reference(const mtp::Object_t& object) const;
+    void Collect(const mtp::Object_t& folder, unsigned int depth, bool withSystemFolders,
+                 std::vector<mtp::Object_t>& objects);
+    void Remove(const mtp::Object_t& object);
+
+    const std::wstring mDeviceKey;
+    const std::wstring mProductName;
+    const std::wstring mMirror;  // ours alone; the storage's root lies in it
+    const mtp::Object_t mStorage;
+    const std::wstring mVolumePrefix;
+    mtp::FileSystemMap_t mTree;  // empty when it has to be built
+};
+
+}  // namespace dxh
