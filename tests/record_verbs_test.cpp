@@ -2,7 +2,9 @@
 #include <gmock/gmock.h>
 
 #include "GDI/images/image.h"
+#include "UDB/routes/route.h"
 #include "UDB/testing.h"
+#include "UDB/tracks/testing.h"
 #include "UDB/vehicles/boat.h"
 #include "UDB/waypoints/waypoint.h"
 #include "support/probe.h"
@@ -109,4 +111,58 @@ TEST_F(RecordVerbs, KeepACategoryNameUntilTheNextStart) {
     EXPECT_THAT(Ask("data categories 15 Fishing"), EndsWith("\tCategory 15\tFishing\n"));
     EXPECT_THAT(Ask("data categories"), EndsWith("\tFishing\n"));
     EXPECT_THAT(Ask("data categories 16 Diving"), StartsWith("error\tstd::out_of_range"));
+}
+
+TEST_F(RecordVerbs, PlanARoute) {
+    udb::Route_t route;
+    route.DefaultStartTime(glo::Time_t(8 * 3600));
+    for (const wchar_t* name : {L"A", L"B", L"C"}) {
+        route.push_back({{udb::Name_t(name), udb::WaypointType_t::User}, {}}, {}, false);
+    }
+    route.Via(1)->layover = glo::TimeSpan_t(1800);
+    route.Via(2)->arrivalTime = glo::Time_t(12 * 3600);
+    Put(L"r", HeaderBytes() + Bytes("'Trip' 00") + Written(route));
+    EXPECT_EQ(Ask("data rewrite route ~/r ~/old 144"), "ok\n");
+    EXPECT_EQ(Ask("data route ~/old"),
+              "Trip\t0\t3\t0.00\n"
+              "A\t1970-01-01T11:30:00Z\t1970-01-01T11:30:00Z\t0\n"
+              "B\t1970-01-01T11:30:00Z\t1970-01-01T12:00:00Z\t0\n"
+              "C\t1970-01-01T12:00:00Z\t1970-01-01T12:00:00Z\t0\n");
+}
+
+TEST_F(RecordVerbs, MeasureAndEditATrack) {
+    const auto put = [&](const wchar_t* name, const Points_t& points) {
+        Put(name, HeaderBytes() + Bytes("'Run' 00000000") + Written(TrackOf(points)));
+    };
+    put(L"hour", {udb::Trackpoint_t({}, glo::Time_t(0)),
+                  udb::Trackpoint_t(geo::Position_t::FromDegrees(0, 1), glo::Time_t(3600))});
+    EXPECT_EQ(Ask("data track @~/hour"), "Run\t2\t1\t111319.49\t3600\t3600\tnone\tnone\n");
+    EXPECT_THAT(Ask("data rewrite track @~/hour - 154"),
+                StartsWith("error\tdoc::InvalidVersionException_t"));
+
+    EXPECT_EQ(Ask("data edit @~/hour ~/t erase:0:2 append:0,0 append:0,45 segment:0,90 "
+                  "append:45,90 append:45,0 reverse"),
+              "ok\n");
+    EXPECT_EQ(
+        Ask("data points ~/t"),
+        "45.00000000,0.00000000\tnone\tnone\tfalse\n45.00000000,90.00000000\tnone\tnone\tfalse\n"
+        "0.00000000,90.00000000\tnone\tnone\tfalse\n0.00000000,45.00000000\tnone\tnone\ttrue\n"
+        "0.00000000,0.00000000\tnone\tnone\tfalse\n");
+
+    Points_t points = RandomWalk(250);
+    points[119].NewSegment = true;
+    put(L"walk", points);
+    EXPECT_EQ(Ask("data rewrite track @~/walk ~/a/t"), "ok\n");
+    const std::string side = Narrow(mFolder) + "a/TrackSegments/" + Names(L"a/TrackSegments").at(0);
+    const auto written = std::filesystem::last_write_time(side);
+    EXPECT_EQ(Ask("data rewrite track ~/a/t ~/a/t"), "ok\n");
+    EXPECT_TRUE(std::filesystem::last_write_time(side) == written);
+    EXPECT_EQ(Ask("data points ~/a/t"), Ask("data points @~/walk"));
+
+    EXPECT_EQ(Ask("data edit ~/a/t ~/a/t insert:100:1,1"), "ok\n");
+    EXPECT_THAT(Ask("data track ~/a/t"), StartsWith("Run\t251\t2\t"));
+    EXPECT_EQ(Ask("data edit ~/a/t ~/b/t update:100:2,2 splice:100:0:2:~/t erase:100:103"), "ok\n");
+    EXPECT_EQ(Ask("data points ~/b/t"), Ask("data points @~/walk"));
+    EXPECT_EQ(Ask("data edit ~/b/t ~/b/t simplify:2"), "ok\n");
+    EXPECT_THAT(Ask("data track ~/b/t"), StartsWith("Run\t2\t1\t"));
 }

@@ -36,6 +36,7 @@ constexpr std::span<const Verb_t> (*cSources[])() = {
     PictureVerbs,
     DrawVerbs,
     RecordVerbs,
+    WayVerbs,
     RegionVerbs,
     RegistryVerbs,
     ReportVerbs,

@@ -55,6 +55,7 @@ std::span<const Verb_t> VolumeVerbs();
 std::span<const Verb_t> DescriptionVerbs();
 std::span<const Verb_t> DeviceVerbs();
 std::span<const Verb_t> DatabaseVerbs();
+std::span<const Verb_t> WayVerbs();
 std::span<const Verb_t> XmlVerbs();
 
 enum class Status_t { Done = 0, Error = 1, Usage = 2 };

@@ -1,7 +1,9 @@
 #pragma once
 
+#include <functional>
 #include <memory>
 #include <string>
+#include <vector>
 
 #include "BIN/ostream.h"
 #include "DOC/document.h"
@@ -24,6 +26,8 @@ public:
     Output_t(const Info_t& info, const std::wstring& path);
     Output_t(const Info_t& info, bin::ostream& out);
     // For a record inside a document: its content, written with the header of the whole.
+    Output_t(bin::ostream& out, Output_t& document);
+    // The same without a document. Nothing commits it, so it doesn't hold back AfterCommit().
     Output_t(bin::ostream& out, const Info_t& info, const std::wstring& folder);
     ~Output_t();
 
@@ -32,10 +36,20 @@ public:
     // Only for a document on a path. When anything could not be written it throws
     // base::file::Exception_t, and the old file is still there.
     void Commit();
+    // The first half of Commit(), for a side file that waits for its document: closes the new file
+    // and waits until it is on the medium. Throws likewise.
+    void Finish();
+
+    // For what must not happen unless the document is saved, such as replacing a side file. The
+    // step runs at the end of Commit(), which throws what it throws, after the other steps have
+    // run.
+    void AfterCommit(std::function<void()> step);
 
 private:
     std::unique_ptr<impl::NewFile_t> mFile;
     bin::ostream& mStream;
+    Output_t* mDocument = nullptr;  // that this one is nested in
+    std::vector<std::function<void()>> mStepsAfterCommit;
 };
 
 template <PlainValue_t Value>

@@ -5,6 +5,8 @@
 #include "UDB/doc_info.h"
 #include "UDB/exception.h"
 #include "UDB/files/side_file.h"
+#include "UDB/tracks/segment_file.h"
+#include "UDB/tracks/track_line.h"
 #include "base/files/path.h"
 #include "plat/fs.h"
 
@@ -42,7 +44,8 @@ std::wstring PathOf(const std::string& word) {
 
 // One that can't be made shows when a file is to be written there.
 void MakeSideFolders(const std::wstring& folder) {
-    for (const std::wstring& side : {udb::LogsFolder(folder), udb::ThumbnailFolder(folder)}) {
+    for (const std::wstring& side :
+         {udb::LogsFolder(folder), udb::ThumbnailFolder(folder), udb::SegmentsFolder(folder)}) {
         plat::fs::CreateFolders(base::file::SystemPath(side));
     }
 }
@@ -56,6 +59,14 @@ doc::Info_t ReadDocument(const std::string& word, const std::function<void(doc::
     const Bytes_t bytes = BytesOf(word);
     bin::stringstream stream({bytes.begin(), bytes.end()});
     return ReadChecked(doc::Input_t(stream, false), read);
+}
+
+void CheckVersionForTracks(const doc::Info_t& header) {
+    const doc::Version_t version = header.dataVersion.version;
+    const doc::Version_t oldest{udb::gcFirstVersionWithTrackSegments};
+    if (version < oldest) {
+        throw doc::InvalidVersionException_t(__FILE__, __LINE__, version, oldest, {});
+    }
 }
 
 void WriteDocument(const std::string& word, const doc::Info_t& header, Answer_t& answer,

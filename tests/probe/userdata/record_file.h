@@ -7,6 +7,10 @@
 #include "DOC/output.h"
 #include "probe/commands.h"
 
+namespace udb {
+class Track_t;
+}
+
 // A record file is a document's header and one record, with its key before it if it has one.
 //
 //     const doc::Info_t header = ReadRecordFile(from, key, waypoint);
@@ -24,6 +28,9 @@ doc::Info_t ReadDocument(const std::string& word, const std::function<void(doc::
 void WriteDocument(const std::string& word, const doc::Info_t& header, Answer_t& answer,
                    const std::function<void(doc::Output_t&)>& write);
 
+// Tracks are read from older versions than they can be written in.
+void CheckVersionForTracks(const doc::Info_t& header);
+
 // Gives the header.
 template <typename... Parts>
 doc::Info_t ReadRecordFile(const std::string& word, Parts&... parts) {
@@ -33,7 +40,15 @@ doc::Info_t ReadRecordFile(const std::string& word, Parts&... parts) {
 template <typename... Parts>
 void WriteRecordFile(const std::string& word, const doc::Info_t& header, Answer_t& answer,
                      const Parts&... parts) {
+    if constexpr ((std::is_same_v<Parts, udb::Track_t> || ...)) {
+        CheckVersionForTracks(header);
+    }
     WriteDocument(word, header, answer, [&](doc::Output_t& out) { (out << ... << parts); });
+}
+
+template <typename Value>
+std::string WordOrNone(const glo::Optional_t<Value>& value) {
+    return value.IsKnown() ? WordFrom(value.GetValue()) : "none";
 }
 
 }  // namespace probe

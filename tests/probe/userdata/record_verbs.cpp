@@ -3,6 +3,10 @@
 #include "UDB/doc_info.h"
 #include "UDB/geocaches/geocache_visit.h"
 #include "UDB/maps/volume.h"
+#include "UDB/routes/route.h"
+#include "UDB/routes/route_id.h"
+#include "UDB/tracks/track.h"
+#include "UDB/tracks/track_id.h"
 #include "UDB/vehicles/boat.h"
 #include "UDB/waypoints/category_names.h"
 #include "UDB/waypoints/waypoint.h"
@@ -36,6 +40,8 @@ constexpr struct {
     void (*rewrite)(const Arguments_t&, Answer_t&);
 } cKinds[] = {
     {"waypoint", RewriteAs<udb::WaypointId_t, udb::Waypoint_t>},
+    {"route", RewriteAs<udb::RouteId_t, udb::Route_t>},
+    {"track", RewriteAs<udb::TrackId_t, udb::Track_t>},
     {"visit", RewriteAs<udb::GeocacheVisit_t>},
     {"boat", RewriteAs<udb::Boat_t>},
     {"map", RewriteAs<udb::Map_t>},
@@ -44,11 +50,6 @@ constexpr struct {
 
 void Rewrite(const Arguments_t& arguments, Answer_t& answer) {
     RowOf(cKinds, arguments[0]).rewrite(arguments, answer);
-}
-
-template <typename Value>
-std::string WordOrNone(const glo::Optional_t<Value>& value) {
-    return value.IsKnown() ? WordFrom(value.GetValue()) : cNone;
 }
 
 std::string LogCountWord(const glo::Optional_t<udb::GeocacheData_t>& geocache) {
@@ -97,7 +98,8 @@ void Categories(const Arguments_t& arguments, Answer_t& answer) {
 
 constexpr Verb_t cVerbs[] = {
     {"data rewrite", "KIND FROM TO [VERSION]",
-     "ok, or BYTES when TO is -; KIND is waypoint, visit, boat, map or volume", Rewrite},
+     "ok, or BYTES when TO is -; KIND is waypoint, route, track, visit, boat, map or volume",
+     Rewrite},
     {"data waypoint", "FILE",
      "name, type, POS, symbol, description, altitude, creation time, geocache logs, thumbnail size",
      Waypoint},

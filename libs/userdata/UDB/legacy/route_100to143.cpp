@@ -7,9 +7,10 @@ namespace {
 using Entry_t = WaypointTable100to143_t::iterator;
 
 Entry_t AsPlainWaypoint(Entry_t node, WaypointTable100to143_t& waypoints) {
-    auto entry = waypoints.extract(node);
-    entry.key().extFeatureId.Clear();
-    return waypoints.insert(std::move(entry)).position;
+    std::pair<WaypointId100to143_t, Waypoint100to143_t> entry = *node;
+    entry.first.extFeatureId.Clear();
+    waypoints.erase(node);
+    return waypoints.insert(std::move(entry)).first;
 }
 
 // The end of this or another route may have turned the node into a plain waypoint.

@@ -6,6 +6,7 @@
 
 #include "UDB/data_folders.h"
 #include "UDB/files/image_files.h"
+#include "UDB/impl/lists.h"
 #include "UDB/waypoints/category_names.h"
 #include "WIN/files/file_operations.h"
 #include "base/files/path.h"
@@ -16,21 +17,6 @@ namespace {
 
 std::wstring WithoutTrailingBlanks(const std::wstring& text) {
     return text.substr(0, text.find_last_not_of(L' ') + 1);
-}
-
-// Both take their second list by value, since it may be the first.
-template <typename List>
-void Append(List& list, List more) {
-    list.insert(list.end(), more.begin(), more.end());
-}
-
-template <typename List>
-void RemoveFirstOfEach(List& list, List unwanted) {
-    for (const auto& element : unwanted) {
-        if (const auto found = std::ranges::find(list, element); found != list.end()) {
-            list.erase(found);
-        }
-    }
 }
 
 }  // namespace
@@ -83,9 +69,7 @@ void Waypoint_t::RemoveLinks(const Links_t& links) {
 }
 
 void Waypoint_t::ReplaceLink(const std::wstring& oldLink, const std::wstring& newLink) {
-    if (const auto found = std::ranges::find(mLinks, oldLink); found != mLinks.end()) {
-        *found = newLink;
-    }
+    ReplaceFirst(mLinks, oldLink, newLink);
     UpdateTimeStamp();
 }
 

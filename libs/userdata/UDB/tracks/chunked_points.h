@@ -1,0 +1,72 @@
+#pragma once
+
+#include <cstddef>
+#include <list>
+#include <vector>
+
+#include "UDB/tracks/track_iterator.h"
+
+namespace udb {
+
+// The points of a track: a plain list from outside, and chunks with their statistics inside.
+//
+// An edit adds, changes or removes exactly the points that it names; only the first point loses its
+// mark. Each edit works on the chunks' own points and then mends the chunks that it touched: see
+// Mend().
+class ChunkedPoints_t {
+public:
+    using Chunks_t = std::list<TrackChunk_t>;
+    using iterator = TrackIterator_t<false>;
+    using const_iterator = TrackIterator_t<true>;
+
+    static constexpr std::size_t gcChunkSize = 100;  // with the repeat
+
+    iterator begin() { return {&mChunks, mChunks.begin()}; }
+    iterator end() { return {&mChunks, mChunks.end()}; }
+    const_iterator begin() const { return {&mChunks, mChunks.begin()}; }
+    const_iterator end() const { return {&mChunks, mChunks.end()}; }
+    bool empty() const { return mChunks.empty(); }
+    std::size_t size() const { return distance(begin(), end()); }
+
+    const Chunks_t& Chunks() const { return mChunks; }
+    // For a repeat, the point that it repeats.
+    const_iterator At(Chunks_t::const_iterator chunk, TrackSegment_t::const_iterator point) const;
+    iterator Mutable(const_iterator point);
+
+    // A marked point begins a chunk, so the gap before it counts in no statistics.
+    void Append(const Trackpoint_t& point);
+    // Only a full chunk ends, whatever the mark.
+    void AppendAcrossGaps(const Trackpoint_t& point);
+    iterator Insert(iterator where, const Trackpoint_t& point);  // not at the end
+    void Replace(iterator where, const Trackpoint_t& point);
+    void Erase(iterator first, iterator last);
+    // Erases those of the points from `first` on that are flagged.
+    void Erase(iterator first, const std::vector<bool>& isUnwanted);
+    void Splice(iterator where, ChunkedPoints_t& other, iterator first, iterator last);
+    void Reverse();
+    void MendAll();  // after points were changed through iterators
+
+    bool IsFragmented() const;
+    // Fills every chunk but the last before a gap.
+    void Defragment();
+
+    // Visits the repeats too, and mends nothing.
+    template <typename Visitor>
+    void ForEachCopy(Visitor visit) {
+        for (TrackChunk_t& chunk : mChunks) {
+            std::ranges::for_each(chunk.points, visit);
+        }
+    }
+
+private:
+    using Chunk_t = Chunks_t::iterator;
+
+    Chunk_t CutBefore(iterator point);
+    void ContinueInNewChunk();
+    void Mend(Chunk_t first, Chunk_t last);
+    void MendHead(Chunk_t chunk);
+
+    Chunks_t mChunks;
+};
+
+}  // namespace udb

@@ -1,0 +1,200 @@
+#include <fstream>
+
+#include "UDB/testing.h"
+#include "UDB/tracks/testing.h"
+#include "UDB/tracks/track_id.h"
+#include "support/damaged_input.h"
+#include "support/test_folder.h"
+
+using namespace udb;
+using namespace udb::testing;
+
+namespace {
+
+class TrackFiles : public TestFolder_t {
+protected:
+    TrackFiles() {
+        for (const wchar_t* folder : {L"", L"other/"}) {
+            plat::fs::CreateFolders(Narrow(SegmentsFolder(mFolder + folder)));
+        }
+        Save(mOriginal);
+        mSide = L"TrackSegments/" + plat::ReadableWide(Names(L"TrackSegments").at(0));
+    }
+
+    // Through a nested output, as a database does.
+    void Save(const Track_t& track, const std::wstring& name = L"t", bool commits = true) const {
+        doc::Output_t document(DatabaseInfo(), mFolder + name);
+        doc::Output_t record(document.Stream(), document);
+        record << track;
+        if (commits) {
+            document.Commit();
+        }
+    }
+
+    Track_t Load(const std::wstring& name = L"t") const {
+        doc::Input_t in(mFolder + name, false);
+        Track_t track;
+        in >> track;
+        EXPECT_FALSE(in.Failed());
+        return track;
+    }
+
+    const Track_t mOriginal = TrackOf(RandomWalk(250));
+    std::wstring mSide;
+};
+
+void WalkAndSave(const Track_t& track) {
+    const auto count = std::distance(track.begin(), track.end());
+    EXPECT_EQ(track.Stats().pointCount, count);
+    track.TrackLine(5000);
+    EXPECT_EQ(Read<Track_t>(Written(track)).size(), count);
+}
+
+}  // namespace
+
+TEST(TrackForm, KeysPointsAndDeviceStatistics) {
+    const TrackId_t key = NumberedTrkKey({Name_t(L"Run"), TrackType_t::Other}, 7);
+    ExpectStoredAs(key, Bytes("'Run 007' 01000000"), {165});
+    ExpectStoredAs(key, Bytes("'Run 007'"), {164});
+
+    Trackpoint_t point({1, 2}, glo::Time_t(7), 2.0);
+    point.Cadence = 9;
+    point.NewSegment = true;
+    point.Accelerations[-1] = {2, 0, 0};
+    point.Power = 3;
+    const std::string start = "010000000000000040 0107000000 00";
+    const std::string middle = start + "00 0000 00 0109 01";
+    ExpectStoredAs(point, Bytes("01000000 02000000" + start), {105});
+    ExpectStoredAs(point, Bytes(middle), {156});
+    ExpectStoredAs(point,
+                   Bytes(middle + "0000 01000000 ffff 00000040 00000000 00000000 010300 00"));
+
+    DeviceTrackStats_t device;
+    device.Distance = 1.0;
+    EXPECT_EQ(Written(device, {188, 101}).size(), 142u);
+    EXPECT_EQ(Written(device).size(), 26u);
+}
+
+TEST(TrackForm, Tracks) {
+    const Track_t track = TrackOf({Trackpoint_t({1, 2}, glo::Time_t(7))});
+    const std::string box = "00 01000000 02000000 01000000 02000000";
+    const std::string zero = "0000000000000000";
+    const std::string summary =
+        "01 09000000 00000000 ''" + zero + "00" + box + "01" + zero + zero + "0107000000";
+    const std::string blocks = "01000000" + box + "01000000 01000000 02000000";
+    const std::string point = "01000000 01000000 00 0107000000 00 00 00000000";
+    const std::string start = summary + "01000000" + blocks + point + "00";
+    ExpectStoredAs(track, Bytes(start), {155});
+    ExpectStoredAs(track, Bytes(start + "0000 0000 000001000000"), {158});
+    ExpectStoredAs(track, Bytes(start + "0000 0000 0000010000000000 00 00 00 00 0000"), {169});
+    EXPECT_TRUE(Read<Track_t>(Bytes(summary + blocks + point), {144}).equal(track));
+
+    // Empty blocks, and a mark on the first point.
+    const std::string odd = summary + "02000000 01000000 0100000000" + blocks + point + "01";
+    EXPECT_TRUE(Read<Track_t>(Bytes(odd), {155}).equal(track));
+}
+
+TEST_F(TrackFiles, PointsAreReadAtFirstNeed) {
+    Track_t track = Load();
+    const std::string side = Content(mSide);
+    Put(mSide, "not yet");
+    EXPECT_EQ(track.size(), 250u);
+    EXPECT_EQ(BoundingBoxAccessorFunctor_t<Track_t>()(track),
+              geo::BoundingBox_t(mOriginal.BoundingBox()));
+    Save(track);
+    EXPECT_EQ(Content(mSide), "not yet");
+    Put(mSide, side);
+    track.InvalidateTrackLines();
+    EXPECT_TRUE(track.equal(mOriginal));
+}
+
+TEST_F(TrackFiles, OnlyACommitReplacesTheSideFile) {
+    for (const int count : {10, 240}) {
+        const Track_t before = Load();
+        Track_t track = Load();
+        track.erase(track.begin(), track.begin() + count, false);
+        Save(track, L"t", false);
+        EXPECT_EQ(Names(L"TrackSegments").size(), 1u);
+        EXPECT_TRUE(Load().equal(before));
+        Save(track);
+        EXPECT_TRUE(Load().equal(track));
+    }
+    EXPECT_TRUE(Names(L"TrackSegments").empty());
+}
+
+TEST_F(TrackFiles, AnEarlierCopyKeepsItsPoints) {
+    Track_t track = Load();
+    const Track_t forUndo = track;
+    track.reverse();
+    Save(track);
+    Save(forUndo);
+    EXPECT_TRUE(Load().equal(mOriginal));
+    Save(track);
+    EXPECT_TRUE(Load().equal(track));
+}
+
+TEST_F(TrackFiles, AnotherFolderGetsThePoints) {
+    Put(L"other/" + mSide, "an older file");
+    Save(Load(), L"other/t");
+    Track_t copy = Load();
+    copy.Duplicate();
+    Save(copy, L"copy");
+    Load().Cleanup();
+    EXPECT_EQ(Content(mSide), "(missing)");
+    EXPECT_TRUE(Load(L"other/t").equal(mOriginal));
+    EXPECT_TRUE(Load(L"copy").equal(mOriginal));
+}
+
+TEST_F(TrackFiles, ADamagedSideFileIsKept) {
+    const std::string record = Content(L"t");
+    for (const std::string& bytes :
+         {std::string("no header at all"), Content(mSide).substr(0, 500)}) {
+        Put(L"t", record);
+        Put(mSide, bytes);
+        const Track_t track = Load();
+        EXPECT_EQ(track[249].Position, mOriginal[249].Position);
+        EXPECT_FALSE(track.ContainsAnyTimeInfo());
+        Save(track);
+        EXPECT_EQ(Content(mSide + L".damaged"), bytes);
+    }
+}
+
+TEST_F(TrackFiles, StoredNamesReachNoOtherFile) {
+    std::string record = Content(L"t");
+    const std::string identity = Names(L"TrackSegments").at(0);
+    Put(L"t", record.replace(record.find(identity), identity.size(), "../precious"));
+    Put(L"precious", "mine");
+    Track_t track = Load();
+    track.Cleanup();
+    Save(track);
+    track.SonarFileName(mFolder + L"precious");
+    EXPECT_FALSE(track.CleanupSonarFile());
+    EXPECT_EQ(Content(L"precious"), "mine");
+}
+
+TEST_F(TrackFiles, BadInput) {
+    Points_t points = RandomWalk(6);
+    points[3].NewSegment = true;
+    points[4].Accelerations[5] = {1, 2, 3};
+    Track_t sound = TrackOf(points);
+    sound.StartingLine({{1, 2}, {3, 4}});
+    sound.DeviceStats(DeviceTrackStats_t());
+    for (const Form_t& form : {Form_t{188}, Form_t{160, 101}}) {
+        ForEachDamaged(Written(sound, form), [&](const std::string& bytes) {
+            Track_t track;
+            ReadInto(track, bytes, form) ? WalkAndSave(track)
+                                         : [&] { EXPECT_TRUE(track.empty()); }();
+        });
+    }
+    Save(sound, L"other/t");
+    const std::wstring side =
+        L"other/TrackSegments/" + plat::ReadableWide(Names(L"other/TrackSegments").at(0));
+    const NamedFiles_t files = {{"record", Content(L"other/t").substr(HeaderBytes().size())},
+                                {"side", Content(side)}};
+    ForEachDamagedFile(files, [&](const NamedFiles_t& damaged) {
+        std::ofstream(Narrow(mFolder + side)) << damaged.at("side");
+        if (Track_t track; ReadInto(track, damaged.at("record"), {.folder = mFolder + L"other/"})) {
+            WalkAndSave(track);
+        }
+    });
+}

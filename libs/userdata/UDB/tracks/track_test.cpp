@@ -1,0 +1,306 @@
+#include <gtest/gtest.h>
+
+#include <algorithm>
+#include <cfloat>
+
+#include "GLO/exception.h"
+#include "THR/cancel.h"
+#include "THR/progress.h"
+#include "UDB/legacy/track_100to143.h"
+#include "UDB/registry.h"
+#include "UDB/tracks/testing.h"
+#include "UDB/tracks/track_interpolation.h"
+
+using namespace udb;
+using namespace udb::testing;
+
+namespace {
+
+// So many metres north and east of 0° 0°.
+geo::Position_t At(double north, double east) {
+    return geo::Position_t::FromDegrees(north / 111319.4908, east / 111319.4908);
+}
+
+// Eastward: 100 metres, 10 seconds and a metre higher from each point to the next.
+Points_t Straight(int count) {
+    Points_t points;
+    for (int i = 0; i < count; ++i) {
+        points.emplace_back(At(0, 100 * i), glo::Time_t(10 * i), double(i));
+    }
+    return points;
+}
+
+// The track is that list, and its chunks keep their rules.
+void ExpectHolds(Track_t& track, Points_t& list) {
+    if (!list.empty()) {
+        list.front().NewSegment = false;
+    }
+    ASSERT_TRUE(track.equal(TrackOf(list)));
+    ASSERT_EQ(track.Stats().pointCount, list.size());
+    ASSERT_EQ(track.TrackLine().Positions().size(), list.size());
+    for (auto point = track.begin(); point != track.end();
+         point = point + point.Chunk()->OwnSize()) {
+        const TrackChunk_t& chunk = *point.Chunk();
+        const Trackpoint_t& head = chunk.points.front();
+        ASSERT_EQ(head.NewSegment, point != track.begin() && !chunk.hasRepeat);
+        ASSERT_TRUE(!chunk.hasRepeat || head == *std::prev(point));
+        ASSERT_EQ(chunk.stats.distance,
+                  chunk.CalcStats(chunk.points.begin(), chunk.points.end()).distance);
+    }
+}
+
+void EditAtRandom(unsigned int seed) {
+    std::mt19937 random(seed);
+    const auto fresh = [&](std::size_t count) {
+        Points_t points = RandomWalk(count, random() % 2000);
+        for (std::size_t i = 0; i < count; ++i) {
+            points[i].NewSegment = random() % ((i + 2) % 99 < 5 ? 4 : 150) == 0;
+        }
+        return points;
+    };
+    const auto place = [&](Track_t& track) {  // mostly at or next to the border of a chunk
+        const auto anywhere = track.begin() + random() % (track.size() + 1);
+        const std::ptrdiff_t offset =
+            anywhere.IsEnd() || random() % 4 == 0
+                ? 0
+                : std::distance(anywhere.Chunk()->OwnBegin(), anywhere.Point());
+        return (anywhere - offset + 1 - random() % 3).Index();
+    };
+    Points_t list = fresh(320);
+    Track_t track = TrackOf(list);
+    for (int round = 0; round < 30 && !::testing::Test::HasFailure(); ++round) {
+        ExpectHolds(track, list);
+        const auto [from, to] = std::minmax({place(track), place(track)});
+        const Trackpoint_t point = fresh(1).front();
+        const auto kind = random() % 5;
+        SCOPED_TRACE(::testing::Message()
+                     << "seed " << seed << ", round " << round << ", kind " << kind);
+        if (kind == 0) {
+            EXPECT_EQ(track.insert(track.begin() + from, point, false).Index(), from);
+            list.insert(list.begin() + from, point);
+        } else if (kind == 1 && from < std::ssize(list)) {
+            track.update(track.begin() + from, list[from] = point, false);
+        } else if (kind == 2) {
+            EXPECT_EQ(track.erase(track.begin() + from, track.begin() + to, false).Index(), from);
+            list.erase(list.begin() + from, list.begin() + to);
+        } else if (kind == 3) {
+            Points_t otherList = fresh(250);
+            otherList.front().NewSegment = false;
+            Track_t other = TrackOf(otherList);
+            const auto [first, last] = std::minmax({place(other), place(other)});
+            track.splice(track.begin() + from, other, other.begin() + first, other.begin() + last);
+            list.insert(list.begin() + from, otherList.begin() + first, otherList.begin() + last);
+            otherList.erase(otherList.begin() + first, otherList.begin() + last);
+            ExpectHolds(other, otherList);
+        } else {
+            track.reverse();
+            std::ranges::reverse(list);
+            bool followsGap = false;
+            for (Trackpoint_t& each : list) {
+                std::swap(each.NewSegment, followsGap);
+            }
+        }
+    }
+}
+
+// The simplification said plainly, by recursion and with the track's own statistics.
+void KeepPlainly(const Track_t& track, int a, int b, double meters, double height, Points_t& kept) {
+    const Trackpoint_t &start = track[a], &end = track[b];
+    const auto north = [&](int i) {
+        return double(track[i].Position.Lat()) - start.Position.Lat();
+    };
+    const auto east = [&](int i) {
+        return std::remainder(double(track[i].Position.Lon()) - start.Position.Lon(), 0x1p32);
+    };
+    const auto rise = [&](int i) {
+        return track[i].Altitude.GetValue() - start.Altitude.GetValue();
+    };
+    const auto run = [&](int i) { return geo::Distance(start.Position, track[i].Position); };
+    const auto speed = track.Stats(track.begin() + a, track.begin() + b + 1).AverageSpeed();
+    const bool isFlat = std::abs(east(b)) >= std::abs(north(b));
+    double most[3] = {};
+    int split = a;
+    for (int i = a + 1; i < b; ++i) {
+        const auto leg = track.Stats(track.begin() + i).AverageSpeed();
+        const double measures[] = {
+            std::abs(isFlat ? north(i) - east(i) * north(b) / east(b)
+                            : east(i) - north(i) * east(b) / north(b)),
+            rise(i) - rise(b) / run(b) * run(i),
+            i + 1 < b && leg.IsKnown() ? std::abs(leg.GetValue() - speed.GetValue()) : 0};
+        for (int kind = 0; kind < 3; ++kind) {
+            if (measures[kind] > most[kind]) {
+                most[kind] = measures[kind];
+                split = i;
+            }
+        }
+    }
+    if (most[0] * (isFlat ? 1 : std::cos(track[split].Position.LatRadians())) * 0.00933069193 >
+            meters ||
+        most[1] > height) {
+        KeepPlainly(track, a, split, meters, height, kept);
+        KeepPlainly(track, split, b, meters, height, kept);
+    } else {
+        kept.push_back(end);
+    }
+}
+
+const thr::CancelRequestedFunctor_t cNever;
+
+}  // namespace
+
+TEST(Track, IsAPlainListUnderAllEdits) {
+    for (const auto handling : {SegmentHandling_t::KeepSegments, SegmentHandling_t::Default}) {
+        Registry().mSegmentHandling.Set(handling);
+        for (unsigned int seed = 1; seed <= 30; ++seed) {
+            EditAtRandom(seed);
+        }
+    }
+}
+
+TEST(Track, HasChunksAndLinesOfAHundred) {
+    Track_t track = TrackOf(Straight(250));
+    EXPECT_EQ(track.PerformanceSegmentsCount(), 3u);
+    EXPECT_EQ(track.TrackLine(800).at(0).at(2).points.size(), 52u);
+    EXPECT_NEAR(track.TrackLine(20001).at(0).at(0).points.size(), 14, 1);
+    EXPECT_THROW(track[250], base::except::OutOfRange_t);
+    track.erase(track.begin() + 10, track.begin() + 60, false);
+    EXPECT_EQ((track.begin() + 150).Chunk()->points.size(), 100u);
+
+    const Points_t points = Straight(3);
+    Track100to143_t old;
+    old.segments = {{points[0], points[1]}, {points[1], points[2]}};
+    EXPECT_TRUE(Track_t(old).equal(TrackOf(points)));
+}
+
+TEST(Track, SumsUpItsLegs) {
+    Points_t points = Straight(250);
+    points[120].NewSegment = true;
+    points.back().Time = glo::Time_t(2480 + 1000);  // too slow to count as moving
+    Track_t track = TrackOf(points);
+    EXPECT_NEAR(track.Distance(), 24800, 0.1);
+    EXPECT_EQ(track.Stats().movingTime->Seconds(), 2470);
+    EXPECT_EQ(track.Stats().stoppedTime->Seconds(), 1000);
+    EXPECT_NEAR(track.Stats().maxGrade.GetValue(), 0.01, 1e-5);
+    EXPECT_NEAR(track.Ascent().GetValue(), 249, 2);
+    const auto stretch = track.Stats(track.begin() + 90, track.begin() + 231);
+    EXPECT_EQ(stretch.pointCount, 141u);
+    EXPECT_NEAR(stretch.distance, 13900, 0.1);
+
+    DeviceTrackStats_t device;
+    device.Distance = 7.0;
+    track.DeviceStats(device);
+    EXPECT_EQ(track.Stats().distance, 7);
+    track.erase(track.begin(), track.begin() + 1, false);
+    EXPECT_NEAR(track.Stats().distance, 24700, 0.1);
+
+    TrackSegment_t square;
+    for (const auto& corner : {At(0, 0), At(0, 100), At(100, 100), At(100, 0)}) {
+        square.push_front(Trackpoint_t(corner));
+    }
+    EXPECT_NEAR(square.stats.Area(), 10000, 2);
+
+    points[0].HeartRate = 100;
+    points[1].HeartRate = 120;
+    TrackSegment_t pair(points[0]);
+    pair.push_back(points[1]);
+    EXPECT_EQ(pair.stats.AverageHeartRate().GetValue(), 105);
+    pair.RecalcStats();
+    EXPECT_EQ(pair.stats.AverageHeartRate().GetValue(), 115);
+}
+
+TEST(Track, IsSearchedAcrossTheBordersOfChunks) {
+    Track_t track = TrackOf(Straight(250));
+    const geo::Circle_t beside{At(10, 9930), 2000};  // 19 metres
+    Track_t::TrackSelection selection{};
+    EXPECT_EQ(track.ClosestPoint(beside, &selection).Index(), 99);
+    EXPECT_EQ(selection, Track_t::TrackSelection::LineStart);
+    EXPECT_NEAR(track.ClosestLine(beside).second, 10, 0.01);
+    EXPECT_TRUE(track.IntersectsWith(beside));
+    EXPECT_FALSE(track.IntersectsWith({At(30, 9930), 2000}));
+    geo::Position_t foot;
+    Track_t::const_iterator point;
+    double along = 0;
+    EXPECT_TRUE(track.ClosestPosition(beside, foot, point, along));
+    EXPECT_NEAR(point.Index() + along, 99.3, 0.001);
+    EXPECT_EQ(track.ClosestPoint(At(0, 9970), glo::Time_t(992)).Index(), 100);
+    EXPECT_NEAR(track.FindTimeIntoTrackByDistance(9950).GetValue().Seconds(), 995, 0.1);
+    EXPECT_FALSE(track.FindTimeIntoTrackByDistance(25000).IsKnown());
+
+    for (const auto& [seconds, index, share] : {std::tuple(990, 99, 0.0),
+                                                {995, 99, 0.5},
+                                                {2490, 248, 1.0},
+                                                {2491, 250, 0.0},
+                                                {-1, 250, 0.0}}) {
+        Track_t::const_iterator after;
+        float fraction = 0;
+        track.PointsSurroundingTimeOffset(glo::TimeSpan_t(seconds), point, after, fraction);
+        EXPECT_EQ(std::pair(point.Index(), double(fraction)),
+                  std::pair(std::ptrdiff_t(index), share))
+            << seconds;
+    }
+}
+
+TEST(Track, IsInterpolated) {
+    Points_t points = Straight(4);
+    points[1].HeartRate = 100;
+    points[2].HeartRate = 151;
+    points[1].Accelerations[0] = {0, 0, 0};
+    points[2].Accelerations[0] = {4, 0, 0};
+    points[3].Position = At(200, 200);
+    Track_t track = TrackOf(points);
+    const auto state = InterpolatedTrackStats(track, track.begin() + 1, track.begin() + 2, 0.5,
+                                              glo::TimeSpan_t(5));
+    EXPECT_NEAR(state.Heading, 45, 0.01);
+    EXPECT_NEAR(state.Speed.GetValue(), 15, 0.01);
+    EXPECT_NEAR(state.Grade.GetValue(), 0.0075, 1e-5);
+    EXPECT_NEAR(state.Distance.GetValue(), 100, 0.01);
+    EXPECT_EQ(state.ElapsedTime.GetValue().Seconds(), 10);
+    EXPECT_EQ(state.HeartRate.GetValue(), 125);
+    EXPECT_EQ(state.Acceleration.GetValue().x, 2);
+    EXPECT_LT(
+        geo::Distance(InterpolatePositionFromElapsedTime(track, glo::TimeSpan_t(25)).GetValue(),
+                      At(100, 200)),
+        0.1);
+
+    track = TrackOf({Trackpoint_t({0, geo::gcMaxLon - 9}, glo::Time_t(2'000'000'001)),
+                     Trackpoint_t({0, geo::gcMinLon + 30}, glo::Time_t(2'000'000'002))});
+    const auto across = InterpolatedTrackStats(track, track.begin(), track.begin() + 1, 0.5, {});
+    EXPECT_EQ(across.Position.Lon(), geo::gcMinLon + 10);
+    EXPECT_EQ(across.Time.GetValue(), 2'000'000'001.5);
+}
+
+TEST(Track, IsSimplifiedAsByPlainRecursion) {
+    for (unsigned int seed = 1; seed <= 6; ++seed) {
+        Points_t points = RandomWalk(330, seed, {600'000'000, seed % 2 ? geo::gcMaxLon : 0});
+        points[97 + seed].NewSegment = true;
+        Track_t track = TrackOf(points);
+        Points_t kept(points.begin(), points.begin() + 6);
+        KeepPlainly(track, 5, 329, 4.0 * seed, 2, kept);
+        thr::Progress_t progress;
+        track.DouglasFilter(track.begin() + 5, track.end() - 1, 4.0 * seed, 2.0, DBL_MAX, progress,
+                            cNever);
+        ExpectHolds(track, kept);
+    }
+}
+
+TEST(Track, SimplifyingEndsAndMayBeCancelled) {
+    Points_t points = RandomWalk(2000);
+    points.back().Position = points.front().Position;
+    points[7].Altitude = HUGE_VAL;
+    Track_t track = TrackOf(points);
+    thr::Progress_t progress;
+    track.DouglasFilter(track.begin(), track.end() - 1, 20, progress, cNever, -5);
+    EXPECT_LE(track.size(), 20u);
+
+    struct Impatient_t : thr::CancelRequestedFunctor_t {
+        bool operator()() const override { return ++asked > 200; }
+        mutable int asked = 0;
+    };
+    track = TrackOf(points);
+    EXPECT_THROW(
+        track.DouglasFilter(track.begin(), track.end() - 1, 20, progress, Impatient_t(), 10),
+        glo::Terminate_t);
+    Points_t left(track.begin(), track.end());
+    EXPECT_LT(left.size(), points.size());
+    ExpectHolds(track, left);
+}
