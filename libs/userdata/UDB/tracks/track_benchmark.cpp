@@ -12,6 +12,18 @@ using namespace udb::testing;
 
 namespace {
 
+// Freed memory stays with the process. Otherwise the system's cost for fresh pages would decide,
+// and that differs more from run to run than the contestants do.
+void KeepPages(const benchmark::State&) {
+    mallopt(M_MMAP_MAX, 0);
+    mallopt(M_TRIM_THRESHOLD, -1);
+}
+
+void Sizes(benchmark::internal::Benchmark* run) {
+    run->Setup(KeepPages)->Arg(100'000)->Arg(1'000'000)->Iterations(1)->Repetitions(5);
+    run->DisplayAggregatesOnly()->Unit(benchmark::kMillisecond);
+}
+
 void PlainLoop(benchmark::State& state) {
     const Points_t walk = RandomWalk(state.range());
     for (auto _ : state) {
@@ -29,7 +41,6 @@ void Append(benchmark::State& state) {
     const Points_t walk = RandomWalk(state.range());
     for (auto _ : state) {
         state.PauseTiming();
-        malloc_trim(0);  // or later rounds would be spared the cost of fresh pages
         const std::size_t before = mallinfo2().uordblks;
         state.ResumeTiming();
         const udb::Track_t track = TrackOf(walk);
@@ -50,8 +61,8 @@ void Simplify(benchmark::State& state) {
     }
 }
 
-BENCHMARK(PlainLoop)->Arg(100'000)->Arg(1'000'000)->Unit(benchmark::kMillisecond);
-BENCHMARK(Append)->Arg(100'000)->Arg(1'000'000)->Unit(benchmark::kMillisecond);
-BENCHMARK(Simplify)->Arg(100'000)->Arg(1'000'000)->Unit(benchmark::kMillisecond);
+BENCHMARK(PlainLoop)->Apply(Sizes);
+BENCHMARK(Append)->Apply(Sizes);
+BENCHMARK(Simplify)->Apply(Sizes);
 
 }  // namespace
