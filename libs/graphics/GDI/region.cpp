@@ -13,11 +13,8 @@ double Whole(double value) {
     return std::trunc(value + std::copysign(0.5, value));
 }
 
-// Without `volatile`, GCC 12 vectorises the two conversions and then drops them.
 Point_t InSinglePrecision(const gpc_vertex& vertex) {
-    const volatile float x = static_cast<float>(vertex.x);
-    const volatile float y = static_cast<float>(vertex.y);
-    return {x, y};
+    return {static_cast<float>(vertex.x), static_cast<float>(vertex.y)};
 }
 
 }  // namespace
