@@ -28,7 +28,8 @@ inline constexpr wchar_t gcPngResourceType[] = L"png";
 // Copies share the picture, and no copy sees what is done to another. An object is for one thread
 // at a time, whichever it is; none of this needs a window or an application object.
 //
-// A damaged file may load with some of its rows. A picture of more than 512 MB is invalid.
+// A damaged file may load with some of its rows; the others are blank. A picture of more than
+// 512 MB is invalid.
 class CoreGraphicsImage_t : public glo::RefCounter_t {
 public:
     CoreGraphicsImage_t() = default;

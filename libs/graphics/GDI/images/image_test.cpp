@@ -116,6 +116,23 @@ TEST_F(Image, TakesALargePhotoButNotAHugeOne) {
     EXPECT_THROW(Loaded(huge, 128), InvalidImage_t);
 }
 
+TEST_F(Image, TheMissingRowsOfACutFileShowNoOldMemory) {
+    const std::string plain = Saved(Flag(16, 16), "bmp");
+    // The longer header, with masks. Qt announces no alpha for it, and then decodes one.
+    const std::string withAlpha =
+        "BM\0\0\0\0\0\0\0\0\x7a\0\0\0"
+        "\x6c\0\0\0\x10\0\0\0\x10\0\0\0\1\0\x20\0"s +
+        std::string(24, '\0') + "\0\0\xff\0\0\xff\0\0\xff\0\0\0\0\0\0\xff"s +
+        std::string(52, '\0') + std::string(16 * 16 * 4, '\xff');
+    for (const std::string& file : {plain, withAlpha}) {
+        const std::uint32_t bottom = WordsOf(Loaded(file)).back();  // and leaves its pixels behind
+        const CoreGraphicsImage_t cut = Loaded(file.substr(0, file.size() / 2));
+        EXPECT_THAT(cut.Picture()->Row(15), testing::Each(bottom));
+        EXPECT_THAT(cut.Picture()->Pixels().first(16 * 8),
+                    testing::Each(testing::AnyOf(0u, cBlack)));
+    }
+}
+
 TEST_F(Image, TheStreamFormComesBack) {
     const Words_t pixels{cRed, 0x80400000, 0, cBlue};
     bin::stringstream stream;

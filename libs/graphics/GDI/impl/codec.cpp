@@ -4,6 +4,7 @@
 #include <QFile>
 #include <QFileInfo>
 #include <QImage>
+#include <QImageIOHandler>
 #include <QImageReader>
 #include <QImageWriter>
 #include <QPainter>
@@ -11,6 +12,8 @@
 #include <mutex>
 #include <new>
 #include <string_view>
+
+#include "base/files/path.h"
 
 namespace gdi::impl {
 
@@ -80,6 +83,32 @@ CGImageRef PictureOf(QImage image) {
     return CGImage::Adopt(Raster_t(owner->width(), owner->height(), {owner, pixels}));
 }
 
+// Given an image of the right size and format, a decoder writes into it.
+QImage ReadOverZeros(QImageReader& reader, QImage::Format pixelFormat) {
+    QImage image;
+    if (!QImageIOHandler::allocateImage(reader.size(), pixelFormat, &image)) {
+        return {};
+    }
+    image.fill(0);
+    return reader.read(&image) ? image : QImage();
+}
+
+// The decoders of BMP and TIFF don't write the pixels that a damaged file lacks. These would show
+// what the memory held before, and take it into the user's documents.
+QImage ReadWithoutGaps(QImageReader& reader) {
+    const QImage::Format announced = reader.imageFormat();
+    QImage image = ReadOverZeros(reader, announced);
+    const QImage::Format chosen = image.format();
+    if (image.isNull() || chosen == announced) {
+        return image;
+    }
+    // The decoder has put an image of its own in place of ours.
+    image = {};
+    reader.device()->seek(0);
+    reader.setDevice(reader.device());
+    return ReadOverZeros(reader, chosen);
+}
+
 CGImageRef Read(QIODevice& file, std::optional<ImageType_t> only, unsigned int longestSide) {
     static std::once_flag limitIsSet;  // Qt's own limit refuses ordinary photos
     std::call_once(limitIsSet, QImageReader::setAllocationLimit, cMostMegabytes);
@@ -100,7 +129,8 @@ CGImageRef Read(QIODevice& file, std::optional<ImageType_t> only, unsigned int l
     if (isThumbnail && format->type == ImageType_t::Jpeg) {
         reader.setScaledSize(Fitted(size, longestSide));  // its decoder skips most of the work
     }
-    QImage image = reader.read();
+    const bool leavesGaps = format->type == ImageType_t::Bmp || format->type == ImageType_t::Tiff;
+    QImage image = leavesGaps ? ReadWithoutGaps(reader) : reader.read();
     if (image.isNull()) {
         return nullptr;
     }
@@ -125,7 +155,7 @@ CGImageRef Decode(std::span<const char> bytes, std::optional<ImageType_t> only) 
 }
 
 CGImageRef DecodeFile(const std::wstring& path, unsigned int longestSide) {
-    QFile file(QString::fromStdWString(path));
+    QFile file(QString::fromStdString(base::file::SystemPath(path)));
     if (!QFileInfo(file).isFile()) {  // opening a pipe would wait for ever
         return nullptr;
     }
