@@ -19,6 +19,7 @@ namespace {
 constexpr double cLargestCoordinate = 1e100;  // Qt refuses paths that reach much further
 constexpr double cMiterLimit = 10;            // in line widths
 constexpr double cStepsPerPixel = 4;          // for the straight lines that dashed curves become
+constexpr double cDotLength = 1.0 / 64;       // in pixels
 
 struct Shadow_t {
     Size_t offset;
@@ -35,6 +36,16 @@ struct State_t {
 
 bool IsDrawable(const Point_t& point) {
     return std::abs(point.x) < cLargestCoordinate && std::abs(point.y) < cLargestCoordinate;
+}
+
+// Whether the path is a line that never leaves its first point.
+bool IsDot(const Path_t& path) {
+    const std::vector<Path_t::Element_t>& elements = path.Elements();
+    return elements.size() > 1 && IsDrawable(elements.front().point) &&
+           std::ranges::all_of(elements, [&](const Path_t::Element_t& element) {
+               return element.step == Path_t::Step_t::Close ||
+                      element.point == elements.front().point;
+           });
 }
 
 QPointF ToQt(const Point_t& point) {
@@ -144,6 +155,11 @@ public:
         if (state.pen.widthF() == 0) {
             return {};
         }
+        if (IsDot(path) && state.pen.capStyle() != Qt::FlatCap) {
+            // Qt drops a line without length, and its two ends with it.
+            const Point_t place = path.Elements().front().point;
+            return ToQt(Path_t::Line(place, place + Size_t(cDotLength / Zoom(), 0)));
+        }
         return state.dash.IsSolid() ? ToQt(path) : ToQt(DashesOf(ToQt(path)));
     }
 
@@ -163,6 +179,7 @@ public:
     std::vector<State_t> savedStates;
 
 private:
+    double Zoom() const { return std::sqrt(std::abs(qt.transform().determinant())); }
     double StrokeReach() const { return state.pen.widthF() * cMiterLimit / 2; }
 
     Path_t DashesOf(const QPainterPath& path) const {
@@ -170,7 +187,7 @@ private:
         Rect_t visible(area.x(), area.y(), area.width(), area.height());
         visible.Inflate(StrokeReach(), StrokeReach());
 
-        const double zoom = cStepsPerPixel * std::sqrt(std::abs(qt.transform().determinant()));
+        const double zoom = cStepsPerPixel * Zoom();
         Path_t dashes;
         std::vector<Point_t> line;
         for (const QPolygonF& piece : path.toSubpathPolygons(QTransform::fromScale(zoom, zoom))) {

@@ -93,6 +93,18 @@ TEST_F(Context, DashesGrowOnlyWithWidePens) {
     EXPECT_EQ("0-8 16-24 ", Stretches(40));
 }
 
+// As a short track is on a map of the whole country.
+TEST_F(Context, ALineWithoutLengthIsItsRoundEnds) {
+    mContext.SetPen(gcBlack, 8);
+    mContext.DrawLine({10, 50}, {10, 50});
+    mContext.DrawPolyLine({{30, 50}, {30, 50}, {30, 50}});
+    mContext.DrawPolyLine({{50, 50}});
+    mContext.DrawDashPolyLine({{70, 50}, {70, 50}});  // has flat ends
+    mContext.SetPen(gcBlack, 1);
+    mContext.DrawLine({90.5, 50.5}, {90.5, 50.5});
+    EXPECT_EQ("6-14 26-34 90-91 ", Stretches(50));
+}
+
 TEST_F(Context, ANanCostsOnlyItsOwnSegments) {
     const struct {
         std::size_t nanAt;
