@@ -16,11 +16,14 @@ std::wstring InWorkspace(const wchar_t* folder) {
     return win::AppWorkspace() + folder + L"/";
 }
 
+std::filesystem::path WithoutEndingSlash(const std::filesystem::path& path) {
+    return path.has_filename() ? path : path.parent_path();
+}
+
 // Without links, "..", or a "/" at its end. Nothing when that can't be worked out.
-std::optional<std::string> Resolved(const std::wstring& path) {
+std::optional<std::string> Resolved(const std::filesystem::path& path) {
     std::error_code error;
-    std::filesystem::path resolved =
-        std::filesystem::weakly_canonical(base::file::SystemPath(path), error);
+    std::filesystem::path resolved = std::filesystem::weakly_canonical(path, error);
     if (!error) {
         // Behind a missing folder ".." was only struck out, which may have uncovered a link.
         resolved = std::filesystem::weakly_canonical(resolved, error);
@@ -28,7 +31,17 @@ std::optional<std::string> Resolved(const std::wstring& path) {
     if (error || !resolved.is_absolute()) {
         return std::nullopt;
     }
-    return (resolved.has_filename() ? resolved : resolved.parent_path()).string();
+    return WithoutEndingSlash(resolved).string();
+}
+
+// Deleting a link takes the link, so the folder that holds the path counts as well as its target.
+bool LiesBelow(const std::wstring& folder, const std::wstring& path) {
+    const std::filesystem::path given = WithoutEndingSlash(base::file::SystemPath(path));
+    const auto root = Resolved(base::file::SystemPath(folder));
+    const auto target = Resolved(given);
+    const auto holder = Resolved(given.parent_path());
+    return root && target && holder && target->starts_with(*root + "/") &&
+           (*holder + "/").starts_with(*root + "/");
 }
 
 }  // namespace
@@ -53,15 +66,16 @@ const std::wstring& KmlFilesPath() {
     return path;
 }
 
+bool IsInWorkspace(const std::wstring& path) {
+    return LiesBelow(win::AppWorkspace(), path);
+}
+
 bool IsOwnFile(const std::wstring& path) {
     constexpr const wchar_t* cOwnFolders[] = {gcGeotaggedPhotosFolder, gcRecordedSonarFolder,
                                               gcJnxOverlaysFolder, gcKmlOverlaysFolder,
                                               gcGcsOverlaysFolder};
-    const auto file = Resolved(path);
-    return file && std::ranges::any_of(cOwnFolders, [&file](const wchar_t* name) {
-               const auto folder = Resolved(InWorkspace(name));
-               return folder && file->starts_with(*folder + "/");
-           });
+    return std::ranges::any_of(
+        cOwnFolders, [&path](const wchar_t* name) { return LiesBelow(InWorkspace(name), path); });
 }
 
 glo::Optional_t<std::wstring> AdjustGeotaggedPhotoPath(const std::wstring& path) {

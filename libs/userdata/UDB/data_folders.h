@@ -19,9 +19,13 @@ const std::wstring& SonarRecordingsFolderPath();
 const std::wstring& JnxFilesPath();
 const std::wstring& KmlFilesPath();
 
-// Whether a path lies below one of the five folders, once links and ".." are resolved. The paths in
-// records come from imported files and may name anything: only such a file belongs to its record,
-// and may be deleted with it. The folders themselves are not.
+// Whether a path lies below the workspace, once links and ".." are resolved. A link that stands
+// elsewhere does not, wherever it leads.
+bool IsInWorkspace(const std::wstring& path);
+
+// The same for the five folders. The paths in records come from imported files and may name
+// anything: only such a file belongs to its record, and may be deleted with it. The folders
+// themselves are not.
 bool IsOwnFile(const std::wstring& path);
 
 // The file of the same name in the folder of photos, if there is one.

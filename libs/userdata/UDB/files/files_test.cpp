@@ -44,6 +44,7 @@ TEST_F(Workspace, OwnsOnlyWhatLiesBelowItsFiveFolders) {
     Put(L"Private/b.jpg");
     std::filesystem::create_symlink("../Private", Narrow(mFolder + L"GeotaggedPhotos/out"));
     std::filesystem::create_symlink("GeotaggedPhotos", Narrow(mFolder + L"in"));
+    std::filesystem::create_symlink("../GeotaggedPhotos/a.jpg", Narrow(mFolder + L"Private/link"));
     for (const wchar_t* own :
          {L"GeotaggedPhotos/a.jpg", L"Private/../GeotaggedPhotos/a.jpg", L"in/a.jpg",
           L"SonarRecordings/x", L"JnxFiles/x", L"KmlOverlays/Hike/", L"GcsOverlays/x/y"}) {
@@ -52,7 +53,8 @@ TEST_F(Workspace, OwnsOnlyWhatLiesBelowItsFiveFolders) {
     for (const wchar_t* other :
          {L"Private/b.jpg", L"GeotaggedPhotos/../Private/b.jpg", L"GeotaggedPhotos/out/b.jpg",
           L"GeotaggedPhotos/missing/../out/b.jpg", L"GeotaggedPhotos2/a.jpg", L"GeotaggedPhotos",
-          L"GeotaggedPhotos/", L"KmlOverlays/", L"KmlOverlays/.", L"KmlOverlays/Hike/.."}) {
+          L"GeotaggedPhotos/", L"KmlOverlays/", L"KmlOverlays/.", L"KmlOverlays/Hike/..",
+          L"Private/link"}) {
         EXPECT_FALSE(IsOwnFile(mFolder + other)) << other;
     }
     EXPECT_FALSE(IsOwnFile(L""));

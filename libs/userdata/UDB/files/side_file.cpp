@@ -3,6 +3,7 @@
 #include "DOC/input.h"
 #include "DOC/output.h"
 #include "THR/stack.h"
+#include "UDB/data_folders.h"
 #include "WIN/files/file_operations.h"
 #include "WIN/system_info.h"
 #include "base/files/path.h"
@@ -65,7 +66,10 @@ void SideFile_t::Write(doc::Output_t& out, const std::wstring& sideFolder,
     if (!win::FileExists(path)) {
         create(path);
     }
-    mPath = path;
+    const bool isExport = path != mPath && Exists() && IsInWorkspace(mPath) && !IsInWorkspace(path);
+    if (!isExport) {
+        mPath = path;
+    }
 }
 
 void SideFile_t::Push(thr::Stack_t& stack) const {

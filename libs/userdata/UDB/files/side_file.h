@@ -40,7 +40,8 @@ public:
     // The document holds the name. One that is not plain is dropped: there is no file then.
     void Read(doc::Input_t& in, const std::wstring& sideFolder);
     // Calls `create` with the path when a file of the name is missing in that folder. Until that
-    // returns, Path() is still the earlier one.
+    // returns, Path() is still the earlier one. It also stays when a file of the workspace is
+    // written to a folder outside: Remove() must not take it from the user's export.
     void Write(doc::Output_t& out, const std::wstring& sideFolder,
                const std::function<void(const std::wstring&)>& create);
 

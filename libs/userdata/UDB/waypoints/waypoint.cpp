@@ -138,20 +138,16 @@ void Waypoint_t::ExtFeatureId(const ExtFeatureId_t& id) {
 }
 
 void Waypoint_t::GeocacheData(const GeocacheData_t& data) {
-    if (mGeocacheData.IsKnown()) {
-        if (data.LogsFile().Path() == mGeocacheData.GetValue().LogsFile().Path()) {
-            data.Logs();  // an edited copy of ours: it must load them before their file goes
-        }
+    if (mGeocacheData.IsKnown() && data.LogsFile() != mGeocacheData.GetValue().LogsFile()) {
         mGeocacheData.GetValue().Cleanup();
     }
     mGeocacheData.SetValue(data);
 }
 
 void Waypoint_t::Thumbnail(const Thumbnail_t& thumbnail) {
-    if (thumbnail.ImageFile().Path() == mThumbnail.ImageFile().Path()) {
-        thumbnail.HasImage();  // a copy of ours: it must load the image before its file goes
+    if (thumbnail.ImageFile() != mThumbnail.ImageFile()) {
+        mThumbnail.Cleanup();
     }
-    mThumbnail.Cleanup();
     mThumbnail = thumbnail;
 }
 
@@ -167,12 +163,8 @@ void Waypoint_t::ResetPhotoImage(const std::wstring& path) {
 }
 
 void Waypoint_t::RefreshThumbnail() {
-    if (mPhotoPath.empty()) {
-        return;
-    }
-    mThumbnail.Cleanup();
     if (win::FileExists(mPhotoPath)) {
-        mThumbnail = Thumbnail_t(mPhotoPath);
+        Thumbnail(Thumbnail_t(mPhotoPath));
     }
 }
 

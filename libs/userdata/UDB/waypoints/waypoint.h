@@ -138,7 +138,8 @@ public:
     // ----- What has files on the disk. None of this moves the time stamp. A side file that can't
     // be deleted throws base::file::Exception_t.
 
-    // Both setters delete the side file of what they replace.
+    // Both setters delete the side file of what they replace, unless the new value is a copy that
+    // still uses it.
     const glo::Optional_t<GeocacheData_t>& GeocacheData() const { return mGeocacheData; }
     void GeocacheData(const GeocacheData_t& data);
     const Thumbnail_t& Thumbnail() const { return mThumbnail; }
@@ -148,7 +149,7 @@ public:
     bool HasPhoto() const;  // the path names a supported image file that exists
     // Takes a new photo and makes its thumbnail. Ignores what is no supported image file.
     void ResetPhotoImage(const std::wstring& path);
-    // Makes the thumbnail again. Changes nothing without a photo path.
+    // Makes the thumbnail again. Changes nothing while the photo is missing.
     void RefreshThumbnail();
     // Looks for a missing photo in the workspace's folder of photos. True when it took one there.
     bool FixPhotoPath();

@@ -1,10 +1,13 @@
 // The thumbnail, and the files that a waypoint has on the disk.
 #include <gmock/gmock.h>
 
+#include <filesystem>
+
 #include "GDI/images/image.h"
 #include "UDB/data_folders.h"
 #include "UDB/testing.h"
 #include "UDB/waypoints/waypoint.h"
+#include "WIN/files/workspace.h"
 #include "base/files/file_error.h"
 #include "support/test_folder.h"
 
@@ -138,15 +141,35 @@ TEST_F(WaypointFiles, ADuplicateOutlivesItsOriginal) {
 
 TEST_F(WaypointFiles, SettersDeleteTheFilesOfWhatTheyReplace) {
     Waypoint_t waypoint = Saved(mPhoto);
+    const Waypoint_t forUndo = waypoint;
     GeocacheData_t edited = waypoint.GeocacheData().GetValue();
     edited.hints = L"new";
     waypoint.GeocacheData(edited);
     waypoint.Thumbnail(Thumbnail_t(waypoint.Thumbnail()));
+    EXPECT_TRUE(IsWhole(forUndo));
     EXPECT_TRUE(IsWhole(SavedAgain(waypoint)));
 
     waypoint.GeocacheData({});
     waypoint.Thumbnail({});
     EXPECT_EQ(SideFiles(), 0u);
+}
+
+TEST_F(WaypointFiles, DiscardingAWaypointSparesTheDocumentsOutsideTheWorkspace) {
+    const Form_t database{.folder = win::AppWorkspace() + L"Database/"};
+    const std::wstring sideFolders[] = {ThumbnailFolder(database.folder),
+                                        LogsFolder(database.folder)};
+    for (const std::wstring& folder : sideFolders) {
+        plat::fs::CreateFolders(Narrow(folder));
+    }
+    Waypoint_t waypoint = Saved(mPhoto);  // imported
+    Written(waypoint, database);
+    const std::string exported = Written(waypoint, mDocument);
+
+    waypoint.CleanupFilesOnDisk();
+    EXPECT_TRUE(IsWhole(Read<Waypoint_t>(exported, mDocument)));
+    for (const std::wstring& folder : sideFolders) {
+        EXPECT_TRUE(std::filesystem::is_empty(Narrow(folder)));
+    }
 }
 
 TEST_F(WaypointFiles, OnlyAPhotoInTheWorkspaceGoesWithItsWaypoint) {
@@ -183,6 +206,8 @@ TEST_F(WaypointFiles, AMissingPhotoIsLookedForInTheWorkspace) {
     EXPECT_FALSE(waypoint.FixPhotoPath());
     plat::fs::Remove(Narrow(mPhoto));
     EXPECT_FALSE(waypoint.FixPhotoPath());
+    waypoint.RefreshThumbnail();
+    EXPECT_TRUE(IsWhole(waypoint));
 
     const std::wstring moved = OwnPhoto(L"photo.png");
     EXPECT_TRUE(waypoint.FixPhotoPath());
