@@ -102,6 +102,14 @@ TEST(DamagedImage, IsReadWhereOnlyWritingWouldDoHarm) {
     EXPECT_EQ("dsk::BadStream_t", ErrorOf(MemoryMedia_t::Writable(reachingIntoTheNext)));
 }
 
+TEST(DamagedImage, StoresTheBlocksThatAFileLackedWhenItIsWrittenAgain) {
+    const auto media = MemoryMedia_t::Writable(Patched({{gcB + gcSize, "\0\4"s}}));
+    Disk_t disk(media, 1);
+    Put(disk.GetPartition(0).RootDirectory(), L"B", Noise(1024));  // the size that it claims
+    disk.Commit();
+    EXPECT_TRUE(Noise(1024) == plain_image::Read(media->bytes).at(0).files.at("B"));
+}
+
 TEST(OddImage, IsReadAllTheSame) {
     const std::string sound = Patched({});
     const auto record = [&](std::size_t offset) { return sound.substr(offset, 512); };

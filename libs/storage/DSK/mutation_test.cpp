@@ -42,6 +42,25 @@ void ChangeEverything(Disk_t& disk) {
     disk.Commit();
 }
 
+// The image may refuse the change. If it takes it, the next reader must find it.
+void ExpectAReplacedFileIsStored(const std::string& image, const std::wstring& folder,
+                                 const std::wstring& name) {
+    const auto directoryOf = [&](const Disk_t& disk) {
+        const Directory_t root = disk.GetPartition(0).RootDirectory();
+        return folder.empty() ? root : root.SubDirectory(folder);
+    };
+    const auto media = MemoryMedia_t::Writable(image);
+    const std::string content = Noise(1500, 2);
+    Try([&] {
+        Disk_t disk(media, 2);
+        File_t file(name, directoryOf(disk), File_t::WriteMode);
+        Write(file, content);
+        file.Truncate();
+        disk.Commit();
+        EXPECT_NO_THROW(EXPECT_TRUE(content == Get(directoryOf(Disk_t(media, 2)), name)));
+    });
+}
+
 TEST(DamagedImage, NeverBringsTheLibraryDown) {
     const Files_t files = {{"A", Noise(1500)}, {"B", "bee"}, {"SUB/C", "sea"}};
     const std::string sound =
@@ -65,6 +84,8 @@ TEST(DamagedImage, NeverBringsTheLibraryDown) {
             Disk_t disk(MemoryMedia_t::Writable(bytes), 2);
             ChangeEverything(disk);
         });
+        ExpectAReplacedFileIsStored(bytes, L"", L"A");
+        ExpectAReplacedFileIsStored(bytes, L"SUB", L"C");
     };
     ForEachDamaged(sound, use, run);
 }

@@ -82,6 +82,9 @@ void FileBuffer_t::Write(const void* source, std::uint64_t count, std::uint64_t&
         UndoGrowth(blocksBefore);
         throw;
     }
+    if (BlockCount() != blocksBefore) {  // a damaged file may gain blocks within its size
+        MarkChanged();
+    }
     SetSize(std::max(Size(), end));
     position = end;
 }
@@ -110,7 +113,7 @@ void FileBuffer_t::Truncate(std::uint64_t size) {
 
 void FileBuffer_t::CheckRoomFor(std::uint64_t size) const {
     const std::uint64_t blocks = DivideRoundingUp(size, mBlockSize);
-    if (size > Size()) {
+    if (size > Size() || blocks > BlockCount()) {
         mDirectory.CheckChangeable();
     }
     if (size > gcMaxFileSize || blocks > std::max(gcMaxFileBlocks, BlockCount())) {
