@@ -14,8 +14,9 @@ namespace dsk {
 
 namespace {
 
-// Several whole blocks of the usual sizes, and still within the processor's cache.
-constexpr std::uint64_t gcCopyChunkSize = 256 * 1024;
+// Many whole blocks of the usual sizes. The C library splits each write to a host file in two,
+// which makes copying in smaller chunks noticeably slower.
+constexpr std::uint64_t gcCopyChunkSize = 1024 * 1024;
 
 // Calls `move(chunk, count)` until so many bytes have moved.
 template <typename Move>

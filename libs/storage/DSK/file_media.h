@@ -26,7 +26,8 @@ public:
     FileMedia_t(const std::wstring& path, bool isReadOnly, const std::wstring& displayName,
                 glo::AutoPtr<dsk::MediaPrompterIntf_t> prompter,
                 glo::AutoPtr<thr::CancelRequested_t>& cancelRequested);
-    // Asks a clone of the cancel test. Mind that the clone of a plain flag is never set.
+    // Asks a clone of the cancel test. That of a worker thread cancels the medium and must outlive
+    // it. A plain flag may be gone before the medium, and never cancels it: hand one over instead.
     FileMedia_t(const std::wstring& path, bool isReadOnly, const std::wstring& displayName,
                 const thr::CancelRequested_t& cancelRequested);
 

@@ -126,11 +126,11 @@ TEST(File, ShowsAWindowThatCountsBothWays) {
 using FileCopy = TestFolder_t;
 
 TEST_F(FileCopy, ToAndFromTheHostLeavesALongerTail) {
-    NewImage_t image(2000, 20);
-    const std::string content = Noise(600'001);
+    NewImage_t image(5000, 40);
+    const std::string content = Noise(2'200'001);  // several chunks
     Put(L"large", content);
     Put(L"small", "abc");
-    Put(L"too large", Noise(2000 * 512, 2));
+    Put(L"too large", Noise(5000 * 512, 2));
     File_t file(L"A", image.root, File_t::AppendMode);
     CopyDskFile(mFolder + L"large", file);
     CopyDskFile(mFolder + L"small", file);
