@@ -109,12 +109,14 @@ std::vector<const Family_t*> ProductDir_t::Families() const {
 }
 
 void ProductDir_t::AddProduct(const Family_t& family, const Product_t& product) {
+    const std::scoped_lock oneChange(mChanging);
     if (IsProductAllowed(product) && Insert(family, product)) {
         NotifyOfUpdate();
     }
 }
 
 void ProductDir_t::RemoveProduct(std::uint32_t id) {
+    const std::scoped_lock oneChange(mChanging);
     if (id != gcNoMapProductId) {
         mListeners.Notify([id](ProductDirListener_t& listener) { listener.ProductRemoved(id); });
     }
@@ -125,6 +127,7 @@ void ProductDir_t::RemoveProduct(std::uint32_t id) {
 }
 
 void ProductDir_t::ApplyFilter(glo::AutoPtr<ProductFilterIntf_t>& filter) {
+    const std::scoped_lock oneChange(mChanging);
     std::shared_ptr<ProductFilterIntf_t> other(filter.Release());
     {
         const std::scoped_lock lock(mMutex);

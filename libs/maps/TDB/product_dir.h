@@ -17,7 +17,8 @@
 namespace tdb {
 
 // Called on the thread that makes the change. It may use the directory, and add or remove
-// listeners.
+// listeners. It must not wait for another thread that makes a change or removes this listener,
+// since that one waits for it.
 class ProductDirListener_t {
 public:
     virtual ~ProductDirListener_t() = default;
@@ -33,8 +34,8 @@ public:
 
 // All map products and their families, by id: the installed ones, and those of memory cards.
 //
-// May be used from any thread. A product or family that was handed out stays valid as long as the
-// directory, also after it was removed.
+// May be used from any thread; changes take turns, and reading goes on meanwhile. A product or
+// family that was handed out stays valid as long as the directory, also after it was removed.
 class ProductDir_t : public glo::NonCopyable_t {
 public:
     class ProductNotFound_t : public glo::Exception_t {
@@ -104,7 +105,9 @@ private:
 
     using Products_t = std::map<std::uint32_t, Product_t>;
 
-    mutable std::mutex mMutex;  // never held while a listener or the filter is called
+    // Held through a whole change, or a product could pass the old filter and miss the new one.
+    std::recursive_mutex mChanging;
+    mutable std::mutex mMutex;  // for the tables; never held while a listener or filter is called
     Families_t mFamilies;
     Products_t mProducts;
     std::vector<Families_t::node_type> mRemovedFamilies;

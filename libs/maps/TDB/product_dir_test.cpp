@@ -6,7 +6,9 @@
 #include <thread>
 
 #include "GEO/polyline.h"
+#include "GLO/text.h"
 #include "TDB/bad_product.h"
+#include "TDB/bundles/installed_products.h"
 #include "TDB/installed_maps.h"
 #include "TDB/map_access.h"
 #include "TDB/product_selection.h"
@@ -14,6 +16,7 @@
 #include "TDB/utilities.h"
 #include "WIN/desktop.h"
 #include "WIN/files/folders.h"
+#include "base/shutdown.h"
 #include "support/product_files.h"
 #include "support/test_folder.h"
 
@@ -39,6 +42,10 @@ struct Listener_t : ProductDirListener_t, ProductSelectionListener_t {
 
     std::string heard;
     std::function<void()> onUpdate = [] {};
+};
+
+struct OnlyOdd_t : ProductFilterIntf_t {
+    bool IsAllowed(const Product_t& product) override { return product.Id() % 2 == 1; }
 };
 
 struct Maps_t : MapAccess_t {
@@ -88,9 +95,6 @@ TEST_F(Directory, ChecksTheIdsOfFiles) {
 }
 
 TEST_F(Directory, TellsOfChangesAndKeepsWhatItHandedOut) {
-    struct OnlyOdd_t : ProductFilterIntf_t {
-        bool IsAllowed(const Product_t& product) override { return product.Id() % 2 == 1; }
-    };
     ProductDir_t directory({}, {});
     Listener_t listener;
     directory.AddListener(&listener);
@@ -126,6 +130,90 @@ TEST_F(Directory, NeverCallsAListenerThatWasRemoved) {
     directory.RemoveListener(&listeners[0]);
     EXPECT_TRUE(hasReturned);
     EXPECT_EQ("", listeners[1].heard);
+}
+
+TEST_F(Directory, ANewFilterSeesAProductThatIsJustBeingAdded) {
+    struct Slow_t : ProductFilterIntf_t {
+        explicit Slow_t(std::promise<void>& asked) : asked(asked) {}
+        bool IsAllowed(const Product_t& product) override {
+            if (product.Id() == 2) {
+                asked.set_value();
+                std::this_thread::sleep_for(50ms);
+            }
+            return true;
+        }
+        std::promise<void>& asked;
+    };
+    ProductDir_t directory({}, {});
+    directory.AddProduct({}, Product_t(1));
+    std::promise<void> asked;
+    glo::AutoPtr<ProductFilterIntf_t> filter(new Slow_t(asked));
+    directory.ApplyFilter(filter);
+
+    std::thread worker([&] { directory.AddProduct({}, Product_t(2)); });
+    asked.get_future().wait();
+    filter.Reset(new OnlyOdd_t);
+    directory.ApplyFilter(filter);
+    worker.join();
+    EXPECT_FALSE(directory.HasProduct(2));
+}
+
+// Finds most under the thread sanitizer.
+TEST_F(Directory, ServesSeveralThreads) {
+    const mpl::Map_t map;
+    ProductSelection_t selection;
+    const auto plugCardsIn = [&](std::uint16_t family) {
+        for (std::uint16_t number = 1; number <= 100; ++number) {
+            const std::uint32_t id = MakeProductId(family, number);
+            Listener_t listener;
+            ProductDir().AddListener(&listener);
+            ProductDir().AddProduct(Family(family), Product_t(id));
+            selection.CurrentProduct(id);
+            EXPECT_EQ(35, selection.CurrentProduct().ProjectionAngle(map));
+            EXPECT_TRUE(InstalledMaps().Contain(id, 1) && IndexedProducts().IsFullyIndexed(id));
+            EXPECT_THAT(GetProductsString(), HasSubstr(L"Map Id: " + std::to_wstring(id)));
+            ProductDir().RemoveProduct(id);
+            ProductDir().RemoveListener(&listener);
+            EXPECT_THAT(listener.heard, HasSubstr(std::to_string(id)));
+        }
+    };
+    std::vector<std::jthread> threads;
+    for (const std::uint16_t family : {101, 102, 103, 104}) {
+        threads.emplace_back(plugCardsIn, family);
+    }
+}
+
+TEST_F(Directory, FindsTheBaseMapThatCameWithTheProgram) {
+    using enum win::LocationType_t;
+    const std::vector locations(BundleLocations().begin(), BundleLocations().end());
+    ASSERT_GE(locations.size(), 3u);
+    EXPECT_EQ(std::pair(AppResources, win::AppResourcesPath()), locations[0]);
+    EXPECT_EQ(std::pair(UserAppSupport, *win::UsersAppSupportPath(L"Maps")), locations[1]);
+    EXPECT_EQ(LocalAppSupport, locations[2].first);
+
+    const auto add = [&](std::uint32_t id, InstallType_t type, const std::wstring& baseMap) {
+        ProductInfo_t& info = Install(id, Product(id, ""));
+        info.installType = type;
+        info.baseMapFolder = baseMap;
+        ProductDir().AddProduct({}, ReadProduct(info));
+    };
+    const std::wstring shipped = glo::toupperstr(win::AppResourcesPath()) + L"a.qmap/base/";
+    add(51, InstallType_t::Bundle, mFolder);
+    add(52, InstallType_t::Legacy, shipped + L"other/");
+    EXPECT_THROW(BundleLocations().DefaultApplicationProduct(), ProductDir_t::ProductNotFound_t);
+    add(53, InstallType_t::Bundle, shipped);
+    EXPECT_EQ(shipped, BundleLocations().DefaultApplicationProduct());
+}
+
+TEST_F(Directory, GivesTheFirstOfTheNewestVersion) {
+    std::uint32_t id = 60;
+    for (const std::uint16_t version : {300, 410, 350, 410}) {
+        ProductDir().AddProduct({}, Product_t(Product_t::CardValues_t{
+                                        .name = L"Lakes v1", .id = ++id, .version = {version}}));
+    }
+    VersionedProducts_t products;
+    ProductDir().GetVersionedProducts(products);
+    EXPECT_EQ(62u, products.at(L"Lakes").LatestVersionProduct().Id());
 }
 
 TEST_F(Directory, RemindsOfTheNewestOfAGroupWhenItIsDue) {
@@ -239,6 +327,24 @@ TEST_F(Directory, RevealsTheBundleOfADamagedProduct) {
     win::SetDesktop(nullptr);
 }
 
+TEST_F(Directory, TheAlertsSecondButtonRevealsBeforeTheProgramEnds) {
+    struct Desktop_t : win::Desktop_t {
+        std::size_t Ask(const win::Question_t& question) override {
+            std::fprintf(stderr, "%ls, ", question.buttons.at(1).c_str());
+            return 1;
+        }
+        bool Reveal(const std::wstring& item, const std::wstring&) override {
+            return std::fprintf(stderr, "%ls, ", item.c_str()) > 0;
+        }
+    };
+    const auto alert = [] {
+        win::SetDesktop(std::make_unique<Desktop_t>());
+        base::system::AtShutdown([] { std::fputs("shut down", stderr); });
+        HandleBadProduct({__FILE__, __LINE__, L"Name", L"reason", L"/a.qmap/product/"});
+    };
+    EXPECT_EXIT(alert(), testing::ExitedWithCode(0), "Show in Folder, /a.qmap, shut down");
+}
+
 TEST_F(Directory, FindsATranslatedNotice) {
     Put(L"Lang/ENU/read.txt");
     EXPECT_EQ(mFolder + L"Lang/ENU/read.txt", FindNoticeFile(mFolder + L"Read.txt"));
@@ -261,6 +367,12 @@ TEST(ProductSettings, KeepAViewAndDistrustIt) {
 
     SettingsOf(41).SetBinaryValue(L"MRUCenter", std::string(16, '\xFF').data(), 16);
     EXPECT_EQ(0, Registry().ProductView(41)->scale);
+}
+
+TEST(ProductSettings, RememberTheLastProduct) {
+    EXPECT_EQ(1u, Registry().MRUProduct());
+    Registry().MRUProduct(0x80070001);
+    EXPECT_EQ(0x80070001u, Registry_t().MRUProduct());
 }
 
 TEST(ProductNames, AreGroupedWithoutTheirVersions) {

@@ -68,8 +68,8 @@ InstalledProducts_t::InstalledProducts_t(const std::vector<std::wstring>& folder
         for (const std::wstring& bundle : BundlesIn(impl::AsFolder(folder))) {
             try {
                 ProductBundle_t(bundle).Info(mFamilies, mProducts);
-            } catch (
-                const BadProductInstallation_t&) {  // it is in the log; the others may be sound
+            } catch (const BadProductInstallation_t&) {
+                // It has written itself to the debug log. The other bundles may be sound.
             }
         }
     }
