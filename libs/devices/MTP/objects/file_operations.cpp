@@ -163,9 +163,13 @@ bool IsObjectHandle(std::uint32_t handle) {
     return handle != 0 && handle != gcRootHandle;
 }
 
-std::optional<ObjectInfo_t> GetObjectInfo(TransactionManager_t& manager, std::uint32_t handle) {
+std::optional<ObjectInfo_t> GetObjectInfo(TransactionManager_t& manager, std::uint32_t handle,
+                                          std::uint16_t* response) {
     DataTransaction_t question(Direction_t::FromDevice, gcMtpOpGetObjectInfo, {handle});
     manager.PerformTransaction(question);
+    if (response != nullptr) {
+        *response = question.Response().code;
+    }
     if (std::ranges::count(cNotNow, question.Response().code) != 0) {
         throw glo::CommunicationsError_t(__FILE__, __LINE__, L"The device can't answer now");
     }

@@ -22,8 +22,9 @@ namespace mtp {
 bool IsObjectHandle(std::uint32_t handle);
 
 // Nothing when the device refuses to describe this object. It throws when the device is only busy,
-// and Exception_t for a description that is cut short.
-std::optional<ObjectInfo_t> GetObjectInfo(TransactionManager_t& manager, std::uint32_t handle);
+// and Exception_t for a description that is cut short. `response` gets the device's code.
+std::optional<ObjectInfo_t> GetObjectInfo(TransactionManager_t& manager, std::uint32_t handle,
+                                          std::uint16_t* response = nullptr);
 StorageInfo_t GetStorageInfo(TransactionManager_t& manager, const std::wstring& storageId);
 
 // Throws where `ObjectSize` gives 0.

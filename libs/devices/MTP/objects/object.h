@@ -33,6 +33,8 @@ struct Object_t {
     bool isStorage = false;
     std::uint16_t storageType = 0;
     std::uint16_t associationType = 0;
+    // Handles of children that the device has listed, but failed to describe so far.
+    std::vector<std::uint32_t> undescribed;
 };
 
 // 0 for a text that is no number.

@@ -109,7 +109,7 @@ TEST_F(MtpObjects, AListingThatFailedIsTriedAgain) {
     Put(L"card/Folder/file");
     for (const char* trouble :
          {"GetObjectHandles refuse 0x2002", "GetObjectHandles silent", "GetObjectHandles stall",
-          "GetObjectInfo stall", "GetObjectInfo refuse 0x2019"}) {
+          "GetObjectInfo stall", "GetObjectInfo refuse 0x2019", "GetObjectInfo refuse 0x2002"}) {
         Plug();
         mDevice->Tell(std::string("on ") + trouble);
         EXPECT_THROW(Walk(L"Folder/file"), Error_t) << trouble;
@@ -118,6 +118,17 @@ TEST_F(MtpObjects, AListingThatFailedIsTriedAgain) {
     Put(L"card/Good");
     Plug("on GetObjectInfo refuse 0x200F");  // one object that is refused spoils no other
     EXPECT_TRUE(!Walk(L"Folder") && Walk(L"Good"));
+
+    // While "Folder/file" is not described, its neighbour can be used, but no name is free.
+    Put(L"card/Folder/good");
+    Plug();
+    mDevice->Tell("on GetObjectInfo refuse 0x2002\non GetObjectInfo none");
+    mDevice->Tell("always GetObjectInfo refuse 0x2002");
+    EXPECT_TRUE(Walk(L"Folder/good"));
+    EXPECT_THROW(Send("new", L"Folder/file"), Error_t);
+    EXPECT_THAT(mDevice->Operations(), Not(HasSubstr("Send")));
+    mDevice->Tell("calm");
+    EXPECT_TRUE(Walk(L"Folder/file") && !Walk(L"Folder/other"));
 }
 
 TEST_F(MtpObjects, NothingIsDeletedForAFileThatCannotBeSent) {

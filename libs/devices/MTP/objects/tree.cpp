@@ -15,37 +15,53 @@ constexpr wchar_t cDescriptionFile[] = L"/Brelko/BrelkoDevice.xml";
 constexpr std::uint32_t cEveryFormat = 0;
 
 enum class Listing_t { Public, Vendor };
+using Handles_t = std::vector<std::uint32_t>;
 
-std::vector<std::uint32_t> ChildHandles(TransactionManager_t& manager, const Object_t& storage,
-                                        const Object_t& folder, Listing_t listing) {
+Handles_t ChildHandles(TransactionManager_t& manager, const Object_t& storage,
+                       const Object_t& folder, Listing_t listing) {
     const std::uint32_t storageId = NumberOfId(storage.objectId);
     const std::uint32_t parent = folder.HandleAsParent();
     const auto data =
         listing == Listing_t::Vendor
             ? Ask(manager, gcMtpOpBrelkoGetObjectHandles, {storageId, parent})
             : Ask(manager, gcMtpOpGetObjectHandles, {storageId, cEveryFormat, parent});
-    std::vector<std::uint32_t> handles;
+    Handles_t handles;
     if (!data || ReadMtpArray(*data, handles) == 0) {
         throw Exception_t(__FILE__, __LINE__, L"The device did not list a folder");
     }
     return handles;
 }
 
-// A damaged description spoils only its own object. A failed exchange throws: the object may be
-// sound, and to call it missing could make somebody write over it.
-bool ReadChild(TransactionManager_t& manager, std::uint32_t handle, Object_t& child) {
-    try {
-        return IsObjectHandle(handle) && GetMtpObject(manager, handle, child);
-    } catch (const Exception_t&) {
-        return false;
+enum class Child_t { Described, LeftOut, Undescribed };
+
+// A failed exchange throws.
+Child_t ReadChild(TransactionManager_t& manager, std::uint32_t handle, Object_t& child) {
+    if (!IsObjectHandle(handle)) {
+        return Child_t::LeftOut;
     }
+    std::uint16_t response = 0;
+    try {
+        if (GetMtpObject(manager, handle, child, &response)) {
+            return Child_t::Described;
+        }
+    } catch (const Exception_t&) {  // a damaged description spoils only its own object
+        return Child_t::LeftOut;
+    }
+    const bool isFinal =
+        response == gcMtpRespInvalidObjectHandle || response == gcMtpRespAccessDenied;
+    return isFinal ? Child_t::LeftOut : Child_t::Undescribed;
 }
 
-void AddChildren(TransactionManager_t& manager, const Object_t& storage, const Object_t& folder,
-                 Listing_t listing, FileSystemMap_t& tree) {
-    for (const std::uint32_t handle : ChildHandles(manager, storage, folder, listing)) {
+// Gives the handles that are worth another try.
+Handles_t AddChildren(TransactionManager_t& manager, const Handles_t& handles,
+                      const Object_t& folder, Listing_t listing, FileSystemMap_t& tree) {
+    Handles_t undescribed;
+    for (const std::uint32_t handle : handles) {
         Object_t child;
-        if (ReadChild(manager, handle, child)) {
+        const Child_t outcome = ReadChild(manager, handle, child);
+        if (outcome == Child_t::Undescribed) {
+            undescribed.push_back(handle);
+        } else if (outcome == Child_t::Described) {
             child.parentPath = folder.Path();
             child.vendorListed = listing == Listing_t::Vendor;
             if (listing == Listing_t::Public) {
@@ -54,35 +70,42 @@ void AddChildren(TransactionManager_t& manager, const Object_t& storage, const O
             tree.Add(child);
         }
     }
+    return undescribed;
 }
 
-// False when there is no such entry.
-bool Visit(TransactionManager_t& manager, const Object_t& storage, const std::wstring& key,
-           FileSystemMap_t& tree) {
+// Gives the entry, with its children in the tree; null when there is none.
+const Object_t* Visit(TransactionManager_t& manager, const Object_t& storage,
+                      const std::wstring& key, FileSystemMap_t& tree) {
     const auto entry = tree.find(key);
     if (entry == tree.end()) {
-        return false;
+        return nullptr;
     }
-    if (Object_t& object = entry->second; object.FolderNeedsScanned()) {
-        AddChildren(manager, storage, object,
-                    object.vendorListed ? Listing_t::Vendor : Listing_t::Public, tree);
+    Object_t& object = entry->second;
+    if (object.IsFolder()) {
+        const Listing_t listing = object.vendorListed ? Listing_t::Vendor : Listing_t::Public;
+        const Handles_t handles = object.FolderNeedsScanned()
+                                      ? ChildHandles(manager, storage, object, listing)
+                                      : object.undescribed;
+        object.undescribed = AddChildren(manager, handles, object, listing, tree);
         object.scanned = true;
     }
-    return true;
+    return &object;
 }
 
 void AddHiddenObjects(TransactionManager_t& manager, const Object_t& storage,
                       FileSystemMap_t& tree) {
     try {
-        AddChildren(manager, storage, storage, Listing_t::Vendor, tree);
+        const Handles_t handles = ChildHandles(manager, storage, storage, Listing_t::Vendor);
+        AddChildren(manager, handles, storage, Listing_t::Vendor, tree);
     } catch (const glo::CommunicationsError_t&) {  // not every model knows this listing
     }
 }
 
 }  // namespace
 
-bool GetMtpObject(TransactionManager_t& manager, std::uint32_t handle, Object_t& object) {
-    const std::optional<ObjectInfo_t> info = GetObjectInfo(manager, handle);
+bool GetMtpObject(TransactionManager_t& manager, std::uint32_t handle, Object_t& object,
+                  std::uint16_t* response) {
+    const std::optional<ObjectInfo_t> info = GetObjectInfo(manager, handle, response);
     if (!info) {
         return false;
     }
@@ -118,16 +141,22 @@ bool ScanFileSystemAt(TransactionManager_t& manager, const Object_t& storage,
                       const std::wstring& path, FileSystemMap_t& tree) {
     const std::wstring target = PathToKey(path) + L"/";
     std::wstring key = storage.FileSystemKey();
-    if (!target.starts_with(key + L"/") || !Visit(manager, storage, key, tree)) {
+    if (!target.starts_with(key + L"/")) {
         return false;
     }
+    const Object_t* reached = Visit(manager, storage, key, tree);
     for (const std::wstring& step : glo::StrTokenize(target.substr(key.size()), L"/")) {
-        key += L"/" + step;
-        if (!Visit(manager, storage, key, tree)) {
+        if (reached == nullptr) {
             return false;
         }
+        key += L"/" + step;
+        // To call it missing could make somebody write over it.
+        if (!tree.contains(key) && !reached->undescribed.empty()) {
+            throw Exception_t(__FILE__, __LINE__, L"The device did not list all of a folder");
+        }
+        reached = Visit(manager, storage, key, tree);
     }
-    return true;
+    return reached != nullptr;
 }
 
 }  // namespace mtp

@@ -8,11 +8,16 @@
 
 // Fills the tree of a storage. Each object costs a transaction, so a folder is listed only when a
 // path leads through it, and only once. A listing that fails throws glo::CommunicationsError_t and
-// leaves the folder unlisted; a single object that the device does not describe is left out.
+// leaves the folder unlisted.
+//
+// A single object that is gone, forbidden or described wrongly is left out. One that the device
+// fails to describe for another reason is asked for again at each use of its folder. Until then it
+// could have any name, so a path that is not found in that folder throws too.
 namespace mtp {
 
-// Sets the id, name, format and parent id. False when the device refuses.
-bool GetMtpObject(TransactionManager_t& manager, std::uint32_t handle, Object_t& object);
+// Sets the id, name, format and parent id. False when the device refuses; `response` tells why.
+bool GetMtpObject(TransactionManager_t& manager, std::uint32_t handle, Object_t& object,
+                  std::uint16_t* response = nullptr);
 
 // Adds the storage and lists its root. On an internal storage with a description file it also adds
 // what the maker hides there, and copies that file into the mirror. False, before any transaction,
