@@ -50,9 +50,7 @@ win::UniqueDeviceId_t BrelkoMtpDevice_t::UniqueDeviceId() const {
 
 void BrelkoMtpDevice_t::Rename(const std::wstring& name) const {
     const win::SmartTempFile_t old(L"Description", 0);
-    TransferProgress_t progress;
-    thr::CancelRequestedFunctor_t nobodyCancels;
-    ReceiveFile(mDescriptionPath, old.Path(), progress, nobodyCancels);
+    ReceiveDescription(old.Path());
     CreateDirectory(mDescriptionPath);  // the mirror may have been emptied
     Description().Rename(name);
     try {
@@ -60,11 +58,31 @@ void BrelkoMtpDevice_t::Rename(const std::wstring& name) const {
     } catch (const CommunicationsError_t&) {
         plat::fs::CopyOver(base::file::SystemPath(old.Path()),
                            base::file::SystemPath(mDescriptionPath));
-        if (!GetFileXferIntf().FileExists(mDescriptionPath)) {
+        if (!HoldsDescription(old.Path())) {
             SendDescription(old.Path());
         }
         throw;
     }
+}
+
+// Only the content tells: a failed sending may leave an empty file, or a deleted one in the tree.
+bool BrelkoMtpDevice_t::HoldsDescription(const std::wstring& localPath) const {
+    const win::SmartTempFile_t present(L"Description", 0);
+    try {
+        ReceiveDescription(present.Path());
+    } catch (const CommunicationsError_t&) {
+        return false;
+    }
+    std::string expected;
+    std::string found;
+    return !plat::fs::ReadFile(base::file::SystemPath(localPath), expected) &&
+           !plat::fs::ReadFile(base::file::SystemPath(present.Path()), found) && found == expected;
+}
+
+void BrelkoMtpDevice_t::ReceiveDescription(const std::wstring& localPath) const {
+    TransferProgress_t progress;
+    thr::CancelRequestedFunctor_t nobodyCancels;
+    ReceiveFile(mDescriptionPath, localPath, progress, nobodyCancels);
 }
 
 void BrelkoMtpDevice_t::SendDescription(const std::wstring& localPath) const {

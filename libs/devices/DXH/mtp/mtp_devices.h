@@ -43,6 +43,8 @@ public:
 
 private:
     std::wstring NameWhenUnnamed() const override { return ModelDescription(); }
+    bool HoldsDescription(const std::wstring& localPath) const;
+    void ReceiveDescription(const std::wstring& localPath) const;
     void SendDescription(const std::wstring& localPath) const;
 
     std::wstring mDescriptionPath;

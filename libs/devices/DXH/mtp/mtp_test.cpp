@@ -168,9 +168,9 @@ TEST_F(Mtp, StoragesBecomeDevicesThatOutliveSearches) {
 }
 
 TEST_F(Mtp, ACardThatDoesNotAnswerKeepsItsId) {
-    for (const char* trouble :
-         {"always GetObjectHandles refuse 0x2002", "always GetObjectInfo stall",
-          "on GetObjectInfo none\nalways GetObjectInfo refuse 0x2002"}) {
+    for (const char* trouble : {"always GetObjectHandles refuse 0x2002",
+                                "always GetObjectInfo stall", "always GetObjectInfo refuse 0x2002",
+                                "on GetObjectInfo none\nalways GetObjectInfo refuse 0x2002"}) {
         EmulatedMtpDevice_t device(std::string("storage 1 4 card Card\n") + trouble);
         device.Put("card/Id.txt", "old");
         EXPECT_THAT(device.Probe("mtp list\n"), HasSubstr("media"));
@@ -265,15 +265,35 @@ TEST_F(Mtp, FilesBehaveAsOnAVolume) {
         EXPECT_TRUE(files.ModificationDate(L"a/b/two.gpx", glo::Time_t(1706745599)));
         files.RenameFile(L"a/b/two.gpx", L"a/b/TWO.gpx");
         EXPECT_EQ(1706745599, files.ModificationDate(L"a/b/two.gpx").Seconds());
-        device.Tell("on SendObject refuse 0x2002");
-        EXPECT_THROW(files.RenameFile(L"a/b/two.gpx", L"a/b/two.gpx"), dxh::CommunicationsError_t);
-        EXPECT_EQ("22", device.Content("card/a/b/TWO.gpx"));
+        EXPECT_THAT(Found(files, L"a/b/*"), ElementsAre(L"a/b/TWO.gpx"));
 
         mCancel.Set();
         fil::File_t unsent(Wide(device.Path("card/Id.txt")));
         files.SendFile(unsent, L"a/b/two.gpx", mProgress, mCancel);
         EXPECT_EQ("22", device.Content("card/a/b/TWO.gpx"));
     });
+}
+
+TEST_F(Mtp, AFailedChangeOfLetterCaseKeepsTheContent) {
+    const struct {
+        const char* trouble;
+        const char* keptAs;
+    } cases[] = {
+        {"always SendObject refuse 0x2002", "a.gpx"},
+        {"on SendObject none\non SendObject refuse 0x2002", "a.gpx"},
+        {"on SendObjectInfo none\non SendObjectInfo stall", "a.gpx"},
+        {"on DeleteObject stall", "a.gpx"},
+        {"on SendObject none\non SendObject unplug", "a (2).gpx"},
+    };
+    for (const auto& c : cases) {
+        SCOPED_TRACE(c.trouble);
+        EmulatedMtpDevice_t device(std::string("storage 1 4 card Card\n") + c.trouble);
+        fs::remove_all(device.Path("card"));
+        device.Put("card/Id.txt", "x");
+        device.Put("card/a.gpx", "content");
+        EXPECT_THAT(device.Probe("mtp rename 1 a.gpx A.gpx\n"), HasSubstr("error"));
+        EXPECT_EQ("content", device.Content(std::string("card/") + c.keptAs));
+    }
 }
 
 TEST_F(Mtp, TwoStoragesAndASearchRunSideBySide) {
@@ -298,9 +318,12 @@ TEST_F(Mtp, ANewNameReachesTheDeviceOrTheOldFileStays) {
     device.Run([&] {
         device.Put(cDescriptionPath, cDescription);
         const auto described = Search().at(cInner);
-        device.Tell("on SendObject refuse 0x2002");
-        EXPECT_THROW(described->Rename(L"Mine"), dxh::CommunicationsError_t);
-        EXPECT_EQ(cDescription, device.Content(cDescriptionPath));
+        for (const char* trouble : {"on SendObject refuse 0x2002", "on SendObjectInfo stall",
+                                    "on DeleteObject stall", "on DeleteObject refuse 0x200F"}) {
+            device.Tell(trouble);
+            EXPECT_THROW(described->Rename(L"Mine"), dxh::CommunicationsError_t) << trouble;
+            EXPECT_EQ(cDescription, device.Content(cDescriptionPath)) << trouble;
+        }
         described->Rename(L"Mine");
         dxh::MtpDeviceManager().EraseDevices();
         EXPECT_EQ(L"Mine", Search().at(cInner)->DisplayName());

@@ -16,8 +16,9 @@ class MtpXferImpl_t;
 // `ReceiveFileIfNeeded`, and what is written there does not reach the device.
 //
 // A folder is listed when a path first leads through it; what the device adds to it later is not
-// seen. When the device can't tell, that is an error: never a file that is missing or empty. A
-// request to cancel counts only before a transfer begins.
+// seen. When the device can't tell, that is an error: never a file that is missing or empty. Only
+// a search passes over a single object that the device does not describe. A request to cancel
+// counts only before a transfer begins.
 class MtpXfer_t : public DeviceXferIntf_t {
 public:
     MtpXfer_t(const std::wstring& deviceKey, const std::wstring& productName,
@@ -48,7 +49,8 @@ public:
     void CreateDirectory(const std::wstring& path) const override;
     void RemoveFile(const std::wstring& path) const override;
     void RemoveFolderAndContents(const std::wstring& path) const override;
-    // Files only. Both names need room for a moment.
+    // Files only. Two copies need room for a moment, and one stays whatever fails: after a failed
+    // change of letter case it may be called "name (2)".
     void RenameFile(const std::wstring& from, const std::wstring& to) const override;
     void ReceiveFile(const std::wstring& path, const std::wstring& localPath,
                      TransferProgress_t& progress,

@@ -208,19 +208,10 @@ void MtpXferImpl_t::RenameFile(const std::wstring& from, const std::wstring& to)
         plat::fs::SetModified(SystemPath(copy.Path()), static_cast<double>(date));
     }
     const std::wstring oldPath = Existing(from).Path();
-    const auto sendCopy = [&](const std::wstring& path) {
-        fil::File_t source(copy.Path());
-        SendFile(source, path, progress);
-    };
-    try {
-        sendCopy(to);
-    } catch (const glo::CommunicationsError_t&) {
-        if (!FileExists(oldPath)) {  // it made way for the same name in another letter case
-            sendCopy(oldPath);
-        }
-        throw;
-    }
-    if (mtp::PathToKey(oldPath) != mtp::PathToKey(AbsolutePath(to))) {
+    if (mtp::PathToKey(oldPath) == mtp::PathToKey(AbsolutePath(to))) {
+        Respell(copy.Path(), oldPath, to);
+    } else {
+        SendCopy(copy.Path(), to);
         RemoveFile(oldPath);
     }
 }
@@ -333,6 +324,31 @@ void MtpXferImpl_t::Collect(const Object_t& folder, unsigned int depth, bool wit
         }
         objects.push_back(child);
     }
+}
+
+void MtpXferImpl_t::SendCopy(const std::wstring& localPath, const std::wstring& path) {
+    fil::File_t source(localPath);
+    TransferProgress_t unwatched;
+    SendFile(source, path, unwatched);
+}
+
+// The file has to make way for its name in another letter case. Meanwhile a spare copy stands
+// beside it, which stays if the device takes the file under neither name.
+void MtpXferImpl_t::Respell(const std::wstring& localCopy, const std::wstring& oldPath,
+                            const std::wstring& newPath) {
+    std::wstring spare = oldPath;
+    while (ScanFileSystem(spare) != nullptr) {
+        spare = PathComponents_t(oldPath).directory + base::file::IncrementFileName(spare);
+    }
+    SendCopy(localCopy, spare);
+    try {
+        SendCopy(localCopy, newPath);
+    } catch (const base::except::Exception_t&) {
+        SendCopy(localCopy, oldPath);
+        RemoveFile(spare);
+        throw;
+    }
+    RemoveFile(spare);
 }
 
 void MtpXferImpl_t::Remove(const Object_t& object) {

@@ -67,6 +67,9 @@ private:
     mtp::ObjectRef_t Reference(const mtp::Object_t& object) const;
     void Collect(const mtp::Object_t& folder, unsigned int depth, bool withSystemFolders,
                  std::vector<mtp::Object_t>& objects);
+    void SendCopy(const std::wstring& localPath, const std::wstring& path);
+    void Respell(const std::wstring& localCopy, const std::wstring& oldPath,
+                 const std::wstring& newPath);
     void Remove(const mtp::Object_t& object);
 
     const std::wstring mDeviceKey;
