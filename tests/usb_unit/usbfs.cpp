@@ -144,8 +144,9 @@ Usbfs_t::Answer_t Usbfs_t::Answer(UMockdevIoctlClient* client, int node) {
     }
     switch (call) {
         case USBDEVFS_GET_CAPABILITIES: {
-            unsigned int capabilities = USBDEVFS_CAP_ZERO_PACKET | USBDEVFS_CAP_BULK_CONTINUATION |
-                                        USBDEVFS_CAP_NO_PACKET_SIZE_LIM |
+            // No BULK_CONTINUATION: libusb would cut long transfers up, and rely on us to cancel
+            // the pieces behind a short packet.
+            unsigned int capabilities = USBDEVFS_CAP_ZERO_PACKET | USBDEVFS_CAP_NO_PACKET_SIZE_LIM |
                                         USBDEVFS_CAP_REAP_AFTER_DISCONNECT;
             UMockdevIoctlData* const target =
                 Resolve(umockdev_ioctl_client_get_arg(client), 0, sizeof capabilities);
