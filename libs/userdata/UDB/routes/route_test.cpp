@@ -9,6 +9,9 @@
 #include "UDB/legacy/route_100to143.h"
 #include "UDB/routes/route_geometry.h"
 #include "UDB/routes/route_stats.h"
+#include "WIN/debug_server.h"
+#include "base/files/path.h"
+#include "plat/fs.h"
 
 using namespace udb;
 
@@ -207,7 +210,28 @@ TEST(RouteGeometry, FindsWhatIsNearest) {
     EXPECT_EQ(ClosestViaPoint(circle(0.01, 1.6), waypoints, route), route.Via(2));
     EXPECT_EQ(ClosestPoint(circle(0, 2.01), waypoints, route), std::prev(route.end()));
     EXPECT_EQ(ClosestPoint(circle(1, 1), waypoints, route), route.end());
+
+    geo::Position_t foot;
+    Route_t::via_iterator via;
+    geo::Polyline_t::const_iterator next;
+    ASSERT_TRUE(ProjectedViaPosition(circle(0.01, 1.2), waypoints, route, foot, via, next));
+    EXPECT_EQ(via, route.Via(1));
+    EXPECT_NEAR(geo::Distance(PlaceOf('B'), foot), 0.2 * cDegree, 1);
+    EXPECT_FALSE(ProjectedViaPosition(circle(0.01, 1.7), waypoints, route, foot, via, next));
     EXPECT_THROW(StraightLine(waypoints, RouteOf(L"AD")), KeyNotFound_t);
+}
+
+TEST(Route, PrintsItselfToTheDebugLog) {
+    Route_t route = RouteOf(L"AaB");
+    route.Via(1)->arrivalTime = glo::Time_t(12 * 3600);
+    win::DebugServer().Enable(true);
+    route.DebugPrint();
+    win::DebugServer().Enable(false);
+    std::string log;
+    plat::fs::ReadFile(base::file::SystemPath(win::DebugServer().Path()), log);
+    for (const char* text : {"Name: B\n", "\tArivalTime: ", "\tLat: 0\tLon: 5965232\n"}) {
+        EXPECT_NE(log.find(text), log.npos) << text;
+    }
 }
 
 TEST(Route, FromAnOldOne) {

@@ -1,7 +1,8 @@
 #include "UDB/tracks/segment_file.h"
 
+#include <filesystem>
 #include <map>
-#include <optional>
+#include <mutex>
 #include <set>
 
 #include "BIN/stringstream.h"
@@ -22,6 +23,15 @@ namespace udb {
 namespace {
 
 constexpr wchar_t cDamagedSuffix[] = L".damaged";
+
+// The same text for the same file, however the document's folder was named.
+std::wstring PathOf(const std::wstring& documentFolder, const std::string& identity) {
+    std::error_code error;
+    const std::filesystem::path folder =
+        std::filesystem::canonical(base::file::SystemPath(documentFolder), error);
+    return MakeSegmentsPath(error ? documentFolder : plat::ReadableWide((folder / "").string()),
+                            identity);
+}
 
 bool HasKnownHeader(const doc::Input_t& in) {
     return !in.Failed() && in.Info().magic == DatabaseInfo().magic &&
@@ -57,11 +67,9 @@ struct SegmentFile_t::Content_t {
 struct SegmentFile_t::Family_t {
     // Puts the new file in the old one's place; without one, only the old one goes.
     void Replace(const std::shared_ptr<Content_t>& content, doc::Output_t* file) {
+        const std::lock_guard lock(mutex);
         const std::wstring& path = content->path;
-        if (const auto old = std::exchange(onDisk[path], {}).lock()) {
-            plat::fs::ReadFile(base::file::SystemPath(path), old->replacedBytes);
-            old->state = Content_t::State_t::Replaced;
-        }
+        KeepInMemory(path);
         if (damaged.contains(path) && win::FileExists(path) &&
             !win::RenameFile(path, path + cDamagedSuffix)) {
             throw base::file::Exception_t(__FILE__, __LINE__, path);
@@ -76,6 +84,15 @@ struct SegmentFile_t::Family_t {
         onDisk[path] = content;
     }
 
+    // Before a file goes, for the copies that still stand for it.
+    void KeepInMemory(const std::wstring& path) {
+        if (const auto old = std::exchange(onDisk[path], {}).lock()) {
+            plat::fs::ReadFile(base::file::SystemPath(path), old->replacedBytes);
+            old->state = Content_t::State_t::Replaced;
+        }
+    }
+
+    std::mutex mutex;  // also for their contents: the copies may belong to different threads
     std::map<std::wstring, std::weak_ptr<Content_t>> onDisk;
     std::set<std::wstring> damaged;
 };
@@ -95,8 +112,10 @@ void SegmentFile_t::Renew() {
 }
 
 void SegmentFile_t::Remove() {
-    TakeNoteOfCommit();
-    if (mContent && win::RemoveFile(mContent->path)) {
+    const auto lock = CatchUp();
+    if (mContent) {
+        mFamily->KeepInMemory(mContent->path);
+        win::RemoveFile(mContent->path);
         mContent.reset();
     }
 }
@@ -108,7 +127,7 @@ void SegmentFile_t::ReadIdentity(doc::Input_t& in) {
     if (IsPlainFileName(identity)) {
         mIdentity = identity;
         mContent = std::make_shared<Content_t>(
-            Content_t{MakeSegmentsPath(in.Folder(), identity), mEdit, Content_t::State_t::OnDisk});
+            Content_t{PathOf(in.Folder(), identity), mEdit, Content_t::State_t::OnDisk});
         mFamily = std::make_shared<Family_t>();
         mFamily->onDisk[mContent->path] = mContent;
     }
@@ -122,7 +141,7 @@ void SegmentFile_t::WriteIdentity(doc::Output_t& out, bool hasPoints) {
 }
 
 bool SegmentFile_t::Load(const std::function<bool(doc::Input_t&)>& read) {
-    TakeNoteOfCommit();
+    const auto lock = CatchUp();
     if (mContent && mContent->Read(read)) {
         return true;
     }
@@ -136,10 +155,9 @@ bool SegmentFile_t::Load(const std::function<bool(doc::Input_t&)>& read) {
 }
 
 bool SegmentFile_t::IsCurrentIn(const std::wstring& documentFolder) {
-    TakeNoteOfCommit();
+    const auto lock = CatchUp();
     return mContent && mContent->edit == mEdit && mContent->state == Content_t::State_t::OnDisk &&
-           mContent->path == MakeSegmentsPath(documentFolder, mIdentity) &&
-           win::FileExists(mContent->path);
+           mContent->path == PathOf(documentFolder, mIdentity) && win::FileExists(mContent->path);
 }
 
 void SegmentFile_t::Save(doc::Output_t& document,
@@ -147,8 +165,8 @@ void SegmentFile_t::Save(doc::Output_t& document,
     if (mIdentity.empty()) {
         return;
     }
-    TakeNoteOfCommit();
-    const std::wstring path = MakeSegmentsPath(document.Folder(), mIdentity);
+    CatchUp();
+    const std::wstring path = PathOf(document.Folder(), mIdentity);
     std::shared_ptr<doc::Output_t> file;
     if (write) {
         file = std::make_shared<doc::Output_t>(DatabaseInfo(), path);
@@ -160,10 +178,16 @@ void SegmentFile_t::Save(doc::Output_t& document,
         [family = mFamily, content = mPending, file] { family->Replace(content, file.get()); });
 }
 
-void SegmentFile_t::TakeNoteOfCommit() {
+// Takes note of a commit since the last call. The next one waits while the lock is held.
+std::unique_lock<std::mutex> SegmentFile_t::CatchUp() {
+    if (!mFamily) {
+        return {};
+    }
+    std::unique_lock lock(mFamily->mutex);
     if (mPending && mPending->state != Content_t::State_t::Uncommitted) {
         mContent = std::move(mPending);
     }
+    return lock;
 }
 
 }  // namespace udb

@@ -2,6 +2,7 @@
 
 #include <functional>
 #include <memory>
+#include <mutex>
 #include <string>
 
 #include "DOC/fwd.h"
@@ -17,7 +18,7 @@ std::wstring MakeSegmentsPath(const std::wstring& documentFolder, const std::str
 // have been edited, copied or destroyed, so the commit only leaves a note that each copy finds.
 //
 // The copies of a track share one file, and an undo journal may bring back an older one. So when a
-// file is replaced, its bytes stay in memory for the copies that still stand for it.
+// file is replaced or deleted, its bytes stay in memory for the copies that still stand for it.
 class SegmentFile_t {
 public:
     const std::string& Identity() const { return mIdentity; }
@@ -45,7 +46,7 @@ private:
     struct Content_t;
     struct Family_t;
 
-    void TakeNoteOfCommit();
+    std::unique_lock<std::mutex> CatchUp();
 
     std::string mIdentity;
     unsigned long mEdit = 0;              // counts the edits

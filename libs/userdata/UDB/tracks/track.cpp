@@ -176,14 +176,19 @@ void Track_t::PositionDataChanged() {
 }
 
 void Track_t::SetTrackToMapElevation(const HeightIntf_t& heights) {
-    for (Trackpoint_t& point : *this) {
-        if (const Number_t depth = heights.Depth(point.Position); depth.IsKnown()) {
-            point.Depth = depth;
-            point.Altitude.MakeUnknown();
-        } else if (const Number_t elevation = heights.Elevation(point); elevation.IsKnown()) {
-            point.Altitude = elevation;
-            point.Depth.MakeUnknown();
+    // All are asked for first, so that a map that throws leaves the recorded altitudes.
+    std::vector<std::pair<Number_t, Number_t>> found;
+    for (const Trackpoint_t& point : *this) {
+        const Number_t depth = heights.Depth(point.Position);
+        found.emplace_back(depth, depth.IsKnown() ? Number_t() : heights.Elevation(point));
+    }
+    iterator point = begin();
+    for (const auto& [depth, elevation] : found) {
+        if (depth.IsKnown() || elevation.IsKnown()) {
+            point->Depth = depth;
+            point->Altitude = elevation;
         }
+        ++point;
     }
     PositionDataChanged();
     RecalcStats();

@@ -1,8 +1,10 @@
 #include <fstream>
+#include <map>
 
 #include "UDB/testing.h"
 #include "UDB/tracks/testing.h"
 #include "UDB/tracks/track_id.h"
+#include "base/files/file_error.h"
 #include "support/damaged_input.h"
 #include "support/test_folder.h"
 
@@ -42,6 +44,18 @@ protected:
     const Track_t mOriginal = TrackOf(RandomWalk(250));
     std::wstring mSide;
 };
+
+// From each version to the next the record stays the same, or gets the listed bytes at its end.
+template <typename Record>
+void ExpectGrowsBy(const Record& record, unsigned short first, unsigned short last,
+                   const std::map<unsigned short, std::string>& additions) {
+    std::string bytes = Written(record, {first});
+    for (unsigned short version = first; version <= last; ++version) {
+        bytes += additions.contains(version) ? Bytes(additions.at(version)) : "";
+        EXPECT_EQ(Written(record, {version}), bytes) << version;
+        EXPECT_EQ(Written(Read<Record>(bytes, {version}), {version}), bytes) << version;
+    }
+}
 
 void WalkAndSave(const Track_t& track) {
     const auto count = std::distance(track.begin(), track.end());
@@ -94,6 +108,41 @@ TEST(TrackForm, Tracks) {
     EXPECT_TRUE(Read<Track_t>(Bytes(odd), {155}).equal(track));
 }
 
+TEST(TrackForm, EachFieldBeginsWithItsVersion) {
+    Trackpoint_t point({1, 2});
+    point.Temperature = 2.0;
+    point.WaterTemperature = 4.0;
+    point.HeartRate = 8;
+    point.BPressure = 8.0;
+    point.Power = 3;
+    point.Speed = 16.0;
+    ExpectGrowsBy(point, 155, 188,
+                  {{157, "00 010000000000002040"},
+                   {181, "00000000"},
+                   {182, "010300"},
+                   {186, "010000000000003040"}});
+    ExpectGrowsBy(point, 105, 143,
+                  {{106, "010000000000000040"}, {119, "010000000000001040 00 0108 00"}});
+
+    DeviceTrackStats_t device;
+    device.Calories = 5u;
+    Track_t track;
+    track.DeviceName(std::wstring(L"n"));
+    track.AuxText(std::wstring(L"x"));
+    track.DeviceStats(device);
+    track.SonarFileName(L"s");
+    track.StartingLine({{1, 2}, {3, 4}});
+    ExpectGrowsBy(track, 155, 187,
+                  {{156, "01'n' 00"},
+                   {158, "000000000000"},
+                   {159, "0000"},
+                   {163, "01'x'"},
+                   {164, "01 000000000000000000000000000000 0105000000 0000"},
+                   {165, "01's'"},
+                   {168, "01 01000000 02000000 03000000 04000000"},
+                   {169, "0000"}});
+}
+
 TEST_F(TrackFiles, PointsAreReadAtFirstNeed) {
     Track_t track = Load();
     const std::string side = Content(mSide);
@@ -129,6 +178,42 @@ TEST_F(TrackFiles, AnEarlierCopyKeepsItsPoints) {
     Save(track);
     Save(forUndo);
     EXPECT_TRUE(Load().equal(mOriginal));
+    Save(track);
+    EXPECT_TRUE(Load().equal(track));
+}
+
+TEST_F(TrackFiles, ACopyOutlivesTheCleanupOfItsOriginal) {
+    Track_t erased = Load();
+    const Track_t copy = erased;
+    erased.Cleanup();
+    EXPECT_EQ(Content(mSide), "(missing)");
+    Save(copy);
+    EXPECT_TRUE(Load().equal(mOriginal));
+}
+
+TEST_F(TrackFiles, AFolderIsKnownByAnyOfItsNames) {
+    Track_t track = Load();
+    const Track_t forUndo = track;
+    track.reverse();
+    Save(track, L"other/../t");
+    EXPECT_TRUE(forUndo.equal(mOriginal));
+
+    Put(mSide, "damaged");
+    Save(Load(), L"./t");
+    EXPECT_EQ(Content(mSide), "damaged");  // neither read nor replaced
+    track = Load();
+    track.reverse();
+    Save(track, L"./t");
+    EXPECT_EQ(Content(mSide + L".damaged"), "damaged");
+}
+
+TEST_F(TrackFiles, ASideFileThatCannotBeWrittenStopsTheSave) {
+    Track_t track = Load();
+    track.reverse();
+    plat::fs::SetLocked(Narrow(mFolder + mSide), true);
+    EXPECT_THROW(Save(track), base::file::Exception_t);
+    EXPECT_TRUE(Load().equal(mOriginal));
+    plat::fs::SetLocked(Narrow(mFolder + mSide), false);
     Save(track);
     EXPECT_TRUE(Load().equal(track));
 }

@@ -208,6 +208,90 @@ TEST(Track, SumsUpItsLegs) {
     EXPECT_EQ(pair.stats.AverageHeartRate().GetValue(), 115);
 }
 
+TEST(Track, TakesAllItsHeightsFromAMapOrNone) {
+    // A lake, then land, then nothing.
+    struct Map_t : HeightIntf_t {
+        Track_t::Number_t Depth(const geo::Position_t& position) const override {
+            return position.Lon() < At(0, 950).Lon() ? 3.0 : Track_t::Number_t();
+        }
+        Track_t::Number_t Elevation(const Trackpoint_t& point) const override {
+            const bool isBeyond = point.Position.Lon() > At(0, 9950).Lon();
+            if (isBeyond && fails) {
+                throw glo::Terminate_t(__FILE__, __LINE__);
+            }
+            return isBeyond ? Track_t::Number_t() : 900.0;
+        }
+        bool fails = true;
+    } map;
+    Points_t points = Straight(150);
+    points[50].Depth = 1.0;
+    Track_t track = TrackOf(points);
+    EXPECT_THROW(track.SetTrackToMapElevation(map), glo::Terminate_t);
+    ExpectHolds(track, points);
+
+    map.fails = false;
+    track.SetTrackToMapElevation(map);
+    for (int i = 0; i < 100; ++i) {
+        points[i].Depth = i < 10 ? 3.0 : Track_t::Number_t();
+        points[i].Altitude = i < 10 ? Track_t::Number_t() : 900.0;
+    }
+    ExpectHolds(track, points);
+    EXPECT_EQ(track.Stats().minAltitude.GetValue(), 100);
+}
+
+TEST(Track, EachCopyHasItsOwnFilter) {
+    struct EveryOther_t : TrackFilter_t {
+        bool Filter(Track_t& track, const Trackpoint_t& point, bool) override {
+            if ((skips = !skips)) {
+                return true;
+            }
+            track.push_back(point);
+            return false;
+        }
+        std::unique_ptr<TrackFilterIntf_t> Clone() const override {
+            return std::make_unique<EveryOther_t>(*this);
+        }
+        bool skips = false;
+    };
+    Track_t track;
+    track.ChangeFilter(EveryOther_t());
+    track.FilteredAppend({}, true);
+    Track_t copy = track;
+    track.FilteredAppend({}, true);
+    copy.FilteredAppend({}, false);
+    copy.InitFilter();
+    copy.FilteredAppend({}, true);
+    EXPECT_EQ(track.size(), 1u);
+    EXPECT_EQ(copy.size(), 2u);
+}
+
+TEST(Track, TurnsItsAccelerationsAndEditsItsLinks) {
+    Points_t points = Straight(101);
+    points[99].Accelerations[5] = {1, 2, 3};
+    Track_t track = TrackOf(points);
+    track.RotateAccelerationValues180();
+    const auto turned = track[99].Accelerations.at(5);
+    EXPECT_EQ(std::tuple(turned.x, turned.y, turned.z), std::tuple(-1, 2, -3));
+
+    track.Links(Links_t({L"a", L"b"}));
+    track.AddLinks(track.Links());
+    track.RemoveLinks(Links_t({L"a", L"x"}));
+    track.ReplaceLink(L"b", L"c");
+    std::wstring text;
+    track.SearchStr(text);
+    EXPECT_EQ(text, L"cab");
+}
+
+TEST(Track, GivesAPolylineForEachSegment) {
+    Points_t points = Straight(250);
+    points[0].NewSegment = points[120].NewSegment = true;
+    const auto lines = LocationPolylines(TrackOf(points));
+    ASSERT_EQ(lines.size(), 2u);
+    EXPECT_EQ(lines.front().size(), 120u);
+    EXPECT_EQ(lines.back().size(), 130u);
+    EXPECT_TRUE(LocationPolylines({}).empty());
+}
+
 TEST(Track, IsSearchedAcrossTheBordersOfChunks) {
     Track_t track = TrackOf(Straight(250));
     const geo::Circle_t beside{At(10, 9930), 2000};  // 19 metres
