@@ -11,6 +11,15 @@ constexpr bool MDB_premium_3d_mdl_supported() {
     return false;
 }
 
+constexpr bool MDB_premium_destination_map_supported() {
+    return false;
+}
+
+// Whether two texts match by the readings of their Chinese characters.
+constexpr bool MDB_match_chinese() {
+    return false;
+}
+
 // Phonetic transcriptions in place of labels.
 constexpr bool MDB_phonetics_royalty_supported() {
     return false;

@@ -1,20 +1,93 @@
 #pragma once
 
+#include <array>
 #include <cstdint>
+#include <optional>
 
 #include "UNT/core/file.h"
+#include "UNT/core/math/dates.h"
 
 namespace unt {
 
-// The routing graph of a tile, its NOD subfile. So far only what the tile's own readers look at.
+// How the popularity records are packed. Where a header holds these is not known, so they stay 0
+// when a map is opened, and such a map has no popularity.
+struct PopularityLayout_t {
+    std::uint8_t activity_mask = 0;  // a bit for each of seven activities
+    std::uint32_t max_level = 0;
+    std::uint32_t records_len = 0;
+    std::uint16_t fixed_bits = 0;  // of an entry, before its levels
+    std::uint8_t activity_bits = 0, set_bits = 0, level_bits = 0;
+};
+
+// What was last found out about the sets of seasons.
+struct SeasonCache_t {
+    struct Count_t {
+        std::uint16_t set = 0;
+        std::uint32_t seasons = 0;
+    };
+    struct Lookup_t {
+        date_type date;
+        std::uint16_t set = 0;
+        std::uint32_t season = 0;
+    };
+
+    std::array<std::optional<Count_t>, 8> counts;  // the newest first
+    std::optional<Lookup_t> last_lookup;
+};
+
+// The routing graph of a tile, its NOD subfile. What a short header lacks is 0.
 struct MDB_nod_wa_type {
+    static constexpr std::uint16_t cDefaultAccessMask = 0x3FF;
+
     File_t nod_file, nod_file2;  // the same file twice, for readers that take turns
+    std::int32_t subfile_ofs = 0;
     std::uint32_t nod_flags = 0;
     std::uint32_t lnk_ext_flags = 0;
 
+    // The nodes and their blocks, in format 2 if that section has a length. Ids are places in the
+    // section, shifted right.
+    std::uint32_t nod1_ofs = 0, nod1_len = 0;
+    std::uint32_t nod2_ofs = 0, nod2_len = 0;
+    std::uint8_t blk_shift = 0, node_shift = 0;
+    std::uint16_t lnk_rec_sz = 0;       // format 1
+    std::uint16_t lnk_type_rec_sz = 0;  // format 2
+
     // The table that tells where each node block lies.
-    std::uint32_t blk_lctn_len = 0;
+    std::uint32_t blk_lctn_ofs = 0, blk_lctn_len = 0;
     std::uint16_t blk_lctn_rec_sz = 0;
+    std::uint32_t blk_lctn_flags = 0;
+
+    // The nodes along each link.
+    std::uint32_t lnk_nodes_ofs = 0, lnk_nodes_len = 0;
+
+    // The nodes on the tile's border: all, and those from a routing level upwards.
+    std::uint32_t edge_nodes_ofs = 0, edge_nodes_len = 0;
+    std::uint32_t edge_nodes_hl_ofs = 0, edge_nodes_hl_len = 0;
+    std::uint16_t edge_node_rec_sz = 0;
+    std::uint8_t edge_nodes_hl_lvl = 0;
+
+    // Entrances.
+    std::uint32_t access_ofs = 0, access_len = 0;
+    std::uint16_t access_rec_sz = 0;
+    std::uint32_t access_flags = 0;
+
+    // The access classes that links state, and those that restrictions state.
+    std::uint16_t access_mask = cDefaultAccessMask;
+    std::uint16_t restr_access_mask = cDefaultAccessMask;
+
+    std::uint32_t nod_restr_ofs = 0, nod_restr_len = 0, nod_restr_flags = 0;
+    std::uint32_t restr_fmt_bits = 0;
+
+    std::array<std::uint32_t, 4> popularity_hdr{};
+    std::uint32_t popularity_ofs = 0;
+    std::uint16_t popularity_rec_sz = 0;
+    PopularityLayout_t popularity;
+
+    std::uint32_t season_ofs = 0, season_len = 0;
+    std::uint16_t season_rec_sz = 0;
+    SeasonCache_t season_cache;
+
+    bool IsFormat2() const { return nod2_len != 0; }
 };
 
 inline void MDB_init_node_work_area(MDB_nod_wa_type& nod) {

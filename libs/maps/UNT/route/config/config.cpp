@@ -1,6 +1,7 @@
 #include "UNT/route/config/config.h"
 
 #include <algorithm>
+#include <span>
 
 #include "UNT/core/bytes.h"
 
@@ -158,6 +159,14 @@ bool MDB_rte_cfg_get_is_avoiding_unpaved(const MDB_rte_cfg_type& cfg) {
            cfg.unpaved_level > 1;
 }
 
+bool mdb_is_vignette_avoided(const MDB_rte_cfg_type& cfg) {
+    const auto isAvoided = [](const Vignette_t& v) {
+        return v.level == avoidance::gcAvoidStrongly;
+    };
+    return cfg.vignettes != nullptr &&
+           std::ranges::any_of(std::span(cfg.vignettes, cfg.vignette_count), isAvoided);
+}
+
 bool MDB_rte_cfg_is_approval_set(const MDB_rte_cfg_type& cfg, unsigned kind) {
     return Bit(cfg.approvals, kind % gcApprovalKinds);
 }
@@ -170,16 +179,19 @@ void MDB_rte_cfg_set_approval(MDB_rte_cfg_type& cfg, unsigned kind, bool on) {
 std::uint8_t MDB_get_transport_tunnel_category_restriction_level(const MDB_rte_cfg_type& cfg) {
     // The categories B to E. Most codes name two, and a qualifier of the load decides for the
     // first.
-    enum : std::uint8_t { B = 12, C, D, E };
+    enum : std::uint8_t { None = 0, B = 12, C, D, E };
     const bool a = cfg.tunnel_qual_a == 1;
     const bool b = cfg.tunnel_qual_b == 1;
     const bool aOneOrTwo = a || cfg.tunnel_qual_a == 2;
-    const std::uint8_t byCode[] = {0,                                           // no code
-                                   B, b ? B : C,         a ? B : D, a ? B : E,  // 1 to 4
-                                   C, b ? C : D,         a ? C : D, a ? C : E,  // 5 to 8
-                                   D, aOneOrTwo ? D : E,                        // 9 and 10
-                                   E};
-    return cfg.tunnel_code < std::size(byCode) ? byCode[cfg.tunnel_code] : 0;
+    // clang-format off
+    const std::uint8_t byCode[] = {
+        None,
+        B, b ? B : C, a ? B : D, a ? B : E,
+        C, b ? C : D, a ? C : D, a ? C : E,
+        D, aOneOrTwo ? D : E,
+        E};
+    // clang-format on
+    return cfg.tunnel_code < std::size(byCode) ? byCode[cfg.tunnel_code] : std::uint8_t{None};
 }
 
 }  // namespace unt

@@ -20,6 +20,11 @@ namespace unt {
 inline constexpr std::uint32_t gcForbidden = 0xFFFFFFFF;
 inline constexpr std::int32_t gcForbiddenSigned = -1;
 
+// A sum that is too large stays the dearest cost: it neither wraps nor forbids.
+constexpr std::uint32_t LimitedCost(std::uint64_t cost) {
+    return cost < gcForbidden ? static_cast<std::uint32_t>(cost) : gcForbidden - 1;
+}
+
 // What the search minimises. Costs are metres, seconds or fuel units accordingly.
 enum class CostType_t : std::uint8_t { Distance = 0, Time = 1, Fuel = 2 };
 
@@ -400,6 +405,9 @@ void MDB_init_route_config_activity(MDB_rte_cfg_type& cfg, std::uint8_t activity
 // Either way the levels that a bicycle had for surfaces are gone.
 void MDB_rte_cfg_set_is_avoiding_unpaved(MDB_rte_cfg_type& cfg, bool on);
 bool MDB_rte_cfg_get_is_avoiding_unpaved(const MDB_rte_cfg_type& cfg);
+
+// Whether any vignette is.
+bool mdb_is_vignette_avoided(const MDB_rte_cfg_type& cfg);
 
 // Kinds count modulo 32.
 bool MDB_rte_cfg_is_approval_set(const MDB_rte_cfg_type& cfg, unsigned kind);

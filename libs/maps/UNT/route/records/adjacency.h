@@ -1,0 +1,92 @@
+#pragma once
+
+#include <cstddef>
+#include <cstdint>
+
+#include "UNT/core/bytes.h"
+#include "UNT/route/config/speed_classes.h"
+
+namespace unt {
+
+// The most that a node may have.
+inline constexpr std::size_t gcMaxAdjacencies = 30;
+
+// In `flags`: single bits as masks, fields by their first bit.
+namespace adj_flag {
+inline constexpr std::uint32_t gcClosedBackward = 1 << 0;  // one-way, for the backward search
+inline constexpr std::uint32_t gcClosedForward = 1 << 1;
+inline constexpr std::uint32_t gcDirection = 1 << 2;     // which way along its link it runs
+inline constexpr std::uint32_t gcContinuation = 1 << 5;  // of the link of the record before
+inline constexpr std::uint32_t gcCurved = 1U << 31;      // `end_heading` and `curve` are known
+
+inline constexpr unsigned gcRecordLevelAt = 11;
+inline constexpr unsigned gcSpeedClassAt = 14;
+inline constexpr unsigned gcLinkLevelAt = 28;
+inline constexpr unsigned gcFieldBits = 3;  // of each of these three
+inline constexpr unsigned gcAccessClassesAt = 17;
+inline constexpr unsigned gcAccessClassesBits = 10;
+}  // namespace adj_flag
+
+// In `access`, likewise.
+namespace adj_access {
+inline constexpr std::uint16_t gcMph = 1 << 3;
+inline constexpr std::uint16_t gcControlledAccess = 1 << 5;
+inline constexpr std::uint16_t gcUrban = 1 << 9;
+
+inline constexpr unsigned gcSpeedStepAt = 0;
+inline constexpr unsigned gcSpeedStepBits = 3;
+inline constexpr unsigned gcLinkTypeAt = 10;
+inline constexpr unsigned gcLinkTypeBits = 5;
+}  // namespace adj_access
+
+// A stretch of road from a node to a neighbour in the same map. Headings are in 1/256 of a turn,
+// clockwise from north.
+struct MDB_adj_node_info_type {
+    std::uint32_t node = 0;     // the neighbour
+    std::uint32_t link_id = 0;  // gcNone for a step into another map
+    std::uint32_t length_m = 0;
+    std::uint32_t length_units = 0;  // semicircles
+    std::uint32_t flags = 0;
+    std::uint32_t first_node = 0;  // of a continuation the link's first neighbour, else `node`
+    std::uint32_t adj_prfrd_mask = 0;
+    std::uint8_t link_idx = 0;  // in the node's block; 255: none
+    std::uint8_t heading = 0;
+    std::uint8_t end_heading = 0;
+    std::uint8_t curve = 0;  // the straight line's share of the length, in 1/256
+    std::uint16_t access = 0;
+    std::uint8_t format_bits = 0;  // what the reader of format 2 notes for itself
+    std::uint8_t adj_lnk_byte2 = 0;
+    std::uint16_t level_ext = 0;  // bits 0 to 5 go on with the access classes of `flags`
+    std::uint8_t adj_lnk_byte = 0;
+    std::uint16_t speed = 0;    // tenths of a metre a second; 0 until the search assigns it
+    std::uint8_t list_pos = 0;  // among the node's records
+    std::uint8_t link_pos = 0;  // among the node's links
+    std::int16_t adj_flags3 = 0;
+    std::int16_t adj_lnk_extra = 0;
+    std::uint32_t adj_popularity_no = 0;
+
+    constexpr bool HasLink() const { return link_id != gcNone; }
+    constexpr bool Direction() const { return (flags & adj_flag::gcDirection) != 0; }
+    constexpr bool IsContinuation() const { return (flags & adj_flag::gcContinuation) != 0; }
+    constexpr bool IsUrban() const { return (access & adj_access::gcUrban) != 0; }
+
+    // Routing levels: that of the node's record, and that of the link itself.
+    constexpr std::uint8_t RecordLevel() const { return FlagField(adj_flag::gcRecordLevelAt); }
+    constexpr std::uint8_t LinkLevel() const { return FlagField(adj_flag::gcLinkLevelAt); }
+
+    constexpr std::uint8_t LinkType() const {
+        return Bits(access, adj_access::gcLinkTypeAt, adj_access::gcLinkTypeBits);
+    }
+    constexpr SpeedPair_t SpeedPair() const {
+        const std::uint8_t step =
+            Bits(access, adj_access::gcSpeedStepAt, adj_access::gcSpeedStepBits);
+        return {FlagField(adj_flag::gcSpeedClassAt), step, (access & adj_access::gcMph) != 0};
+    }
+
+private:
+    constexpr std::uint8_t FlagField(unsigned at) const {
+        return Bits(flags, at, adj_flag::gcFieldBits);
+    }
+};
+
+}  // namespace unt

@@ -1,0 +1,75 @@
+#include "UNT/route/records/transport.h"
+
+#include <iterator>
+
+#include "UNT/core/bytes.h"
+
+namespace unt {
+namespace {
+
+constexpr unsigned gcWeightBits = 14;
+constexpr unsigned gcLengthBits = 15;
+constexpr unsigned gcSpeedBits = 7;
+
+// In two types the subtype decides.
+constexpr std::uint8_t gcCountedType = 5;
+constexpr std::uint8_t gcCountedSubtype = 16;
+constexpr std::uint8_t gcWarningType = 10;
+constexpr std::uint8_t gcFirstSlopeSubtype = 17;
+constexpr std::uint8_t gcLastSlopeSubtype = 18;
+
+float WeightOf(std::uint32_t word) {
+    return static_cast<float>(Bits(word, 0, gcWeightBits) / 10.0);
+}
+
+void TellQualifier(const MDB_rte_transport_type& transport, std::uint8_t* qualifier) {
+    if (qualifier != nullptr) {
+        *qualifier = transport.flag;
+    }
+}
+
+}  // namespace
+
+TransportValue_t MDB_get_transport_value_type(const MDB_rte_transport_type& transport) {
+    using enum TransportValue_t;
+    if (transport.type == gcCountedType && transport.subtype == gcCountedSubtype) {
+        return Count;
+    }
+    if (transport.type == gcWarningType && transport.subtype >= gcFirstSlopeSubtype &&
+        transport.subtype <= gcLastSlopeSubtype) {
+        return Percent;
+    }
+    constexpr TransportValue_t cByType[] = {Length, Weight, Weight, Length, Length, Weight, Weight,
+                                            Weight, Weight, Speed,  None,   None,   Axles,  Axles};
+    return transport.type < std::size(cByType) ? cByType[transport.type] : None;
+}
+
+float MDB_get_transport_value_as_weight(const MDB_rte_transport_type& transport) {
+    return WeightOf(transport.value);
+}
+
+float MDB_get_transport_weight_per_num_axles_weight(const MDB_rte_transport_type& transport) {
+    return WeightOf(transport.value2);
+}
+
+float MDB_get_transport_value_as_length(const MDB_rte_transport_type& transport,
+                                        std::uint8_t* qualifier) {
+    TellQualifier(transport, qualifier);
+    return static_cast<float>(Bits(transport.value, 0, gcLengthBits) / 100.0);
+}
+
+std::uint8_t MDB_get_transport_value_as_speed(const MDB_rte_transport_type& transport,
+                                              std::uint8_t* qualifier) {
+    TellQualifier(transport, qualifier);
+    return static_cast<std::uint8_t>(Bits(transport.value, 0, gcSpeedBits));
+}
+
+std::int8_t MDB_get_transport_value_as_percent(const MDB_rte_transport_type& transport) {
+    return static_cast<std::int8_t>(transport.value);
+}
+
+std::uint8_t MDB_get_transport_value_as_packed_hazard(const MDB_rte_transport_type& transport) {
+    return static_cast<std::uint8_t>(transport.value);
+}
+
+}  // namespace unt
