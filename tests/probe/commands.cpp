@@ -40,6 +40,7 @@ constexpr std::span<const Verb_t> (*cSources[])() = {
     RegionVerbs,
     RegistryVerbs,
     ReportVerbs,
+    RouteGroundVerbs,
     ServerVerbs,
     TextVerbs,
     ThreadVerbs,

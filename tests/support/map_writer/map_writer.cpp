@@ -6,6 +6,7 @@
 #include <vector>
 
 #include "support/map_writer/bytes.h"
+#include "support/map_writer/partitions.h"
 #include "support/map_writer/recipe.h"
 #include "support/map_writer/records.h"
 #include "support/map_writer/texts.h"
@@ -255,6 +256,9 @@ Files_t MakeFiles(const std::string& text) {
     Files_t files;
     for (const Tile_t& tile : recipe.tiles) {
         AddTile(tile, files);
+    }
+    for (const Partitions_t& file : recipe.partitionFiles) {
+        files[file.Word(0) + ".SID"] = PartitionFile(file);
     }
     for (const Line_t& sort : recipe.sortFiles) {
         files[sort.Word(0) + ".SRT"] = SortFile(sort);

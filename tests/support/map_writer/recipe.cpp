@@ -127,6 +127,15 @@ void AddCity(Recipe_t& recipe, const Line_t& line) {
     }
 }
 
+void AddPartitionFile(Recipe_t& recipe, const Line_t& line) {
+    recipe.partitionFiles.push_back({line, {}});
+}
+
+void AddPartition(Recipe_t& recipe, const Line_t& line) {
+    Require(!recipe.partitionFiles.empty(), "a partition needs a file");
+    recipe.partitionFiles.back().rows.push_back(line);
+}
+
 using Command_t = void (*)(Recipe_t&, const Line_t&);
 const std::map<std::string, Command_t> cCommands = {
     {"tile",
@@ -135,6 +144,9 @@ const std::map<std::string, Command_t> cCommands = {
      }},
     {"sort", [](Recipe_t& r, const Line_t& l) { r.sortFiles.push_back(l); }},
     {"word", [](Recipe_t& r, const Line_t& l) { LastTile(r).dictionary.push_back(l.Word(0)); }},
+    {"costs", AddPartitionFile},
+    {"radii", AddPartitionFile},
+    {"partition", AddPartition},
     {"declare", Declare},
     {"level", AddLevel},
     {"region", AddRegion},

@@ -57,7 +57,12 @@ struct Tile_t : Line_t {
     std::map<int, int> fieldSizes[3];  // of each kind's local fields, by number; 0: with a length
 };
 
+struct Partitions_t : Line_t {
+    std::vector<Line_t> rows;
+};
+
 struct Recipe_t {
+    std::vector<Partitions_t> partitionFiles;
     std::vector<Tile_t> tiles;
     std::vector<Line_t> sortFiles;
 };

@@ -2,6 +2,8 @@
 
 #include <gtest/gtest.h>
 
+#include "UNT/route/config/multimodal.h"
+
 namespace unt {
 namespace {
 
@@ -74,6 +76,13 @@ TEST(RouteConfig, QualifiersDecideTheTunnelCategory) {
         }
         EXPECT_EQ(c.levels, levels);
     }
+}
+
+TEST(RouteConfig, ATransitDepartureIsRoundedUpToAMinute) {
+    _MDB_rte_multi_config_type cfg;
+    MDB_rte_multi_init_config(cfg, {12, 31, 2026}, {8, 15, 1});
+    EXPECT_EQ((time_type{8, 16, 0}), cfg.depart_time);
+    EXPECT_EQ((date_type{12, 31, 2026}), cfg.depart_date);
 }
 
 }  // namespace

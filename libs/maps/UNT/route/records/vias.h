@@ -29,7 +29,7 @@ struct Via_t : MDB_rte_shape_point_type {
 
     LevelRadii_t forward_radii = gcUnlimitedRadii, backward_radii = gcUnlimitedRadii;
     std::uint8_t level = 0;  // of that road, or the highest in the circle
-    MDB_bbox_type bbox;
+    MDB_bbox_type bbox{};
 
     const LevelRadii_t& Radii(SearchDirection_t direction) const {
         return direction == SearchDirection_t::Forward ? forward_radii : backward_radii;

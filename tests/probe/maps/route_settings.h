@@ -1,0 +1,19 @@
+#pragma once
+
+#include <string>
+#include <vector>
+
+#include "UNT/route/config/config.h"
+
+// The members of a route's configuration that hold numbers, by name. An unknown one is a wrong
+// argument.
+namespace probe {
+
+std::vector<std::string> RouteSettingNames();
+std::vector<std::string> RouteSettingWords(const unt::MDB_rte_cfg_type& cfg,
+                                           const std::string& name);
+
+// `MEMBER=NUMBER`, or `MEMBER.N=NUMBER` for an array's element.
+void ApplyRouteSetting(const std::string& word, unt::MDB_rte_cfg_type& cfg);
+
+}  // namespace probe
