@@ -7,6 +7,7 @@ set(MAKER_SHARING_HOST "sharing.example" CACHE STRING "Host of the service that 
 set(MAKER_SHARING_PUBLISHER "brelko" CACHE STRING "The maker's name at that service")
 set(MAKER_SELF_UPDATE_SYSTEM 0 CACHE STRING "Minor number of the system whose builds the program updates itself with; 0 for never")
 set(MAKER_SELF_UPDATE_KEY "" CACHE STRING "Public Ed25519 key of the program's own updates, as 64 hexadecimal digits")
+set(MAKER_UNMARKED_MAP_FAMILIES "" CACHE STRING "Ids, with commas between them, of the map families whose routing graphs lack their marks")
 if(DEFINED ENV{USER})
     set(account "$ENV{USER}")
 else()

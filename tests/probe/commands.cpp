@@ -45,6 +45,7 @@ constexpr std::span<const Verb_t> (*cSources[])() = {
     TextVerbs,
     ThreadVerbs,
     TileVerbs,
+    SideVerbs,
     TimeVerbs,
     UsbVerbs,
     VolumeVerbs,

@@ -99,6 +99,17 @@ void FolderHost_t::CloseSidFile(const unt::File_t& file) {
     std::erase(mLentSidFiles, file);
 }
 
+mdb::SharedSqlFile_t FolderHost_t::AddDatabase(const std::string& path, std::uint32_t mode) {
+    const auto file = std::make_shared<mdb::SqlFile_t>(path);
+    file->Open(mode);
+    mSqlFiles.AddFile(file);
+    if (!mSqlFiles.GetCollection(file->DatabaseClass())) {
+        mSqlFiles.RegisterFileCollection(
+            std::make_shared<mdb::SqlFileCollection_t>(file->DatabaseClass()));
+    }
+    return file;
+}
+
 std::vector<std::string> FolderHost_t::NamesEndingIn(const std::string& extension) const {
     std::vector<std::string> names;
     std::ranges::copy_if(mNames, std::back_inserter(names),

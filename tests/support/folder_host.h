@@ -9,6 +9,7 @@
 #include <vector>
 
 #include "UNT/core/host.h"
+#include "UNT/side/sql/sql_files.h"
 
 // The map engine's host for a folder of map files. Names are exact. The tiles lie in containers
 // when the folder holds a .QMP file. The SID files are its .SID files in the order of their names.
@@ -40,6 +41,11 @@ public:
     unt::File_t OpenSidFile(unt::SidHandle_t handle) override;
     void CloseSidFile(const unt::File_t& file) override;
 
+    mdb::SqlFileSystem_t& SqlFiles() override { return mSqlFiles; }
+    // Opens and registers a database, with a collection for its class. Throws when it can't.
+    mdb::SharedSqlFile_t AddDatabase(const std::string& path,
+                                     std::uint32_t mode = unt::sql_mode::gcReadOnly);
+
     // Those that the engine has not given back yet.
     std::size_t LentSidFiles() const { return mLentSidFiles.size(); }
 
@@ -51,4 +57,5 @@ private:
     std::vector<std::string> mNames;  // sorted
     std::function<std::unique_ptr<fil::FileIntf_t>(const std::string& name)> mOpen;
     std::vector<unt::File_t> mLentSidFiles;
+    mdb::SqlFileSystem_t mSqlFiles;
 };

@@ -2,31 +2,6 @@
 
 namespace unt {
 
-Status_t mdb_dem_read_header(MDB_work_area_type&, bool) {
-    return Status_t::NotFound;
-}
-
-Status_t GetDemLayerValue(const MDB_work_area_type&, std::uint8_t, std::uint32_t&) {
-    return Status_t::NotFound;
-}
-
-bool HasMarineLayers(const MDB_work_area_type&) {
-    return false;
-}
-
-bool mdb_is_unmarked_abe_map(std::uint16_t) {
-    return false;
-}
-
-Status_t MDB_get_chart_metadata(MDB_work_area_type&, MDB_chart_meta_tag_type&) {
-    return Status_t::NotFound;
-}
-
-Status_t DecodeMarineClassField(const MDB_work_area_type&, const ClassField_t&,
-                                MDB_aux_info_type&) {
-    return Status_t::NotFound;
-}
-
 Status_t MDB_open_nod_file(MDB_nod_wa_type&, const std::string&, HostIntf_t&) {
     return Status_t::NotFound;
 }

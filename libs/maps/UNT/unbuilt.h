@@ -4,7 +4,6 @@
 #include <string>
 
 #include "UNT/core/file.h"
-#include "UNT/core/math/dates.h"
 #include "UNT/core/status.h"
 
 struct scposn_type;
@@ -14,7 +13,6 @@ struct scposn_type;
 namespace unt {
 
 class HostIntf_t;
-struct ClassField_t;
 struct MDB_aux_info_type;
 struct MDB_nod_wa_type;
 struct mdb_ual_type_tag;
@@ -23,24 +21,6 @@ struct MDB_uline_type;
 struct MDB_upnt_type;
 struct MDB_work_area_type;
 struct Stream_t;
-
-// Side files.
-
-Status_t mdb_dem_read_header(MDB_work_area_type& wa, bool firstLayerOnly);
-// The value by which a tile's summary describes the elevation layer of a level.
-Status_t GetDemLayerValue(const MDB_work_area_type& wa, std::uint8_t level, std::uint32_t& value);
-// Whether the tile has a MAR subfile with a sound header.
-bool HasMarineLayers(const MDB_work_area_type& wa);
-bool mdb_is_unmarked_abe_map(std::uint16_t family);
-
-struct MDB_chart_meta_tag_type {
-    std::uint32_t cm_index = 0;  // set by the caller; from 1
-    date_type cm_date1{}, cm_date2{};
-};
-Status_t MDB_get_chart_metadata(MDB_work_area_type& wa, MDB_chart_meta_tag_type& chart);
-// Decodes a field of the kind that `aux` names. NotFound marks it as unusable.
-Status_t DecodeMarineClassField(const MDB_work_area_type& wa, const ClassField_t& field,
-                                MDB_aux_info_type& aux);
 
 // Road networks.
 

@@ -8,6 +8,8 @@
 #include "UNT/core/text/collation.h"
 #include "UNT/core/text/encoding.h"
 #include "UNT/core/text/sort_table.h"
+#include "UNT/side/marine/lights.h"
+#include "UNT/side/marine/navaids.h"
 #include "UNT/tile/features/features.h"
 #include "UNT/tile/labels.h"
 #include "UNT/tile/opening/map_info.h"
@@ -15,6 +17,7 @@
 #include "UNT/tile/regions/walk.h"
 #include "plat/fs.h"
 #include "probe/commands.h"
+#include "probe/maps/tile_words.h"
 #include "support/folder_host.h"
 #include "support/map_writer/map_writer.h"
 
@@ -27,36 +30,6 @@ using Fields_t = std::vector<std::string>;
 namespace fs = std::filesystem;
 
 constexpr std::uint16_t cWholeShape = shape_mode::gcAllPoints;
-
-// False for NotFound.
-bool Found(unt::Status_t status, std::uint32_t mapId = 0) {
-    mpl::MdbAssert(status, __FILE__, __LINE__, mpl::MdbNoResultCodes, mapId);
-    return status == unt::Status_t::Ok;
-}
-
-fs::path FolderOf(const fs::path& file) {
-    return fs::absolute(file).parent_path();
-}
-
-std::string SortFileIn(const fs::path& folder) {
-    std::error_code missing;
-    for (const auto& entry : fs::directory_iterator(folder, missing)) {
-        if (entry.path().extension() == ".SRT") {
-            return entry.path().stem();
-        }
-    }
-    return {};
-}
-
-struct Tile_t : MDB_work_area_type {
-    explicit Tile_t(const std::string& word) : path(NarrowTextOf(word)), host(FolderOf(path)) {
-        mpl::MdbAssert(MDB_open(*this, path.filename().string(), SortFileIn(FolderOf(path)), host),
-                       __FILE__, __LINE__);
-    }
-
-    fs::path path;
-    FolderHost_t host;
-};
 
 constexpr struct {
     const char* name;
@@ -193,6 +166,46 @@ struct NameClassValues_t {
         return {{"a", v.a},   {"b", v.b},   {"c1", v.c1}, {"d1", v.d1}, {"e1", v.e1},
                 {"c2", v.c2}, {"d2", v.d2}, {"e2", v.e2}, {"f", v.f},   {"g", v.g}};
     }
+    Named_t operator()(const ClassDepth_t& v) const {
+        return {{"dh_unit", v.dh_unit},
+                {"dh_value", v.dh_value},
+                {"dh_value2", v.dh_value2},
+                {"dh_flags", v.dh_flags}};
+    }
+    Named_t operator()(const ClassColourAndStyle_t& v) const {
+        return {{"cl_colour", v.cl_colour}, {"cl_style", v.cl_style}, {"cl_extra", v.cl_extra}};
+    }
+    Named_t operator()(const ClassDanger_t& v) const {
+        return {{"id_a", v.id_a},
+                {"id_b", v.id_b},
+                {"id_c", v.id_c},
+                {"id_value", v.id_value},
+                {"id_d", v.id_d}};
+    }
+    Named_t operator()(const ClassChartId_t& v) const { return {{"chart_id", v.chart_id}}; }
+    Named_t operator()(const ClassMarineRoute_t& v) const { return {{"route_val", v.route_val}}; }
+    Named_t operator()(const ClassRecommendedRoute_t& v) const {
+        return {{"rr_a", v.rr_a}, {"rr_b", v.rr_b}, {"rr_c", v.rr_c}, {"rr_code", v.rr_code},
+                {"rr_d", v.rr_d}, {"rr_e", v.rr_e}, {"rr_f", v.rr_f}, {"rr_g", v.rr_g}};
+    }
+    Named_t operator()(const ClassBuoy_t& v) const {
+        return {{"by_buoy_colour", v.by_buoy_colour},
+                {"by_light_colour", v.by_light_colour},
+                {"by_light_char", v.by_light_char},
+                {"by_flag", v.by_flag},
+                {"by_a", v.by_a},
+                {"by_b", v.by_b},
+                {"by_c", v.by_c},
+                {"by_light_period", v.by_light_period},
+                {"flash_cnt", v.flash_cnt}};
+    }
+    Named_t operator()(const ClassLight_t& v) const {
+        return {{"lt_char", v.lt_char},     {"lt_b", v.lt_b},           {"lt_c", v.lt_c},
+                {"lt_flag", v.lt_flag},     {"lt_range1", v.lt_range1}, {"lt_range2", v.lt_range2},
+                {"lt_period", v.lt_period}, {"lt_dir", v.lt_dir},       {"lt_v1", v.lt_v1},
+                {"lt_v2", v.lt_v2},         {"lt_v3", v.lt_v3},         {"lt_d", v.lt_d},
+                {"lt_colour", v.lt_colour}, {"lt_e", v.lt_e},           {"flash_cnt", v.flash_cnt}};
+    }
     Named_t operator()(const ClassFlags_t& v) const {
         return {{"low_bits", v.low_bits}, {"bit2", v.bit2}, {"bit3", v.bit3}};
     }
@@ -228,9 +241,41 @@ Named_t NameLocalFields(const MDB_lcl_field_type& f) {
             {"fld14_pos", f.fld14_pos}};
 }
 
+void AnswerLight(const Tile_t& tile, const MDB_aux_info_type& aux, Answer_t& answer) {
+    MDB_light_sctr_sws_type sectors;
+    MDB_light_sctr_type s;
+    for (auto status = MDB_get_1st_light_sctr(tile, aux, sectors, s); Found(status);
+         status = MDB_get_nxt_light_sctr(tile, sectors, s)) {
+        answer.Line("sector", NumberWord(s.start), NumberWord(s.end), NumberWord(s.colour));
+    }
+    MDB_light_flash_sws_type flashes;
+    MDB_light_flash_type flash;
+    for (auto status = MDB_get_1st_light_flash(tile, aux, flashes, flash); Found(status);
+         status = MDB_get_nxt_light_flash(tile, flashes, flash)) {
+        answer.Line("flash", NumberWord(flash.on), NumberWord(flash.off));
+    }
+}
+
+void AnswerNavaid(const Tile_t& tile, std::uint32_t pos, Answer_t& answer) {
+    MDB_lcl_navaid_type aid;
+    Found(MDB_get_lcl_navaid(tile, pos, aid));
+    answer.Line("navaid", NumberWord(aid.nav_buoy_colour), TextWord(TextIn(aid.nav_text)));
+    for (MDB_lcl_navaid_light_sws_type lights(aid); lights.done < lights.total;) {
+        MDB_lcl_navaid_light_type light;
+        Found(MDB_get_nxt_lcl_navaid_light(tile, lights, light));
+        answer.Line("light", NumberWord(light.nl_a), NumberWord(light.nl_period));
+        for (MDB_lcl_navaid_light_sector_sws_type sectors(light); sectors.done < sectors.total;) {
+            MDB_lcl_navaid_light_sector_type s;
+            Found(MDB_get_nxt_lcl_navaid_light_sector(tile, sectors, s));
+            answer.Line("sector", NumberWord(s.start), NumberWord(s.end), NumberWord(s.colour));
+        }
+    }
+}
+
 // Only the fields that the feature has.
-void AnswerFeature(bool found, const Fields_t& feature, const MDB_aux_info_type& aux,
-                   const MDB_lcl_field_type& local, Answer_t& answer) {
+void AnswerFeature(const Tile_t& tile, bool found, const Fields_t& feature,
+                   const MDB_aux_info_type& aux, const MDB_lcl_field_type& local,
+                   Answer_t& answer) {
     if (!found) {
         return answer.Line("none");
     }
@@ -240,6 +285,10 @@ void AnswerFeature(bool found, const Fields_t& feature, const MDB_aux_info_type&
     }
     for (const auto& [name, value] : std::visit(NameClassValues_t(), aux.values)) {
         answer.Line(name, ReferenceWord(value));
+    }
+    AnswerLight(tile, aux, answer);
+    if (local.navaid_pos != gcNone) {
+        AnswerNavaid(tile, local.navaid_pos, answer);
     }
     const Named_t fields = NameLocalFields(local);
     const Named_t absent = NameLocalFields({});
@@ -259,8 +308,8 @@ void Feature(const Arguments_t& arguments, Answer_t& answer) {
         MDB_upnt_type point;
         MDB_init_pnt(point, ref);
         const bool found = Found(MDB_get_pnt(tile, point, &aux), tile.map_id);
-        return AnswerFeature(found, found ? FieldsOf(point) : Fields_t(), aux, point.local_fields,
-                             answer);
+        return AnswerFeature(tile, found, found ? FieldsOf(point) : Fields_t(), aux,
+                             point.local_fields, answer);
     }
     MDB_uline_type line;
     MDB_init_line(line, ref);
@@ -268,7 +317,7 @@ void Feature(const Arguments_t& arguments, Answer_t& answer) {
     const bool found = Found(isArea ? MDB_get_area(tile, line.shape, cWholeShape, &aux)
                                     : MDB_get_line(tile, line, cWholeShape, &aux),
                              tile.map_id);
-    AnswerFeature(found, isArea ? FieldsOf(line.shape) : FieldsOf(line), aux,
+    AnswerFeature(tile, found, isArea ? FieldsOf(line.shape) : FieldsOf(line), aux,
                   line.shape.local_fields, answer);
 }
 

@@ -9,6 +9,7 @@
 #include "support/map_writer/partitions.h"
 #include "support/map_writer/recipe.h"
 #include "support/map_writer/records.h"
+#include "support/map_writer/side_files.h"
 #include "support/map_writer/texts.h"
 
 namespace map_writer {
@@ -100,6 +101,8 @@ public:
     std::string Tre(std::size_t base) const;
     std::string Rgn(std::size_t base) const;
     std::string Lbl(std::size_t base) const;
+    std::string Dem(std::size_t base) const { return ElevationFile(mTile, base); }
+    std::string Mar(std::size_t base) const { return SeaFile(mTile, base); }
 
 private:
     void AddRegion(const Placed_t& entry);
@@ -193,6 +196,7 @@ std::string TileWriter_t::Tre(std::size_t base) const {
     tre.Table(33, levels);
     tre.Table(41, mRegionTable);
     tre.Put(63, Number(mTile.Value("properties", 0), 4));
+    tre.Put(69, Number(mTile.Value("kind", 0), 1));
     tre.Put(116, Number(mTile.Value("id", 1), 4));
     tre.Table(124, mExtendedOffsets, Number(12, 2) + Number(cAllThreeKinds, 4));
     tre.Table(174, Number(mTile.Value("family", 0), 2), Number(2, 2));
@@ -218,6 +222,7 @@ std::string TileWriter_t::Lbl(std::size_t base) const {
     lbl.Table(21, mLabels.data,
               Number(mTile.Value("shift", 0), 1) + Number(mTile.Value("coding", 9), 1));
     lbl.Put(170, Number(mTile.Value("codepage", 1252), 2) + Number(mTile.Value("sort", 1), 2));
+    lbl.Table(208, mTile.charts, Number(46, 2));
     lbl.Table(292, mLabels.dictionary, Number(3, 2));
     return lbl.Bytes();
 }
@@ -228,23 +233,26 @@ constexpr struct {
     std::size_t slotInContainer;
     std::string (TileWriter_t::*write)(std::size_t base) const;
 } cSubfiles[] = {
-    {".TRE", 25, &TileWriter_t::Tre},
-    {".RGN", 29, &TileWriter_t::Rgn},
-    {".LBL", 33, &TileWriter_t::Lbl},
+    {".TRE", 25, &TileWriter_t::Tre}, {".RGN", 29, &TileWriter_t::Rgn},
+    {".LBL", 33, &TileWriter_t::Lbl}, {".DEM", 45, &TileWriter_t::Dem},
+    {".MAR", 49, &TileWriter_t::Mar},
 };
 
 void AddTile(const Tile_t& tile, Files_t& files) {
     const TileWriter_t writer(tile);
     if (!tile.Has("container")) {
         for (const auto& subfile : cSubfiles) {
-            files[tile.Word(0) + subfile.extension] = (writer.*subfile.write)(0);
+            if (const std::string bytes = (writer.*subfile.write)(0); !bytes.empty()) {
+                files[tile.Word(0) + subfile.extension] = bytes;
+            }
         }
         return;
     }
     Subfile_t container("QMP", tile.Value("qmp", 61));
     for (const auto& subfile : cSubfiles) {
-        container.Put(subfile.slotInContainer, Number(container.End(), 4));
-        container.Append((writer.*subfile.write)(container.End()));
+        const std::string bytes = (writer.*subfile.write)(container.End());
+        container.Put(subfile.slotInContainer, Number(bytes.empty() ? 0 : container.End(), 4));
+        container.Append(bytes);
     }
     files[tile.Word(0) + ".QMP"] = container.Bytes();
 }
@@ -262,6 +270,11 @@ Files_t MakeFiles(const std::string& text) {
     }
     for (const Line_t& sort : recipe.sortFiles) {
         files[sort.Word(0) + ".SRT"] = SortFile(sort);
+    }
+    for (const Group_t& side : recipe.sideFiles) {
+        files[side.Word(0)] = side.command == "types"     ? TypesFile(side)
+                              : side.command == "traffic" ? TrafficFile(side)
+                                                          : StableIdsFile(side);
     }
     return files;
 }

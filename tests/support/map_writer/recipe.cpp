@@ -136,6 +136,35 @@ void AddPartition(Recipe_t& recipe, const Line_t& line) {
     recipe.partitionFiles.back().rows.push_back(line);
 }
 
+void AddItem(std::vector<Group_t>& groups, const Line_t& line) {
+    Require(!groups.empty(), line.command + " belongs to nothing");
+    groups.back().items.push_back(line);
+}
+
+void AddToSea(Recipe_t& recipe, const Line_t& line) {
+    AddItem(LastTile(recipe).seas, line);
+}
+
+void AddSideFile(Recipe_t& recipe, const Line_t& line) {
+    recipe.sideFiles.push_back({line, {}});
+}
+
+void AddToSideFile(Recipe_t& recipe, const Line_t& line) {
+    AddItem(recipe.sideFiles, line);
+}
+
+void AddChart(Recipe_t& recipe, const Line_t& line) {
+    LastTile(recipe).charts += (BytesOf(line.Word(0)) + Number(0, 46)).substr(0, 46);
+}
+
+void AddRaster(Recipe_t& recipe, const Line_t& line) {
+    LastTile(recipe).rasters.push_back({line, {}});
+}
+
+void AddSea(Recipe_t& recipe, const Line_t& line) {
+    LastTile(recipe).seas.push_back({line, {}});
+}
+
 using Command_t = void (*)(Recipe_t&, const Line_t&);
 const std::map<std::string, Command_t> cCommands = {
     {"tile",
@@ -154,6 +183,22 @@ const std::map<std::string, Command_t> cCommands = {
     {"line", AddFeature},
     {"point", AddFeature},
     {"city", AddCity},
+    {"chart", AddChart},
+    {"elevation", AddRaster},
+    {"samples", [](Recipe_t& r, const Line_t& l) { AddItem(LastTile(r).rasters, l); }},
+    {"sea", AddSea},
+    {"haven", AddToSea},
+    {"passage", AddToSea},
+    {"types", AddSideFile},
+    {"traffic", AddSideFile},
+    {"stable", AddSideFile},
+    {"style", AddToSideFile},
+    {"layer", AddToSideFile},
+    {"logo", AddToSideFile},
+    {"brand", AddToSideFile},
+    {"country", AddToSideFile},
+    {"adjacency", AddToSideFile},
+    {"roadline", AddToSideFile},
 };
 
 }  // namespace
@@ -173,6 +218,12 @@ std::string Line_t::Text(const std::string& option) const {
 
 std::int64_t Line_t::Value(const std::string& option, std::int64_t otherwise) const {
     return options.contains(option) ? NumberOf(options.at(option)) : otherwise;
+}
+
+std::vector<Line_t> Group_t::All(const std::string& wanted) const {
+    std::vector<Line_t> lines = items;
+    std::erase_if(lines, [&](const Line_t& line) { return line.command != wanted; });
+    return lines;
 }
 
 std::int64_t NumberOf(const std::string& word) {

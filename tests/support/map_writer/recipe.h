@@ -51,10 +51,19 @@ struct Level_t : Line_t {
     std::vector<Region_t> regions;
 };
 
+// A line, and those below it that belong to it.
+struct Group_t : Line_t {
+    std::vector<Line_t> items;
+
+    std::vector<Line_t> All(const std::string& command) const;
+};
+
 struct Tile_t : Line_t {
     std::vector<Level_t> levels;  // the coarsest first
     std::vector<std::string> dictionary;
     std::map<int, int> fieldSizes[3];  // of each kind's local fields, by number; 0: with a length
+    std::vector<Group_t> rasters = {}, seas = {};
+    std::string charts = {};
 };
 
 struct Partitions_t : Line_t {
@@ -65,6 +74,7 @@ struct Recipe_t {
     std::vector<Partitions_t> partitionFiles;
     std::vector<Tile_t> tiles;
     std::vector<Line_t> sortFiles;
+    std::vector<Group_t> sideFiles;
 };
 
 Recipe_t ReadRecipe(const std::string& text);

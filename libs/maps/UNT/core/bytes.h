@@ -41,6 +41,11 @@ constexpr std::int32_t Coordinate24At(Bytes_t record, std::size_t at) {
     return static_cast<std::int32_t>(U24At(record, at) << 8);
 }
 
+// How many bytes hold the numbers up to `highest`; one at least.
+constexpr unsigned BytesFor(std::uint32_t highest) {
+    return highest <= 0xFF ? 1 : highest <= 0xFFFF ? 2 : highest <= 0xFFFFFF ? 3 : 4;
+}
+
 // Bit `number`, 0 to 31.
 constexpr bool Bit(std::uint32_t word, unsigned number) {
     return (word >> number & 1) != 0;

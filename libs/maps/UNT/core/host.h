@@ -9,6 +9,10 @@
 #include "UNT/core/file.h"
 #include "UNT/core/status.h"
 
+namespace mdb {
+class SqlFileSystem_t;
+}
+
 namespace unt {
 
 // A narrow text and the code page that it is written in.
@@ -50,6 +54,9 @@ public:
     // The file stays the host's, and the engine gives it back with CloseSidFile().
     virtual File_t OpenSidFile(SidHandle_t handle) = 0;
     virtual void CloseSidFile(const File_t& file) = 0;
+
+    // The SQL files that are open for the calling thread; see side/sql/db_lookup.h.
+    virtual mdb::SqlFileSystem_t& SqlFiles() = 0;
 };
 
 // Failure when there is no such file, or when `file` is not empty: it is never overwritten.

@@ -72,6 +72,12 @@ Status_t Header_t::Read(const File_t& file, FilePos_t pos, std::size_t knownLeng
                      std::span(mBytes).first(std::min<std::size_t>(mLength, knownLength)));
 }
 
+Status_t Header_t::ReadFixed(const File_t& file, FilePos_t pos, std::size_t length) {
+    mLength = length;
+    mBytes.assign(length, 0);
+    return mdb_fread(file, pos, mBytes);
+}
+
 bool Header_t::HasSignature(std::string_view kind) const {
     const std::string signature = "BRELKO " + std::string(kind);
     return std::equal(signature.begin(), signature.end(), mBytes.begin() + 2);

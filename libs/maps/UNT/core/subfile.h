@@ -39,6 +39,9 @@ public:
     Status_t Read(const File_t& file, FilePos_t pos, std::size_t knownLength,
                   std::size_t lengthSize = 2);
 
+    // For a header that is as long as it is known, whatever length it states.
+    Status_t ReadFixed(const File_t& file, FilePos_t pos, std::size_t length);
+
     std::uint32_t Length() const { return mLength; }
     bool Reaches(std::size_t length) const { return mLength >= length; }
 
@@ -72,6 +75,10 @@ private:
 
 constexpr std::uint32_t RecordCount(std::uint64_t size, std::uint32_t recordSize) {
     return recordSize == 0 ? 0 : static_cast<std::uint32_t>(size / recordSize);
+}
+
+constexpr Table_t TableOf(std::uint32_t offset, std::uint32_t recordSize, std::uint32_t size) {
+    return {offset, size, recordSize, RecordCount(size, recordSize)};
 }
 
 }  // namespace unt

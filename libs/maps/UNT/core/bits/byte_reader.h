@@ -36,6 +36,13 @@ Status_t mdb_fbuf_fetch(mdb_fbuf_type& reader, Number& value, std::size_t size =
     return Status_t::Ok;
 }
 
+// A number of `size` bytes that is there only under a condition. Otherwise `value` stays.
+template <typename Number>
+Status_t FetchIf(bool isThere, mdb_fbuf_type& in, Number& value,
+                 std::size_t size = sizeof(Number)) {
+    return isThere ? mdb_fbuf_fetch(in, value, size) : Status_t::Ok;
+}
+
 Status_t mdb_fbuf_get_var_fld_size(mdb_fbuf_type& reader, std::uint32_t& value);
 // Also tells how many bytes the number took.
 Status_t mdb_fbuf_get_var_sz_fld(mdb_fbuf_type& reader, std::uint32_t& value, std::uint8_t& length);

@@ -6,8 +6,8 @@
 
 #include "UNT/core/bits/bit_reader.h"
 #include "UNT/core/bits/byte_reader.h"
+#include "UNT/side/marine/marine_fields.h"
 #include "UNT/tile/extended/local_fields.h"
-#include "UNT/unbuilt.h"
 
 namespace unt {
 namespace {
@@ -239,8 +239,25 @@ Status_t Decode(const MDB_work_area_type& wa, const ClassField_t& field, MDB_aux
             return DecodeAreaPhoto(wa, field, aux.values.emplace<ClassAreaPhoto_t>());
         case Region:
             return DecodeRegion(wa, field, aux.values.emplace<ClassRegion_t>());
+        case Depth:
+        case Height:
+            return mdb_get_depth_height_data(wa, field, aux);
+        case ColourAndStyle:
+            return mdb_get_color_linestyle_data(wa, field, aux);
+        case RecommendedRoute:
+            return mdb_get_rcmnd_route_data(wa, field, aux);
+        case Light:
+            return mdb_get_marine_light_data(wa, field, aux);
+        case Buoy:
+            return mdb_get_marine_buoy_data(wa, field, aux);
+        case IsolatedDanger:
+            return mdb_get_isolated_danger_data(wa, field, aux);
+        case ChartId:
+            return mdb_get_chart_id_data(wa, field, aux);
+        case MarineRoute:
+            return mdb_get_marine_route_data(wa, field, aux);
         default:
-            return DecodeMarineClassField(wa, field, aux);
+            return Status_t::NotFound;
     }
 }
 

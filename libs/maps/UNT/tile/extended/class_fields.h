@@ -6,6 +6,7 @@
 
 #include "UNT/core/feature_ref.h"
 #include "UNT/core/work_area.h"
+#include "UNT/side/marine/class_values.h"
 
 // An extended feature may carry a class field: a few values whose meaning follows from its type.
 namespace unt {
@@ -24,6 +25,7 @@ enum class ClassKind_t : std::uint8_t {
     NumberLowBitsFirst = 10,
     ChartId = 11,
     Number = 12,
+    Range = 13,  // of depths or heights
     BusinessLabel = 14,
     PointPhoto = 15,
     AreaPhoto = 16,
@@ -73,7 +75,9 @@ struct ClassFlags_t {
 struct MDB_aux_info_type {
     ClassKind_t cls_kind = ClassKind_t::None;
     std::variant<std::monostate, ClassNumber_t, ClassLabel_t, ClassPointPhoto_t, ClassAreaPhoto_t,
-                 ClassRegion_t, ClassFlags_t>
+                 ClassRegion_t, ClassFlags_t, ClassDepth_t, ClassColourAndStyle_t, ClassDanger_t,
+                 ClassChartId_t, ClassMarineRoute_t, ClassRecommendedRoute_t, ClassBuoy_t,
+                 ClassLight_t>
         values;
 };
 

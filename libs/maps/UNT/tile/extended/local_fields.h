@@ -63,11 +63,6 @@ constexpr unsigned SizeCode(const MDB_aux_table_type& table, unsigned index) {
 // Newer maps may give a point a type that we can't draw or name. It then keeps its stored one.
 bool mdb_is_type_override_known(std::uint16_t code);
 
-// How many bytes hold the numbers up to `highest`; one at least.
-constexpr unsigned BytesFor(std::uint32_t highest) {
-    return highest <= 0xFF ? 1 : highest <= 0xFFFF ? 2 : highest <= 0xFFFFFF ? 3 : 4;
-}
-
 // The subtypes from `first` to `last`, as a set.
 constexpr std::uint32_t Subtypes(unsigned first, unsigned last) {
     return Bits(0xFFFFFFFF, 0, last + 1) >> first << first;

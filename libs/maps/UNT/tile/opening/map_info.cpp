@@ -3,9 +3,10 @@
 #include <algorithm>
 #include <cmath>
 
+#include "UNT/side/marine/chart_metadata.h"
+#include "UNT/side/marine/sea_graph.h"
 #include "UNT/tile/features/type_lists.h"
 #include "UNT/tile/opening/headers.h"
-#include "UNT/unbuilt.h"
 
 namespace unt {
 namespace {
@@ -117,35 +118,41 @@ void ListLevels(const MDB_work_area_type& wa, MDB_map_info_tag_type& info) {
     }
 }
 
+// The distance between the rows of the finest raster.
 std::uint32_t ElevationSummary(const MDB_work_area_type& wa) {
     if (!MDB_fopen_chk(wa.dem_wa.dem_file)) {
         return 0;
     }
     std::uint32_t smallest = 0xFFFFFF;
     for (std::uint8_t level = 0; level < gcLevelCount; ++level) {
-        std::uint32_t value = 0;
-        if (wa.HasOwnFeatures(level) && GetDemLayerValue(wa, level, value) == Status_t::Ok) {
-            smallest = std::min(smallest, value);
+        const MDB_dem_layer_info_t& layer = wa.dem_wa.layers[0][level];
+        if (wa.HasOwnFeatures(level) && layer.HasRaster()) {
+            smallest = std::min<std::uint32_t>(smallest, layer.lat_step);
         }
     }
-    return smallest | When(Bit(wa.dem_wa.flags, 1), cElevationFlag);
+    return smallest | When(Bit(wa.dem_wa.dem_flags2, 1), cElevationFlag);
+}
+
+bool HasMarineLayers(const MDB_work_area_type& wa) {
+    mdb_mar_wa_t sea;
+    return mdb_mar_read_header(sea, wa.map_name, *wa.user_hndl, wa.map_id) == Status_t::Ok;
 }
 
 std::uint16_t DateCode(std::uint16_t year, std::uint8_t month) {
-    return static_cast<std::uint16_t>((year - cFirstYear) * 16 + month);
+    return static_cast<std::uint16_t>((std::max(year, cFirstYear) - cFirstYear) * 16 + month);
 }
 
 // A chart is as old as the later of two dates of its own; any other tile as its file.
 std::uint16_t DateOfData(MDB_work_area_type& wa, const Header_t& header) {
     if (MapKind(header) != gcMarineChartKind) {
-        return DateCode(std::max(header.Created().year, cFirstYear), header.Created().month);
+        return DateCode(header.Created().year, header.Created().month);
     }
     MDB_chart_meta_tag_type chart{.cm_index = 1};
     if (MDB_get_chart_metadata(wa, chart) != Status_t::Ok) {
         return 0;
     }
-    return std::max(DateCode(std::max(chart.cm_date1.year, cFirstYear), chart.cm_date1.month),
-                    DateCode(chart.cm_date2.year, chart.cm_date2.month));
+    return std::max(DateCode(chart.cm_date2.year, chart.cm_date2.month),
+                    DateCode(chart.cm_date3.year, chart.cm_date3.month));
 }
 
 Status_t Summarise(MDB_work_area_type& wa, MDB_map_info_tag_type& info,

@@ -5,6 +5,8 @@
 
 #include "UNT/core/subfile.h"
 #include "UNT/core/text/sort_table.h"
+#include "UNT/side/elevation/dem.h"
+#include "UNT/side/unmarked_families.h"
 #include "UNT/tile/opening/headers.h"
 #include "UNT/unbuilt.h"
 

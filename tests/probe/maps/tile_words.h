@@ -1,0 +1,45 @@
+#pragma once
+
+#include <filesystem>
+#include <string>
+
+#include "MPL/exception.h"
+#include "UNT/core/work_area.h"
+#include "UNT/tile/opening/open.h"
+#include "probe/words.h"
+#include "support/folder_host.h"
+
+// What the verbs of the map engine share.
+namespace probe {
+
+// False for NotFound.
+inline bool Found(unt::Status_t status, std::uint32_t mapId = 0) {
+    mpl::MdbAssert(status, __FILE__, __LINE__, mpl::MdbNoResultCodes, mapId);
+    return status == unt::Status_t::Ok;
+}
+
+inline std::filesystem::path FolderOf(const std::filesystem::path& file) {
+    return std::filesystem::absolute(file).parent_path();
+}
+
+inline std::string SortFileIn(const std::filesystem::path& folder) {
+    std::error_code missing;
+    for (const auto& entry : std::filesystem::directory_iterator(folder, missing)) {
+        if (entry.path().extension() == ".SRT") {
+            return entry.path().stem();
+        }
+    }
+    return {};
+}
+
+struct Tile_t : unt::MDB_work_area_type {
+    explicit Tile_t(const std::string& word) : path(NarrowTextOf(word)), host(FolderOf(path)) {
+        mpl::MdbAssert(MDB_open(*this, path.filename().string(), SortFileIn(FolderOf(path)), host),
+                       __FILE__, __LINE__);
+    }
+
+    std::filesystem::path path;
+    FolderHost_t host;
+};
+
+}  // namespace probe
