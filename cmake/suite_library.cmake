@@ -57,7 +57,9 @@ endfunction()
 # Declares a test program. Each test runs as a process with a home folder of its own.
 function(suite_test name)
     cmake_parse_arguments(arg "" "" "SOURCES;USES" ${ARGN})
-    add_executable(${name} ${arg_SOURCES} "${CMAKE_SOURCE_DIR}/tests/support/main.cpp")
+    add_executable(${name} ${arg_SOURCES}
+        "${CMAKE_SOURCE_DIR}/tests/support/known_leaks.cpp"
+        "${CMAKE_SOURCE_DIR}/tests/support/main.cpp")
     set_target_properties(${name} PROPERTIES RUNTIME_OUTPUT_DIRECTORY "${CMAKE_BINARY_DIR}/bin/tests")
     target_include_directories(${name} PRIVATE "${CMAKE_SOURCE_DIR}/tests")
     target_compile_definitions(${name} PRIVATE TESTDATA="${CMAKE_CURRENT_SOURCE_DIR}/testdata/")

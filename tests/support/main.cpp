@@ -43,11 +43,6 @@ private:
 
 }  // namespace
 
-// With sanitizers: what libraries of the system keep until the process ends.
-extern "C" const char* __lsan_default_suppressions() {
-    return "leak:libfontconfig.so";
-}
-
 int main(int argc, char** argv) {
     const Home_t home;
     testing::InitGoogleMock(&argc, argv);
