@@ -22,6 +22,11 @@ inline std::string Number(std::int64_t value, std::size_t size) {
     return bytes;
 }
 
+// How many bytes a reference to one of `count` records takes.
+inline int WidthFor(std::int64_t count) {
+    return count < 1 << 8 ? 1 : count < 1 << 16 ? 2 : count < 1 << 24 ? 3 : 4;
+}
+
 // A number whose low bits tell its length.
 inline std::string VarNumber(std::int64_t value) {
     for (int size = 1; size <= 3; ++size) {

@@ -7,6 +7,7 @@
 
 #include "support/map_writer/bytes.h"
 #include "support/map_writer/partitions.h"
+#include "support/map_writer/places.h"
 #include "support/map_writer/recipe.h"
 #include "support/map_writer/records.h"
 #include "support/map_writer/side_files.h"
@@ -213,7 +214,7 @@ std::string TileWriter_t::Rgn(std::size_t base) const {
     for (const Kind_t kind : gcKinds) {
         rgn.Table(cExtendedSectionAt[kind], mExtended[kind], FieldDeclarations(mTile, kind));
     }
-    rgn.Table(113, mLabels.huffmanTable);
+    rgn.Table(113, mLabels.huffmanTable + FinderHuffmanTable(mTile));
     return rgn.Bytes();
 }
 
@@ -224,6 +225,7 @@ std::string TileWriter_t::Lbl(std::size_t base) const {
     lbl.Put(170, Number(mTile.Value("codepage", 1252), 2) + Number(mTile.Value("sort", 1), 2));
     lbl.Table(208, mTile.charts, Number(46, 2));
     lbl.Table(292, mLabels.dictionary, Number(3, 2));
+    AddPlaces(mTile, mLabels, lbl);
     return lbl.Bytes();
 }
 

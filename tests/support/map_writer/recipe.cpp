@@ -165,6 +165,10 @@ void AddSea(Recipe_t& recipe, const Line_t& line) {
     LastTile(recipe).seas.push_back({line, {}});
 }
 
+void AddPlace(Recipe_t& recipe, const Line_t& line) {
+    LastTile(recipe).places.items.push_back(line);
+}
+
 using Command_t = void (*)(Recipe_t&, const Line_t&);
 const std::map<std::string, Command_t> cCommands = {
     {"tile",
@@ -183,6 +187,14 @@ const std::map<std::string, Command_t> cCommands = {
     {"line", AddFeature},
     {"point", AddFeature},
     {"city", AddCity},
+    {"nation", AddPlace},
+    {"state", AddPlace},
+    {"town", AddPlace},
+    {"code", AddPlace},
+    {"finder", AddPlace},
+    {"prefecture", AddPlace},
+    {"district", AddPlace},
+    {"quarter", AddPlace},
     {"chart", AddChart},
     {"elevation", AddRaster},
     {"samples", [](Recipe_t& r, const Line_t& l) { AddItem(LastTile(r).rasters, l); }},

@@ -64,6 +64,7 @@ struct Tile_t : Line_t {
     std::map<int, int> fieldSizes[3];  // of each kind's local fields, by number; 0: with a length
     std::vector<Group_t> rasters = {}, seas = {};
     std::string charts = {};
+    Group_t places = {};
 };
 
 struct Partitions_t : Line_t {

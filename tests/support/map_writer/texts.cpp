@@ -9,26 +9,12 @@
 #include <vector>
 
 #include "support/map_writer/bytes.h"
+#include "support/map_writer/places.h"
 
 namespace map_writer {
 namespace {
 
 using namespace std::string_view_literals;
-
-std::string InCodePage(std::string utf8, const Line_t& line) {
-    const std::string codePage = "CP" + std::to_string(line.Value("codepage", 1252));
-    const iconv_t converter = iconv_open(codePage.c_str(), "UTF-8");
-    Require(converter != iconv_t(-1), "no such code page: " + codePage);
-    std::string text(2 * utf8.size(), '\0');
-    char* from = utf8.data();
-    char* to = text.data();
-    std::size_t left = utf8.size();
-    std::size_t room = text.size();
-    iconv(converter, &from, &left, &to, &room);
-    iconv_close(converter);
-    Require(left == 0, codePage + " lacks a character of " + utf8);
-    return text.substr(0, text.size() - room);
-}
 
 // The code 27 shifts the next one into the second row, and 28 into the third.
 std::string SixBit(const std::string& text) {
@@ -48,47 +34,6 @@ std::string SixBit(const std::string& text) {
     bits.HighestFirst(-1, bits.Spare());
     return bits.Bytes();
 }
-
-// The most frequent bytes have codes that are one bit shorter than the others.
-class Huffman_t {
-public:
-    explicit Huffman_t(const std::string& allTexts) {
-        std::array<std::size_t, 256> counts{};
-        for (const unsigned char byte : allTexts + std::string("\0 ", 2)) {
-            mSymbols += counts[byte]++ == 0 ? std::string(1, byte) : "";
-        }
-        std::ranges::stable_sort(mSymbols, std::greater(),
-                                 [&](unsigned char c) { return counts[c]; });
-        mLongest = std::bit_width(mSymbols.size() - 1);
-        mShortCodes = (1 << mLongest) - mSymbols.size();
-    }
-
-    std::string Coded(const std::string& text) const {
-        Bits_t bits;
-        for (const char byte : text + '\0') {
-            const int index = mSymbols.find(byte);
-            const bool isShort = index < mShortCodes;
-            bits.HighestFirst(isShort ? index : index + mShortCodes, mLongest - isShort);
-        }
-        return bits.Bytes();
-    }
-
-    std::string Table() const {
-        const std::string count = VarNumber(mSymbols.size());
-        const auto codes = [&](int first, int length, int index) {
-            return Number(first, 1) + Number(length, 1) + Number(index, count.size());
-        };
-        const bool hasShort = mShortCodes > 0;
-        return WithLength(Number(0, 1) + Number(mLongest, 1) + Number(1 + hasShort, 1) +
-                          Number(8, 1) + count + (hasShort ? codes(0, mLongest - 1, 0) : "") +
-                          codes(2 * mShortCodes, mLongest, mShortCodes) + mSymbols);
-    }
-
-private:
-    std::string mSymbols;
-    int mLongest = 0;
-    int mShortCodes = 0;
-};
 
 std::string Coded(std::string text, int coding, const Huffman_t& huffman) {
     if (coding == 6) {
@@ -126,10 +71,66 @@ std::vector<std::string> LabelsInOrder(const Tile_t& tile) {
             }
         }
     }
+    for (const std::string& name : PlaceNames(tile)) {
+        if (uses[name]++ == 0) {
+            labels.push_back(name);
+        }
+    }
     return labels;
 }
 
 }  // namespace
+
+std::string InCodePage(std::string utf8, const Line_t& line) {
+    const int number = line.Value("codepage", 1252);
+    const std::string codePage = number == 65001 ? "UTF-8" : "CP" + std::to_string(number);
+    const iconv_t converter = iconv_open(codePage.c_str(), "UTF-8");
+    Require(converter != iconv_t(-1), "no such code page: " + codePage);
+    std::string text(2 * utf8.size(), '\0');
+    char* from = utf8.data();
+    char* to = text.data();
+    std::size_t left = utf8.size();
+    std::size_t room = text.size();
+    iconv(converter, &from, &left, &to, &room);
+    iconv_close(converter);
+    Require(left == 0, codePage + " lacks a character of " + utf8);
+    return text.substr(0, text.size() - room);
+}
+
+Huffman_t::Huffman_t(const std::string& allTexts) {
+    std::array<std::size_t, 256> counts{};
+    for (const unsigned char byte : allTexts + std::string("\0 ", 2)) {
+        mSymbols += counts[byte]++ == 0 ? std::string(1, byte) : "";
+    }
+    std::ranges::stable_sort(mSymbols, std::greater(), [&](unsigned char c) { return counts[c]; });
+    mLongest = std::bit_width(mSymbols.size() - 1);
+    mShortCodes = (1 << mLongest) - mSymbols.size();
+}
+
+void Huffman_t::Put(Bits_t& bits, char byte) const {
+    const int index = mSymbols.find(byte);
+    const bool isShort = index < mShortCodes;
+    bits.HighestFirst(isShort ? index : index + mShortCodes, mLongest - isShort);
+}
+
+std::string Huffman_t::Coded(const std::string& text) const {
+    Bits_t bits;
+    for (const char byte : text + '\0') {
+        Put(bits, byte);
+    }
+    return bits.Bytes();
+}
+
+std::string Huffman_t::Table() const {
+    const std::string count = VarNumber(mSymbols.size());
+    const auto codes = [&](int first, int length, int index) {
+        return Number(first, 1) + Number(length, 1) + Number(index, count.size());
+    };
+    const bool hasShort = mShortCodes > 0;
+    return WithLength(Number(0, 1) + Number(mLongest, 1) + Number(1 + hasShort, 1) + Number(8, 1) +
+                      count + (hasShort ? codes(0, mLongest - 1, 0) : "") +
+                      codes(2 * mShortCodes, mLongest, mShortCodes) + mSymbols);
+}
 
 Labels_t::Labels_t(const Tile_t& tile) : references{{"", 0}}, data(1, '\0') {
     const int coding = tile.Value("coding", 9);
