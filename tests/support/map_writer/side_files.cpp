@@ -165,13 +165,16 @@ std::string HashTable(const std::vector<std::string>& keys) {
 }
 
 // Ids of 40 bits above a base of 1000, and shares of 8. The word `back` begins the second list.
-std::string IdLists(const Line_t& line) {
+// An extra field has 12 bits, of which the low 8 hold the id's place in the line.
+std::string IdLists(const Line_t& line, bool hasExtras) {
     Bits_t bits;
     for (std::size_t i = 0; i < line.words.size(); ++i) {
         const bool endsAll = i + 1 == line.words.size();
         const bool isLast = endsAll || line.words[i + 1] == "back";
         const int shares = !isLast + (line.command == "roadline");
-        bits.LowestFirst(NumberOf(line.words[i]) - 1000, 41);
+        bits.LowestFirst(NumberOf(line.words[i]) - 1000, 40);
+        bits.LowestFirst(0xF00 | i, hasExtras ? 12 : 0);
+        bits.LowestFirst(line.Value("direction", 0), 1);
         bits.LowestFirst(isLast, 1);
         bits.LowestFirst(0x4040, 8 * shares);
         bits.LowestFirst(!endsAll, isLast);
@@ -181,16 +184,24 @@ std::string IdLists(const Line_t& line) {
 }
 
 // A record of 16 bits for each line, and the lists that they lead to.
-std::pair<std::string, std::string> RecordsAndLists(const std::vector<Line_t>& lines) {
+std::pair<std::string, std::string> RecordsAndLists(const Group_t& stable,
+                                                    const std::string& command) {
     std::string records, lists;
-    for (const Line_t& line : lines) {
+    for (const Line_t& line : stable.All(command)) {
         records += Number(lists.size() * 8, 2);
-        lists += IdLists(line);
+        lists += IdLists(line, stable.Has("extras"));
     }
     return {records, lists};
 }
 
-constexpr std::int64_t cIdAndShareWidths = 39 | 7 << 6;
+std::int64_t EntryWidths(const Group_t& stable) {
+    return 39 | 7 << 6 | (stable.Has("extras") ? 12 << 11 : 0);
+}
+
+std::string EntryBases(const Group_t& stable) {
+    return Number(1000, 8) + Number(stable.Value("extras", 0), 3) +
+           Number(stable.Has("extras") ? 8 : 0, 1);
+}
 
 std::string NodeBlock(const Group_t& stable, const std::string& map) {
     std::vector<std::string> keys;
@@ -199,16 +210,16 @@ std::string NodeBlock(const Group_t& stable, const std::string& map) {
                        Number(a.Value("to", 0), 4));
     }
     const std::string hash = HashTable(keys);
-    const auto [records, lists] = RecordsAndLists(stable.All("adjacency"));
-    return Number(cIdAndShareWidths | 15 << 17 | 15 << 25, 4) + Number(28, 4) +
+    const auto [records, lists] = RecordsAndLists(stable, "adjacency");
+    return Number(EntryWidths(stable) | 15 << 17 | 15 << 25, 4) + Number(28, 4) +
            Number(28 + hash.size(), 4) + Number(28 + hash.size() + records.size(), 4) +
-           Number(1000, 12) + hash + records + lists;
+           EntryBases(stable) + hash + records + lists;
 }
 
 std::string RegionOfLines(const Group_t& stable) {
-    const auto [records, lists] = RecordsAndLists(stable.All("roadline"));
-    return Number(cIdAndShareWidths | 15 << 17 | 15 << 22 | 7 << 27, 4) + Number(1, 4) +
-           Number(30, 6) + Number(30 + records.size(), 4) + Number(1000, 12) + records + lists;
+    const auto [records, lists] = RecordsAndLists(stable, "roadline");
+    return Number(EntryWidths(stable) | 15 << 17 | 15 << 22 | 7 << 27, 4) + Number(1, 4) +
+           Number(30, 6) + Number(30 + records.size(), 4) + EntryBases(stable) + records + lists;
 }
 
 }  // namespace
@@ -268,14 +279,21 @@ std::string TrafficFile(const Group_t& traffic) {
     return trf.Bytes();
 }
 
-// One map with one node block and one region.
+// One map with one region. Its node blocks are all alike.
 std::string StableIdsFile(const Group_t& stable) {
     Subfile_t g2s("G2S", 109);
     const std::string map = Number(stable.Value("map", 1), 4);
     g2s.Put(35, Number(39 | 7 << 8 | 31 << 13 | 7 << 19, 4) + Number(28, 2) + Number(41, 2) +
                     Number(1, 2));
-    g2s.Put(45, Place(g2s, HashTable({map + Number(stable.Value("block", 0), 4)})));
-    g2s.Put(53, Place(g2s, Number(0, 1) + Place(g2s, NodeBlock(stable, map))));
+    const std::string block = Number(0, 1) + Place(g2s, NodeBlock(stable, map));
+    std::vector<std::string> blockKeys;
+    std::string blocks;
+    for (int i = 0; i < stable.Value("blocks", 1); ++i) {
+        blockKeys.push_back(map + Number(stable.Value("block", 0) + i, 4));
+        blocks += block;
+    }
+    g2s.Put(45, Place(g2s, HashTable(blockKeys)));
+    g2s.Put(53, Place(g2s, blocks));
     g2s.Put(61, map + Place(g2s, stable.Text("part")) + Number(0, 4) + Number(12, 2) +
                     Number(stable.Text("part").size() / 12, 2));
     g2s.Put(77, Place(g2s, Number(0, 1)) + Number(0, 4) + Number(1, 4) + Number(31 | 31 << 8, 4));

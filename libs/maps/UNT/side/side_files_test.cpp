@@ -4,6 +4,7 @@
 
 #include <sstream>
 
+#include "UNT/core/subfile.h"
 #include "UNT/core/testing.h"
 #include "UNT/core/text/srt_work_area.h"
 #include "UNT/side/marine/lights.h"
@@ -224,6 +225,54 @@ TEST(SideFiles, StableIds) {
                   "1005 64 16384 64 | !3 !3 !3 ABCDEFGHIJKL 5");
 }
 
+TEST(SideFiles, StableIdsTurnRoundWithTheirExtrasAndTheOldestBlockIsForgotten) {
+    const auto files = MakeFiles(R"(stable A map=5 blocks=33 extras=100
+        adjacency link=1 from=8 to=9 direction=1 1001 1002 1003
+        stable B map=6)");
+    MDB_g2s_wa_type wa;
+    MDB_adjacency_ssids_type r;
+    const auto lookUp = [&](std::uint32_t block) {
+        return MDB_g2s_get_ssids_for_adjacency(wa, {}, 5, 1, false, true, 9, 8, block, r);
+    };
+    ASSERT_EQ(Ok, MDB_g2s_open_wa(testing::FileOf(files.at("A")), wa));
+    for (std::uint32_t block = 0; block < 32; ++block) {
+        ASSERT_EQ(Ok, lookUp(block));
+    }
+    EXPECT_EQ(Ok, lookUp(0));
+    EXPECT_EQ(Ok, lookUp(32));
+    ASSERT_EQ(Ok, MDB_g2s_open_wa(testing::FileOf(files.at("B")), wa));
+    EXPECT_EQ(NotFound, lookUp(1));
+    ASSERT_EQ(Ok, lookUp(0));
+    EXPECT_EQ(std::tuple(3, 1003ul, 102u, 100u, 0x7FFF),
+              std::tuple(+r.count, r.ssids[0], r.extras[0], r.extras[2], +r.shares[0]));
+}
+
+TEST(SideFiles, MarkersAreNoPartOfASeaNodesFields) {
+    using enum MarkerKind_t;
+    const struct {
+        MarkerKind_t kind;
+        bool hasSecond;
+        const char* twoNodes;
+        const char* expected;
+    } cases[] = {{Radius, false, "0102ff 030400", "1 0 1 2 2 2 4294967295 | "},
+                 {BackAdjacency, true, "418205 438400", "1 1 1 2 2 2 5 | "},
+                 {Adjacency, true, "01400205 03c00400", "0 1 1 2 2 2 5 | "},
+                 {None, false, "030205 010400", "!1 "}};
+    for (const auto& c : cases) {
+        const std::string nodes = Hex(c.twoNodes);
+        mdb_mar_wa_t wa;
+        wa.file = testing::FileOf(nodes);
+        wa.cur_lyr.marker_kind = c.kind;
+        wa.cur_lyr.has_marker2 = c.hasSecond;
+        wa.cur_lyr.node = TableOf(0, nodes.size() / 2, nodes.size());
+        Notes_t note;
+        if (mdb_mar_node_t n; note.Is(mdb_mar_read_node(wa, n))) {
+            note(n.marker, n.marker2, n.adj_first, n.adj_cnt, n.bk_first, n.bk_cnt, n.rad_pos);
+        }
+        EXPECT_EQ(c.expected, note.str());
+    }
+}
+
 TEST(SideFiles, SeaGraphAndChartDate) {
     const auto read = [](FolderHost_t& host, Notes_t& note) {
         MDB_work_area_type tile;
@@ -292,6 +341,38 @@ TEST(SideFiles, MarineValues) {
         std::get<ClassRecommendedRoute_t>(Decoded(wa, Line, 0x41, 8, "c0 10 05 01").values).rr_d);
     EXPECT_EQ(0x102u, std::get<ClassChartId_t>(Decoded(wa, Area, 0x81, 4, "8102").values).chart_id);
     EXPECT_EQ(ClassKind_t::Unusable, Decoded(wa, Line, 0x44, 0, "a00000").cls_kind);
+}
+
+TEST(SideFiles, MarineFieldsWithEveryOption) {
+    const auto read = [](FolderHost_t& host, Notes_t& note) {
+        MDB_work_area_type wa;
+        wa.rgn_file = host.OpenMapFile("RGN");
+        FilePos_t pos = 0;
+        MDB_aux_info_type aux;
+        const auto next = [&](FeatureKind_t kind, int type, int subtype) {
+            note.Is(mdb_get_class_flds(wa, kind, type, subtype, pos, &aux));
+            return &aux.values;
+        };
+        if (const auto* l = std::get_if<ClassLight_t>(next(FeatureKind_t::Point, 0x101, 0))) {
+            note(l->lt_char, l->lt_range1, l->lt_range2, l->lt_period, l->lt_v1, l->lt_v2, l->lt_v3,
+                 l->lt_dir, l->lt_d, l->lt_e, l->flash_cnt, l->lt_colour);
+        }
+        if (const auto* b = std::get_if<ClassBuoy_t>(next(FeatureKind_t::Point, 0x102, 0))) {
+            note(b->by_light_colour, b->by_b, b->by_light_period, b->flash_cnt);
+        }
+        if (const auto* r =
+                std::get_if<ClassRecommendedRoute_t>(next(FeatureKind_t::Line, 0x41, 8))) {
+            note(r->rr_code, r->rr_d, r->rr_e, r->rr_f, r->rr_g);
+        }
+        if (const auto* r = std::get_if<ClassMarineRoute_t>(next(FeatureKind_t::Area, 0x8D, 3))) {
+            note(r->route_val);
+        }
+    };
+    const std::string light = "ee 31 c587 84 0201 07 04 010000 020000 030000 64f0 f9 3f02 05 01 f8";
+    const std::string buoy = "e4 13 0522 090000 41 2c01 02";
+    const std::string routes = "e4 0f 10 07 0501 0900 52   e0 09 01000001";
+    ExpectReading({{"RGN", Hex(light + buoy + routes)}}, read,
+                  "5 258 7 260 1 2 3 100 9 33 5 8 | 8 9 300 2 | 272 258 9 2 5 | 16777217 | ");
 }
 
 TEST(SideFiles, LightsAndNavaids) {

@@ -1,6 +1,7 @@
 // Decodes a hilly raster of 1,024 × 1,024 samples in tiles of 64, and lets zlib inflate the same.
 
 #include <benchmark/benchmark.h>
+#include <malloc.h>
 #include <zlib.h>
 
 #include <cmath>
@@ -37,8 +38,9 @@ void Engine(benchmark::State& state) {
     FolderHost_t host(map_writer::MakeFiles(recipe));
     MDB_work_area_type wa;
     std::uint32_t used = 0;
-    bool isRight = MDB_open(wa, "T", "", host) == Status_t::Ok &&
-                   MDB_dem_init_read(wa, 0, 1 << 16, used) == Status_t::Ok;
+    bool isRight = MDB_open(wa, "T", "", host) == Status_t::Ok;
+    const std::size_t heapBefore = mallinfo2().uordblks;
+    isRight &= MDB_dem_init_read(wa, 0, 1 << 16, used) == Status_t::Ok;
     for (auto _ : state) {
         // The last sample of a tile needs all the others.
         for (int y = cTileSide - 1; y < cSide; y += cTileSide) {
@@ -50,6 +52,8 @@ void Engine(benchmark::State& state) {
             }
         }
     }
+    const std::size_t heapGrowth = mallinfo2().uordblks - heapBefore;
+    state.counters["heap bytes"] = heapGrowth;
     if (!isRight) {
         state.SkipWithError("wrong elevations");
     }

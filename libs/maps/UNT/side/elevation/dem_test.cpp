@@ -103,6 +103,22 @@ TEST(Elevation, InterpolatesAcrossTilesGapsAndTheGlobe) {
     EXPECT_EQ(2341, Ground_t(FilesOf("elevation 0 0,0\nsamples 30", "feet")).At(0, 0));
 }
 
+TEST(Elevation, CodesTakeTheHighestSamplesAndBoundsLimitTheRest) {
+    auto files = FilesOf("elevation 0 0,0 lowest=1 highest=7\nsamples 0 6 7 8 none");
+    const MDB_dem_layer_info_t layer = Ground_t(files).dem_wa.layers[0][0];
+    constexpr int cNone = gcNoElevation / 256;
+    for (const auto& [codes, expected] : {std::pair{0, std::array{1, 6, 7, 7, 7}},
+                                          {1, {1, 6, 7, 7, cNone}},
+                                          {0x81, {1, 6, 7, cNone, cNone}},
+                                          {0x0E, {1, 6, cNone, cNone, cNone}}}) {
+        files["T.DEM"][layer.ndx_ofs + layer.ndx_rec_sz - 1] = static_cast<char>(codes);
+        Ground_t ground(files);
+        for (int x = 0; x < 5; ++x) {
+            EXPECT_EQ(expected[x], ground.At(x, 0) / 256) << codes << " " << x;
+        }
+    }
+}
+
 TEST(Elevation, KeepsWhatIsDecodedUntilTheRasterChanges) {
     Ground_t ground(
         FilesOf("elevation 0 0,0\nsamples 1 2\nsamples 3 4\nelevation 0 0,0 second\nsamples 8 9"));

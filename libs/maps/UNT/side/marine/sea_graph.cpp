@@ -89,8 +89,7 @@ Status_t mdb_mar_read_header(mdb_mar_wa_t& wa, const std::string& tileName, Host
 //      0  s32    depth          32  table  vertex blocks       76  table  bridges
 //      4  u32    markers        44  table  adjacencies         88  u8     bits of a vertex's index
 //      8  table  nodes          56  table  back-adjacencies    89  u8     and of its block's
-//     20  table  vertices       68  2 × u32  radii, size       90  2 × u8 bits and scale of a
-//     radius
+//     20  table  vertices       68  2 × u32  radii, size       90  2 × u8 a radius' bits, scale
 Status_t mdb_mar_read_layer_header(const mdb_mar_wa_t& wa, std::uint32_t index,
                                    mdb_mar_lyr_info_t& layer) {
     if (index >= wa.lyr_tbl.cnt) {

@@ -26,7 +26,9 @@ protected:
         const std::string path = Narrow(mFolder) + "db" + std::to_string(++mCount);
         mdb::SqlFile_t file(path);
         EXPECT_TRUE(file.Open(sql_mode::gcReadWrite | sql_mode::gcCreate));
-        statements.insert(statements.begin(), "PRAGMA synchronous = OFF");
+        // Small pages leave few unused bytes for damage to be wasted on.
+        statements.insert(statements.begin(),
+                          {"PRAGMA page_size = 512", "PRAGMA synchronous = OFF"});
         statements.push_back(
             "CREATE TABLE brelko_metadata AS SELECT 1 schema_version, 'Ours' copyright, '" +
             created + "' create_timestamp, " + std::to_string(databaseClass) + " database_class");
@@ -72,6 +74,17 @@ protected:
                        "new.posn_lon, new.posn_lon); UPDATE route_segment SET traveled_tod = "
                        "27000, traveled_time = 1; END"})
             ->DatabaseHandle();
+    }
+
+    // Of the one that was added first.
+    void ForEachDamagedDatabase(const std::function<void(FolderHost_t&)>& use) {
+        const auto open = [&](const std::string& bytes) {
+            Put(L"damaged", bytes);
+            FolderHost_t host{FolderHost_t::Files_t()};
+            host.AddDatabase(Narrow(mFolder) + "damaged", sql_mode::gcReadWrite);
+            use(host);
+        };
+        ForEachDamaged(Content(L"db1"), open, {.cuts = 20, .mutations = 300, .places = {}});
     }
 
     static constexpr date_type cFriday{5, 1, 2020};
@@ -144,20 +157,51 @@ TEST_F(Databases, Trails) {
 
 TEST_F(Databases, TrailsSurviveDamage) {
     AddTrails();
-    ForEachDamaged(Content(L"db1"),
-                   [&](const std::string& bytes) {
-                       Put(L"damaged", bytes);
-                       FolderHost_t host{FolderHost_t::Files_t()};
-                       host.AddDatabase(Narrow(mFolder) + "damaged");
-                       MDB_named_trail_wa_type wa;
-                       Ids_t ids(3, 7);
-                       std::size_t count = 0;
-                       MDB_trail_type trail;
-                       std::ignore = MDB_init_named_trail(wa, host);
-                       std::ignore = MDB_find_named_trail_ids(wa, cBox, {}, ids, count);
-                       std::ignore = MDB_get_trail_info(wa, ids[2], trail);
-                   },
-                   {.cuts = 20, .mutations = 100, .places = {}});
+    ForEachDamagedDatabase([](FolderHost_t& host) {
+        MDB_named_trail_wa_type wa;
+        Ids_t ids(3, 7);
+        std::size_t count = 0;
+        MDB_trail_type trail;
+        std::ignore = MDB_init_named_trail(wa, host);
+        std::ignore = MDB_find_named_trail_ids(wa, cBox, {}, ids, count);
+        std::ignore = MDB_get_trail_info(wa, ids[2], trail);
+    });
+}
+
+TEST_F(Databases, TollsSurviveDamage) {
+    AddTolls("2020-2-1 0:0:0", "(1, 100, 0, 1440)");
+    ForEachDamagedDatabase([](FolderHost_t& host) {
+        const time_type time{8, 0, 0};
+        MDB_rte_cfg_type request;
+        request.depart_date = &cFriday;
+        request.depart_time = &time;
+        std::int32_t fee = 0;
+        std::int16_t currency = 0;
+        std::ignore = MDB_dtf_get_fee(host, request, 1, {1, 1}, fee, currency);
+    });
+}
+
+TEST_F(Databases, DrivenRoutesSurviveDamage) {
+    SQL_dbhndl_struct* db = AddRoutes("low_ssid, high_ssid_dir");
+    const auto drive = [](SQL_dbhndl_struct* in) {
+        const std::uint32_t route = MDB_add_preferred_route(in, {}, {}, cFriday, {8, 0, 0}, 10);
+        for (const std::uint32_t low : {1, 2, 3}) {
+            std::ignore = MDB_add_preferred_ssid_segment(in, {low, 0}, {5, 5}, route);
+        }
+    };
+    drive(db);
+    ForEachDamagedDatabase([&](FolderHost_t& host) {
+        MDB_pref_link_wa_type wa;
+        std::array<MDB_preferred_ssid_link_type, 2> links;
+        const scposn_type origin{};
+        std::ignore = MDB_init_preferred_link_wa(wa, host, nullptr, false, true);
+        wa.filter = {.box = cBox, .origin = &origin, .end_tod = 29400, .day_of_week = 6};
+        wa.first_cache.links = std::span<MDB_preferred_ssid_link_type>(links);
+        std::ignore = MDB_count_preferred_links(wa.hndl, wa.filter, wa.stats, wa);
+        std::ignore = MDB_find_preferred_ssid_links(wa.hndl, wa.filter, wa.first_cache, wa);
+        std::ignore = Query_t(wa.hndl, "PRAGMA synchronous = OFF").Run();
+        drive(wa.hndl);
+    });
 }
 
 TEST_F(Databases, TheNewestTollFeeCounts) {
