@@ -94,8 +94,45 @@ void AddLevel(Recipe_t& recipe, const Line_t& line) {
     LastTile(recipe).levels.push_back({line, {}});
 }
 
+void AddNode(Recipe_t& recipe, const Line_t& line) {
+    Require(line.positions.size() == 1, "a node has one position");
+    LastTile(recipe).nodes.push_back(line);
+}
+
+// A road is drawn in its region, and in the regions above it up to the level `top`.
+void AddRoad(Recipe_t& recipe, const Line_t& line) {
+    Require(line.positions.size() >= 2, "a road needs two positions");
+    Tile_t& tile = LastTile(recipe);
+    const Feature_t drawn{line, Line, static_cast<int>(NumberOf(line.Word(0))), 0,
+                          tile.roads.size()};
+    Require(!drawn.IsExtended(), "a road has a standard type");
+    tile.roads.push_back(line);
+    Region_t* region = &LastRegion(recipe);
+    region->features.push_back(drawn);
+    for (auto level = tile.levels.rbegin() + 1;
+         level != tile.levels.rend() && NumberOf(level->Word(0)) <= line.Value("top", 0); ++level) {
+        const std::size_t parent = region->Value("parent", 1) - 1;
+        Require(parent < level->regions.size(), "no such parent");
+        region = &level->regions[parent];
+        region->features.push_back(drawn);
+    }
+}
+
+// In a road, the name of a node stands for its position.
+std::vector<std::string> WithNodesPlaced(Recipe_t& recipe, std::vector<std::string> words) {
+    for (std::size_t i = 2; i < words.size() && words.front() == "road"; ++i) {
+        for (const Line_t& node : LastTile(recipe).nodes) {
+            if (node.Word(0) == words[i]) {
+                const Position_t at = node.positions.front();
+                words[i] = std::to_string(at.east) + "," + std::to_string(at.north);
+            }
+        }
+    }
+    return words;
+}
+
 // From each crossing a bent street runs east, and another north.
-void AddStreets(Recipe_t& recipe, int column, int row) {
+void AddStreets(Recipe_t& recipe, int column, int row, bool areRoads) {
     constexpr int cBlock = 90;
     Line_t eastward = LineOf({"line", "6", "label=" + std::to_string(row + 1) + " STREET"});
     Line_t northward = LineOf({"line", "5", "label=" + std::to_string(column + 1) + " AVENUE"});
@@ -103,8 +140,9 @@ void AddStreets(Recipe_t& recipe, int column, int row) {
         eastward.positions.push_back({column * cBlock + along, row * cBlock + aside});
         northward.positions.push_back({column * cBlock + aside, row * cBlock + along});
     }
-    AddFeature(recipe, eastward);
-    AddFeature(recipe, northward);
+    const auto add = areRoads ? AddRoad : AddFeature;
+    add(recipe, eastward);
+    add(recipe, northward);
 }
 
 // A region has up to 8 by 8 crossings, and each row of regions has a parent.
@@ -120,7 +158,7 @@ void AddCity(Recipe_t& recipe, const Line_t& line) {
             AddRegion(recipe, LineOf({"region", "parent=" + std::to_string(south / cSide + 1)}));
             for (int row = south; row < std::min(south + cSide, rows); ++row) {
                 for (int column = west; column < std::min(west + cSide, columns); ++column) {
-                    AddStreets(recipe, column, row);
+                    AddStreets(recipe, column, row, line.Has("roads"));
                 }
             }
         }
@@ -186,6 +224,8 @@ const std::map<std::string, Command_t> cCommands = {
     {"area", AddFeature},
     {"line", AddFeature},
     {"point", AddFeature},
+    {"node", AddNode},
+    {"road", AddRoad},
     {"city", AddCity},
     {"nation", AddPlace},
     {"state", AddPlace},
@@ -232,6 +272,23 @@ std::int64_t Line_t::Value(const std::string& option, std::int64_t otherwise) co
     return options.contains(option) ? NumberOf(options.at(option)) : otherwise;
 }
 
+std::vector<std::string> Line_t::Texts(const std::string& option) const {
+    std::vector<std::string> texts;
+    std::istringstream list(Text(option));
+    for (std::string text; std::getline(list, text, ',');) {
+        texts.push_back(text);
+    }
+    return texts;
+}
+
+std::vector<std::int64_t> Line_t::Values(const std::string& option) const {
+    std::vector<std::int64_t> values;
+    for (const std::string& text : Texts(option)) {
+        values.push_back(NumberOf(text));
+    }
+    return values;
+}
+
 std::vector<Line_t> Group_t::All(const std::string& wanted) const {
     std::vector<Line_t> lines = items;
     std::erase_if(lines, [&](const Line_t& line) { return line.command != wanted; });
@@ -261,7 +318,7 @@ Recipe_t ReadRecipe(const std::string& text) {
     for (std::string line; std::getline(lines, line);) {
         if (const std::vector<std::string> words = Split(line); !words.empty()) {
             Require(cCommands.contains(words.front()), "no such command: " + words.front());
-            cCommands.at(words.front())(recipe, LineOf(words));
+            cCommands.at(words.front())(recipe, LineOf(WithNodesPlaced(recipe, words)));
         }
     }
     return recipe;

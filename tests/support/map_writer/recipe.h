@@ -2,6 +2,7 @@
 
 #include <cstdint>
 #include <map>
+#include <optional>
 #include <string>
 #include <vector>
 
@@ -26,6 +27,8 @@ struct Line_t {
     bool Has(const std::string& wordOrOption) const;
     std::string Text(const std::string& option) const;  // empty when it is not given
     std::int64_t Value(const std::string& option, std::int64_t otherwise) const;
+    std::vector<std::string> Texts(const std::string& option) const;  // separated by commas
+    std::vector<std::int64_t> Values(const std::string& option) const;
 };
 
 std::int64_t NumberOf(const std::string& word);  // decimal, or with 0x
@@ -39,6 +42,7 @@ struct Feature_t : Line_t {
     Kind_t kind = Area;
     int type = 0;
     int subtype = 0;
+    std::optional<std::size_t> road = {};  // of the tile, which this line draws
 
     bool IsExtended() const { return type >= gcFirstExtendedType[kind]; }
 };
@@ -65,6 +69,7 @@ struct Tile_t : Line_t {
     std::vector<Group_t> rasters = {}, seas = {};
     std::string charts = {};
     Group_t places = {};
+    std::vector<Line_t> nodes = {}, roads = {};
 };
 
 struct Partitions_t : Line_t {
