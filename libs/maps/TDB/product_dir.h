@@ -9,10 +9,10 @@
 
 #include "GLO/auto_ptr.h"
 #include "TDB/exception.h"
-#include "TDB/impl/listeners.h"
 #include "TDB/product/family.h"
 #include "TDB/product/product.h"
 #include "TDB/versioned_product.h"
+#include "THR/listeners.h"
 
 namespace tdb {
 
@@ -113,7 +113,7 @@ private:
     std::vector<Families_t::node_type> mRemovedFamilies;
     std::vector<Products_t::node_type> mRemovedProducts;
     std::shared_ptr<ProductFilterIntf_t> mFilter;
-    mutable impl::Listeners_t<ProductDirListener_t> mListeners;
+    mutable thr::Listeners_t<ProductDirListener_t> mListeners;
 };
 
 // The directory of the installed products, built on first use. A BadProductInstallation_t goes to

@@ -3,7 +3,7 @@
 #include <atomic>
 #include <cstdint>
 
-#include "TDB/impl/listeners.h"
+#include "THR/listeners.h"
 
 namespace tdb {
 
@@ -29,7 +29,7 @@ public:
 
 private:
     std::atomic<const Product_t*> mProduct = nullptr;
-    mutable impl::Listeners_t<ProductSelectionListener_t> mListeners;
+    mutable thr::Listeners_t<ProductSelectionListener_t> mListeners;
 };
 
 }  // namespace tdb

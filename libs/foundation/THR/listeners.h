@@ -9,7 +9,7 @@
 
 #include "base/except.h"
 
-namespace tdb::impl {
+namespace thr {
 
 // Listeners that any thread may add, remove and notify, also from within a notification. They are
 // not owned. Only one thread notifies at a time.
@@ -78,4 +78,4 @@ private:
     std::thread::id mCaller;
 };
 
-}  // namespace tdb::impl
+}  // namespace thr
