@@ -3,6 +3,7 @@
 #include <iostream>
 
 #include "ERR/registered_products.h"
+#include "PRO/profile_manager.h"
 #include "base/metadata.h"
 #include "base/shutdown.h"
 #include "plat/crash.h"
@@ -46,6 +47,7 @@ int main(int argc, char** argv) {
     plat::crash::Install(plat::ReadableUtf8(program.productName),
                          plat::ReadableUtf8(program.FormattedVersion()));
     err::ReportRegisteredProducts();
+    pro::UseManagerForRoutes();
     const int status = Run({argv + 1, argv + argc});
     base::system::ShutDown();
     return status;

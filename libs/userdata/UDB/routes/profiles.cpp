@@ -12,6 +12,10 @@ class PlainProfiles_t : public ProfilesIntf_t {
 public:
     bool ProfileExists(int id) const override { return id > gcNoProfile; }
     int CurrentProfileId() const override { return gcNoProfile; }
+    void CurrentProfileId(int) override {}
+    std::wstring ProfileName(int) const override { return {}; }
+    std::optional<int> FindVariant(int id, CalcType_t) const override { return id; }
+    int CreateVariant(int id, CalcType_t, const std::wstring&) override { return id; }
 
     RoutePreferences_t Preferences(int id) const override {
         RoutePreferences_t preferences;
@@ -20,7 +24,7 @@ public:
     }
 };
 
-constinit std::atomic<const ProfilesIntf_t*> gProfiles = nullptr;
+constinit std::atomic<ProfilesIntf_t*> gProfiles = nullptr;
 
 int ProfileFor(const RoutePreferences_t& preferences, int defaultProfileId) {
     using Vehicle_t = RoutePreferences_t::VehicleType_t;
@@ -43,13 +47,13 @@ int ProfileFor(const RoutePreferences_t& preferences, int defaultProfileId) {
 
 }  // namespace
 
-const ProfilesIntf_t& Profiles() {
-    static const ProfilesIntf_t& plain = *new PlainProfiles_t;
-    const ProfilesIntf_t* inUse = gProfiles;
+ProfilesIntf_t& Profiles() {
+    static ProfilesIntf_t& plain = *new PlainProfiles_t;
+    ProfilesIntf_t* inUse = gProfiles;
     return inUse ? *inUse : plain;
 }
 
-void UseProfiles(const ProfilesIntf_t* profiles) {
+void UseProfiles(ProfilesIntf_t* profiles) {
     gProfiles = profiles;
 }
 
