@@ -2,10 +2,6 @@
 
 namespace unt {
 
-Status_t MDB_open_nod_file(MDB_nod_wa_type&, const std::string&, HostIntf_t&) {
-    return Status_t::NotFound;
-}
-
 Status_t mdb_fetch_link_geo_feature_frmt2(MDB_work_area_type&, MDB_uline_type&, std::uint16_t,
                                           MDB_uline_optional_info_type*) {
     return Status_t::NotFound;

@@ -1,7 +1,6 @@
 #pragma once
 
 #include <cstdint>
-#include <string>
 
 #include "UNT/core/file.h"
 #include "UNT/core/status.h"
@@ -12,9 +11,7 @@ struct scposn_type;
 // tile without such data. Whoever builds one moves it to its topic.
 namespace unt {
 
-class HostIntf_t;
 struct MDB_aux_info_type;
-struct MDB_nod_wa_type;
 struct mdb_ual_type_tag;
 struct MDB_uline_optional_info_type;
 struct MDB_uline_type;
@@ -24,7 +21,6 @@ struct Stream_t;
 
 // Road networks.
 
-Status_t MDB_open_nod_file(MDB_nod_wa_type& nod, const std::string& name, HostIntf_t& host);
 // The line of the road reference that was read last.
 Status_t mdb_fetch_link_geo_feature_frmt2(MDB_work_area_type& wa, MDB_uline_type& line,
                                           std::uint16_t mode, MDB_uline_optional_info_type* info);

@@ -3,11 +3,33 @@
 #include <array>
 #include <cstdint>
 #include <optional>
+#include <string>
 
+#include "UNT/core/bits/huffman.h"
 #include "UNT/core/file.h"
 #include "UNT/core/math/dates.h"
+#include "UNT/road/graph/records.h"
 
 namespace unt {
+
+class HostIntf_t;
+
+// In `nod_flags`: single bits as masks, fields by their first bit.
+namespace nod_flag {
+inline constexpr std::uint32_t gcLinkClasses = 1 << 2;  // format 1: in a link's fifth byte
+inline constexpr std::uint32_t gcDrivesOnLeft = 1 << 8;
+inline constexpr std::uint32_t gcNoExtraPrecision = 1 << 12;
+inline constexpr std::uint32_t gcFineLengths = 1 << 13;  // the length shift counts downwards
+inline constexpr std::uint32_t gcRushHours = 1 << 14;
+
+inline constexpr unsigned gcOptionalDataAt = 3;
+inline constexpr unsigned gcOptionalDataBits = 2;
+inline constexpr unsigned gcLengthShiftAt = 5;
+inline constexpr unsigned gcLengthShiftBits = 3;
+inline constexpr unsigned gcCoordinateWidthAt = 10;  // less 24
+inline constexpr unsigned gcCoordinateWidthBits = 3;
+inline constexpr unsigned gcElevationsAt = 25;  // a bit for each kind
+}  // namespace nod_flag
 
 // How the popularity records are packed. Where a header holds these is not known, so they stay 0
 // when a map is opened, and such a map has no popularity.
@@ -38,6 +60,9 @@ struct SeasonCache_t {
 // The routing graph of a tile, its NOD subfile. What a short header lacks is 0.
 struct MDB_nod_wa_type {
     static constexpr std::uint16_t cDefaultAccessMask = 0x3FF;
+
+    template <typename Record>
+    using Cache_t = RecentRecords_t<std::array<Record, 4>>;
 
     File_t nod_file, nod_file2;  // the same file twice, for readers that take turns
     std::int32_t subfile_ofs = 0;
@@ -87,8 +112,18 @@ struct MDB_nod_wa_type {
     std::uint16_t season_rec_sz = 0;
     SeasonCache_t season_cache;
 
+    // Format 2. They fill as the graph is read, which changes no answer.
+    mutable Cache_t<BlockLocation_t> blk_lctn_cache;
+    mutable Cache_t<LinkTypeRun_t> lnk_type_cache;
+    mutable Cache_t<MDB_rte_node_block_type> blk_hdr_cache;
+    std::optional<MDB_huffman_tbl_type> lnk_shape_tbl;  // loaded with the first shape that needs it
+
     bool IsFormat2() const { return nod2_len != 0; }
+    bool HasFlag(std::uint32_t anyOf) const { return (nod_flags & anyOf) != 0; }
 };
+
+// Opens the NOD subfile of the tile `name`. A failure leaves nothing open.
+Status_t MDB_open_nod_file(MDB_nod_wa_type& nod, const std::string& name, HostIntf_t& host);
 
 inline void MDB_init_node_work_area(MDB_nod_wa_type& nod) {
     nod = {};

@@ -14,24 +14,19 @@ struct MDB_rte_nod_wa_type;
 
 // Fills the record whose `blk_id` and `lnk_ndx` the caller has set, in either format. Without a
 // `block` its header is read. `idOnly` spares the other fields, unless there is a cache to fill.
-Status_t MDB_rte_get_link_info_by_index(MDB_rte_nod_wa_type& rte,
+Status_t MDB_rte_get_link_info_by_index(const MDB_rte_nod_wa_type& rte,
                                         MDB_rte_link_info_frmt2_type& link,
                                         const MDB_rte_node_block_type* block,
-                                        _MDB_rte_adj_link_cache_type* cache, bool idOnly);
+                                        MDB_rte_adj_link_cache_type* cache, bool idOnly);
 
 // Decodes record `link.lnk_ndx` of a block. Unless `full`, only what drawing needs: the id, the
 // head, the speed limit and bits 12, 13, 25 and 29 of `lnk_attrs`.
-Status_t mdb_get_link_info_frmt2(MDB_nod_wa_type& nod, const MDB_rte_node_block_type& block,
+Status_t mdb_get_link_info_frmt2(const MDB_nod_wa_type& nod, const MDB_rte_node_block_type& block,
                                  MDB_rte_link_info_frmt2_type& link, bool full, bool withOtherNode);
 
-// The records of a block lie in runs of one line type.
-struct LinkTypeRun_t {
-    std::uint8_t type = 0;
-    std::uint8_t first = 0, end = 0;
-};
-
-// The run that holds a record, and run number `index`.
-Status_t mdb_find_link_type_frmt2(MDB_nod_wa_type& nod, const MDB_rte_node_block_type& block,
+// The records of a block lie in runs of one line type: the run that holds a record, and run number
+// `index`.
+Status_t mdb_find_link_type_frmt2(const MDB_nod_wa_type& nod, const MDB_rte_node_block_type& block,
                                   std::uint8_t linkIndex, LinkTypeRun_t& run);
 Status_t mdb_rte_get_link_type_frmt2(const MDB_nod_wa_type& nod,
                                      const MDB_rte_node_block_type& block, std::uint8_t index,

@@ -3,6 +3,7 @@
 #include <array>
 #include <cstdint>
 
+#include "UNT/road/graph/records.h"
 #include "UNT/route/config/config.h"
 #include "UNT/route/memory/list_memory.h"
 #include "UNT/route/partitions/cost_file.h"
@@ -138,6 +139,7 @@ struct RTE_wa_type {
 
     MDB_rte_stats_type* stats = nullptr;  // may be missing
     RTE_position_factor_type pos_factor;
+    MDB_rte_adj_link_cache_type link_cache;
 
     // The node that is being expanded: its adjacencies, what turning into each costs or
     // gcForbidden, and whether each lies in an environmental zone.

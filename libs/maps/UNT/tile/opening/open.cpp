@@ -8,7 +8,6 @@
 #include "UNT/side/elevation/dem.h"
 #include "UNT/side/unmarked_families.h"
 #include "UNT/tile/opening/headers.h"
-#include "UNT/unbuilt.h"
 
 namespace unt {
 namespace {
@@ -26,19 +25,21 @@ Status_t OpenRoads(MDB_work_area_type& wa) {
     return ReadNetFields(wa, wa);
 }
 
-Status_t OpenRoutingGraph(MDB_work_area_type& wa) {
-    constexpr std::uint32_t cPropertyOfGraph = 1u << 5;  // a copy of bit 8 of the graph's flags
+// A tile can do without.
+void OpenRoutingGraph(MDB_work_area_type& wa) {
+    constexpr std::uint32_t cPropertyOfGraph = 1u << 5;  // a copy of the graph's driving side
     constexpr std::uint32_t cMarked = 0b001;
     constexpr std::uint32_t cMarksOfUnmarkedMaps = 0b110;
 
     MDB_nod_wa_type& nod = wa.nod_wa;
-    UNT_TRY(MDB_open_nod_file(nod, wa.map_name, *wa.user_hndl));
-    wa.map_props =
-        (wa.map_props & ~cPropertyOfGraph) | (Bit(nod.nod_flags, 8) ? cPropertyOfGraph : 0);
+    if (MDB_open_nod_file(nod, wa.map_name, *wa.user_hndl) != Status_t::Ok) {
+        return;
+    }
+    wa.map_props = (wa.map_props & ~cPropertyOfGraph) |
+                   (nod.HasFlag(nod_flag::gcDrivesOnLeft) ? cPropertyOfGraph : 0);
     if ((nod.lnk_ext_flags & cMarked) == 0 && mdb_is_unmarked_abe_map(wa.map_family)) {
         nod.lnk_ext_flags |= cMarksOfUnmarkedMaps;
     }
-    return Status_t::Ok;
 }
 
 // Elevation data of an unknown kind are done without; damaged ones fail the tile.
@@ -64,9 +65,7 @@ Status_t OpenSubfiles(MDB_work_area_type& wa) {
     if (OpenRoads(wa) != Status_t::Ok) {
         static_cast<NetFields_t&>(wa) = {};
     }
-    if (OpenRoutingGraph(wa) != Status_t::Ok) {
-        MDB_init_node_work_area(wa.nod_wa);
-    }
+    OpenRoutingGraph(wa);
     if (!wa.srt_name.empty()) {
         UNT_TRY(mdb_open_srt_file(wa, wa.srt_name + ".SRT"));
     }

@@ -1,0 +1,66 @@
+#pragma once
+
+#include <cstdint>
+#include <optional>
+#include <span>
+
+#include "UNT/road/graph/records.h"
+#include "UNT/road/rte_work_area.h"
+#include "UNT/route/records/adjacency.h"
+
+// Who is next to a node, in both formats of the graph.
+//
+// A node lists, for each link and direction, its next neighbour, and behind that perhaps farther
+// nodes of the same link: continuations, which the higher routing levels take.
+namespace unt {
+
+struct mdb_lnk_draw_wa_type;
+struct MDB_rte_cfg_type;
+
+// What a list is to keep. What is not set does not matter.
+struct MDB_rte_adj_filter_type {
+    std::uint8_t min_level = 0;
+    bool all_segments = false;  // continuations too, and every level
+    std::optional<std::uint32_t> node{}, link_id{};
+    std::optional<bool> direction{};
+    std::optional<bool> access_bit{};  // adj_access::gcControlledAccess
+    std::optional<bool> ramp{};        // format 2 only
+};
+
+using Adjacencies_t = std::span<MDB_adj_node_info_type>;
+
+// Lists the adjacencies of a node that has been read. Full when more pass the filter than there is
+// room for; `count` tells how many were stored, also after a failure. `end` receives the place
+// behind the list, where the node's references to restrictions lie. All pointers may be null; the
+// configuration chooses rush-hour speeds and the vehicle's modifier.
+Status_t MDB_rte_get_node_adj_list(const MDB_rte_nod_wa_type& map,
+                                   MDB_rte_adj_link_cache_type* cache, const MDB_rte_cfg_type* cfg,
+                                   const MDB_rte_node_info_type& node,
+                                   const MDB_rte_node_block_type& block, Adjacencies_t adjs,
+                                   std::uint8_t& count, FilePos_t* end,
+                                   const MDB_rte_adj_filter_type& filter = {});
+
+inline Status_t RTE_get_node_adj_list(const MDB_rte_nod_wa_type& map,
+                                      const MDB_rte_node_info_type& node,
+                                      const MDB_rte_node_block_type& block, Adjacencies_t adjs,
+                                      std::uint8_t& count, FilePos_t* end,
+                                      const MDB_rte_adj_filter_type& filter = {}) {
+    return MDB_rte_get_node_adj_list(map, nullptr, nullptr, node, block, adjs, count, end, filter);
+}
+
+// Reads the node first.
+Status_t MDB_get_node_adj_list(const MDB_rte_nod_wa_type& map, std::uint32_t node,
+                               Adjacencies_t adjs, std::uint8_t& count, FilePos_t* end = nullptr,
+                               std::optional<std::uint32_t> link = {}, bool allSegments = false);
+
+// Format 2, for drawing: find the step along the walk's link from the node that it stands on. One
+// is for each encoding of a list.
+Status_t mdb_rte_get_rel_draw_adj(mdb_lnk_draw_wa_type& walk);
+Status_t mdb_rte_get_abs_draw_adj(mdb_lnk_draw_wa_type& walk);
+
+// Whether a link is closed to a kind of vehicle. `accessBits` has a set bit for each class that is
+// shut out, and `statedClasses` tells of which classes the map knows; the others are guessed.
+bool mdb_is_access_flag_set_with_weight(std::uint8_t vehicleType, std::uint16_t weight,
+                                        std::uint16_t accessBits, std::uint16_t statedClasses);
+
+}  // namespace unt

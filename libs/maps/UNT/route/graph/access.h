@@ -1,0 +1,89 @@
+#pragma once
+
+#include <array>
+#include <cstdint>
+
+#include "UNT/road/graph/adjacencies.h"
+#include "UNT/road/graph/nodes.h"
+#include "UNT/route/records/work_area.h"
+
+// The routing graph as a search reads it: through its caches and with its configuration. Where
+// `search` is a pointer it may be null. Nodes are named by their ids in their own map.
+namespace unt {
+
+// False for the index that stands for no node, whatever the map.
+bool RTE_is_node_valid(const RTE_wa_type& search, std::uint32_t nodeId);
+
+Status_t rte_get_node_info_ex(const MDB_rte_nod_wa_type& map, MDB_rte_node_block_type& block,
+                              MDB_rte_node_info_type& node, RTE_wa_type* search);
+
+Status_t RTE_get_cached_node_blk_by_node(std::uint32_t node, const MDB_rte_nod_wa_type& map,
+                                         MDB_rte_node_block_type& block, RTE_wa_type* search);
+
+// Reads the entry's node, and the lowest level on which the search goes on from there.
+Status_t rte_fetch_node_info_and_route_level(RTE_wa_type& search, RTE_srch_wa_type& direction,
+                                             const MDB_rte_nod_wa_type& map,
+                                             MDB_rte_node_info_type& node,
+                                             MDB_rte_node_block_type& block, std::uint8_t& level,
+                                             RTE_olist_entry_type& entry, bool levelsAllowed);
+
+// The highest routing level that the node has an adjacency on.
+Status_t RTE_get_node_max_rte_lvl(const MDB_rte_nod_wa_type& map, RTE_wa_type* search,
+                                  const MDB_rte_node_block_type& block,
+                                  const MDB_rte_node_info_type& node, std::uint8_t& level);
+
+Status_t rte_get_node_adj_list_ex(const MDB_rte_nod_wa_type& map, RTE_wa_type* search,
+                                  const MDB_rte_node_info_type& node,
+                                  const MDB_rte_node_block_type& block, Adjacencies_t adjs,
+                                  std::uint8_t& count, FilePos_t* end,
+                                  const MDB_rte_adj_filter_type& filter = {});
+
+// The adjacency from one node to another over a link, on any level; NotFound when there is none.
+// With `byIndex` the link is named by its index in the node's block.
+Status_t rte_get_node_adjacency_ex(RTE_wa_type* search, const MDB_rte_nod_wa_type& map,
+                                   std::uint32_t node, std::uint32_t target, std::uint32_t link,
+                                   bool byIndex, MDB_adj_node_info_type& adj);
+inline Status_t RTE_get_node_adjacency(const MDB_rte_nod_wa_type& map, std::uint32_t node,
+                                       std::uint32_t target, std::uint32_t link, bool byIndex,
+                                       MDB_adj_node_info_type& adj) {
+    return rte_get_node_adjacency_ex(nullptr, map, node, target, link, byIndex, adj);
+}
+
+// The adjacency to the next node of a link, with its direction or against it; or NotFound.
+Status_t rte_get_node_adjacency_along_link_ex(RTE_wa_type* search, const MDB_rte_nod_wa_type& map,
+                                              std::uint32_t node, std::uint32_t link,
+                                              bool direction, MDB_adj_node_info_type& adj);
+inline Status_t RTE_get_node_adjacency_along_link(const MDB_rte_nod_wa_type& map,
+                                                  std::uint32_t node, std::uint32_t link,
+                                                  bool direction, MDB_adj_node_info_type& adj) {
+    return rte_get_node_adjacency_along_link_ex(nullptr, map, node, link, direction, adj);
+}
+
+// The id of a link of the node's block, or gcNone. A caller that has the node's `frmt1_n1` says so,
+// which spares reading the node.
+std::uint32_t RTE_get_link_id_from_node(RTE_wa_type* search, const MDB_rte_nod_wa_type& map,
+                                        std::uint32_t node, std::uint8_t linkIndex,
+                                        std::uint8_t firstByte = 0, bool hasFirstByte = false);
+
+// The steps from node to node that an adjacency is made of.
+struct MDB_adjacency_segs_type {
+    struct Segment_t {
+        std::uint32_t from = gcNone, to = gcNone;
+        std::uint32_t percent = 0;  // of the adjacency's length
+    };
+
+    std::uint32_t map_id = 0, link_id = gcNone;
+    std::uint8_t count = 0;
+    std::array<Segment_t, 50> segs;  // of more, the first are kept
+};
+
+Status_t rte_get_segs_for_adjacency(RTE_wa_type* search, const MDB_rte_nod_wa_type& map,
+                                    const MDB_rte_node_info_type& node,
+                                    const MDB_adj_node_info_type& adj,
+                                    MDB_adjacency_segs_type& segs);
+
+// Takes out the trails that are closed to motor vehicles, unless one walks or cycles.
+void rte_remove_inaccessible_trails(std::uint8_t vehicleType, Adjacencies_t adjs,
+                                    std::uint8_t& count);
+
+}  // namespace unt
