@@ -11,8 +11,8 @@ namespace geo {
 
 // A map of records that are also found by where they are.
 //
-// A functor tells the box of a value. To change a value's box, erase the value and insert it again;
-// erasing is safe even when that was forgotten. One that has no box is given as a place beyond the
+// A functor tells the box of a value. To change a value's box, assign() the value; erasing is safe
+// even when that was forgotten. One that has no box is given as a place beyond the
 // pole, at latitude gcMaxLat + 1, where no search looks.
 template <typename Key, typename Value, typename BoxFunctor, typename Less = std::less<Key>>
 class SpatialMap_t {
@@ -58,6 +58,29 @@ public:
         return result;
     }
 
+    // Both leave the entry where it is in memory, so references to it stay valid.
+    void assign(iterator entry, const Value& value) {
+        if (mBoxOf(value) == mBoxOf(entry->second)) {
+            entry->second = value;
+            return;
+        }
+        mIndex.Remove(entry);
+        entry->second = value;
+        mIndex.Insert(entry);
+    }
+    iterator rekey(const_iterator entry, Key key) {  // no other entry may have that key
+        mIndex.Remove(entry);
+        auto node = mMap.extract(entry);
+        node.key() = std::move(key);
+        const iterator moved = mMap.insert(std::move(node)).position;
+        mIndex.Insert(moved);
+        return moved;
+    }
+
+    void clear() {
+        mIndex.RemoveAll();
+        mMap.clear();
+    }
     std::size_t erase(const Key& key) {
         const auto entry = mMap.find(key);
         if (entry == mMap.end()) {
@@ -87,6 +110,7 @@ public:
 
     iterator find(const Key& key) { return mMap.find(key); }
     const_iterator find(const Key& key) const { return mMap.find(key); }
+    bool contains(const Key& key) const { return mMap.contains(key); }
     iterator begin() { return mMap.begin(); }
     iterator end() { return mMap.end(); }
     const_iterator begin() const { return mMap.begin(); }

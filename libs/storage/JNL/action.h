@@ -2,6 +2,12 @@
 
 #include <memory>
 
+// The C library has a global function jnl(), so the namespace can't be global too. Once it is
+// declared here, `jnl::` and `namespace jnl` find it as usual; only `::jnl::` does not.
+inline namespace journals {
+namespace jnl {}
+}  // namespace journals
+
 namespace jnl {
 
 // One change of a database, and how to take it back.

@@ -16,4 +16,11 @@ KeyExists_t::KeyExists_t(std::int64_t /*key*/, const char* sourceFile, unsigned 
 KeyNotFound_t::KeyNotFound_t(const std::wstring& key, const char* sourceFile, unsigned short line)
     : Exception_t(sourceFile, line, key + L" does not exist.") {}
 
+InvalidRoute_t::InvalidRoute_t(const Key_t& key, const char* sourceFile, unsigned short line)
+    : Exception_t(sourceFile, line, key.String() + L" is invalid") {}
+
+FileCopyFailed_t::FileCopyFailed_t(const std::wstring& path, const char* sourceFile,
+                                   unsigned short line)
+    : Exception_t(sourceFile, line, path + L" could not be copied.") {}
+
 }  // namespace udb

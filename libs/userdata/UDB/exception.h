@@ -29,4 +29,16 @@ public:
     KeyNotFound_t(const std::wstring& key, const char* sourceFile, unsigned short line);
 };
 
+// A route without via points was to be stored.
+class InvalidRoute_t : public glo::Exception_t {
+public:
+    InvalidRoute_t(const Key_t& key, const char* sourceFile, unsigned short line);
+};
+
+// A file that belongs to a record could not be copied.
+class FileCopyFailed_t : public glo::Exception_t {
+public:
+    FileCopyFailed_t(const std::wstring& path, const char* sourceFile, unsigned short line);
+};
+
 }  // namespace udb

@@ -15,8 +15,9 @@ namespace udb {
 
 // The user was at a geocache, and noted it on a device.
 struct GeocacheVisit_t {
-    // Between Found and Last lie other outcomes, which are only carried along.
-    enum class VisitType_t : int { None = 0, Found = 1, Last = 4 };
+    // The others up to Last are only carried along. An undecided visit says nothing about whether
+    // the cache has been found.
+    enum class VisitType_t : int { None = 0, Found = 1, Undecided = 3, Last = 4 };
     using Value_t = glo::Optional_t<double>;
 
     GeocacheVisit_t() = default;

@@ -12,6 +12,9 @@
 
 namespace udb {
 
+class Database_t;
+class WaypointId_t;
+
 // A leg: the way from one point of a route to the next, and the road that it takes.
 class Path_t {
 public:
@@ -28,6 +31,8 @@ public:
            std::uint32_t mapId, std::uint16_t linkType, Direction_t direction,
            const geo::Polyline_t& polyline);
     Path_t(const geo::Position_t& from, const geo::Position_t& to);
+    // Throws KeyNotFound_t when the database lacks one of the waypoints.
+    Path_t(const WaypointId_t& from, const WaypointId_t& to, const Database_t& database);
     // The shape is what lies between the two ends.
     Path_t(const geo::Position_t& from, const geo::Position_t& to, const geo::Polyline_t& shape);
 

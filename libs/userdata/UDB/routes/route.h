@@ -4,6 +4,7 @@
 #include <cstdint>
 #include <list>
 #include <map>
+#include <ranges>
 #include <string>
 #include <utility>
 #include <vector>
@@ -13,6 +14,7 @@
 #include "UDB/routes/profiles.h"
 #include "UDB/routes/route_iterators.h"
 #include "UDB/values/color.h"
+#include "UDB/values/filing_box.h"
 #include "UDB/values/links.h"
 
 namespace udb {
@@ -99,6 +101,8 @@ public:
     via_iterator via_end() { return {&mSegments, mSegments.end()}; }
     const_via_iterator via_begin() const { return {&mSegments, mSegments.begin()}; }
     const_via_iterator via_end() const { return {&mSegments, mSegments.end()}; }
+    auto Vias() { return std::ranges::subrange(via_begin(), via_end()); }
+    auto Vias() const { return std::ranges::subrange(via_begin(), via_end()); }
 
     bool empty() const { return mSegments.empty(); }
     std::size_t via_size() const { return mSegments.size(); }
@@ -207,6 +211,13 @@ private:
     Time_t mDefaultStartTime;
     mutable std::array<RouteFilteredLine_t, 5> mLines;  // by RouteZoomLevel_t
     Extensions_t mExtensions;
+};
+
+template <>
+struct BoundingBoxAccessorFunctor_t<Route_t> {
+    geo::BoundingBox_t operator()(const Route_t& route) const {
+        return FilingBox(route.BoundingBox());
+    }
 };
 
 }  // namespace udb

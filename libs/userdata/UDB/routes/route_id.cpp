@@ -15,6 +15,16 @@ void RouteId_t::Write(doc::Output_t& out) const {
     out << mName << mIsAutoNamed;
 }
 
+void Route0_t::Read(doc::Input_t& in) {
+    Route0_t read;
+    in >> read.key >> read.hasStoredTwin;
+    in.Deliver(std::move(read), *this);
+}
+
+void Route0_t::Write(doc::Output_t& out) const {
+    out << key << hasStoredTwin;
+}
+
 RouteId_t NumberedRteKey(const RouteId_t& key, int number) {
     return {Name_t(key.Name().Str() + L" " + std::to_wstring(number)), key.IsAutoNamed(),
             key.IsReadOnly()};

@@ -41,6 +41,15 @@ private:
     bool mIsReadOnly = false;
 };
 
+// The route that a device was following.
+struct Route0_t {
+    void Read(doc::Input_t& in);
+    void Write(doc::Output_t& out) const;
+
+    RouteId_t key;
+    bool hasStoredTwin = false;  // the device also sent it as one of its stored routes
+};
+
 // Another key for a route whose own is taken: "Route 2".
 RouteId_t NumberedRteKey(const RouteId_t& key, int number);
 

@@ -258,6 +258,7 @@ public:
     void LazyLoadSegments() const;
     // For a copy that is to live beside its original: it gets a side file of its own.
     void Duplicate();
+    const std::string& SideFileName() const { return mFile.Identity(); }  // empty without one
     // Both are for a track that is gone for good. The first deletes its side file, or throws. The
     // second is false when the recording can't be deleted, or is not the workspace's own
     // (IsOwnFile).

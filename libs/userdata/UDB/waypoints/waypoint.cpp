@@ -188,15 +188,17 @@ void Waypoint_t::Duplicate() {
     }
 }
 
-void Waypoint_t::CleanupFilesOnDisk() {
+void Waypoint_t::CleanupFilesOnDisk(const KeptFiles_t& kept) {
     try {
-        if (HasPhoto() && IsOwnFile(mPhotoPath)) {
+        if (!kept.photo && HasPhoto() && IsOwnFile(mPhotoPath)) {
             win::RemoveFile(mPhotoPath);
         }
     } catch (const base::except::Exception_t&) {  // it is in the log; the side files still go
     }
-    mThumbnail.Cleanup();
-    if (mGeocacheData.IsKnown()) {
+    if (!kept.thumbnail) {
+        mThumbnail.Cleanup();
+    }
+    if (!kept.logs && mGeocacheData.IsKnown()) {
         mGeocacheData.GetValue().Cleanup();
     }
 }

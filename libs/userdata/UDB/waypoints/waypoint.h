@@ -36,6 +36,13 @@ public:
     using Categories_t = std::bitset<16>;  // a bit for each name of WaypointCategoryNames()
     using ContactInfos_t = std::vector<ContactInfo_t>;
 
+    // Which of its files other records still need.
+    struct KeptFiles_t {
+        bool photo = false;
+        bool thumbnail = false;
+        bool logs = false;
+    };
+
     // None of them sets the times.
     Waypoint_t() = default;
     explicit Waypoint_t(const geo::Position_t& position) : mPosition(position) {}
@@ -158,7 +165,8 @@ public:
     void Duplicate();
     // For a waypoint that is gone for good. Deletes its side files, and its photo if that is one of
     // the workspace's own files (IsOwnFile) and can be deleted.
-    void CleanupFilesOnDisk();
+    void CleanupFilesOnDisk() { CleanupFilesOnDisk({}); }
+    void CleanupFilesOnDisk(const KeptFiles_t& kept);
 
     // ----- Its place in a stack of waypoints that the map shows as one. It is never stored. A new
     // copy takes it, but assigning or reading leaves the target's.

@@ -3,6 +3,7 @@
 #include <map>
 
 #include "GEO/box.h"
+#include "UDB/values/filing_box.h"
 #include "UDB/waypoints/waypoint_id.h"
 
 namespace udb {
@@ -22,6 +23,13 @@ struct WaypointStack_t {
     geo::Box_t Box;                   // around the members
     std::map<WaypointId_t, geo::Position_t> Members;
     bool Combined = false;  // the database has merged it with its neighbours
+};
+
+template <>
+struct BoundingBoxAccessorFunctor_t<WaypointStack_t> {
+    geo::BoundingBox_t operator()(const WaypointStack_t& stack) const {
+        return FilingBox(stack.Box);
+    }
 };
 
 }  // namespace udb

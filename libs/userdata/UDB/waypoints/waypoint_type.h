@@ -40,6 +40,8 @@ public:
 
     Type_t Type() const { return mType; }
     bool IsUser() const;
+    // A database keeps such a waypoint only for the routes that pass it.
+    bool IsRouteOnly() const { return mType >= Airport && mType <= DeviceClass13; }
     // In the user's language. Throws base::except::OutOfRange_t from Photo on: those have no text.
     const std::wstring& String() const;
 

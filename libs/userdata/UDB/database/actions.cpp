@@ -1,0 +1,19 @@
+#include "UDB/database/actions.h"
+
+namespace udb {
+
+std::unique_ptr<jnl::Action_t> StartTransaction_t::Clone() const {
+    return std::make_unique<StartTransaction_t>(*this);
+}
+
+std::unique_ptr<jnl::Action_t> TransactionComplete_t::Clone() const {
+    return std::make_unique<TransactionComplete_t>();
+}
+
+void ChangeWaypointKeyBack(Database_t& database, const WaypointId_t& from, const WaypointId_t& to) {
+    if (!from.Type().IsRouteOnly() || database.Waypoints().contains(from)) {
+        database.wpt_change_key(from, to);
+    }
+}
+
+}  // namespace udb

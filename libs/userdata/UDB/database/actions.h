@@ -1,0 +1,123 @@
+#pragma once
+
+#include <cstdint>
+#include <functional>
+#include <memory>
+#include <tuple>
+
+#include "JNL/action.h"
+#include "UDB/database/database.h"
+
+// What a database leaves in its journal. Each action keeps copies of what its change replaced, and
+// undoes it by a public operation. That journals in turn, which is how the Redo is recorded.
+namespace udb {
+
+// Undo calls operation(database, kept..., fixed...).
+template <auto operation, auto... fixed>
+struct Calls_t {
+    void operator()(Database_t& database, const auto&... kept) const {
+        std::invoke(operation, database, kept..., fixed...);
+    }
+};
+
+// Undo calls a change of key the other way round.
+template <auto changeKey>
+struct Reverses_t {
+    void operator()(Database_t& database, const auto& oldKey, const auto& newKey) const {
+        std::invoke(changeKey, database, newKey, oldKey);
+    }
+};
+
+// The database must live as long as the action can be undone or cleaned up.
+template <typename HowToUndo, typename... Kept>
+class Change_t : public jnl::Action_t {
+public:
+    explicit Change_t(Database_t& database, const Kept&... kept)
+        : mDatabase(&database), mKept(kept...) {}
+
+    void Undo() const override {
+        std::apply([this](const Kept&... kept) { HowToUndo()(*mDatabase, kept...); }, mKept);
+    }
+    std::unique_ptr<jnl::Action_t> Clone() const override {
+        return std::make_unique<Change_t>(*this);
+    }
+
+protected:
+    Database_t* mDatabase;
+    std::tuple<Kept...> mKept;
+};
+
+// Of a record that has files. They stay on the disk for as long as it can be brought back.
+template <typename HowToUndo, typename Key, typename... Record>
+class Erasure_t : public Change_t<HowToUndo, Key, Record...> {
+public:
+    using Change_t<HowToUndo, Key, Record...>::Change_t;
+
+    void Cleanup() override {
+        std::apply(
+            [this](const Key&, Record&... record) { this->mDatabase->DiscardFiles(record...); },
+            this->mKept);
+    }
+    std::unique_ptr<jnl::Action_t> Clone() const override {
+        return std::make_unique<Erasure_t>(*this);
+    }
+};
+
+// The oldest action of a transaction, and so the last to be undone. That completes the transaction
+// which the undoing opened.
+class StartTransaction_t : public Change_t<Calls_t<&Database_t::transaction_complete>> {
+public:
+    using Change_t::Change_t;
+
+    bool StopPlayback() const override { return true; }
+    std::unique_ptr<jnl::Action_t> Clone() const override;
+};
+
+class TransactionComplete_t : public jnl::Action_t {
+public:
+    void Undo() const override {}
+    bool StartPlayback() const override { return true; }
+    std::unique_ptr<jnl::Action_t> Clone() const override;
+};
+
+// wpt_change_key(), except for a route-only waypoint that has gone with a route that was undone.
+void ChangeWaypointKeyBack(Database_t& database, const WaypointId_t& from, const WaypointId_t& to);
+
+using WptInsert_t = Change_t<Calls_t<&Database_t::wpt_erase>, WaypointId_t>;
+using WptUpdate_t = Change_t<Calls_t<&Database_t::wpt_update, true>, WaypointId_t, Waypoint_t>;
+using WptErase_t = Erasure_t<Calls_t<&Database_t::wpt_insert>, WaypointId_t, Waypoint_t>;
+using WptChangeKey_t = Change_t<Reverses_t<&ChangeWaypointKeyBack>, WaypointId_t, WaypointId_t>;
+
+using RteInsert_t = Change_t<Calls_t<&Database_t::rte_erase>, RouteId_t>;
+using RteUpdate_t = Change_t<Calls_t<&Database_t::rte_update_noAutoname>, RouteId_t, Route_t>;
+using RteErase_t = Change_t<Calls_t<&Database_t::rte_insert_noAutoname>, RouteId_t, Route_t>;
+using RteChangeKey_t =
+    Change_t<Reverses_t<&Database_t::rte_change_key_noAutoname>, RouteId_t, RouteId_t>;
+
+using Rt0Insert_t = Change_t<Calls_t<&Database_t::rt0_erase>>;
+using Rt0Update_t = Change_t<Calls_t<&Database_t::rt0_update>, Route0_t>;
+using Rt0Erase_t = Change_t<Calls_t<&Database_t::rt0_insert>, Route0_t>;
+
+using TrkInsert_t = Change_t<Calls_t<&Database_t::trk_erase>, TrackId_t>;
+// A later save may replace the side file of the kept track: see SegmentFile_t for why that is safe.
+using TrkUpdate_t = Change_t<Calls_t<&Database_t::trk_update>, TrackId_t, Track_t>;
+using TrkErase_t = Erasure_t<Calls_t<&Database_t::trk_insert>, TrackId_t, Track_t>;
+using TrkChangeKey_t = Change_t<Reverses_t<&Database_t::trk_change_key>, TrackId_t, TrackId_t>;
+
+using GeocacheVisitInsert_t = Change_t<Calls_t<&Database_t::visit_erase>, std::int64_t>;
+using GeocacheVisitUpdate_t =
+    Change_t<Calls_t<&Database_t::visit_update>, std::int64_t, GeocacheVisit_t>;
+using GeocacheVisitErase_t =
+    Change_t<Calls_t<&Database_t::visit_insert>, std::int64_t, GeocacheVisit_t>;
+
+using VehicleInsert_t = Change_t<Calls_t<&Database_t::vehicle_erase>, std::int64_t>;
+using VehicleUpdate_t =
+    Change_t<Calls_t<&Database_t::vehicle_update>, std::int64_t, Database_t::VehiclePtr_t>;
+using VehicleErase_t =
+    Change_t<Calls_t<&Database_t::vehicle_insert>, std::int64_t, Database_t::VehiclePtr_t>;
+
+using MapInsert_t = Change_t<Calls_t<&Database_t::map_erase>, Map_t>;
+using MapErase_t = Change_t<Calls_t<&Database_t::map_insert>, Map_t>;
+using VolUpdate_t = Change_t<Calls_t<&Database_t::vol_update>, Volume_t>;
+
+}  // namespace udb

@@ -1,0 +1,457 @@
+#pragma once
+
+#include <cstddef>
+#include <cstdint>
+#include <functional>
+#include <map>
+#include <memory>
+#include <optional>
+#include <set>
+#include <string>
+#include <vector>
+
+#include "JNL/database.h"
+#include "UDB/database/filter.h"
+#include "UDB/database/observer.h"
+#include "UDB/database/table.h"
+#include "UDB/exception.h"
+#include "UDB/geocaches/geocache_visit.h"
+#include "UDB/maps/volume.h"
+#include "UDB/routes/route.h"
+#include "UDB/routes/route_id.h"
+#include "UDB/tracks/track.h"
+#include "UDB/tracks/track_id.h"
+#include "UDB/vehicles/vehicle_intf.h"
+#include "UDB/waypoints/waypoint.h"
+#include "UDB/waypoints/waypoint_stack.h"
+
+namespace udb {
+
+// A waypoint is filed under its position, grown by its proximity distance.
+struct WaypointProximityBoundingBoxFunctor_t {
+    geo::BoundingBox_t operator()(const Waypoint_t& waypoint) const;
+};
+
+using wpt_iterator = TableIterator_t<WaypointId_t, Waypoint_t>;
+using rte_iterator = TableIterator_t<RouteId_t, Route_t>;
+using trk_iterator = TableIterator_t<TrackId_t, Track_t>;
+
+// All of the user's data, in tables whose operations have a prefix each: wpt_, rte_, trk_ and so
+// on.
+//
+// Changes. Each one checks its keys first (KeyExists_t, KeyNotFound_t), joins the open transaction
+// or opens one, leaves an action in the record journal (actions.h) and tells the observers. The
+// caller ends the transaction:
+//
+//     database.wpt_insert(key, waypoint);
+//     database.rte_erase(routeKey);
+//     database.transaction_complete();  // one step for Undo
+//
+// An erasure gives the number of records that went, 0 or 1. Clears can't be undone.
+//
+// Keys. They go by their names alone, whatever the case. A record whose stored key is read-only is
+// not erased, and updating or renaming it stores a writable copy beside it.
+//
+// Searches by area throw base::except::OutOfRange_t for an empty box.
+//
+// One thread uses a database at a time, with its journals and observers.
+class Database_t : public jnl::Database_t, public glo::RefCounter_t {
+public:
+    using Databases_t = std::vector<const Database_t*>;  // at least one
+    using Area_t = glo::Optional_t<geo::Box_t>;          // unknown: the whole world
+    using VehiclePtr_t = glo::SmartPtr_t<VehicleIntf_t>;
+
+    using Waypoints_t = Table_t<WaypointId_t, Waypoint_t, WaypointProximityBoundingBoxFunctor_t>;
+    using Routes_t = Table_t<RouteId_t, Route_t>;
+    using Tracks_t = Table_t<TrackId_t, Track_t>;
+    using Stacks_t = Table_t<std::uint32_t, WaypointStack_t>;
+    using Visits_t = std::map<std::int64_t, GeocacheVisit_t>;
+    using Vehicles_t = std::map<std::int64_t, VehiclePtr_t>;
+    using Maps_t = std::set<Map_t>;
+
+    // The waypoint names that it makes up begin with `name`, and keep within a length of at
+    // least 3.
+    Database_t(const Name_t& name, unsigned int maxNameLength);
+    Database_t();  // both as the user's preferences say
+    // The copy has no journal, observers or stacks, and makes up names from 1 again.
+    Database_t(const Database_t& other);
+    Database_t& operator=(const Database_t&) = delete;
+
+    // ----- The database as a whole (database.cpp).
+
+    const Name_t& Name() const { return mName; }
+    unsigned int MaxNameLength() const { return mMaxNameLength; }
+    const Extensions_t& Extensions() const { return mExtensions; }
+    Extensions_t& Extensions() { return mExtensions; }
+    Broadcaster_t& Broadcaster() const { return mBroadcaster; }  // to attach observers
+
+    bool empty() const;  // visits and vehicles don't count
+    geo::Box_t Extents() const;
+
+    // For all waypoints, routes and tracks that are there now.
+    void SetReadOnly() { MarkReadOnly(true); }
+    void ClearReadOnly() { MarkReadOnly(false); }
+
+    // Both clear the record journal too, and leave the vehicles and extensions. The second tells
+    // only of a changed volume, and goes on counting the names that it makes up.
+    void clear();
+    void fast_clear();
+    void ClearRoutesAndWaypoints();
+
+    void StartTransaction();
+    void transaction_complete();
+    void TableChanges(tables table) { mChangedTables.set(static_cast<std::size_t>(table)); }
+    const ChangedTables_t& ChangedTables() const { return mChangedTables; }  // in the open one
+
+    // ----- Waypoints (waypoint_table.cpp). Those of a type that IsRouteOnly() go with their last
+    // route.
+
+    const Waypoints_t& Waypoints() const { return mWaypoints; }
+    wpt_iterator wpt_begin() const { return mWaypoints.begin(); }
+    wpt_iterator wpt_end() const { return mWaypoints.end(); }
+    wpt_iterator wpt_find(const WaypointId_t& key) const { return mWaypoints.find(key); }
+
+    virtual wpt_iterator wpt_insert(const WaypointId_t& key, const Waypoint_t& waypoint);
+    wpt_iterator wpt_insert_new(const WaypointId_t& key, Waypoint_t& waypoint);  // stamps it first
+    // The stored key takes the type and case of the given one only when position or proximity
+    // change. A route-only waypoint may be missing: the result is then the end.
+    virtual wpt_iterator wpt_update(const WaypointId_t& key, const Waypoint_t& waypoint,
+                                    bool isJournalled);
+    // Its routes get a copy of it for each time they pass it, unless it is route-only: then they go
+    // on naming it.
+    virtual std::size_t wpt_erase(const WaypointId_t& key);
+    void ClearNonRouteWaypoints();
+
+    // The via points follow. With the first, so do the automatic names of their routes.
+    virtual void wpt_change_key(WaypointId_t oldKey, const WaypointId_t& newKey);
+    void wpt_change_key_noAutoname(WaypointId_t oldKey, const WaypointId_t& newKey);
+    void wpt_change_key_helper(const WaypointId_t& oldKey, const WaypointId_t& newKey,
+                               bool renamesRoutes);
+    // Only the routes' part of that.
+    void UpdateRouteWaypointName(WaypointId_t oldKey, const WaypointId_t& newKey);
+
+    // These give the key a free name: a new one like "WPT007", or its own, numbered if need be.
+    void wpt_new_key(WaypointId_t& key) const;
+    void wpt_new_autoroutenode_key(unsigned int maxNameLength, WaypointId_t& key);
+    virtual void wpt_unique_key(WaypointId_t& key) const;
+    static void GloballyUniqueWptKey(WaypointId_t& key, const Databases_t& databases);
+
+    // Steps of the above. They tell no observer of the waypoint, and the last journals nothing.
+    wpt_iterator WaypointInsert(const WaypointId_t& key, const Waypoint_t& waypoint);
+    void RemoveWptFromRtes(wpt_iterator& waypoint);
+    std::size_t PerformWaypointErase(const WaypointId_t& key);
+
+    // Marks read-only waypoints that an export is to write only as part of their routes: one, or
+    // all that writable routes pass. Neither is journalled or told.
+    void wpt_block_redundant_copy(const WaypointId_t& key);
+    void rte_force_nonRedundant_wpt_copy();
+
+    // ----- Finding waypoints (waypoint_search.cpp).
+
+    std::set<WaypointId_t> wpt_find(const geo::Box_t& box, const FilterIntf_t& filter) const;
+    // Those whose proximity area meets the box.
+    std::set<WaypointId_t> wpt_findprox(const geo::Box_t& box, const FilterIntf_t& filter) const;
+    // Outside `inner`, which must not be the larger one (base::except::OutOfRange_t).
+    std::set<WaypointId_t> wpt_find(const geo::Circle_t& circle,
+                                    const glo::Optional_t<geo::Circle_t>& inner,
+                                    const FilterIntf_t& filter) const;
+    // Those of the user's that hold the text, in whatever case.
+    std::set<WaypointId_t> wpt_search_for(const std::wstring& text, const geo::Circle_t& circle,
+                                          const glo::Optional_t<geo::Circle_t>& inner) const;
+
+    // When there are more than `maxCount`, one stands for each cluster and `isThinned` is set.
+    std::set<WaypointId_t> wpt_find_distfiltered(const geo::Box_t& box,
+                                                 geo::Semicircle_t minDistance,
+                                                 unsigned int maxCount, bool& isThinned) const;
+    // The clusters are those of the user's waypoints, without the filter. Besides them stay the
+    // first `preferredCount` + 1 of the preferred ones.
+    std::set<WaypointId_t> wpt_find_distfiltered(const geo::Box_t& box,
+                                                 geo::Semicircle_t minDistance,
+                                                 unsigned int maxCount,
+                                                 const std::set<WaypointId_t>& preferred,
+                                                 unsigned int preferredCount, bool& isThinned,
+                                                 const FilterIntf_t& filter) const;
+
+    std::set<WaypointId_t> WaypointsOfType(const WaypointType_t::Type_t& type) const;
+    bool wpt_UserEmpty() const;
+    bool prx_empty() const;  // none has a proximity distance
+    bool HasGeoTaggedPhotos() const;
+
+    // ----- Routes (route_table.cpp). One that is stored needs via points (InvalidRoute_t) whose
+    // waypoints are there (KeyNotFound_t). A key that IsAutoNamed() is given the name "First to
+    // Last" and written back, except by the noAutoname forms.
+
+    const Routes_t& Routes() const { return mRoutes; }
+    rte_iterator rte_begin() const { return mRoutes.begin(); }
+    rte_iterator rte_end() const { return mRoutes.end(); }
+    rte_iterator rte_find(const RouteId_t& key) const { return mRoutes.find(key); }
+
+    rte_iterator rte_insert(RouteId_t& key, const Route_t& route);
+    rte_iterator rte_insert_noAutoname(const RouteId_t& key, const Route_t& route);
+    rte_iterator rte_update(RouteId_t& key, const Route_t& route);
+    rte_iterator rte_update_noAutoname(const RouteId_t& key, const Route_t& route);
+    rte_iterator rte_update_helper(RouteId_t& key, const Route_t& route, bool isNaming);
+    // The two keys must be two objects.
+    void rte_change_key(const RouteId_t& oldKey, RouteId_t& newKey);
+    void rte_change_key_noAutoname(const RouteId_t& oldKey, const RouteId_t& newKey);
+    void rte_change_key_helper(const RouteId_t& oldKey, RouteId_t& newKey, bool isNaming);
+    std::size_t rte_erase(const RouteId_t& key);
+    void rte_clear();
+
+    void rte_new_key(RouteId_t& key) const;
+    void rte_unique_key(RouteId_t& key) const;
+    static void GloballyUniqueRteKey(RouteId_t& key, const Databases_t& databases);
+    // A free automatic key, or the unnumbered one if `current` has that name. It may be null.
+    RouteId_t MakeAutoName(const Route_t& route, const RouteId_t* current) const;
+    static RouteId_t MakeGloballyUniqueAutoName(const Route_t& route, const Databases_t& databases,
+                                                const RouteId_t* current);
+
+    // Steps of the above. They neither journal the route nor tell of it.
+    void ValidateRoute(const RouteId_t& key, const Route_t& route) const;
+    rte_iterator RouteInsert(RouteId_t& key, const Route_t& route);
+    rte_iterator RouteInsertNoAutoname(const RouteId_t& key, const Route_t& route);
+    void InsertIntoWptToRouteTable(const WaypointId_t& waypoint, const RouteId_t& route);
+    std::size_t RouteErase(const RouteId_t& key);
+    // Adds the route-only waypoints that no route is left to pass.
+    std::size_t PerformRouteErase(const RouteId_t& key, const Route_t& route,
+                                  std::set<WaypointId_t>& leftOver);
+
+    // Route 0 follows its route to a new key, and goes when that is erased.
+    const Route0_t* Route0() const { return mRoute0 ? &*mRoute0 : nullptr; }
+    const Route0_t* rt0_insert(const Route0_t& entry);
+    const Route0_t* rt0_update(const Route0_t& entry);  // does not look for its route
+    void rt0_erase();
+    void rt0_clear();
+    void ValidateRoute0();
+
+    // ----- Finding routes (route_search.cpp). Searches by area go by the shapes of the legs.
+
+    std::set<RouteId_t> rte_find(const WaypointId_t& passed) const;
+    std::set<RouteId_t> rte_find(const geo::Box_t& box, const FilterIntf_t& filter) const;
+    // Misses a route that reaches into the circle only with a corner.
+    std::set<RouteId_t> rte_find(const geo::Circle_t& circle, const FilterIntf_t& filter) const;
+    bool RouteContainsUserWaypoints(const RouteId_t& key) const;
+
+    // ----- Tracks (track_table.cpp, track_search.cpp).
+
+    const Tracks_t& Tracks() const { return mTracks; }
+    trk_iterator trk_begin() const { return mTracks.begin(); }
+    trk_iterator trk_end() const { return mTracks.end(); }
+    trk_iterator trk_find(const TrackId_t& key) const { return mTracks.find(key); }
+
+    trk_iterator trk_insert(const TrackId_t& key, const Track_t& track);
+    // The stored key takes the type and case of the given one only when the box changes.
+    trk_iterator trk_update(const TrackId_t& key, const Track_t& track);
+    void trk_change_key(const TrackId_t& oldKey, const TrackId_t& newKey);
+    std::size_t trk_erase(const TrackId_t& key);
+    std::size_t PerformTrackErase(const TrackId_t& key);  // also read-only; not journalled or told
+    void trk_clear();
+
+    void trk_new_key(TrackId_t& key) const;
+    void trk_unique_key(TrackId_t& key) const;
+    static void GloballyUniqueTrkKey(TrackId_t& key, const Databases_t& databases);
+
+    // None of them reads a side file. The starting line counts for boxes only.
+    std::set<TrackId_t> trk_find(const geo::Box_t& box, const FilterIntf_t& filter) const;
+    std::set<TrackId_t> trk_find(const geo::Circle_t& circle, const FilterIntf_t& filter) const;
+    std::set<TrackId_t> trk_search_for(const std::wstring& text, const Area_t& area) const;
+
+    // ----- Visits of geocaches (small_tables.cpp). What is not found is Visits().end().
+
+    const Visits_t& Visits() const { return mVisits; }
+    Visits_t::const_iterator visit_insert(std::int64_t key, const GeocacheVisit_t& visit);
+    Visits_t::const_iterator visit_update(std::int64_t key, const GeocacheVisit_t& visit);
+    std::size_t visit_erase(std::int64_t key);
+    void visit_clear();
+
+    std::int64_t visit_new_key() const;
+    void visit_unique_key(std::int64_t& key) const;
+    static void GloballyUniqueGeocacheVisitKey(std::int64_t& key, const Databases_t& databases);
+
+    // Among those of the same cache and type: whether one is at least as new; the first older one.
+    bool newer_visit_of_same_type_exists(const GeocacheVisit_t& visit) const;
+    Visits_t::const_iterator visit_needs_update(const GeocacheVisit_t& visit) const;
+    // Undecided visits don't count.
+    Visits_t::const_iterator visit_find_latest_for_geocache(const std::wstring& cacheCode) const;
+    Visits_t::const_iterator visit_find_latest_for_geocache(const WaypointId_t& cache) const;
+    Visits_t::const_iterator visit_find_for_status(const WaypointId_t& cache,
+                                                   GeocacheVisit_t::VisitType_t type) const;
+    // Switches between the symbols of a found and an unfound cache. True when it did.
+    bool update_geocache_symbol(const GeocacheVisit_t& visit);
+
+    // ----- Vehicles (small_tables.cpp). It stores clones of them.
+
+    const Vehicles_t& Vehicles() const { return mVehicles; }
+    Vehicles_t::const_iterator vehicle_insert(std::int64_t key, const VehiclePtr_t& vehicle);
+    Vehicles_t::const_iterator vehicle_update(std::int64_t key, const VehiclePtr_t& vehicle);
+    std::size_t vehicle_erase(std::int64_t key);
+    void vehicle_clear();
+
+    void vehicle_unique_key(std::int64_t& key) const;
+    static void GloballyUniqueVehicleKey(std::int64_t& key, const Databases_t& databases);
+
+    Vehicles_t::const_iterator DefaultVehicle() const;  // else the first, else the end
+    void UpdateInvalidVehicleIdsInRoutes(std::int64_t goneKey);
+
+    // ----- Maps, and the volume whose label follows them (small_tables.cpp).
+
+    const Maps_t& Maps() const { return mMaps; }
+    Maps_t::const_iterator map_insert(const Map_t& map);
+    std::size_t map_erase(const Map_t& map);
+    std::size_t PerformMapErase(const Map_t& map);  // the map is not journalled or told
+    void map_clear();
+    std::map<std::uint32_t, std::size_t> map_counts() const;  // by product
+
+    const Volume_t& Volume() const { return mVolume; }
+    const Volume_t& vol_update(const Volume_t& volume);
+    void vol_clear();
+
+    // ----- Stacks of waypoints that lie close together (stacks.cpp). They are an index: not
+    // stored, journalled or told. Distances are in semicircles.
+
+    // Builds the stacks for that distance, or goes back to them. From then on they follow the
+    // changes of waypoints, but not their renames.
+    void WptStackDist(const geo::Semicircle_t& distance);
+    bool HasWptStacksForStackDist(geo::Semicircle_t distance) const;
+    bool WptIsStackedType(const WaypointId_t& key, const Waypoint_t& waypoint) const;
+
+    const Stacks_t& Stacks() const { return mStacks; }  // of all distances so far
+    Stacks_t::const_iterator stk_find(std::uint32_t id) const { return mStacks.find(id); }
+    // Those whose centre is in the circle.
+    std::set<std::uint32_t> stk_find(const geo::Circle_t& circle, geo::Semicircle_t distance) const;
+    Stacks_t::const_iterator stk_insert(std::uint32_t id, const WaypointStack_t& stack);
+    Stacks_t::const_iterator stk_update(std::uint32_t id, const WaypointStack_t& stack);
+    std::size_t stk_erase(std::uint32_t id) { return mStacks.erase(id); }
+    void stk_clear();  // and ends the stacking
+    std::uint32_t NextWptStackId() const;
+
+    // Steps of the above.
+    void UpdateWptsForBuiltStackDist(geo::Semicircle_t distance);
+    void RunQueuedWptStackChecks(geo::Semicircle_t distance);
+    void CombineWptStacks(geo::Semicircle_t distance);
+    void StackUnstackedWpts(geo::Semicircle_t distance);
+    glo::Optional_t<std::uint32_t> StackForWaypoint(wpt_iterator entry, geo::Semicircle_t distance);
+    void RemoveWaypointFromStacks(const WaypointId_t& key);
+
+    // ----- The files that records name (files_in_use.cpp).
+
+    // These compare paths as they are written.
+    bool GeoTaggedPhotoIsUsed(const std::wstring& path) const;
+    bool SonarFileIsUsed(const std::wstring& path) const;
+    // Whether any record names that file or folder, or something inside it, however it is written.
+    bool PathIsUsed(const std::wstring& path) const;
+
+    // For a record that is gone for good: deletes those of its files that no stored record names.
+    void DiscardFiles(Waypoint_t& erased) const;
+    void DiscardFiles(Track_t& erased) const;
+    // For a database that is gone for good: deletes the files of its waypoints and overlays. One
+    // without a record journal does not own them, and deletes nothing.
+    void Cleanup();
+
+private:
+    // ----- The steps that all changes share.
+
+    void BeginChange(tables table);  // joins the transaction, and notes the table
+
+    // The action that takes a change back. Null while no journal records.
+    template <typename Action, typename... Kept>
+    std::unique_ptr<jnl::Action_t> Prepare(const Kept&... kept) {
+        return RecordJournal() ? std::make_unique<Action>(*this, kept...) : nullptr;
+    }
+    template <typename Action, typename... Kept>
+    void Record(const Kept&... kept) {
+        Push(Prepare<Action>(kept...));
+    }
+    void Push(std::unique_ptr<jnl::Action_t> action);
+    // An erasure is told before it is journalled, and journalled even when an observer throws.
+    void PushAfter(std::unique_ptr<jnl::Action_t> action, const std::function<void()>& erase);
+
+    // False, and nothing begun, when the table is empty already.
+    template <typename Table>
+    bool ClearTable(Table& table, tables number) {
+        if (table.empty()) {
+            return false;
+        }
+        BeginChange(number);
+        table.clear();
+        return true;
+    }
+
+    // Whether one of the databases has the key in that table.
+    template <typename Table>
+    static auto TakenIn(const Databases_t& databases, Table Database_t::*table) {
+        base::Assert(!databases.empty());
+        return [&databases, table](const auto& key) {
+            for (const Database_t* database : databases) {
+                if ((database->*table).contains(key)) {
+                    return true;
+                }
+            }
+            return false;
+        };
+    }
+
+    void MarkReadOnly(bool isReadOnly);
+
+    wpt_iterator UpdateAsCopy(const WaypointId_t& readOnlyKey, const Waypoint_t& waypoint,
+                              bool isJournalled);
+    std::set<RouteId_t> RedirectVias(const WaypointId_t& oldKey, const WaypointId_t& newKey);
+    void FinishRedirect(const std::set<RouteId_t>& routes, const WaypointId_t& newKey,
+                        bool renamesRoutes);
+
+    void ValidateVias(const RouteId_t& key, const Route_t& route) const;
+    RouteId_t KeyToStoreUnder(const RouteId_t& wanted, const Route_t& route, bool isNaming,
+                              const RouteId_t& oldKey) const;
+    rte_iterator ReplaceRoute(const RouteId_t& oldKey, const RouteId_t& newKey,
+                              const Route_t& route);
+    void RecordNewKey(const RouteId_t& oldKey, const RouteId_t& newKey);
+    void CopyViaWaypoint(RouteWaypoint_t& via);
+    void LinkVias(const RouteId_t& key, const Route_t& route);
+    void UnlinkVias(const RouteId_t& key, const Route_t& route);
+    bool IsLeftOver(const WaypointId_t& key) const;
+    void EraseLeftOvers(const std::set<WaypointId_t>& candidates);
+
+    trk_iterator InsertWritableCopy(const TrackId_t& key, Track_t track);
+    std::size_t RemoveMap(const Map_t& map);
+
+    void StackCluster(const Waypoints_t::Found_t& cluster, geo::Semicircle_t distance);
+    void FoundStack(const std::vector<WaypointId_t>& members, geo::Semicircle_t distance);
+    void AddChild(std::uint32_t id, WaypointStack_t& stack, const WaypointId_t& key);
+    void AbsorbNeighbours(std::uint32_t parentId, geo::Semicircle_t distance);
+    std::optional<std::uint32_t> StackToJoin(const geo::Position_t& position,
+                                             geo::Semicircle_t distance) const;
+    void AssignRoles(std::uint32_t id, const WaypointStack_t& stack);
+    void Restack(Waypoints_t::iterator entry, geo::Semicircle_t distance);
+
+    // ----- What a copy takes.
+
+    Name_t mName;
+    unsigned int mMaxNameLength;
+    Waypoints_t mWaypoints;
+    Routes_t mRoutes;
+    Tracks_t mTracks;
+    Visits_t mVisits;
+    Vehicles_t mVehicles;
+    Maps_t mMaps;
+    std::optional<Route0_t> mRoute0;
+    Volume_t mVolume;
+    Extensions_t mExtensions;
+    // What the via points name, whether that waypoint is there or not. No set is empty.
+    std::map<WaypointId_t, std::set<RouteId_t>> mRoutesByWaypoint;
+    std::set<WaypointType_t> mStackedTypes{WaypointType_t::Photo, WaypointType_t::Video};
+
+    // ----- What a copy starts afresh.
+
+    ChangedTables_t mChangedTables;
+    mutable Broadcaster_t mBroadcaster;
+    // The numbers that new names try next.
+    mutable std::uint32_t mNextWaypointNumber = 1;
+    mutable std::uint32_t mNextRouteNumber = 1;
+    mutable std::uint32_t mNextTrackNumber = 1;
+    Stacks_t mStacks;
+    std::optional<geo::Semicircle_t> mStackDistance;  // none: waypoints are not stacked
+    // Waypoints to restack when that distance is next in use. Nothing queues any yet.
+    std::multimap<geo::Semicircle_t, WaypointId_t> mStackChecks;
+};
+
+}  // namespace udb

@@ -1,0 +1,295 @@
+#include <algorithm>
+#include <limits>
+#include <utility>
+
+#include "GLO/temporary_value.h"
+#include "UDB/database/actions.h"
+#include "UDB/database/database.h"
+#include "UDB/impl/keys.h"
+#include "UDB/registry.h"
+
+namespace udb {
+
+namespace {
+
+constexpr std::size_t cNumberDigits = WaypointPreferences_t::gcMinNameLength;  // of a new name
+
+using RouteOnlyMark_t =
+    base::containers::ValueExtension_t<bool, base::containers::cBooleanValueGuid>;
+
+bool IsSameInAllRespects(const WaypointId_t& a, const WaypointId_t& b) {
+    return a.Name().Equals(b.Name()) && a.Type() == b.Type();
+}
+
+bool CoversSamePlace(const Waypoint_t& a, const Waypoint_t& b) {
+    return a.Position() == b.Position() && a.Proximity() == b.Proximity();
+}
+
+bool BeginsOrEndsAt(const Route_t& route, const WaypointId_t& key) {
+    return route.via_begin()->key == key || std::prev(route.via_end())->key == key;
+}
+
+std::wstring PaddedNumber(std::uint32_t number) {
+    const std::wstring digits = std::to_wstring(number);
+    return std::wstring(cNumberDigits - std::min(cNumberDigits, digits.size()), L'0') + digits;
+}
+
+}  // namespace
+
+wpt_iterator Database_t::wpt_insert(const WaypointId_t& key, const Waypoint_t& waypoint) {
+    CheckIsFree(mWaypoints, key);
+    StartTransaction();
+    const wpt_iterator entry = WaypointInsert(Writable(key), waypoint);
+    mBroadcaster.wpt_insert(entry->first, waypoint);
+    return entry;
+}
+
+wpt_iterator Database_t::wpt_insert_new(const WaypointId_t& key, Waypoint_t& waypoint) {
+    waypoint.UpdateTimeStamp();
+    return wpt_insert(key, waypoint);
+}
+
+wpt_iterator Database_t::wpt_update(const WaypointId_t& key, const Waypoint_t& waypoint,
+                                    bool isJournalled) {
+    if (key.Type().IsRouteOnly() && !mWaypoints.contains(key)) {
+        return wpt_end();
+    }
+    auto entry = Existing(mWaypoints, key);
+    BeginChange(tables::Waypoints);
+    if (entry->first.IsReadOnly()) {
+        return UpdateAsCopy(entry->first, waypoint, isJournalled);
+    }
+    if (isJournalled) {
+        Record<WptUpdate_t>(entry->first, entry->second);
+    }
+    const bool isMoved = !CoversSamePlace(entry->second, waypoint);
+    const bool isRetyped = entry->first.Type() != key.Type();
+    mWaypoints.assign(entry, waypoint);
+    if (isMoved && !IsSameInAllRespects(entry->first, key)) {
+        entry = mWaypoints.rekey(entry, Writable(key));
+    }
+    if (mStackDistance && (isMoved || isRetyped)) {
+        Restack(entry, *mStackDistance);
+    }
+    mBroadcaster.wpt_update(entry->first, entry->second);
+    return entry;
+}
+
+std::size_t Database_t::wpt_erase(const WaypointId_t& key) {
+    wpt_iterator entry = wpt_find(key);
+    if (entry == wpt_end() || entry->first.IsReadOnly()) {
+        return 0;
+    }
+    const WaypointId_t erased = key;  // `key` may be the stored one, or a via point's
+    RemoveWptFromRtes(entry);
+    auto action = Prepare<WptErase_t>(entry->first, entry->second);
+    PerformWaypointErase(erased);
+    PushAfter(std::move(action), [&] {
+        if (mStackDistance) {
+            RemoveWaypointFromStacks(erased);
+        }
+        mBroadcaster.wpt_erase(erased);
+    });
+    return 1;
+}
+
+void Database_t::ClearNonRouteWaypoints() {
+    std::vector<WaypointId_t> loose;
+    for (const auto& [key, waypoint] : mWaypoints) {
+        if (!mRoutesByWaypoint.contains(key)) {
+            loose.push_back(key);
+        }
+    }
+    for (const WaypointId_t& key : loose) {
+        wpt_erase(key);
+    }
+}
+
+void Database_t::wpt_change_key(WaypointId_t oldKey, const WaypointId_t& newKey) {
+    if (!IsSameInAllRespects(oldKey, newKey)) {
+        wpt_change_key_helper(oldKey, newKey, true);
+    }
+}
+
+void Database_t::wpt_change_key_noAutoname(WaypointId_t oldKey, const WaypointId_t& newKey) {
+    if (!IsSameInAllRespects(oldKey, newKey)) {
+        wpt_change_key_helper(oldKey, newKey, false);
+    }
+}
+
+void Database_t::wpt_change_key_helper(const WaypointId_t& oldKey, const WaypointId_t& newKey,
+                                       bool renamesRoutes) {
+    const auto entry = EntryToRename(mWaypoints, oldKey, newKey);
+    const WaypointId_t from = entry->first;
+    const WaypointId_t to = Writable(newKey);
+    BeginChange(tables::Waypoints);
+    if (from.IsReadOnly()) {
+        Record<WptInsert_t>(to);
+        mWaypoints.insert({to, entry->second});
+        mBroadcaster.wpt_change_key(from, to);
+        return;
+    }
+    Record<WptChangeKey_t>(from, to);
+    mWaypoints.rekey(entry, to);
+    const std::set<RouteId_t> routes = RedirectVias(from, to);  // before an observer can throw
+    mBroadcaster.wpt_change_key(from, to);
+    const bool isOnlyRetyped = from == to && from.Type() != to.Type();
+    FinishRedirect(routes, to, renamesRoutes && !isOnlyRetyped);
+}
+
+void Database_t::UpdateRouteWaypointName(WaypointId_t oldKey, const WaypointId_t& newKey) {
+    const WaypointId_t to = newKey;
+    const bool isOnlyRetyped = oldKey == to && oldKey.Type() != to.Type();
+    FinishRedirect(RedirectVias(oldKey, to), to, !isOnlyRetyped);
+}
+
+void Database_t::wpt_new_key(WaypointId_t& key) const {
+    const std::wstring prefix = mName.Str().substr(0, mMaxNameLength - cNumberDigits);
+    do {
+        key.Name(Name_t(prefix + PaddedNumber(mNextWaypointNumber++)));
+    } while (mWaypoints.contains(key));
+}
+
+void Database_t::wpt_new_autoroutenode_key(unsigned int maxNameLength, WaypointId_t& key) {
+    base::Assert(maxNameLength >= WaypointPreferences_t::gcMinNameLength);
+    const glo::TemporaryValue_t length(mMaxNameLength, maxNameLength);
+    wpt_new_key(key);
+}
+
+void Database_t::wpt_unique_key(WaypointId_t& key) const {
+    GloballyUniqueWptKey(key, {this});
+}
+
+void Database_t::GloballyUniqueWptKey(WaypointId_t& key, const Databases_t& databases) {
+    const auto isTaken = TakenIn(databases, &Database_t::mWaypoints);
+    unsigned int maxLength = std::numeric_limits<unsigned int>::max();
+    for (const Database_t* database : databases) {
+        base::Assert(database != nullptr);
+        maxLength = std::min(maxLength, database->mMaxNameLength);
+    }
+    if (key.Name().Str().empty()) {
+        databases.front()->wpt_new_key(key);
+    }
+    const WaypointId_t whole = key;
+    key.Name(Name_t(whole.Name().Str().substr(0, maxLength)));
+    key = FirstFreeKey(key, isTaken, [&](const WaypointId_t&, int number) {
+        return NumberedWptKey(whole, number, maxLength);
+    });
+}
+
+wpt_iterator Database_t::WaypointInsert(const WaypointId_t& key, const Waypoint_t& waypoint) {
+    TableChanges(tables::Waypoints);
+    Record<WptInsert_t>(key);
+    const auto [entry, isNew] = mWaypoints.insert({key, waypoint});
+    base::Assert(isNew);
+    if (mStackDistance) {
+        StackForWaypoint(entry, *mStackDistance);
+    }
+    return entry;
+}
+
+void Database_t::RemoveWptFromRtes(wpt_iterator& waypoint) {
+    const WaypointId_t key = waypoint->first;
+    if (key.Type().IsRouteOnly()) {
+        return;
+    }
+    const std::set<RouteId_t> routeKeys = rte_find(key);
+    for (const RouteId_t& routeKey : routeKeys) {  // so that no copy is made in vain
+        ValidateVias(routeKey, Existing(mRoutes, routeKey)->second);
+    }
+    for (const RouteId_t& routeKey : routeKeys) {
+        Route_t route = mRoutes.find(routeKey)->second;
+        for (RouteWaypoint_t& via : route.Vias()) {
+            if (via.key == key) {
+                via.key = WaypointId_t(key.Name(), WaypointType_t::MapPoint);
+                wpt_unique_key(via.key);
+                Waypoint_t copy = waypoint->second;
+                copy.Symbol(Symbol_t::Dot);
+                wpt_insert_new(via.key, copy);
+            }
+        }
+        rte_update_noAutoname(routeKey, route);
+    }
+    waypoint = wpt_find(key);
+}
+
+std::size_t Database_t::PerformWaypointErase(const WaypointId_t& key) {
+    BeginChange(tables::Waypoints);
+    return mWaypoints.erase(key);
+}
+
+void Database_t::wpt_block_redundant_copy(const WaypointId_t& key) {
+    const auto entry = mWaypoints.find(key);
+    if (entry != mWaypoints.end() && entry->first.IsReadOnly()) {
+        entry->second.Extensions().AddOrReplaceExtension(std::make_shared<RouteOnlyMark_t>(true),
+                                                         0);
+    }
+}
+
+void Database_t::rte_force_nonRedundant_wpt_copy() {
+    for (const auto& [routeKey, route] : mRoutes) {
+        if (routeKey.IsReadOnly()) {
+            continue;
+        }
+        for (const RouteWaypoint_t& via : route.Vias()) {
+            const wpt_iterator entry = wpt_find(via.key);
+            if (entry != wpt_end() &&
+                !entry->second.Extensions().GetExtension<RouteOnlyMark_t>(0)) {
+                wpt_block_redundant_copy(via.key);
+            }
+        }
+    }
+}
+
+wpt_iterator Database_t::UpdateAsCopy(const WaypointId_t& readOnlyKey, const Waypoint_t& waypoint,
+                                      bool isJournalled) {
+    WaypointId_t key = Writable(readOnlyKey);
+    wpt_unique_key(key);
+    if (isJournalled) {
+        Record<WptInsert_t>(key);
+    }
+    const wpt_iterator entry = mWaypoints.insert({key, waypoint}).first;
+    mBroadcaster.wpt_change_key(readOnlyKey, key);
+    if (mStackDistance) {
+        StackForWaypoint(entry, *mStackDistance);
+    }
+    mBroadcaster.wpt_update(entry->first, entry->second);
+    return entry;
+}
+
+// Gives the routes whose via points it changed.
+std::set<RouteId_t> Database_t::RedirectVias(const WaypointId_t& oldKey,
+                                             const WaypointId_t& newKey) {
+    const std::set<RouteId_t> routes = rte_find(oldKey);
+    mRoutesByWaypoint.erase(oldKey);
+    for (const RouteId_t& routeKey : routes) {
+        for (RouteWaypoint_t& via : Existing(mRoutes, routeKey)->second.Vias()) {
+            if (via.key == oldKey) {
+                via.key = newKey;
+            }
+        }
+        InsertIntoWptToRouteTable(newKey, routeKey);
+    }
+    return routes;
+}
+
+void Database_t::FinishRedirect(const std::set<RouteId_t>& routes, const WaypointId_t& newKey,
+                                bool renamesRoutes) {
+    std::vector<RouteId_t> misnamed;
+    for (const RouteId_t& routeKey : routes) {
+        const auto& [key, route] = *mRoutes.find(routeKey);
+        if (key.IsAutoNamed() && !key.IsReadOnly() && BeginsOrEndsAt(route, newKey)) {
+            misnamed.push_back(key);
+        }
+        mBroadcaster.rte_update(key, route);
+    }
+    // A journal that is played back holds the renames of the routes itself.
+    if (renamesRoutes && !PlaybackJournal()) {
+        for (const RouteId_t& key : misnamed) {
+            RouteId_t renamed = key;
+            rte_change_key(key, renamed);
+        }
+    }
+}
+
+}  // namespace udb
