@@ -30,6 +30,9 @@ struct MDB_nrst_linfo_type {
     scposn_type nrst_pnt{};
     std::uint8_t access_match = 0;  // 0: open to the vehicle; 1: to others; 2: to none, or unknown
     bool name_mismatch = false;
+    bool avoided = false;
 };
+
+using MDB_nrst_line_type = MDB_nrst_linfo_type;
 
 }  // namespace unt
