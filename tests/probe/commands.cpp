@@ -34,6 +34,7 @@ constexpr std::span<const Verb_t> (*cSources[])() = {
     ProtocolVerbs,
     QtVerbs,
     PictureVerbs,
+    ProfileVerbs,
     DrawVerbs,
     RecordVerbs,
     WayVerbs,

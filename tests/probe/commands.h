@@ -40,6 +40,7 @@ std::span<const Verb_t> ProgramVerbs();
 std::span<const Verb_t> ProtocolVerbs();
 std::span<const Verb_t> QtVerbs();
 std::span<const Verb_t> PictureVerbs();
+std::span<const Verb_t> ProfileVerbs();
 std::span<const Verb_t> DrawVerbs();
 std::span<const Verb_t> RecordVerbs();
 std::span<const Verb_t> RegionVerbs();

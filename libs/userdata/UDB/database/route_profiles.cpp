@@ -1,0 +1,111 @@
+#include "UDB/database/route_profiles.h"
+
+#include <vector>
+
+#include "TUI/alert.h"
+#include "TUI/message_box.h"
+#include "UDB/database/database.h"
+#include "UDB/routes/profiles.h"
+#include "base/resource.h"
+
+namespace udb {
+
+namespace {
+
+using CalcType_t = RoutePreferencesIntf_t::CalcType_t;
+
+constexpr base::string::TextTable_t ProfileText("pro");
+
+struct CalcTypeTexts_t {
+    std::wstring inName;
+    std::wstring inSentence;
+};
+
+CalcTypeTexts_t TextsOf(CalcType_t type) {
+    switch (type) {
+        case CalcType_t::FasterTime:
+            return {ProfileText("IDS_PRO_FASTEST"), ProfileText("IDS_PRO_FASTEST_TIME")};
+        case CalcType_t::ShorterDistance:
+            return {ProfileText("IDS_PRO_SHORTEST"), ProfileText("IDS_PRO_SHORTEST_DIST")};
+        case CalcType_t::CurvyRoads:
+            return {ProfileText("IDS_PRO_CURVY"), ProfileText("IDS_PRO_CURVY_ROADS")};
+    }
+    return {ProfileText("IDS_PRO_OTHER"), L"other calc mode"};
+}
+
+// Changes the routes that are chosen, and counts them. They are all chosen first, because an update
+// may rename a route.
+template <typename Predicate, typename Change>
+std::size_t UpdateRoutes(Database_t& database, Predicate isChosen, Change change) {
+    std::vector<RouteId_t> keys;
+    for (const auto& [key, route] : database.Routes()) {
+        if (isChosen(route)) {
+            keys.push_back(key);
+        }
+    }
+    for (RouteId_t& key : keys) {
+        Route_t route = database.rte_find(key)->second;
+        change(route);
+        database.rte_update(key, route);
+    }
+    return keys.size();
+}
+
+bool DiffersFromItsProfile(const Route_t& route) {
+    return route.DesiredCalcType().IsKnown() && Profiles().ProfileExists(route.ProfileId()) &&
+           Profiles().Preferences(route.ProfileId()).CalcType() !=
+               route.DesiredCalcType().GetValue();
+}
+
+struct NewProfile_t {
+    int id;
+    int modelId;
+    CalcType_t type;
+};
+
+int ProfileThatCalculates(int modelId, CalcType_t type, std::vector<NewProfile_t>& created) {
+    if (const auto id = Profiles().FindVariant(modelId, type)) {
+        return *id;
+    }
+    const std::wstring name = Profiles().ProfileName(modelId) + L" - " + TextsOf(type).inName;
+    created.push_back({Profiles().CreateVariant(modelId, type, name), modelId, type});
+    return created.back().id;
+}
+
+void OfferAsCurrent(const NewProfile_t& profile, std::size_t routeCount) {
+    const std::wstring question =
+        ProfileText(routeCount == 1 ? "IDS_PRO_ACTIV_PROF_CREATED_INFO"
+                                    : "IDS_PRO_ACTIV_PROF_CREATED_MULTIPLE_RTS_INFO",
+                    Profiles().ProfileName(profile.modelId), TextsOf(profile.type).inSentence) +
+        L"\n\n" + ProfileText("IDS_PRO_DEFAULT_TO_NEW_PROF", Profiles().ProfileName(profile.id));
+    if (gui::Ask(question, tui::gcYesNo | tui::gcQuestion) == tui::Yes) {
+        Profiles().CurrentProfileId(profile.id);
+    }
+}
+
+}  // namespace
+
+bool UpdateLegacyRoutes(Database_t& database, int defaultProfileId) {
+    const auto hasNone = [](const Route_t& route) { return route.ProfileId() == gcNoProfile; };
+    const auto giveOne = [&](Route_t& route) { EnsureValidProfile(route, defaultProfileId); };
+    return UpdateRoutes(database, hasNone, giveOne) > 0;
+}
+
+void UpdateRoutesToDesiredCalculationMode(Database_t& database) {
+    std::vector<NewProfile_t> created;
+    const std::size_t updated = UpdateRoutes(database, DiffersFromItsProfile, [&](Route_t& route) {
+        route.ProfileId(
+            ProfileThatCalculates(route.ProfileId(), route.DesiredCalcType().GetValue(), created));
+        route.DesiredCalcType({});
+    });
+    database.transaction_complete();
+
+    if (created.size() == 1) {
+        OfferAsCurrent(created.front(), updated);
+    } else if (created.size() > 1) {
+        gui::Ask(ProfileText("IDS_PRO_MULTIPLE_ACTIV_PROFS_CREATED_INFO", created.size()),
+                 tui::gcOk | tui::gcInformation);
+    }
+}
+
+}  // namespace udb

@@ -1,0 +1,17 @@
+#pragma once
+
+// Gives the routes of older and foreign files the activity profiles that they need.
+namespace udb {
+
+class Database_t;
+
+// For every route without a profile: EnsureValidProfile. True when there was such a route. The
+// caller completes the transaction.
+bool UpdateLegacyRoutes(Database_t& database, int defaultProfileId);
+
+// A route that is meant to be calculated differently from its profile moves to a profile of the
+// same activity that calculates so. If that has to be made, the user is told. A route whose
+// profile does not exist stays as it is. Completes the transaction.
+void UpdateRoutesToDesiredCalculationMode(Database_t& database);
+
+}  // namespace udb
