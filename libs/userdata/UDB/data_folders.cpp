@@ -78,6 +78,18 @@ bool IsOwnFile(const std::wstring& path) {
         cOwnFolders, [&path](const wchar_t* name) { return LiesBelow(InWorkspace(name), path); });
 }
 
+bool RemoveOwnFile(const std::wstring& path) {
+    if (!IsOwnFile(path)) {
+        return false;
+    }
+    try {
+        win::RemoveFile(path);
+        return true;
+    } catch (const base::except::Exception_t&) {  // it is in the log
+        return false;
+    }
+}
+
 glo::Optional_t<std::wstring> AdjustGeotaggedPhotoPath(const std::wstring& path) {
     const std::wstring adjusted =
         GeoTaggedPhotosFilePath() + base::file::PathComponents_t(path).BaseExtension();

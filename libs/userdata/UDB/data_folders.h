@@ -27,6 +27,8 @@ bool IsInWorkspace(const std::wstring& path);
 // anything: only such a file belongs to its record, and may be deleted with it. The folders
 // themselves are not.
 bool IsOwnFile(const std::wstring& path);
+// Deletes the file if it is such a one. False when it is not, or when deleting failed.
+bool RemoveOwnFile(const std::wstring& path);
 
 // The file of the same name in the folder of photos, if there is one.
 glo::Optional_t<std::wstring> AdjustGeotaggedPhotoPath(const std::wstring& path);

@@ -41,4 +41,11 @@ public:
     FileCopyFailed_t(const std::wstring& path, const char* sourceFile, unsigned short line);
 };
 
+// A ground overlay does not say where its picture is.
+class InvalidOverlay_t : public glo::Exception_t {
+public:
+    InvalidOverlay_t(const char* sourceFile, unsigned short line, const std::wstring& reason)
+        : Exception_t(sourceFile, line, reason) {}
+};
+
 }  // namespace udb

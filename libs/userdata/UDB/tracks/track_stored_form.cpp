@@ -2,7 +2,6 @@
 #include "UDB/doc_info.h"
 #include "UDB/impl/stored_form.h"
 #include "UDB/tracks/track.h"
-#include "WIN/files/file_operations.h"
 #include "base/files/file_error.h"
 
 namespace udb {
@@ -124,18 +123,7 @@ void Track_t::Cleanup() {
 }
 
 bool Track_t::CleanupSonarFile() {
-    if (!mSonarFileName.IsKnown()) {
-        return true;
-    }
-    if (!IsOwnFile(mSonarFileName.GetValue())) {
-        return false;
-    }
-    try {
-        win::RemoveFile(mSonarFileName.GetValue());
-        return true;
-    } catch (const base::file::Exception_t&) {
-        return false;
-    }
+    return !mSonarFileName.IsKnown() || RemoveOwnFile(mSonarFileName.GetValue());
 }
 
 // The last resort: points with nothing but the positions of the line.

@@ -189,11 +189,8 @@ void Waypoint_t::Duplicate() {
 }
 
 void Waypoint_t::CleanupFilesOnDisk(const KeptFiles_t& kept) {
-    try {
-        if (!kept.photo && HasPhoto() && IsOwnFile(mPhotoPath)) {
-            win::RemoveFile(mPhotoPath);
-        }
-    } catch (const base::except::Exception_t&) {  // it is in the log; the side files still go
+    if (!kept.photo && HasPhoto()) {
+        RemoveOwnFile(mPhotoPath);
     }
     if (!kept.thumbnail) {
         mThumbnail.Cleanup();

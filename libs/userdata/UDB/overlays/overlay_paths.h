@@ -1,0 +1,30 @@
+#pragma once
+
+#include <string>
+
+#include "UDB/overlays/overlay_ids.h"
+
+// Where the files of overlays lie. All results are normalised. The names of overlays come from
+// files, so each is made one component that can't leave its folder.
+namespace udb {
+
+class KmlOverlayData_t;
+
+// "BASE/NAME/"
+std::wstring KmlOverlayDataFolderPath(const std::wstring& baseFolder, const std::wstring& name);
+// The same, with the base folder in two pieces that are joined as they are.
+std::wstring KmlOverlayPath(const KmlOverlayDataId_t& key, const std::wstring& first,
+                            const std::wstring& second);
+// The way back: the overlay's folder up to the key's name, or whole when it does not hold that.
+std::wstring KmlOverlayFolderPath(const KmlOverlayDataId_t& key, const KmlOverlayData_t& overlay);
+
+// "FIRSTSECOND/NAME.EXTENSION"; the extension brings its dot.
+std::wstring JnxFilePath(const JnxOverlayDataId_t& key, const std::wstring& first,
+                         const std::wstring& second, const std::wstring& extension);
+
+// Where to look for the picture that a KML file in the folder refers to. That may be outside it.
+std::wstring KmlImagePath(const std::wstring& folder, const std::wstring& reference);
+// Where to put such a file. It keeps its sub-folders, unless they lead out of the folder.
+std::wstring PathBelow(const std::wstring& folder, const std::wstring& reference);
+
+}  // namespace udb
