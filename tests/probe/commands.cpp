@@ -38,6 +38,7 @@ constexpr std::span<const Verb_t> (*cSources[])() = {
     DrawVerbs,
     RecordVerbs,
     WayVerbs,
+    DataVerbs,
     RegionVerbs,
     RegistryVerbs,
     ReportVerbs,

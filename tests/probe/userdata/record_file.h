@@ -31,6 +31,8 @@ void WriteDocument(const std::string& word, const doc::Info_t& header, Answer_t&
 // Tracks are read from older versions than they can be written in.
 void CheckVersionForTracks(const doc::Info_t& header);
 
+void SimplifyTrack(udb::Track_t& track, std::size_t limit);  // to so many points at most
+
 // Gives the header.
 template <typename... Parts>
 doc::Info_t ReadRecordFile(const std::string& word, Parts&... parts) {

@@ -112,13 +112,7 @@ void Reverse(Track_t& track, const Arguments_t&) {
 }
 
 void Simplify(Track_t& track, const Arguments_t& step) {
-    constexpr double cTolerance = 1;  // metres
-    const auto limit = NumberOf<std::size_t>(step[0]);
-    thr::Progress_t progress;
-    if (track.begin() != track.end()) {
-        track.DouglasFilter(track.begin(), track.end() - 1, limit, progress,
-                            thr::CancelRequestedFunctor_t(), cTolerance);
-    }
+    SimplifyTrack(track, NumberOf<std::size_t>(step[0]));
 }
 
 constexpr struct {
@@ -173,6 +167,15 @@ constexpr Verb_t cVerbs[] = {
 };
 
 }  // namespace
+
+void SimplifyTrack(Track_t& track, std::size_t limit) {
+    constexpr double cTolerance = 1;  // metres
+    thr::Progress_t progress;
+    if (track.begin() != track.end()) {
+        track.DouglasFilter(track.begin(), track.end() - 1, limit, progress,
+                            thr::CancelRequestedFunctor_t(), cTolerance);
+    }
+}
 
 std::span<const Verb_t> WayVerbs() {
     return cVerbs;
