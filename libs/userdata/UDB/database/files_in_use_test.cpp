@@ -1,0 +1,138 @@
+// The files of records that were erased or replaced.
+#include "GDI/images/image.h"
+#include "UDB/data_folders.h"
+#include "UDB/database/testing.h"
+#include "UDB/testing.h"
+#include "UDB/tracks/testing.h"
+#include "WIN/files/file_operations.h"
+
+using namespace udb;
+using namespace udb::testing;
+
+namespace {
+
+class FilesInUse : public DatabaseFixture_t {
+protected:
+    FilesInUse() {
+        for (const wchar_t* side : {L"Thumbnails", L"GeocacheLogs", L"TrackSegments"}) {
+            plat::fs::CreateFolders(Narrow(mFolder + side));
+        }
+    }
+
+    // As it comes from a document, with nothing loaded.
+    template <typename Record>
+    Record Saved(const Record& record) const {
+        return Read<Record>(Written(record, mDocument), mDocument);
+    }
+
+    static std::wstring NewFile(const std::wstring& folder, const std::wstring& name) {
+        bin::stringstream png;
+        gdi::CoreGraphicsImage_t(gdi::CGImage::Adopt({8, 8})).ImageToPngStream(png, false);
+        plat::fs::CreateFolders(Narrow(folder));
+        EXPECT_FALSE(plat::fs::WriteFile(Narrow(folder + name), png.str()));
+        return folder + name;
+    }
+
+    Waypoint_t CacheWithPhoto(const std::wstring& photo) const {
+        Waypoint_t waypoint;
+        waypoint.ResetPhotoImage(photo);
+        GeocacheData_t cache;
+        cache.AddLog({});
+        waypoint.GeocacheData(cache);
+        return Saved(waypoint);
+    }
+
+    void Forget() {
+        Complete();
+        mUndo.clear();
+    }
+    std::size_t SideFiles() const {
+        return Names(L"Thumbnails").size() + Names(L"GeocacheLogs").size() +
+               Names(L"TrackSegments").size();
+    }
+
+    const Form_t mDocument{.folder = mFolder};
+};
+
+}  // namespace
+
+TEST_F(FilesInUse, ThoseOfAWaypointGoWithTheLastThatNamesThem) {
+    const std::wstring photo = NewFile(GeoTaggedPhotosFilePath(), L"shared.png");
+    mDb.wpt_insert(Wpt(L"View", Type_t::Photo), CacheWithPhoto(photo));
+    mDb.wpt_insert(Wpt(L"Other"), CacheWithPhoto(GeoTaggedPhotosFilePath() + L"./shared.png"));
+    AddRoute(L"Trip", {L"View"});
+    EXPECT_TRUE(mDb.GeoTaggedPhotoIsUsed(photo));
+
+    mDb.wpt_erase(Wpt(L"View"));  // its copy in the route names all its files
+    Forget();
+    EXPECT_FALSE(mDb.GeoTaggedPhotoIsUsed(photo));
+    EXPECT_EQ(SideFiles(), 4u);
+
+    mDb.rte_erase(Rte(L"Trip"));
+    Complete();
+    EXPECT_EQ(SideFiles(), 4u);
+    Forget();
+    EXPECT_EQ(SideFiles(), 2u);
+    EXPECT_TRUE(win::FileExists(photo));
+
+    mDb.wpt_erase(Wpt(L"Other"));
+    Forget();
+    EXPECT_EQ(SideFiles(), 0u);
+    EXPECT_FALSE(win::FileExists(photo));
+}
+
+TEST_F(FilesInUse, OnlyADatabaseWithAJournalCleansUpAndOnlyItsOwn) {
+    const std::wstring own = NewFile(GeoTaggedPhotosFilePath(), L"own.png");
+    const std::wstring foreign = NewFile(mFolder, L"foreign.png");
+    mDb.wpt_insert(Wpt(L"Own"), CacheWithPhoto(own));
+    mDb.wpt_insert(Wpt(L"Foreign"), CacheWithPhoto(foreign));
+    Database_t(mDb).Cleanup();
+    EXPECT_EQ(SideFiles(), 4u);
+    mDb.Cleanup();
+    EXPECT_EQ(SideFiles(), 0u);
+    EXPECT_FALSE(win::FileExists(own));
+    EXPECT_TRUE(win::FileExists(foreign));
+}
+
+TEST_F(FilesInUse, ThoseOfATrackGoWithTheLastThatNamesThem) {
+    const std::wstring sonar = NewFile(SonarRecordingsFolderPath(), L"echo");
+    Track_t track = TrackOf(RandomWalk(20));
+    track.SonarFileName(sonar);
+    const Track_t saved = Saved(track);
+    mDb.trk_insert(Trk(L"First"), saved);
+    mDb.trk_insert(Trk(L"Twin"), saved);
+    track.Duplicate();
+    mDb.trk_insert(Trk(L"Other"), Saved(track));
+
+    const std::tuple<const wchar_t*, std::size_t, bool> steps[] = {
+        {L"First", 2, true}, {L"Twin", 1, true}, {L"Other", 0, false}};
+    for (const auto& [erased, sideFiles, hasSonar] : steps) {
+        mDb.trk_erase(Trk(erased));
+        Forget();
+        EXPECT_EQ(SideFiles(), sideFiles) << erased;
+        EXPECT_EQ(win::FileExists(sonar), hasSonar);
+        EXPECT_EQ(mDb.SonarFileIsUsed(sonar), hasSonar);
+    }
+}
+
+TEST_F(FilesInUse, ASaveCostsNoOtherVersionOfATrackItsPoints) {
+    const Track_t original = TrackOf(RandomWalk(250));
+    const Track_t& stored = mDb.trk_insert(Trk(L"Walk"), Saved(original))->second;
+    const auto shortened = [&] {
+        Track_t track = stored;
+        track.erase(track.begin(), track.begin() + 100, false);
+        return track;
+    };
+    Complete();
+
+    mDb.trk_update(Trk(L"Walk"), shortened());
+    Complete();
+    EXPECT_EQ(Saved(stored).size(), 150u);
+    Undo();
+    EXPECT_TRUE(Saved(stored).equal(original));
+
+    mDb.SetReadOnly();
+    const Track_t onDisk = Saved(stored);
+    Saved(mDb.trk_update(Trk(L"Walk"), shortened())->second);
+    EXPECT_TRUE(onDisk.equal(original));
+}
