@@ -98,7 +98,7 @@ TEST_F(Search, WaypointsInCirclesAndRings) {
 TEST_F(Search, WaypointsByText) {
     Waypoint_t shop;
     shop.Description(L"Main Street");
-    shop.Links({L"http://example.org/\u00e4pfel"});
+    shop.AddLinks(Links_t({L"http://example.org/\u00e4pfel"}));
     mDb.wpt_insert(Wpt(L"Shop"), shop);
     mDb.wpt_insert(Wpt(L"Turn", Type_t::MapPoint), shop);
     AddWaypoint(L"Buoy", {}, Type_t::DeviceClass13);
@@ -171,7 +171,7 @@ TEST_F(Search, RoutesAndTracksByTheirLines) {
     Track_t race = TrackThrough({At(5, 5)});
     race.StartingLine({At(6, 179.9), At(6, -179.9)});
     race.Description(L"Regatta");
-    race.Links({L"http://example.org/results"});
+    race.AddLinks(Links_t({L"http://example.org/results"}));
     mDb.trk_insert(Trk(L"Race"), race);
     EXPECT_EQ(found(Around(5, 5), mAll), "/Race");
     EXPECT_EQ(found(Around(6, 180), mAll), "/Race");

@@ -45,6 +45,9 @@ void Database_t::trk_change_key(const TrackId_t& oldKey, const TrackId_t& newKey
     const auto entry = EntryToRename(mTracks, oldKey, newKey);
     const TrackId_t from = entry->first;
     const TrackId_t to = Writable(newKey);
+    if (from.Name().Equals(to.Name())) {  // the caller had the old name in another case
+        return;
+    }
     BeginChange(tables::Tracks);
     if (from.IsReadOnly()) {
         InsertWritableCopy(to, entry->second);

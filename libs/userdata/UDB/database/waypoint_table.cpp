@@ -67,6 +67,7 @@ wpt_iterator Database_t::wpt_update(const WaypointId_t& key, const Waypoint_t& w
     mWaypoints.assign(entry, waypoint);
     if (isMoved && !IsSameInAllRespects(entry->first, key)) {
         entry = mWaypoints.rekey(entry, Writable(key));
+        RedirectVias(entry->first, entry->first);  // they hold its type and case too
     }
     if (mStackDistance && (isMoved || isRetyped)) {
         Restack(entry, *mStackDistance);
