@@ -1,0 +1,120 @@
+#include "XIF/impl/exif_file.h"
+
+#include <exiv2/basicio.hpp>
+#include <exiv2/error.hpp>
+#include <exiv2/image.hpp>
+#include <memory>
+#include <mutex>
+
+#include "FIL/file.h"
+#include "WIN/files/file_operations.h"
+#include "XIF/exception.h"
+#include "base/files/path.h"
+#include "base/files/replacement.h"
+#include "base/log.h"
+
+namespace xif::impl {
+
+namespace {
+
+using Photo_t = std::unique_ptr<Exiv2::Image>;
+
+void Log(int /*level*/, const char* message) {
+    base::system::Log(base::system::LogLevel::Info, std::string("Photo metadata: ") + message);
+}
+
+void LockXmp(void* mutex, bool isLocking) {
+    auto& lock = *static_cast<std::recursive_mutex*>(mutex);
+    isLocking ? lock.lock() : lock.unlock();
+}
+
+// Left to itself the library starts its XMP part at first use, without a lock.
+void StartLibrary() {
+    static std::recursive_mutex* const xmpLock = new std::recursive_mutex;
+    static std::once_flag once;
+    std::call_once(once, [] {
+        Exiv2::LogMsg::setHandler(Log);
+        Exiv2::XmpParser::initialize(LockXmp, xmpLock);
+    });
+}
+
+// On damaged files the library throws standard exceptions besides its own.
+template <typename Function>
+auto CallLibrary(Function function) {
+    StartLibrary();
+    try {
+        return function();
+    } catch (const std::exception& error) {
+        Log(0, error.what());
+        throw ExivError_t(__FILE__, __LINE__);
+    }
+}
+
+void RequireFile(const std::wstring& path) {
+    if (!win::FileExists(path)) {
+        throw UnknownImage_t(__FILE__, __LINE__);
+    }
+}
+
+// We name the kind of source ourselves: the library takes some paths for web addresses.
+Photo_t Open(const std::wstring& path) {
+    Photo_t photo(Exiv2::ImageFactory::open(
+                      Exiv2::BasicIo::AutoPtr(new Exiv2::FileIo(base::file::SystemPath(path))))
+                      .release());
+    if (!photo) {
+        throw std::runtime_error("unknown kind of file");
+    }
+    return photo;
+}
+
+std::string ReadWhole(const std::wstring& path) {
+    fil::File_t file(path);
+    std::string bytes(file.Size(), '\0');
+    bytes.resize(file.Read(bytes.data(), bytes.size()));
+    return bytes;
+}
+
+// In memory, because the library does not notice when it fails to write a file.
+std::string WithExif(std::string bytes, const Exiv2::ExifData& exif) {
+    const Photo_t photo(
+        Exiv2::ImageFactory::open(reinterpret_cast<const Exiv2::byte*>(bytes.data()), bytes.size())
+            .release());
+    photo->readMetadata();
+    photo->setExifData(exif);
+    photo->writeMetadata();
+    return {reinterpret_cast<const char*>(photo->io().mmap()), photo->io().size()};
+}
+
+}  // namespace
+
+Exiv2::ExifData ReadExif(const std::wstring& path) {
+    RequireFile(path);
+    return CallLibrary([&] {
+        const Photo_t photo = Open(path);
+        photo->readMetadata();
+        return photo->exifData();
+    });
+}
+
+void WriteExif(const std::wstring& path, const Exiv2::ExifData& exif) {
+    RequireFile(path);
+    std::string bytes = ReadWhole(path);
+    bytes = CallLibrary([&] { return WithExif(std::move(bytes), exif); });
+
+    base::file::Replacement_t replacement(path);
+    fil::File_t copy(replacement.Path(), fil::File_t::OpenForWrite);
+    copy.Write(bytes.data(), bytes.size());
+    copy.Close();
+    ReadExif(replacement.Path());
+    replacement.Commit();
+}
+
+bool IsPhoto(const std::wstring& path) {
+    try {
+        return CallLibrary([&] { return Open(path)->good(); });
+    } catch (const ExivError_t&) {
+        return false;
+    }
+}
+
+}  // namespace xif::impl

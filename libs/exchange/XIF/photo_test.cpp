@@ -1,0 +1,229 @@
+#include <gmock/gmock.h>
+#include <sys/resource.h>
+
+#include <csignal>
+#include <filesystem>
+#include <fstream>
+
+#include "BIN/stringstream.h"
+#include "GDI/images/image.h"
+#include "UDB/database/database.h"
+#include "XIF/geotagging.h"
+#include "base/files/file_error.h"
+#include "support/damaged_input.h"
+#include "support/test_folder.h"
+
+namespace xif {
+namespace {
+
+using geo::Position_t;
+using testing::HasSubstr;
+
+constexpr long cNoon = 1335873600;  // 2012-05-01 12:00:00
+
+// The photos are tagged and looked at by the command-line tool of the metadata library.
+class Photo : public TestFolder_t {
+protected:
+    std::wstring Make(const std::vector<std::string>& tags, const std::wstring& name = L"a.jpg") {
+        bin::stringstream jpeg;
+        gdi::BlankImage()->ImageToJpgStream(jpeg, false);
+        Put(name, jpeg.str());
+        std::string commands;
+        for (const std::string& tag : tags) {
+            commands += " -M'set " + tag + "'";
+        }
+        if (!tags.empty()) {
+            Tool(commands, name);
+        }
+        return mFolder + name;
+    }
+
+    std::wstring MakeAt(const std::string& latitude, const std::string& longitude,
+                        const std::string& altitude = "1234/10") {
+        return Make({"Exif.GPSInfo.GPSLatitudeRef S", "Exif.GPSInfo.GPSLatitude " + latitude,
+                     "Exif.GPSInfo.GPSLongitudeRef E", "Exif.GPSInfo.GPSLongitude " + longitude,
+                     "Exif.GPSInfo.GPSAltitudeRef 1", "Exif.GPSInfo.GPSAltitude " + altitude,
+                     "Exif.Photo.DateTimeOriginal 2012:05:01 12:00:02",
+                     "Exif.Image.Orientation 6"});
+    }
+
+    // Key, type and value of each tag, with single blanks between.
+    std::string Tags(const std::wstring& name = L"a.jpg") { return Tool("-PEXkyv", name); }
+
+    static udb::Track_t Track(const Position_t& from, const Position_t& to) {
+        udb::Track_t track;
+        track.push_back(udb::Trackpoint_t(from, glo::Time_t(cNoon), 100.0));
+        track.push_back(udb::Trackpoint_t(to, glo::Time_t(cNoon + 10), 200.0));
+        return track;
+    }
+
+private:
+    std::string Tool(const std::string& options, const std::wstring& name) {
+        const std::string output = Narrow(mFolder) + "../tool.txt";
+        const std::string command =
+            "exiv2 " + options + " " + Narrow(mFolder + name) + " | tr -s ' ' >" + output;
+        EXPECT_EQ(0, system(command.c_str()));
+        return Content(L"../tool.txt");
+    }
+};
+
+TEST_F(Photo, IsTaggedWithoutTouchingItsPicture) {
+    const std::wstring path = Make({});
+    const std::string before = Content(L"a.jpg");
+    EXPECT_FALSE(Image_t(path).Position().IsKnown());
+    EXPECT_TRUE(Image_t(path).IsValid());
+
+    ASSERT_TRUE(UpdatePhotoExifData(Position_t::FromDegrees(48.85822196, -122.33209999), -12.345,
+                                    L"Grüße", path));
+    const std::string tags = Tags();
+    for (const char* expected :
+         {"GPSVersionID Undefined 2 2 0 0", "GPSLatitudeRef Ascii N",
+          "GPSLatitude Rational 48/1 51/1 2959/100", "GPSLongitudeRef Ascii W",
+          "GPSLongitude Rational 122/1 19/1 5555/100", "GPSAltitudeRef Byte 1",
+          "GPSAltitude Rational 1234/100", "GPSMapDatum Ascii WGS 84",
+          "ImageDescription Ascii Grüße", "Image.DateTime Ascii 2"}) {
+        EXPECT_THAT(tags, HasSubstr(expected));
+    }
+    EXPECT_THAT(Content(L"a.jpg"), testing::EndsWith(before.substr(before.find("\xff\xdb"))));
+    EXPECT_EQ(L"Grüße", Image_t(path).Description());
+}
+
+TEST_F(Photo, TellsOnlyPossiblePlaces) {
+    const Image_t photo(MakeAt("0/1 30/1 0/1", "180/1 0/1 0/1"));
+    EXPECT_EQ(Position_t(-5965232, geo::gcMinLon), photo.Position().GetValue());
+    EXPECT_EQ(-123, photo.Altitude().GetValue());
+
+    EXPECT_FALSE(Image_t(MakeAt("0/0 0/0 0/0", "0/0 0/0 0/0")).Position().IsKnown());
+    EXPECT_FALSE(Image_t(MakeAt("90/1 1/1 0/1", "1/1 0/1 0/1")).Position().IsKnown());
+    EXPECT_FALSE(Image_t(MakeAt("1/1 0/1 0/1", "1/1 0/1 0/1", "5/0")).Altitude().IsKnown());
+    EXPECT_EQ(0, Image_t(MakeAt("1/1 0/1 0/1", "1/1 0/1 0/1", "2147483648/4294967295"))
+                     .Altitude()
+                     .GetValue());
+    EXPECT_FALSE(Image_t(Make({"Exif.GPSInfo.GPSLatitude 1/1"})).Position().IsKnown());
+    EXPECT_THROW(Image_t(MakeAt("1/1 0/1", "1/1 0/1 0/1")), InvalidExifData_t);
+    EXPECT_THROW(Image_t(mFolder + L"missing.jpg"), UnknownImage_t);
+}
+
+TEST_F(Photo, TellsWhenItWasTaken) {
+    const struct {
+        const char* stored;
+        long seconds;
+    } cases[] = {{"2012:05:01 12:00:00", cNoon},
+                 {"2012/05/01 12/00/01", cNoon + 1},
+                 {"2012:05:01", -1},
+                 {"2012:05:01:12:00:00", -1},
+                 {"0000:00:00 00:00:00", -1},
+                 {"2012:05:01 12:00:xx", -1}};
+    for (const auto& c : cases) {
+        const auto time =
+            GetPhotoCreationTime(Make({std::string("Exif.Photo.DateTimeOriginal ") + c.stored}));
+        EXPECT_EQ(c.seconds, time.IsKnown() ? time.GetValue().Seconds() : -1) << c.stored;
+    }
+}
+
+TEST_F(Photo, KeepsTheDigitsOfWhatWasNotSet) {
+    Image_t photo(MakeAt("1/1 2/1 34567/10000", "7/1 0/1 0/1"));
+    photo.Description(L"Lake");
+    photo.SaveExifData();
+    EXPECT_THAT(Tags(), testing::AllOf(HasSubstr("1/1 2/1 34567/10000"), HasSubstr("1234/10\n"),
+                                       HasSubstr("Lake")));
+}
+
+TEST_F(Photo, IsNeverHarmedByASave) {
+    const std::wstring path = MakeAt("1/1 0/1 0/1", "7/1 0/1 0/1");
+    const std::string before = Content(L"a.jpg");
+    const auto tag = [](const std::wstring& path) {
+        return UpdatePhotoExifData({}, {}, L"Lake", path);
+    };
+
+    plat::fs::SetMode(Narrow(path), 0440);
+    EXPECT_FALSE(tag(path));
+    plat::fs::SetMode(Narrow(path), 0640);
+
+    rlimit usual;
+    getrlimit(RLIMIT_FSIZE, &usual);
+    const rlimit fullDisk{100, usual.rlim_max};
+    std::signal(SIGXFSZ, SIG_IGN);
+    setrlimit(RLIMIT_FSIZE, &fullDisk);
+    const bool isTagged = tag(path);
+    setrlimit(RLIMIT_FSIZE, &usual);
+    EXPECT_FALSE(isTagged);
+    EXPECT_EQ(before, Content(L"a.jpg"));
+
+    std::filesystem::create_symlink("a.jpg", Narrow(mFolder + L"link.jpg"));
+    EXPECT_TRUE(tag(mFolder + L"link.jpg"));
+    EXPECT_EQ(L"Lake", Image_t(path).Description());
+    EXPECT_EQ(std::filesystem::perms{0640}, std::filesystem::status(Narrow(path)).permissions());
+    EXPECT_THAT(Names(), testing::ElementsAre("a.jpg", "link.jpg"));
+}
+
+TEST_F(Photo, ExportsAllButItsOrientation) {
+    const Image_t photo(MakeAt("1/1 0/1 0/1", "7/1 0/1 0/1"));
+    photo.ExportExifData(Make({"Xmp.dc.source Album"}, L"b.jpg"));
+    EXPECT_THAT(Tags(L"b.jpg"), testing::AllOf(HasSubstr("7/1 0/1 0/1"), HasSubstr("Album"),
+                                               testing::Not(HasSubstr("Orientation"))));
+    Put(L"c.jpg", "no photo");
+    EXPECT_THROW(photo.ExportExifData(mFolder + L"c.jpg"), ExivError_t);
+    EXPECT_THROW(photo.ExportExifData(mFolder + L"d.jpg"), UnknownImage_t);
+}
+
+TEST_F(Photo, FindsItsPlaceOnATrack) {
+    const Image_t photo(Make({"Exif.Photo.DateTimeOriginal 2012:05:01 12:00:02"}));
+    udb::Track_t track = Track(Position_t::FromDegrees(10, 20), Position_t::FromDegrees(11, 21));
+    const auto [position, altitude] = GetPhotoPosition(photo, track);
+    EXPECT_NEAR(10.2, position.GetValue().LatDegrees(), 2e-7);
+    EXPECT_NEAR(20.2, position.GetValue().LonDegrees(), 2e-7);
+    EXPECT_DOUBLE_EQ(120, altitude.GetValue());
+
+    EXPECT_EQ(100, TrackMatch(photo, track, glo::Time_t(cNoon)).second.GetValue());
+    EXPECT_FALSE(TrackMatch(photo, track, glo::Time_t(cNoon + 10)).first.IsKnown());
+    EXPECT_FALSE(TrackMatch(photo, udb::Track_t()).first.IsKnown());
+    track.push_back(udb::Trackpoint_t(Position_t()));
+    track.push_back(udb::Trackpoint_t(Position_t(), glo::Time_t(cNoon + 30)));
+    EXPECT_FALSE(TrackMatch(photo, track, glo::Time_t(cNoon + 20)).first.IsKnown());
+
+    const udb::Track_t across =
+        Track(Position_t::FromDegrees(0, 179.9), Position_t::FromDegrees(0, -179.9));
+    EXPECT_NEAR(-179.94,
+                TrackMatch(photo, across, glo::Time_t(cNoon + 8)).first.GetValue().LonDegrees(),
+                2e-7);
+
+    const auto own = GetPhotoPosition(Image_t(MakeAt("0/1 0/1 0/1", "0/1 0/1 0/1", "0/0")), track);
+    EXPECT_EQ(Position_t(), own.first.GetValue());
+    EXPECT_DOUBLE_EQ(120, own.second.GetValue());
+}
+
+TEST_F(Photo, BecomesAWaypoint) {
+    const std::wstring path = MakeAt("1/1 0/1 0/1", "7/1 0/1 0/1");
+    const auto [key, waypoint] = Image_t(path).CreateWaypoint();
+    EXPECT_EQ(L"a.jpg", key.Name().Str());
+    EXPECT_EQ(cNoon + 2, waypoint.CreationTime().GetValue().Seconds());
+    EXPECT_TRUE(waypoint.HasPhoto());
+
+    udb::Database_t database;
+    CreateGeotaggedPhoto(Position_t(), 5.0, L"Lake", path, database);
+    EXPECT_EQ(5, Image_t(path).Altitude().GetValue());
+    EXPECT_EQ(L"a1", CreateGeotaggedPhoto(Position_t(), {}, L"", mFolder + L"gone/a.jpg", database)
+                         .Name()
+                         .Str());
+    EXPECT_EQ(2u, database.Waypoints().size());
+}
+
+TEST_F(Photo, SurvivesDamage) {
+    const std::wstring path = MakeAt("1/1 0/1 0/1", "7/1 0/1 0/1");
+    const std::string sound = Content(L"a.jpg");
+    ForEachDamaged(sound,
+                   [&](const std::string& bytes) {
+                       std::ofstream(Narrow(path)) << bytes;
+                       try {
+                           Image_t photo(path);
+                           photo.TimeCreated();
+                           photo.SaveExifData();
+                       } catch (const Exception_t&) {
+                       }
+                   },
+                   {.cuts = 50, .mutations = 700, .places = {{0, sound.find("\xff\xdb")}}});
+}
+
+}  // namespace
+}  // namespace xif
