@@ -123,6 +123,24 @@ std::vector<std::string> SplitWords(std::string_view line) {
     return words;
 }
 
+std::vector<std::string> PartsOf(const std::string& word, char separator) {
+    std::vector<std::string> parts(1);
+    for (const char character : word) {
+        if (character == separator) {
+            parts.emplace_back();
+        } else {
+            parts.back() += character;
+        }
+    }
+    return parts;
+}
+
+void RequireArguments(bool condition) {
+    if (!condition) {
+        throw WrongArguments_t();
+    }
+}
+
 std::string TextWord(std::wstring_view text) {
     std::string word;
     for (const wchar_t character : text) {

@@ -33,6 +33,12 @@ using Bytes_t = std::vector<std::uint8_t>;
 // The words of a line: separated by blanks, which quotes keep. Throws for an open quote.
 std::vector<std::string> SplitWords(std::string_view line);
 
+// The parts of a word such as `2026-04-15`, also the empty ones; one at least.
+std::vector<std::string> PartsOf(const std::string& word, char separator);
+
+// Throws WrongArguments_t unless the condition holds.
+void RequireArguments(bool condition);
+
 // Texts: `\t`, `\u{HEX}` and so on for what would break a line, `\e` for an empty one.
 std::string TextWord(std::wstring_view text);
 std::string TextWord(std::string_view utf8);

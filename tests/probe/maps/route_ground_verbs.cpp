@@ -1,7 +1,6 @@
 // What the route search stands on, through the engine alone.
 #include <system_error>
 
-#include "MPL/exception.h"
 #include "UNT/route/partitions/radius_file.h"
 #include "UNT/route/records/work_area.h"
 #include "UNT/route/rules/date_time_mods.h"
@@ -11,6 +10,7 @@
 #include "plat/fs.h"
 #include "probe/commands.h"
 #include "probe/maps/route_settings.h"
+#include "probe/maps/tile_words.h"
 #include "support/folder_host.h"
 
 namespace probe {
@@ -19,26 +19,6 @@ namespace {
 using namespace unt;
 using Arguments_t = std::vector<std::string>;
 using Words_t = std::span<const std::string>;
-
-// False for NotFound.
-bool Found(unt::Status_t status) {
-    mpl::MdbAssert(status, __FILE__, __LINE__, mpl::MdbNoResultCodes);
-    return status == unt::Status_t::Ok;
-}
-
-std::vector<std::string> Split(const std::string& word, char separator) {
-    std::vector<std::string> parts(1);
-    for (const char c : word) {
-        c == separator ? (void)parts.emplace_back() : parts.back().push_back(c);
-    }
-    return parts;
-}
-
-void Require(bool condition) {
-    if (!condition) {
-        throw WrongArguments_t();
-    }
-}
 
 scposn_type PlaceOf(const std::string& word) {
     return scposn_type::cvt(PositionOf(word));
@@ -61,7 +41,7 @@ FolderHost_t HostOf(Words_t paths) {
 }
 
 MDB_rte_cfg_type ConfigOfKind(const std::string& word) {
-    const std::vector<std::string> parts = Split(word, ':');
+    const std::vector<std::string> parts = PartsOf(word, ':');
     const auto is = [&](const char* kind, std::size_t numbers) {
         return parts[0] == kind && parts.size() == numbers + 1;
     };
@@ -77,7 +57,7 @@ MDB_rte_cfg_type ConfigOfKind(const std::string& word) {
         MDB_init_route_config_activity(cfg, NumberOf<std::uint8_t>(parts[1]),
                                        NumberOf<std::uint8_t>(parts[2]));
     } else {
-        Require(is("car", 0));
+        RequireArguments(is("car", 0));
         MDB_init_route_config(cfg);
     }
     return cfg;
@@ -94,14 +74,15 @@ void Defaults(const Arguments_t& arguments, Answer_t& answer) {
 }
 
 void When(const Arguments_t& arguments, Answer_t& answer) {
-    const std::vector<std::string> day = Split(arguments[1], '-');
-    const std::vector<std::string> clock = Split(arguments.size() > 2 ? arguments[2] : "0:0", ':');
-    Require(day.size() == 3 && clock.size() == 2);
+    const std::vector<std::string> day = PartsOf(arguments[1], '-');
+    const std::vector<std::string> clock =
+        PartsOf(arguments.size() > 2 ? arguments[2] : "0:0", ':');
+    RequireArguments(day.size() == 3 && clock.size() == 2);
     const date_type date{NumberOf<std::uint8_t>(day[1]), NumberOf<std::uint8_t>(day[2]),
                          NumberOf<std::uint16_t>(day[0])};
     const time_type time{NumberOf<std::uint8_t>(clock[0]), NumberOf<std::uint8_t>(clock[1])};
-    Require(date.day >= 1 && date.day <= mdb_get_days_in_month(date));
-    Require(time.hours < 24 && time.minutes < 60);
+    RequireArguments(date.day >= 1 && date.day <= mdb_get_days_in_month(date));
+    RequireArguments(time.hours < 24 && time.minutes < 60);
 
     const Bytes_t bytes = BytesOf(arguments[0]);
     FolderHost_t host(FolderHost_t::Files_t{{"LIST", std::string(bytes.begin(), bytes.end())}});
@@ -110,7 +91,7 @@ void When(const Arguments_t& arguments, Answer_t& answer) {
 }
 
 void Speed(const Arguments_t& arguments, Answer_t& answer) {
-    Require(arguments[2] == "kph" || arguments[2] == "mph");
+    RequireArguments(arguments[2] == "kph" || arguments[2] == "mph");
     MDB_adj_node_info_type adjacency;
     adjacency.flags = UnsignedOf(arguments[0], gcTopSpeedClass) << adj_flag::gcSpeedClassAt;
     adjacency.access = UnsignedOf(arguments[1], gcClassSpeedStep) << adj_access::gcSpeedStepAt |

@@ -242,13 +242,13 @@ struct MDB_rte_cfg_type {
     std::uint16_t width_cm = 0;
     std::uint8_t hazmat_class = 0;
     std::uint16_t restr_aux_b = 0;  // unless 0, the mask of hazards in place of the class's
-    std::uint8_t restr_aux_c = 0;
+    std::uint8_t restr_aux_c = 0;   // with 1, limits for loads of kinds 12 to 15 do not hold
     std::uint32_t restr_aux_d = 0;  // cost of a transport restriction of kind 10
     std::array<std::uint32_t, 2> dimension_costs = {gcForbidden, gcForbidden};  // weight, size
     std::uint8_t tunnel_code = 0;
     std::uint8_t tunnel_qual_a = 0;
     std::uint8_t tunnel_qual_b = 0;
-    bool kind11_weight_check = false;  // weight limits hold off road too
+    bool kind11_weight_check = false;  // weight limits for loads of kind 11 hold
 
     // Kinds of historical speeds to ask for.
     bool hist_speed_both = false;

@@ -62,8 +62,8 @@ struct _MDB_rte_multi_config_type {
 
     std::uint32_t max_walk_distance = 13000;  // metres, in all
     std::uint8_t max_transfers = 12;
-    std::uint8_t heuristic_bound_factor =
-        2;  // times the first estimate: farther entries are dropped
+    // Entries that are more than so many times the first estimate away are dropped.
+    std::uint8_t heuristic_bound_factor = 2;
 
     date_type arrive_date;
     time_type arrive_time;

@@ -1,5 +1,6 @@
 #include <gtest/gtest.h>
 
+#include "UNT/core/testing.h"
 #include "UNT/route/partitions/radius_file.h"
 #include "UNT/route/partitions/via_costs.h"
 #include "UNT/route/records/work_area.h"
@@ -120,6 +121,46 @@ TEST(PartitionFiles, SurviveDamageAndAreGivenBack) {
         }
         EXPECT_EQ(trip.wa.ppd_wa.is_open + rlr.is_open, host.LentSidFiles());
     });
+}
+
+TEST(CostFile, ServesOnlyItsFamilyAndKeepsTheLatestCosts) {
+    FolderHost_t host(map_writer::MakeFiles(R"(
+        costs A 0,0 200,100 splits=x family=7
+        partition 0 5
+        partition none 0)"));
+    MDB_ppd_wa_type ppd;
+    EXPECT_EQ(NotFound, MDB_ppd_open_work_area(host, {.start = At(10), .family = 8}, ppd));
+    EXPECT_EQ(Ok, MDB_ppd_open_work_area(host, {.start = At(10), .family = 0}, ppd));
+    ASSERT_EQ(Ok, MDB_ppd_open_work_area(host, {.start = At(10), .family = 7}, ppd));
+
+    decltype(ppd.cache)::Entry_t kept[1];
+    ppd.cache = {kept};
+    CacheCounts_t counts;
+    for (const std::uint32_t from : {0, 0, 1, 1, 0}) {
+        std::uint32_t cost = 0;
+        ASSERT_EQ(Ok, MDB_ppd_get_cost_from_cache(ppd, from, 1 - from, &counts, cost));
+        EXPECT_EQ(from == 0 ? 5 : gcNoConnection, cost);
+    }
+    EXPECT_EQ(2, counts.hits);
+    EXPECT_EQ(3, counts.misses);
+}
+
+TEST(PartitionTree, PassesOverUnknownBytesAndIsWalkedAcrossThe180thMeridian) {
+    // Headers of 8 bits. The world is split at 0, with two unknown bytes, and then at 90° W and E.
+    const File_t file =
+        testing::FileOf(testing::Hex("26 00 05aabb  1e 000000fc 00 00  1e 00000004 00 00"));
+    PartitionTree_t tree;
+    ASSERT_EQ(Ok, MDB_npt_load_tree(file, {gcWorldBox, 4, 7, 7, 0}, tree));
+    EXPECT_EQ(1, MDB_ntp_get_partition_from_point(tree, {0, -1}));
+    EXPECT_EQ(2, MDB_ntp_get_partition_from_point(tree, {0, 0}));
+
+    std::vector<std::uint32_t> met;
+    const MDB_bbox_type box = MDB_calc_bbox_around_position({0, gcEastmost - 5}, 1000);
+    EXPECT_EQ(Ok, ForEachPartitionIn(tree, box, [&](std::uint32_t partition) {
+                  met.push_back(partition);
+                  return Ok;
+              }));
+    EXPECT_EQ((std::vector{0U, 3U}), met);
 }
 
 }  // namespace

@@ -45,8 +45,7 @@ Status_t MDB_rlr_open_work_area_from_sid(HostIntf_t& host, SidHandle_t handle, M
 Status_t MDB_rlr_close_work_area(MDB_rlr_wa_type& wa);
 
 // Lets an open work area keep `capacity` sets of radii at the start of `memory`, which is aligned
-// to
-// 4. `size` tells how much that takes, also when the answer is Full.
+// to four bytes. `size` tells how much that takes, also when the answer is Full.
 Status_t MDB_rlr_create_cache(MDB_rlr_wa_type& wa, std::span<std::byte> memory,
                               std::uint16_t capacity, std::size_t& size);
 

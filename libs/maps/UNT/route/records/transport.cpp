@@ -12,8 +12,8 @@ constexpr unsigned gcLengthBits = 15;
 constexpr unsigned gcSpeedBits = 7;
 
 // In two types the subtype decides.
-constexpr std::uint8_t gcCountedType = 5;
-constexpr std::uint8_t gcCountedSubtype = 16;
+constexpr std::uint8_t gcLoadType = 5;
+constexpr std::uint8_t gcHazardSubtype = 16;
 constexpr std::uint8_t gcWarningType = 10;
 constexpr std::uint8_t gcFirstSlopeSubtype = 17;
 constexpr std::uint8_t gcLastSlopeSubtype = 18;
@@ -32,8 +32,8 @@ void TellQualifier(const MDB_rte_transport_type& transport, std::uint8_t* qualif
 
 TransportValue_t MDB_get_transport_value_type(const MDB_rte_transport_type& transport) {
     using enum TransportValue_t;
-    if (transport.type == gcCountedType && transport.subtype == gcCountedSubtype) {
-        return Count;
+    if (transport.type == gcLoadType && transport.subtype == gcHazardSubtype) {
+        return PackedHazard;
     }
     if (transport.type == gcWarningType && transport.subtype >= gcFirstSlopeSubtype &&
         transport.subtype <= gcLastSlopeSubtype) {

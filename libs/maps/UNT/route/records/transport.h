@@ -6,11 +6,12 @@ namespace unt {
 
 // A sign that limits what may be carried on a road.
 struct MDB_rte_transport_type {
-    std::uint32_t value = 0;  // what it holds tells MDB_get_transport_value_type()
-    std::int32_t lat = 0, lon = 0;
-    std::uint8_t type = 0, subtype = 0;
-    std::uint8_t flag = 0;     // qualifies the value
-    std::uint16_t value2 = 0;  // the weight that goes with a number of axles
+    std::uint32_t value = 0;        // MDB_get_transport_value_type() tells what it holds
+    std::int32_t lat = 0, lon = 0;  // where the limit ends
+    std::uint8_t type = 0;          // the kind of limit
+    std::uint8_t subtype = 0;       // the kind of vehicle or load that it concerns
+    std::uint8_t flag = 0;          // the value is metric
+    std::uint16_t value2 = 0;       // the weight that goes with a number of axles
     std::uint8_t flag2 = 0;
 };
 
@@ -18,7 +19,7 @@ enum class TransportValue_t : std::uint8_t {
     None = 0,
     Weight = 1,
     Length = 2,
-    Count = 3,
+    PackedHazard = 3,
     Speed = 4,
     Percent = 5,
     Axles = 6,

@@ -41,8 +41,8 @@ inline constexpr std::uint16_t gcSecondEvent = 1501;
 struct MDB_dtm_type {
     DtmKind_t dtm_kind = DtmKind_t::Always;
     bool dtm_except = false;
-    bool dtm_reverse =
-        false;  // days, weeks and months count from the end; the bounds stay in order
+    // Days, weeks and months count from the end. The bounds are not swapped for that.
+    bool dtm_reverse = false;
     bool dtm_has_extra = false;
     std::uint32_t dtm_extra = 0, dtm_extra_b = 0;
     std::uint32_t dtm_first = 0, dtm_last = 0;

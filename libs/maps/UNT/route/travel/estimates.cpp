@@ -89,10 +89,10 @@ MDB_bbox_type MDB_calc_bbox_around_position(const scposn_type& centre, std::int3
     return MDB_calc_srch_bbox(centre, std::max(radius, 0), CosOfLatitude(centre.lat));
 }
 
-TimeWindow_t rte_calculate_time_estimate_window(std::uint32_t seconds,
+TimeWindow_t rte_calculate_time_estimate_window(std::uint32_t estimate,
                                                 std::uint32_t longestWindow) {
-    const auto share = [seconds](std::uint64_t parts) {
-        return static_cast<std::uint32_t>(seconds * parts / gcWindowScale);
+    const auto share = [estimate](std::uint64_t parts) {
+        return static_cast<std::uint32_t>(estimate * parts / gcWindowScale);
     };
     return {share(gcWindowStart), std::min(share(gcWindowLength), longestWindow)};
 }

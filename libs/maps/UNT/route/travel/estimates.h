@@ -79,13 +79,13 @@ void MDB_update_bbox(MDB_bbox_type& box, const scposn_type& position);
 // The square around a circle of `radius` semicircles.
 MDB_bbox_type MDB_calc_bbox_around_position(const scposn_type& centre, std::int32_t radius);
 
-// The span in which a trip that is estimated at some seconds may end: from 0.7 to 1.6 times that.
+// The span in which a trip may end: from 0.7 to 1.6 times the estimate, in the estimate's unit.
 struct TimeWindow_t {
     std::uint32_t lower = 0;
     std::uint32_t length = 0;
 };
 
-TimeWindow_t rte_calculate_time_estimate_window(std::uint32_t seconds,
+TimeWindow_t rte_calculate_time_estimate_window(std::uint32_t estimate,
                                                 std::uint32_t longestWindow = 0xFFFFFFFF);
 
 }  // namespace unt

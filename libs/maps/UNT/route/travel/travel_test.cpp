@@ -71,5 +71,18 @@ TEST(Fuel, AddsUpSecondBySecond) {
               rte_fuel_get_cost_to_accelerate(wa, ten, {4, 2, true}, Forward));
 }
 
+TEST(Estimates, HoldAcrossThe180thMeridian) {
+    const scposn_type west{0, gcEastmost - 53499}, east{0, gcWestmost + 53500};
+    EXPECT_NEAR(1000, MDB_estimate_distance(west, east), 2);
+    EXPECT_NEAR(east.lon, MDB_estimate_position(west, 64, 1000).lon, 300);
+    EXPECT_TRUE(MDB_calc_bbox_around_position(west, 110000).SpansLon(east.lon));
+}
+
+TEST(Estimates, AWindowIsAStartAndALength) {
+    EXPECT_EQ(69, rte_calculate_time_estimate_window(100).lower);
+    EXPECT_EQ(89, rte_calculate_time_estimate_window(100).length);
+    EXPECT_EQ(1440, rte_calculate_time_estimate_window(4000000000, 1440).length);
+}
+
 }  // namespace
 }  // namespace unt

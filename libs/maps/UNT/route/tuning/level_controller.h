@@ -16,8 +16,7 @@
 // A connection is a node where a path could go up from the routing level that it came on. Once
 // enough of them are known for a level, that level gets a radius, and entries that cost more keep
 // to the levels above. A search does not spread evenly, so the count is scaled up by how little of
-// the disc around the origin it has seen. A radius file, if there is one, takes the place of all
-// that.
+// the disc around the origin it has seen. A radius file, if there is one, replaces all that.
 namespace unt {
 
 struct MDB_rlr_wa_type;
