@@ -11,13 +11,6 @@ constexpr unsigned gcWeightBits = 14;
 constexpr unsigned gcLengthBits = 15;
 constexpr unsigned gcSpeedBits = 7;
 
-// In two types the subtype decides.
-constexpr std::uint8_t gcLoadType = 5;
-constexpr std::uint8_t gcHazardSubtype = 16;
-constexpr std::uint8_t gcWarningType = 10;
-constexpr std::uint8_t gcFirstSlopeSubtype = 17;
-constexpr std::uint8_t gcLastSlopeSubtype = 18;
-
 float WeightOf(std::uint32_t word) {
     return static_cast<float>(Bits(word, 0, gcWeightBits) / 10.0);
 }
@@ -32,11 +25,13 @@ void TellQualifier(const MDB_rte_transport_type& transport, std::uint8_t* qualif
 
 TransportValue_t MDB_get_transport_value_type(const MDB_rte_transport_type& transport) {
     using enum TransportValue_t;
-    if (transport.type == gcLoadType && transport.subtype == gcHazardSubtype) {
+    if (transport.type == transport_type::gcLoad &&
+        transport.subtype == transport_subtype::gcHazardClass) {
         return PackedHazard;
     }
-    if (transport.type == gcWarningType && transport.subtype >= gcFirstSlopeSubtype &&
-        transport.subtype <= gcLastSlopeSubtype) {
+    if (transport.type == transport_type::gcWarning &&
+        transport.subtype >= transport_subtype::gcFirstSlope &&
+        transport.subtype <= transport_subtype::gcLastSlope) {
         return Percent;
     }
     constexpr TransportValue_t cByType[] = {Length, Weight, Weight, Length, Length, Weight, Weight,

@@ -4,6 +4,36 @@
 
 namespace unt {
 
+// Values of a transport limit's `type`.
+namespace transport_type {
+inline constexpr std::uint8_t gcHeight = 0;
+inline constexpr std::uint8_t gcWeight = 1;
+inline constexpr std::uint8_t gcAxleWeight = 2;
+inline constexpr std::uint8_t gcLength = 3;
+inline constexpr std::uint8_t gcWidth = 4;
+inline constexpr std::uint8_t gcLoad = 5;
+inline constexpr std::uint8_t gcFirstTruckBan = 6;  // for all trucks, or those above a weight
+inline constexpr std::uint8_t gcLastTruckBan = 8;
+inline constexpr std::uint8_t gcSpeed = 9;
+inline constexpr std::uint8_t gcWarning = 10;
+inline constexpr std::uint8_t gcAxles = 12;
+inline constexpr std::uint8_t gcWeightByAxles = 13;
+}  // namespace transport_type
+
+// Values of its `subtype`.
+namespace transport_subtype {
+inline constexpr std::uint8_t gcNoLocalExemption = 1;
+inline constexpr std::uint8_t gcTrailer = 8;
+inline constexpr std::uint8_t gcAnyHazard = 9;
+inline constexpr std::uint8_t gcDangerousGoods = 10;
+inline constexpr std::uint8_t gcOptionalLoad = 11;  // counts with `kind11_weight_check`
+inline constexpr std::uint8_t gcFirstTunnelCategory = 12;
+inline constexpr std::uint8_t gcLastTunnelCategory = 15;
+inline constexpr std::uint8_t gcHazardClass = 16;  // its value is the class, or a tunnel category
+inline constexpr std::uint8_t gcFirstSlope = 17;
+inline constexpr std::uint8_t gcLastSlope = 18;
+}  // namespace transport_subtype
+
 // A sign that limits what may be carried on a road.
 struct MDB_rte_transport_type {
     std::uint32_t value = 0;        // MDB_get_transport_value_type() tells what it holds
