@@ -1,14 +1,14 @@
 #include "UNT/unbuilt.h"
 
+#include "UNT/road/graph/adjacencies.h"
+
 namespace unt {
 
-Status_t mdb_fetch_link_geo_feature_frmt2(MDB_work_area_type&, MDB_uline_type&, std::uint16_t,
-                                          MDB_uline_optional_info_type*) {
+Status_t mdb_rte_get_rel_draw_adj(mdb_lnk_draw_wa_type&) {
     return Status_t::NotFound;
 }
 
-Status_t mdb_fetch_aux_huff_geo_frmt2(MDB_work_area_type&, const scposn_type&, const Stream_t&,
-                                      std::uint16_t, mdb_ual_type_tag&) {
+Status_t mdb_rte_get_abs_draw_adj(mdb_lnk_draw_wa_type&) {
     return Status_t::NotFound;
 }
 

@@ -16,6 +16,8 @@
 namespace unt {
 
 class HostIntf_t;
+struct MDB_uline_type;
+struct MDB_work_area_type;
 
 // Says that features of a type lie only in regions whose class mask has a certain bit.
 struct MDB_rgn_fltr_type {
@@ -41,6 +43,11 @@ struct MDB_flist_cache_type : TypeList_t {
 // Called now and then by a long search, which it cancels by answering false.
 using SearchProgress_t = bool (*)(std::uint8_t, std::uint8_t, void* data);
 
+// May supply the line of the road reference that was read last, in place of the tile. It clears
+// `isHandled` for a link that it leaves to the tile.
+using LinkGeometryHook_t = Status_t (*)(MDB_work_area_type&, MDB_uline_type&, std::uint16_t mode,
+                                        bool& isHandled, void* data);
+
 // How far the walk over the regions and the iteration over their features have come.
 struct WalkState_t {
     PerLevel_t<std::uint16_t> lvl_cur_rgn{};
@@ -62,6 +69,8 @@ struct SearchFields_t : WalkState_t {
 
     SearchProgress_t prg_cb = nullptr;
     void* prg_data = nullptr;
+    LinkGeometryHook_t lnk_geo_cb = nullptr;
+    void* lnk_geo_data = nullptr;
 };
 
 // All that the engine knows of one open tile, and where its readers stand. The caller owns it and

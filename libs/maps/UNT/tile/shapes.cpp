@@ -190,6 +190,12 @@ private:
     MDB_bbox_type mBox;
 };
 
+Status_t CheckBeforeDecoding(const BitStream_t& stream, const MDB_unpck_dlts_ws_type& ws) {
+    return ws.rsltn == 0 || ws.rsltn > cCoordinateBits ? Status_t::Failure : stream.Status();
+}
+
+}  // namespace
+
 MDB_bbox_type BoxAround(std::span<const scposn_type> points) {
     if (points.empty()) {
         return {};
@@ -200,12 +206,6 @@ MDB_bbox_type BoxAround(std::span<const scposn_type> points) {
     }
     return bounds.Box();
 }
-
-Status_t CheckBeforeDecoding(const BitStream_t& stream, const MDB_unpck_dlts_ws_type& ws) {
-    return ws.rsltn == 0 || ws.rsltn > cCoordinateBits ? Status_t::Failure : stream.Status();
-}
-
-}  // namespace
 
 Status_t mdb_unpck_dlts(const File_t& file, MDB_unpck_dlts_ws_type& ws,
                         std::vector<scposn_type>* points) {

@@ -2,6 +2,7 @@
 
 #include <cstddef>
 #include <cstdint>
+#include <span>
 #include <vector>
 
 #include "UNT/core/box.h"
@@ -14,6 +15,9 @@
 // a further position. Each function answers Failure when the file lacks bytes of the stream or the
 // resolution is impossible. The boxes are right across the 180° meridian.
 namespace unt {
+
+// All zeros without points.
+MDB_bbox_type BoxAround(std::span<const scposn_type> points);
 
 // Bits of `dlt_flags`. An extra value is a few bits that follow each position.
 namespace dlt_flag {

@@ -203,8 +203,8 @@ bool mdb_check_huffman_duplicates(const Codes_t& table) {
 }
 
 HuffmanReader_t::HuffmanReader_t(const Codes_t& table, mdb_fbitbuf_tag_type bits,
-                                 std::uint64_t size)
-    : mTable(table), mBits(std::move(bits)), mBytesLeft(size) {}
+                                 std::uint64_t size, Order_t order)
+    : mTable(table), mBits(std::move(bits)), mBytesLeft(size), mOrder(order) {}
 
 Status_t HuffmanReader_t::NextSymbol(std::uint32_t& symbol) {
     FillWindow();
@@ -216,9 +216,20 @@ Status_t HuffmanReader_t::NextSymbol(std::uint32_t& symbol) {
     if (length > mWindowBits) {
         return Status_t::NotFound;
     }
-    mWindow <<= length;
-    mWindowBits -= length;
-    mConsumedBits += length;
+    Consume(length);
+    return Status_t::Ok;
+}
+
+Status_t HuffmanReader_t::NextBits(std::uint32_t& value, unsigned width) {
+    if (width > gcMaxFieldBits) {
+        return Status_t::Failure;
+    }
+    FillWindow();
+    if (width > mWindowBits) {
+        return Status_t::NotFound;
+    }
+    value = static_cast<std::uint32_t>(mWindow >> gcMaxFieldBits >> (gcMaxFieldBits - width));
+    Consume(width);
     return Status_t::Ok;
 }
 
@@ -235,10 +246,17 @@ Status_t HuffmanReader_t::NextByte(std::uint8_t& byte) {
     return Status_t::Ok;
 }
 
+void HuffmanReader_t::Consume(unsigned bits) {
+    mWindow <<= bits;
+    mWindowBits -= bits;
+    mConsumedBits += bits;
+}
+
 void HuffmanReader_t::FillWindow() {
+    const auto fetch = mOrder == Forwards ? mdb_fbitbuf_fetch_rev : mdb_fbitbuf_rev_fetch;
     std::uint32_t byte = 0;
     while (mWindowBits < gcMaxFieldBits && mBytesLeft > 0 &&
-           mdb_fbitbuf_fetch_rev(mBits, byte, 8) == Status_t::Ok) {
+           fetch(mBits, byte, 8) == Status_t::Ok) {
         --mBytesLeft;
         mWindowBits += 8;
         mWindow |= std::uint64_t{byte} << (64 - mWindowBits);

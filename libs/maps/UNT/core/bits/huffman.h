@@ -37,15 +37,19 @@ Status_t mdb_get_huffman_sym(const MDB_huffman_tbl_type& table, std::uint32_t wi
 // Whether two codes may stand for one symbol.
 bool mdb_check_huffman_duplicates(const MDB_huffman_tbl_type& table);
 
-// Decodes a stream piece by piece. Both reads answer NotFound when the stream has no whole code
+// Decodes a stream piece by piece. All reads answer NotFound when the stream has no whole code
 // left, and Failure at a code that the table lacks.
 class HuffmanReader_t {
 public:
+    enum Order_t { Forwards, Backwards };
+
     // Takes at most `size` bytes from `bits`, highest bit first. The table must outlive the reader.
     HuffmanReader_t(const MDB_huffman_tbl_type& table, mdb_fbitbuf_tag_type bits,
-                    std::uint64_t size);
+                    std::uint64_t size, Order_t order = Forwards);
 
     Status_t NextSymbol(std::uint32_t& symbol);
+    // Up to 32 plain bits between two symbols; the first is the highest.
+    Status_t NextBits(std::uint32_t& value, unsigned width);
     // Symbols follow each other in the bytes lowest bit first, however wide they are.
     Status_t NextByte(std::uint8_t& byte);
 
@@ -53,10 +57,12 @@ public:
 
 private:
     void FillWindow();
+    void Consume(unsigned bits);
 
     const MDB_huffman_tbl_type& mTable;
     mdb_fbitbuf_tag_type mBits;
     std::uint64_t mBytesLeft;
+    Order_t mOrder;
     std::uint64_t mConsumedBits = 0;
     std::uint64_t mWindow = 0;  // undecoded bits, from the highest down
     unsigned mWindowBits = 0;

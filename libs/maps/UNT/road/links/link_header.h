@@ -15,6 +15,7 @@ namespace unt {
 
 struct MDB_uline_type;
 struct MDB_work_area_type;
+struct NetFields_t;
 
 inline constexpr std::size_t gcLinkLabels = 4;
 inline constexpr std::uint16_t gcLinesNotCounted = 0xFFFF;
@@ -70,6 +71,8 @@ struct MDB_ulnk_hdr_type {
     std::uint32_t rel_lnk_id = gcNone;    // the next link of the road's chain
     FilePos_t sign_pos = 0, ext_pos = 0;  // of their sizes; 0 when absent
 
+    void Rewind() { cur_line = reverse ? lvl_line_cnt - 1 : 0; }
+
     // The leading labels that are neither empty nor absent.
     std::size_t LabelCount() const {
         std::size_t count = 0;
@@ -91,6 +94,9 @@ inline Status_t ReadLink(MDB_work_area_type& wa, std::uint32_t id, MDB_ulnk_hdr_
     link.lnk_id = id;
     return MDB_get_lnk_hdr(wa, link, reverse);
 }
+
+// Where a record of format 2 begins. Failure beyond the section.
+Status_t LinkRecordPos2(const NetFields_t& net, std::uint32_t linkId, FilePos_t& pos);
 
 // As `which`: all four labels, with gcNone behind the last.
 inline constexpr std::uint8_t gcAllLinkLabels = 4;

@@ -2,12 +2,43 @@
 
 #include <cstdint>
 #include <span>
+#include <utility>
 
+#include "UNT/core/work_area.h"
 #include "UNT/road/links/link_header.h"
 
 // The lines that draw a link. In format 1 they lie in RGN. In format 2 each stretch between two
 // routing nodes is a line, of the most detailed level. `mode` is that of the line readers.
 namespace unt {
+
+// The segment points of a link are its ends and the points that its lines mark; only they can be
+// routing nodes. With shape_mode::gcKeepExtraBits the mark is this bit of the latitude.
+inline constexpr std::int32_t gcSegmentMark = 1;
+
+constexpr bool IsSegmentPoint(const scposn_type& point) {
+    return (point.lat & gcSegmentMark) != 0;
+}
+constexpr scposn_type Unmarked(const scposn_type& point) {
+    return {point.lat & ~gcSegmentMark, point.lon};
+}
+
+// Makes the most detailed level the current one for as long as it lives.
+class DetailedLevel_t {
+public:
+    explicit DetailedLevel_t(MDB_work_area_type& wa)
+        : mCurrent(wa.cur_lvl), mFormer(std::exchange(wa.cur_lvl, wa.min_lvl)) {}
+    ~DetailedLevel_t() { mCurrent = mFormer; }
+    DetailedLevel_t(const DetailedLevel_t&) = delete;
+    DetailedLevel_t& operator=(const DetailedLevel_t&) = delete;
+
+private:
+    std::uint8_t& mCurrent;
+    const std::uint8_t mFormer;
+};
+
+// A classic record names a line by its index (u8) and its region (u16).
+inline constexpr std::size_t gcLineRefSize = 3;
+Status_t ReadLineRef(const NetFields_t& net, FilePos_t pos, std::uint32_t& featureRef);
 
 // The node block of a format-2 link, as an index into the table of block locations. Failure, and
 // gcNone, for a link that lies before the first block.

@@ -12,6 +12,24 @@ namespace unt {
 
 struct MDB_rte_nod_wa_type;
 
+// In `lnk_attrs`: single bits as masks, fields by their first bit.
+namespace lnk_attr {
+inline constexpr unsigned gcSpeedClassAt = 0, gcRoadClassAt = 4;  // 3 bits each
+inline constexpr unsigned gcSpeedLimitAt = 8;  // 3 bits, and one for miles an hour
+inline constexpr std::uint32_t gcOneWay = 1u << 3;
+inline constexpr std::uint32_t gcToll = 1u << 7;
+inline constexpr std::uint32_t gcTunnel = 1u << 12;
+inline constexpr std::uint32_t gcControlledAccess = 1u << 13;
+
+// Only format 2 has these. The README of this folder tells what they mean for a link's shape.
+inline constexpr unsigned gcHeadFlagsAt = 16;
+inline constexpr std::uint32_t gcStartsInBlock = 1u << 16;
+inline constexpr std::uint32_t gcSingleStretch = 1u << 17;
+inline constexpr std::uint32_t gcFirstStretchBends = 1u << 18;
+inline constexpr std::uint32_t gcHasLevels = 1u << 19;
+inline constexpr std::uint32_t gcHasSplits = 1u << 25;
+}  // namespace lnk_attr
+
 // Fills the record whose `blk_id` and `lnk_ndx` the caller has set, in either format. Without a
 // `block` its header is read. `idOnly` spares the other fields, unless there is a cache to fill.
 Status_t MDB_rte_get_link_info_by_index(const MDB_rte_nod_wa_type& rte,
@@ -34,7 +52,7 @@ Status_t mdb_rte_get_link_type_frmt2(const MDB_nod_wa_type& nod,
 
 // Finds the record of a link in the block at `blockIndex` of the table of locations. A link that
 // is a single stretch and says so in its record has a `nodeCount` of 1.
-Status_t mdb_get_lnk_node_info_frmt2(MDB_work_area_type& wa, std::uint32_t linkId,
+Status_t mdb_get_lnk_node_info_frmt2(const MDB_work_area_type& wa, std::uint32_t linkId,
                                      std::uint32_t blockIndex, std::uint8_t& linkIndex,
                                      std::uint8_t* nodeCount);
 

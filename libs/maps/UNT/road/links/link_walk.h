@@ -13,7 +13,7 @@ namespace unt {
 
 // The walk from node to node.
 struct mdb_lnk_draw_wa_type {
-    MDB_nod_wa_type* nod = nullptr;
+    const MDB_nod_wa_type* nod = nullptr;
     std::uint8_t round_bits = 0;
     std::uint8_t lnk_type = 0;
     MDB_rte_link_info_frmt2_type link;  // as the block of its first node has it
@@ -26,11 +26,13 @@ struct mdb_lnk_draw_wa_type {
     // What the adjacency readers for drawing find; they may also set `lnk_ndx`.
     std::uint32_t next_node = gcNone;  // gcNone: the link ends here
     bool next_in_other_block = false;
+
+    std::uint8_t steps = 0;  // ends a ring
 };
 
 // Stands on the first node of record `linkIndex` of the block at `blockIndex`. NotFound when the
 // filter in force rejects the link's type.
-Status_t mdb_init_lnk_draw_frmt2(MDB_work_area_type& wa, std::uint32_t blockIndex,
+Status_t mdb_init_lnk_draw_frmt2(const MDB_work_area_type& wa, std::uint32_t blockIndex,
                                  std::uint8_t linkIndex, mdb_lnk_draw_wa_type& walk);
 // NotFound on the last node.
 Status_t mdb_get_next_lnk_node_frmt2(mdb_lnk_draw_wa_type& walk);

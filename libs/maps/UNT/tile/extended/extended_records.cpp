@@ -18,6 +18,7 @@
 #include "UNT/tile/extended/point_fields.h"
 #include "UNT/tile/features/geometry.h"
 #include "UNT/tile/features/type_rules.h"
+#include "UNT/tile/huffman_shapes.h"
 #include "UNT/unbuilt.h"
 
 namespace unt {
@@ -76,10 +77,6 @@ struct Record_t {
     Stream_t differences, refinement;
     FilePos_t labelPos = 0, classPos = 0, localPos = 0;
 };
-
-bool HasHuffmanShapes(const RgnFields_t& rgn) {
-    return Bits(rgn.rgn_flags, 1, 4) != 0;
-}
 
 Status_t CrossRecord(const MDB_work_area_type& wa, const Section_t& section, FilePos_t& pos,
                      Record_t& record) {

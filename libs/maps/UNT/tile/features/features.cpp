@@ -2,13 +2,13 @@
 
 #include <utility>
 
+#include "UNT/road/links/link_shapes.h"
 #include "UNT/tile/extended/extended_records.h"
 #include "UNT/tile/features/road_refs.h"
 #include "UNT/tile/features/standard_records.h"
 #include "UNT/tile/features/type_lists.h"
 #include "UNT/tile/regions/region.h"
 #include "UNT/tile/regions/walk.h"
-#include "UNT/unbuilt.h"
 
 namespace unt {
 namespace {

@@ -47,10 +47,12 @@ struct mdb_ual_type_tag {
 struct LineAttributes_t {
     std::uint8_t road_flag0 = 0;  // like the other road fields, only from the routing graph
     bool one_way = false;
-    std::uint8_t road_flag2 = 0;
+    std::uint8_t road_flag2 = 0;  // a tunnel
+    // Whether access is controlled; the speed class (3 bits) and limit (4); the link's index in its
+    // node block.
     std::array<std::uint8_t, 4> road_attrs{};
     std::uint32_t net_ofs = gcNone;  // its link in NET, which then has its labels
-    std::uint32_t lnk_ref = gcNone;  // its link in the routing graph
+    std::uint32_t lnk_ref = gcNone;  // its splits, for MDB_get_2d_line_splits()
 };
 
 struct MDB_uline_type : LineAttributes_t {
@@ -75,11 +77,18 @@ struct MDB_upnt_type {
 };
 
 // The routing nodes along a line, which the reader of the routing graph fills in.
-struct MDB_uline_node_info_type {};
+struct MDB_uline_node_info_type {
+    struct Node_t {
+        std::uint32_t id = gcNone;
+        std::uint16_t point = 0;  // of the line
+    };
+
+    std::vector<Node_t> nodes;
+};
 
 // What a caller may want to know of a line that comes from the routing graph.
 struct MDB_uline_optional_info_type {
-    std::uint8_t count = 0;
+    std::uint8_t count = 0;                               // of those nodes
     std::unique_ptr<MDB_uline_node_info_type> node_info;  // present to ask for it
 };
 
