@@ -32,6 +32,7 @@ namespace adj_access {
 inline constexpr std::uint16_t gcMph = 1 << 3;
 inline constexpr std::uint16_t gcControlledAccess = 1 << 5;
 inline constexpr std::uint16_t gcUrban = 1 << 9;
+inline constexpr std::uint16_t gcClosedToActivity = 1 << 15;  // that of the configuration
 
 inline constexpr unsigned gcSpeedStepAt = 0;
 inline constexpr unsigned gcSpeedStepBits = 3;
