@@ -6,6 +6,8 @@
 #include <vector>
 
 #include "support/map_writer/bytes.h"
+#include "support/map_writer/graph.h"
+#include "support/map_writer/network.h"
 #include "support/map_writer/partitions.h"
 #include "support/map_writer/places.h"
 #include "support/map_writer/recipe.h"
@@ -89,7 +91,8 @@ Extent_t MeasureRegions(std::vector<Placed_t>& placed) {
 
 class TileWriter_t {
 public:
-    explicit TileWriter_t(const Tile_t& tile) : mTile(tile), mLabels(tile) {
+    explicit TileWriter_t(const Tile_t& tile)
+        : mTile(tile), mLabels(tile), mNetwork(tile), mGraph(tile, mNetwork) {
         std::vector<Placed_t> placed = PlaceRegions(tile);
         mExtent = MeasureRegions(placed);
         for (const Placed_t& entry : placed) {
@@ -102,6 +105,7 @@ public:
     std::string Tre(std::size_t base) const;
     std::string Rgn(std::size_t base) const;
     std::string Lbl(std::size_t base) const;
+    std::string Nod(std::size_t base) const { return mGraph.Nod(base); }
     std::string Dem(std::size_t base) const { return ElevationFile(mTile, base); }
     std::string Mar(std::size_t base) const { return SeaFile(mTile, base); }
 
@@ -113,6 +117,8 @@ private:
 
     const Tile_t& mTile;
     Labels_t mLabels;
+    Network_t mNetwork;
+    Graph_t mGraph;
     Extent_t mExtent;
     std::string mRegionTable, mExtendedOffsets, mStandard, mExtended[3];
 };
@@ -236,8 +242,8 @@ constexpr struct {
     std::string (TileWriter_t::*write)(std::size_t base) const;
 } cSubfiles[] = {
     {".TRE", 25, &TileWriter_t::Tre}, {".RGN", 29, &TileWriter_t::Rgn},
-    {".LBL", 33, &TileWriter_t::Lbl}, {".DEM", 45, &TileWriter_t::Dem},
-    {".MAR", 49, &TileWriter_t::Mar},
+    {".LBL", 33, &TileWriter_t::Lbl}, {".NOD", 41, &TileWriter_t::Nod},
+    {".DEM", 45, &TileWriter_t::Dem}, {".MAR", 49, &TileWriter_t::Mar},
 };
 
 void AddTile(const Tile_t& tile, Files_t& files) {

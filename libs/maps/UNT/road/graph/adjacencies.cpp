@@ -76,7 +76,8 @@ Status_t ApplyVehicleModifier(const MDB_nod_wa_type& nod, const Block_t& block, 
         return Status_t::Ok;
     }
     std::uint32_t closed = 0;
-    UNT_TRY(mdb_get_node_block_veh_mod_frmt2(nod, block, link.veh_mod_ndx, cfg.vehicle_type, closed));
+    UNT_TRY(
+        mdb_get_node_block_veh_mod_frmt2(nod, block, link.veh_mod_ndx, cfg.vehicle_type, closed));
     adj.access |= Bit(closed, cfg.vehicle_subtype) ? adj_access::gcClosedToActivity : 0;
     return Status_t::Ok;
 }

@@ -189,7 +189,8 @@ bool MayPass(const MDB_rte_adj_wa_type& request, const MDB_adj_node_info_type& a
 bool Passes(const MDB_rte_adj_wa_type& request, const MDB_adj_node_info_type& adj) {
     const MDB_rte_adj_filter_type& filter = request.filter;
     const bool isControlled = (adj.access & adj_access::gcControlledAccess) != 0;
-    const bool hasNearer = adj.IsContinuation() && request.LastIfAlong(adj.link_id, adj.Direction());
+    const bool hasNearer =
+        adj.IsContinuation() && request.LastIfAlong(adj.link_id, adj.Direction());
     return (filter.all_segments || !hasNearer) &&
            filter.link_id.value_or(adj.link_id) == adj.link_id &&
            (filter.direction || filter.access_bit.value_or(isControlled) == isControlled);

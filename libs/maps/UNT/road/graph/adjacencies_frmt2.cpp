@@ -85,7 +85,8 @@ Stretch_t StraightStretch(const MDB_nod_wa_type& nod, scposn_type from, scposn_t
 // A node that an entry leads to, and its block.
 class Neighbour_t {
 public:
-    Status_t Read(const MDB_rte_adj_wa_type& request, const Block_t& home, const ListEntry_t& entry) {
+    Status_t Read(const MDB_rte_adj_wa_type& request, const Block_t& home,
+                  const ListEntry_t& entry) {
         block = &home;
         if (entry.is_external) {
             mOwnBlock.emplace().blk_id = MDB_rte_get_node_blk_id(request.map, entry.target, 0);
@@ -111,7 +112,8 @@ Stretch_t StatedStretch(const ListEntry_t& entry, std::uint8_t heading) {
 }
 
 // For a relative entry along its link: without a length it is straight.
-Stretch_t RelativeStretch(const ListEntry_t& entry, std::uint8_t heading, const Stretch_t& straight) {
+Stretch_t RelativeStretch(const ListEntry_t& entry, std::uint8_t heading,
+                          const Stretch_t& straight) {
     if (!entry.length) {
         return straight;
     }
@@ -152,7 +154,8 @@ private:
         return StraightStretch(mRequest.map.nod_wa, mFar.node.posn, position);
     }
 
-    Status_t Complete(const ListEntry_t& entry, const ListEntry_t& headingFrom, Stretch_t& stretch) {
+    Status_t Complete(const ListEntry_t& entry, const ListEntry_t& headingFrom,
+                      Stretch_t& stretch) {
         std::uint8_t heading = headingFrom.heading.value_or(0);
         if (!mList.IsRelative()) {
             stretch = StatedStretch(entry, heading);
@@ -339,10 +342,9 @@ Adjacency_t ListDecoder_t::AdjacencyOf(const ListEntry_t& entry, const Stretch_t
     adj.node = entry.target;
     adj.link_id = gcNone;
     SetLength(adj, stretch.length);
-    adj.flags = entry.level << adj_flag::gcRecordLevelAt |
-                (entry.IsAlong() ? adj_flag::gcDirection : 0) |
-                (mContinues ? adj_flag::gcContinuation : 0) |
-                (stretch.is_curved ? adj_flag::gcCurved : 0);
+    adj.flags =
+        entry.level << adj_flag::gcRecordLevelAt | (entry.IsAlong() ? adj_flag::gcDirection : 0) |
+        (mContinues ? adj_flag::gcContinuation : 0) | (stretch.is_curved ? adj_flag::gcCurved : 0);
     adj.first_node = mFirstNode;
     const bool isOwnLink = entry.HasTarget() && mLink.blk_id == mRequest.block.blk_id;
     adj.link_idx = isOwnLink ? mLink.index : gcNoLinkIndex;

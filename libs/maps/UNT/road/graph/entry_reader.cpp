@@ -74,10 +74,10 @@ Status_t EntryReader_t::ReadHeader(Layout_t& layout) {
     using enum EntryDirection_t;
     static constexpr Layout_t cByCode[] = {
         // link, heading, length
-        {Against, false, true, false}, {Nowhere, false, true, false},
+        {Against, false, true, false},  {Nowhere, false, true, false},
         {Against, false, false, false}, {Nowhere, false, false, false},
-        {Along, false, false, false},  {Along, false, false, true},
-        {Along, true, false, false},   {Along, true, true, true},
+        {Along, false, false, false},   {Along, false, false, true},
+        {Along, true, false, false},    {Along, true, true, true},
     };
 
     std::uint8_t header = 0;
@@ -100,7 +100,9 @@ Status_t EntryReader_t::ReadHeader(Layout_t& layout) {
 EntryReader_t::Layout_t EntryReader_t::CompactLayout(std::uint32_t header) const {
     using enum EntryDirection_t;
     const bool hasTarget = !Bit(header, cNowhereBit);
-    const EntryDirection_t direction = !hasTarget ? Nowhere : Bit(header, cAlongBit) ? Along : Against;
+    const EntryDirection_t direction = !hasTarget               ? Nowhere
+                                       : Bit(header, cAlongBit) ? Along
+                                                                : Against;
     return {.direction = direction,
             .has_link = hasTarget && Bit(header, cNewLinkBit),
             .has_heading = !hasTarget || direction != mDirection || Bit(header, cNewLinkBit),

@@ -13,7 +13,7 @@
 namespace unt {
 
 enum class EntryDirection_t : std::uint8_t {
-    Against = 0,   // the link's direction
+    Against = 0,  // the link's direction
     Along = 1,
     Nowhere = 2,  // a road that guidance should know of, but no route can take
 };
