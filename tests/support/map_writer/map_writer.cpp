@@ -7,6 +7,7 @@
 
 #include "support/map_writer/bytes.h"
 #include "support/map_writer/graph.h"
+#include "support/map_writer/links.h"
 #include "support/map_writer/network.h"
 #include "support/map_writer/partitions.h"
 #include "support/map_writer/places.h"
@@ -92,7 +93,11 @@ Extent_t MeasureRegions(std::vector<Placed_t>& placed) {
 class TileWriter_t {
 public:
     explicit TileWriter_t(const Tile_t& tile)
-        : mTile(tile), mLabels(tile), mNetwork(tile), mGraph(tile, mNetwork) {
+        : mTile(tile),
+          mLabels(tile),
+          mNetwork(tile),
+          mLinks(tile, mLabels, mNetwork, mShapeCodes),
+          mGraph(tile, mNetwork) {
         std::vector<Placed_t> placed = PlaceRegions(tile);
         mExtent = MeasureRegions(placed);
         for (const Placed_t& entry : placed) {
@@ -105,6 +110,7 @@ public:
     std::string Tre(std::size_t base) const;
     std::string Rgn(std::size_t base) const;
     std::string Lbl(std::size_t base) const;
+    std::string Net(std::size_t base) const { return mLinks.Net(base, ShapeTableNumber()); }
     std::string Nod(std::size_t base) const { return mGraph.Nod(base); }
     std::string Dem(std::size_t base) const { return ElevationFile(mTile, base); }
     std::string Mar(std::size_t base) const { return SeaFile(mTile, base); }
@@ -114,10 +120,16 @@ private:
     void AddExtendedOffsets();
     std::string TypeList(Kind_t kind, bool extended) const;
     void AddTypeLists(Subfile_t& tre) const;
+    // It follows the other Huffman tables.
+    int ShapeTableNumber() const {
+        return !mLabels.huffmanTable.empty() + !FinderHuffmanTable(mTile).empty();
+    }
 
     const Tile_t& mTile;
     Labels_t mLabels;
     Network_t mNetwork;
+    ShapeCodes_t mShapeCodes;
+    Links_t mLinks;
     Graph_t mGraph;
     Extent_t mExtent;
     std::string mRegionTable, mExtendedOffsets, mStandard, mExtended[3];
@@ -137,12 +149,15 @@ void TileWriter_t::AddRegion(const Placed_t& entry) {
         Require(units <= 0x7FFF, "a region is too large for the bits of its level");
         return units;
     };
-    const RegionData_t data = WriteRegion(mTile, mLabels, *entry.region, centre, shift);
+    const RegionData_t data =
+        WriteRegion({mTile, mLabels, mNetwork, mShapeCodes}, *entry.region, centre, shift);
+    const bool hasRoadReferences = data.kinds >> 4;
     const bool isLeaf = entry.level == &mTile.levels.back();
-    mRegionTable +=
-        Number(mStandard.size() | std::int64_t{data.kinds} << 28, 4) + Number(centre.east, 3) +
-        Number(centre.north, 3) + Number(halfSize(&Position_t::east) | entry.isLastChild << 15, 2) +
-        Number(halfSize(&Position_t::north), 2) + Number(entry.firstChild, isLeaf ? 0 : 2);
+    mRegionTable += Number(mStandard.size() | std::int64_t{data.kinds} << 28, 4) +
+                    Number(centre.east, 3) + Number(centre.north, 3) +
+                    Number(halfSize(&Position_t::east) | entry.isLastChild << 15, 2) +
+                    Number(halfSize(&Position_t::north) | hasRoadReferences << 15, 2) +
+                    Number(entry.firstChild, isLeaf ? 0 : 2);
     AddExtendedOffsets();
     mStandard += data.standard;
     for (const Kind_t kind : gcKinds) {
@@ -220,7 +235,8 @@ std::string TileWriter_t::Rgn(std::size_t base) const {
     for (const Kind_t kind : gcKinds) {
         rgn.Table(cExtendedSectionAt[kind], mExtended[kind], FieldDeclarations(mTile, kind));
     }
-    rgn.Table(113, mLabels.huffmanTable + FinderHuffmanTable(mTile));
+    rgn.Table(113, mLabels.huffmanTable + FinderHuffmanTable(mTile) + mShapeCodes.Table());
+    rgn.Put(121, Number(mTile.Has("huffman") ? (ShapeTableNumber() + 1) << 1 : 0, 4));
     return rgn.Bytes();
 }
 
@@ -242,8 +258,9 @@ constexpr struct {
     std::string (TileWriter_t::*write)(std::size_t base) const;
 } cSubfiles[] = {
     {".TRE", 25, &TileWriter_t::Tre}, {".RGN", 29, &TileWriter_t::Rgn},
-    {".LBL", 33, &TileWriter_t::Lbl}, {".NOD", 41, &TileWriter_t::Nod},
-    {".DEM", 45, &TileWriter_t::Dem}, {".MAR", 49, &TileWriter_t::Mar},
+    {".LBL", 33, &TileWriter_t::Lbl}, {".NET", 37, &TileWriter_t::Net},
+    {".NOD", 41, &TileWriter_t::Nod}, {".DEM", 45, &TileWriter_t::Dem},
+    {".MAR", 49, &TileWriter_t::Mar},
 };
 
 void AddTile(const Tile_t& tile, Files_t& files) {

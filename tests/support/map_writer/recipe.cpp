@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <charconv>
 #include <sstream>
+#include <utility>
 
 #include "support/map_writer/bytes.h"
 
@@ -99,6 +100,18 @@ void AddNode(Recipe_t& recipe, const Line_t& line) {
     LastTile(recipe).nodes.push_back(line);
 }
 
+// A line for each piece between the points `cuts`.
+void AddInPieces(const Feature_t& road, std::vector<std::int64_t> cuts, Region_t& region) {
+    cuts.push_back(road.positions.size() - 1);
+    std::int64_t first = 0;
+    for (const std::int64_t last : cuts) {
+        Require(first < last && last < std::ssize(road.positions), "a road can't be cut there");
+        Feature_t& piece = region.features.emplace_back(road);
+        piece.positions.assign(road.positions.begin() + first, road.positions.begin() + last + 1);
+        piece.firstPoint = std::exchange(first, last);
+    }
+}
+
 // A road is drawn in its region, and in the regions above it up to the level `top`.
 void AddRoad(Recipe_t& recipe, const Line_t& line) {
     Require(line.positions.size() >= 2, "a road needs two positions");
@@ -108,7 +121,9 @@ void AddRoad(Recipe_t& recipe, const Line_t& line) {
     Require(!drawn.IsExtended(), "a road has a standard type");
     tile.roads.push_back(line);
     Region_t* region = &LastRegion(recipe);
-    region->features.push_back(drawn);
+    AddInPieces(drawn,
+                tile.Value("format", 1) == 1 ? line.Values("lines") : std::vector<std::int64_t>(),
+                *region);
     for (auto level = tile.levels.rbegin() + 1;
          level != tile.levels.rend() && NumberOf(level->Word(0)) <= line.Value("top", 0); ++level) {
         const std::size_t parent = region->Value("parent", 1) - 1;
@@ -287,6 +302,13 @@ std::vector<std::int64_t> Line_t::Values(const std::string& option) const {
         values.push_back(NumberOf(text));
     }
     return values;
+}
+
+std::vector<std::string> Line_t::Labels() const {
+    std::vector<std::string> labels = {Text("label"), Text("label2"), Text("label3"),
+                                       Text("label4")};
+    std::erase(labels, "");
+    return labels;
 }
 
 std::vector<Line_t> Group_t::All(const std::string& wanted) const {

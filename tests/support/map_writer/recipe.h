@@ -29,6 +29,7 @@ struct Line_t {
     std::int64_t Value(const std::string& option, std::int64_t otherwise) const;
     std::vector<std::string> Texts(const std::string& option) const;  // separated by commas
     std::vector<std::int64_t> Values(const std::string& option) const;
+    std::vector<std::string> Labels() const;  // `label`, and a road's `label2` to `label4`
 };
 
 std::int64_t NumberOf(const std::string& word);  // decimal, or with 0x
@@ -43,6 +44,7 @@ struct Feature_t : Line_t {
     int type = 0;
     int subtype = 0;
     std::optional<std::size_t> road = {};  // of the tile, which this line draws
+    std::size_t firstPoint = 0;            // of that road
 
     bool IsExtended() const { return type >= gcFirstExtendedType[kind]; }
 };

@@ -4,6 +4,7 @@
 #include <vector>
 
 #include "support/map_writer/bytes.h"
+#include "support/map_writer/links.h"
 
 namespace map_writer {
 namespace {
@@ -12,6 +13,7 @@ using Positions_t = std::vector<Position_t>;  // from the region's centre, in un
 
 constexpr int cWidths[] = {2, 3, 4, 5, 6, 7, 8, 9, 10, 11, 13, 15, 17, 19, 21, 23};
 constexpr std::int64_t cLabelIsPoi = 1 << 22, cLabelIsLink = 1 << 23, cHasSubtype = 1 << 23;
+constexpr std::int64_t cHasMarks = 1 << 22;
 
 // Never the narrowest: a position then takes eight bits at least, so spare bits can't make one.
 int WidthIndex(const Positions_t& positions, std::int64_t Position_t::*axis) {
@@ -24,17 +26,44 @@ int WidthIndex(const Positions_t& positions, std::int64_t Position_t::*axis) {
     return index;
 }
 
-// Each difference has a sign of its own.
-std::string Differences(const Positions_t& positions) {
+// Each difference has a sign of its own. `marks` has a bit for each position, or none.
+std::string Differences(const Positions_t& positions, const std::vector<bool>& marks = {}) {
     const int east = WidthIndex(positions, &Position_t::east);
     const int north = WidthIndex(positions, &Position_t::north);
     Bits_t bits;
     bits.LowestFirst(east | north << 4, 8 + 2);
+    const auto putMark = [&](std::size_t i) {
+        bits.LowestFirst(!marks.empty() && marks[i], !marks.empty());
+    };
+    putMark(0);
     for (std::size_t i = 1; i < positions.size(); ++i) {
         bits.LowestFirst(positions[i].east - positions[i - 1].east, cWidths[east] + 1);
         bits.LowestFirst(positions[i].north - positions[i - 1].north, cWidths[north] + 1);
+        putMark(i);
     }
     return bits.Bytes();
+}
+
+// Signs vary, and points have no extra values.
+std::string HuffmanDifferences(const Positions_t& positions, ShapeCodes_t& codes) {
+    Bits_t bits;
+    bits.HighestFirst(0, 3);
+    for (std::size_t i = 1; i < positions.size(); ++i) {
+        codes.PutDifference(bits, positions[i].east - positions[i - 1].east);
+        codes.PutDifference(bits, positions[i].north - positions[i - 1].north);
+    }
+    return bits.Bytes();
+}
+
+// The inner segment points of a link. One at which two of its lines meet is marked in the first.
+std::vector<bool> MarksOf(const Feature_t& line, const Link_t& link) {
+    std::vector<bool> marks;
+    for (std::size_t i = 0; i < line.positions.size() && link.segmentPoints.size() > 2; ++i) {
+        const std::size_t point = line.firstPoint + i;
+        marks.push_back(i > 0 && point + 1 < link.positions.size() &&
+                        std::ranges::binary_search(link.segmentPoints, point));
+    }
+    return marks;
 }
 
 std::string Start(const Positions_t& positions) {
@@ -50,9 +79,16 @@ std::string StandardPoint(const Feature_t& point, std::int64_t label, const Posi
            Number(point.subtype, hasSubtype);
 }
 
-std::string StandardShape(const Feature_t& shape, std::int64_t label, const Positions_t& at) {
+std::string StandardShape(const Feature_t& shape, std::int64_t label, const Positions_t& at,
+                          const Network_t& network) {
     label = shape.Has("net") ? shape.Value("net", 0) | cLabelIsLink : label;
-    const std::string differences = Differences(at);
+    std::vector<bool> marks;
+    if (shape.road) {
+        const Link_t& link = network.links[*shape.road];
+        marks = MarksOf(shape, link);
+        label = link.id | cLabelIsLink | (marks.empty() ? 0 : cHasMarks);
+    }
+    const std::string differences = Differences(at, marks);
     const bool isLong = differences.size() > 256;
     return Number(shape.type | shape.Has("one-way") << 6 | isLong << 7, 1) + Number(label, 3) +
            Start(at) + Number(differences.size() - 1, 1 + isLong) + differences;
@@ -77,21 +113,23 @@ std::string LocalFields(const Tile_t& tile, const Feature_t& feature) {
 }
 
 std::string Extended(const Tile_t& tile, const Feature_t& feature, std::int64_t label,
-                     const Positions_t& at) {
+                     const Positions_t& at, ShapeCodes_t& codes) {
+    const std::string differences =
+        tile.Has("huffman") ? HuffmanDifferences(at, codes) : Differences(at);
     const std::string classField = BytesOf(feature.Text("class"));
     const std::string localFields = LocalFields(tile, feature);
     const int parts = (label != 0) << 5 | !localFields.empty() << 6 | !classField.empty() << 7;
     return Number(feature.type - gcFirstExtendedType[feature.kind], 1) +
            Number(feature.subtype | parts, 1) + Start(at) +
-           (feature.kind != Point ? WithLength(Differences(at)) : "") +
+           (feature.kind != Point ? WithLength(differences) : "") +
            Number(label, label != 0 ? 3 : 0) + classField + localFields;
 }
 
 // The sections that have records, behind the starts of all but the first.
-void JoinSections(const std::string (&sections)[4], RegionData_t& data) {
+void JoinSections(const std::string (&sections)[5], RegionData_t& data) {
     const int count = std::ranges::count_if(sections, [](const auto& s) { return !s.empty(); });
     std::string records;
-    for (int i = 0; i < 4; ++i) {
+    for (int i = 0; i < std::ssize(sections); ++i) {
         if (!sections[i].empty()) {
             data.standard += Number(2 * (count - 1) + records.size(), data.kinds != 0 ? 2 : 0);
             data.kinds |= 1 << i;
@@ -103,10 +141,11 @@ void JoinSections(const std::string (&sections)[4], RegionData_t& data) {
 
 }  // namespace
 
-RegionData_t WriteRegion(const Tile_t& tile, const Labels_t& labels, const Region_t& region,
-                         Position_t centre, int unitShift) {
+RegionData_t WriteRegion(const RecordContext_t& context, const Region_t& region, Position_t centre,
+                         int unitShift) {
+    const auto& [tile, labels, network, codes] = context;
     RegionData_t data;
-    std::string sections[4];
+    std::string sections[5];
     for (const Feature_t& feature : region.features) {
         Positions_t at;
         for (const Position_t& position : feature.positions) {
@@ -115,13 +154,14 @@ RegionData_t WriteRegion(const Tile_t& tile, const Labels_t& labels, const Regio
         }
         const std::int64_t label = labels.references.at(feature.Text("label"));
         if (feature.IsExtended()) {
-            data.extended[feature.kind] += Extended(tile, feature, label, at);
+            data.extended[feature.kind] += Extended(tile, feature, label, at, codes);
         } else if (feature.kind == Point) {
             sections[feature.Has("indexed") ? 1 : 0] += StandardPoint(feature, label, at);
-        } else {
-            sections[feature.kind == Line ? 2 : 3] += StandardShape(feature, label, at);
+        } else if (!feature.road || network.format == 1) {
+            sections[feature.kind == Line ? 2 : 3] += StandardShape(feature, label, at, network);
         }
     }
+    sections[4] = network.format == 2 ? RoadReferences(network, region) : "";
     JoinSections(sections, data);
     for (const std::string& bytes :
          {data.standard, data.extended[0], data.extended[1], data.extended[2]}) {

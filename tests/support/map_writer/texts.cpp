@@ -65,8 +65,10 @@ std::vector<std::string> LabelsInOrder(const Tile_t& tile) {
     for (const Level_t& level : tile.levels) {
         for (const Region_t& region : level.regions) {
             for (const Feature_t& feature : region.features) {
-                if (uses[feature.Text("label")]++ == 0) {
-                    labels.push_back(feature.Text("label"));
+                for (const std::string& label : feature.Labels()) {
+                    if (uses[label]++ == 0) {
+                        labels.push_back(label);
+                    }
                 }
             }
         }

@@ -1,0 +1,24 @@
+#pragma once
+
+#include <cstdint>
+#include <string>
+
+#include "support/map_writer/network.h"
+
+// What a road says of house numbers, towns and postal codes.
+namespace map_writer {
+
+bool HasAddresses(const Link_t& link);
+
+// Format 1: what lies before the pointer into NOD, and the extra lists and the extended stream
+// behind it, with their bits of the pointer's byte.
+std::string ClassicAddresses(const Tile_t& tile, const Link_t& link);
+std::string ClassicExtraAddresses(const Link_t& link, int& flags);
+
+// Format 2, with its size.
+std::string PackedAddresses(const Tile_t& tile, const Link_t& link);
+
+// The first of a road's `towns` or `codes`, which format 2 keeps in the street index; 0 for none.
+std::int64_t FirstPlace(const Link_t& link, const std::string& option);
+
+}  // namespace map_writer
