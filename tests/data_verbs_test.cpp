@@ -17,7 +17,7 @@ protected:
         commands.insert(commands.begin(), {"data do insert Camp 45,0", "data do insert Lake 45,45",
                                            "data do route Trip Camp Lake"});
         for (std::string& command : commands) {
-            if (const std::size_t at = command.find("~/"); at != command.npos) {
+            for (std::size_t at; (at = command.find("~/")) != command.npos;) {
                 command.replace(at, 2, Narrow(mFolder));
             }
         }
@@ -65,4 +65,28 @@ TEST_F(DataVerbs, EditListAndExtractRoutes) {
                 EndsWith("complete\n" + mCamp + "route\tTrip\tCamp\tLake\n"));
     EXPECT_THAT(AskAboutTrip({"data extract route trip ~/r", "data route ~/r"}),
                 HasSubstr("complete\nok\nTrip\t"));
+}
+
+TEST_F(DataVerbs, SaveOpenAndRewriteADatabase) {
+    EXPECT_THAT(AskAboutTrip({"data save ~/a", "data rewrite database ~/a ~/b 160", "data open",
+                              "data open ~/none", "data open ~/b", "data list"}),
+                EndsWith("ok\nok\nok\nerror\tudb::BadStream_t\t\\e\nok\n" + mCamp + mLake +
+                         "route\tTrip\tCamp\tLake\n" + mVolume));
+    EXPECT_THAT(AskAboutTrip({"data open", "data save ~/a", "data rewrite database ~/a -"}),
+                EndsWith("020000005600010800000045"
+                         "00000000000000000a00000058456e644f6646696c6500\n"));
+}
+
+TEST_F(DataVerbs, MergeCopyDuplicateAndEraseMany) {
+    EXPECT_THAT(AskAboutTrip({"data save ~/a", "data open", "data do insert Camp 0,0",
+                              "data do merge ~/a", "data list"}),
+                EndsWith("route\tTrip\tCamp1\tLake\n" + mVolume));
+    EXPECT_THAT(AskAboutTrip({"data save ~/a", "data open", "data do copy ~/a", "data list"}),
+                EndsWith(mCamp + mLake + "route\tTrip\tCamp\tLake\n" + mVolume));
+    EXPECT_THAT(
+        AskAboutTrip({"data do duplicate waypoint:Lake route:Trip",
+                      "data do bulk route:trip waypoint:Lake1", "data do gather", "data list"}),
+        EndsWith("start_transaction\tstart_transaction\tbulk_erase\ttransaction_complete\n"
+                 "transaction_complete\n" +
+                 mCamp + mLake + "route\tTrip 1\tCamp\tLake\n" + mVolume));
 }

@@ -4,7 +4,8 @@
 #include <utility>
 
 #include "JNL/superjournal.h"
-#include "UDB/database/database.h"
+#include "UDB/database/database_file.h"
+#include "UDB/database/merge.h"
 #include "UDB/database/route_queries.h"
 #include "UDB/doc_info.h"
 #include "probe/commands.h"
@@ -98,6 +99,49 @@ udb::TrackId_t TrackKey(const std::string& name) {
     return {NameOf(name), udb::TrackType_t::User};
 }
 
+udb::KmlOverlayDataId_t KmlKey(const std::string& name) {
+    return udb::KmlOverlayDataId_t(NameOf(name));
+}
+
+udb::JnxOverlayDataId_t RasterKey(const std::string& name) {
+    return udb::JnxOverlayDataId_t(NameOf(name));
+}
+
+// The keys of words that read "KIND:NAME".
+struct Selection_t {
+    explicit Selection_t(const Arguments_t& words) {
+        for (const std::string& word : words) {
+            const std::size_t colon = word.find(':');
+            if (colon == word.npos) {
+                throw WrongArguments_t();
+            }
+            Add(word.substr(0, colon), word.substr(colon + 1));
+        }
+    }
+
+    void Add(const std::string& kind, const std::string& name) {
+        if (kind == "waypoint") {
+            waypoints.insert(WaypointKey(name));
+        } else if (kind == "route") {
+            routes.insert(RouteKey(name));
+        } else if (kind == "track") {
+            tracks.insert(TrackKey(name));
+        } else if (kind == "kml") {
+            kmlOverlays.insert(KmlKey(name));
+        } else if (kind == "raster") {
+            rasterOverlays.insert(RasterKey(name));
+        } else {
+            throw WrongArguments_t();
+        }
+    }
+
+    std::set<udb::WaypointId_t> waypoints;
+    std::set<udb::RouteId_t> routes;
+    std::set<udb::TrackId_t> tracks;
+    std::set<udb::KmlOverlayDataId_t> kmlOverlays;
+    std::set<udb::JnxOverlayDataId_t> rasterOverlays;
+};
+
 // With the type and flags that it has in the table, if it is there.
 template <typename Table, typename Key>
 Key Stored(const Table& table, const Key& key) {
@@ -172,6 +216,12 @@ void Rename(Database_t& database, const Arguments_t& words) {
     } else if (kind == "track") {
         const auto key = Stored(database.Tracks(), TrackKey(words[1]));
         database.trk_change_key(key, Renamed(key, words[2]));
+    } else if (kind == "kml") {
+        database.kovl_change_key(Stored(database.KmlOverlays(), KmlKey(words[1])),
+                                 KmlKey(words[2]));
+    } else if (kind == "raster") {
+        database.jovl_change_key(Stored(database.RasterOverlays(), RasterKey(words[1])),
+                                 RasterKey(words[2]));
     } else {
         throw WrongArguments_t();
     }
@@ -185,9 +235,40 @@ void Erase(Database_t& database, const Arguments_t& words) {
         database.rte_erase(RouteKey(words[1]));
     } else if (kind == "track") {
         database.trk_erase(TrackKey(words[1]));
+    } else if (kind == "kml") {
+        database.kovl_erase(KmlKey(words[1]));
+    } else if (kind == "raster") {
+        database.jovl_erase(RasterKey(words[1]), true);
     } else {
         throw WrongArguments_t();
     }
+}
+
+void Bulk(Database_t& database, const Arguments_t& words) {
+    const Selection_t chosen(words);
+    database.bulk_erase(chosen.waypoints, chosen.routes, chosen.tracks, chosen.kmlOverlays,
+                        chosen.rasterOverlays);
+}
+
+void Duplicate(Database_t& database, const Arguments_t& words) {
+    const Selection_t chosen(words);
+    Selection_t copies(Arguments_t{});
+    database.bulk_duplicate(chosen.waypoints, chosen.routes, chosen.tracks, copies.waypoints,
+                            copies.routes, copies.tracks, false);
+}
+
+void Merge(Database_t& database, const Arguments_t& words) {
+    udb::MergeDatabase(*udb::OpenDatabase(TextOf(words[0])), database, false);
+}
+
+void Copy(Database_t& database, const Arguments_t& words) {
+    udb::CopyDbIntoDestination(*udb::OpenDatabase(TextOf(words[0])), database, false);
+}
+
+// The photos come first, so that all is one transaction.
+void Gather(Database_t& database, const Arguments_t&) {
+    database.MergeGeoTaggedPhotosFromTemp();
+    database.MergeOverlayImagesFromTemp();
 }
 
 void Undo(Database_t&, const Arguments_t&) {
@@ -212,16 +293,23 @@ constexpr struct {
     void (*run)(Database_t&, const Arguments_t&);
     bool isChange = true;  // whose transaction is to be completed
 } cSteps[] = {
-    {"insert", 2, 3, Insert},        {"route", 1, cAny, Route},    {"active", 1, 1, Active},
-    {"reorder", 1, 1, Reorder},      {"simplify", 2, 2, Simplify}, {"rename", 3, 3, Rename},
-    {"erase", 2, 2, Erase},          {"undo", 0, 0, Undo, false},  {"redo", 0, 0, Redo, false},
-    {"forget", 0, 0, Forget, false},
+    {"insert", 2, 3, Insert},    {"route", 1, cAny, Route},    {"active", 1, 1, Active},
+    {"reorder", 1, 1, Reorder},  {"simplify", 2, 2, Simplify}, {"rename", 3, 3, Rename},
+    {"erase", 2, 2, Erase},      {"bulk", 0, cAny, Bulk},      {"duplicate", 0, cAny, Duplicate},
+    {"merge", 1, 1, Merge},      {"copy", 1, 1, Copy},         {"gather", 0, 0, Gather},
+    {"undo", 0, 0, Undo, false}, {"redo", 0, 0, Redo, false},  {"forget", 0, 0, Forget, false},
 };
 
 // ----- The verbs.
 
-void Open(const Arguments_t&, Answer_t& answer) {
-    BeginSession(std::make_unique<Database_t>());
+void Open(const Arguments_t& arguments, Answer_t& answer) {
+    BeginSession(arguments.empty() ? std::make_unique<Database_t>()
+                                   : udb::OpenDatabase(TextOf(arguments[0])));
+    answer.Ok();
+}
+
+void Save(const Arguments_t& arguments, Answer_t& answer) {
+    udb::SaveDatabase(Session().Database(), TextOf(arguments[0]));
     answer.Ok();
 }
 
@@ -263,6 +351,15 @@ Arguments_t LineOf(const udb::TrackId_t& key, const udb::Track_t& track) {
     return {"track", NameWord(key), NumberWord(track.size())};
 }
 
+Arguments_t LineOf(const udb::KmlOverlayDataId_t& key, const udb::KmlOverlayData_t& overlay) {
+    return {"kml", NameWord(key), TextWord(overlay.FolderPath())};
+}
+
+Arguments_t LineOf(const udb::JnxOverlayDataId_t& key, const udb::JnxOverlayData_t& overlay) {
+    const auto& file = overlay.JnxFilePath();
+    return {"raster", NameWord(key), file.IsKnown() ? TextWord(file.GetValue()) : "none"};
+}
+
 template <typename Table>
 void ListAll(const Table& table, Answer_t& answer) {
     for (const auto& [key, record] : table) {
@@ -282,6 +379,8 @@ void ListInBox(const Database_t& database, const geo::Box_t& box, Answer_t& answ
     ListSome(database.Waypoints(), database.wpt_find(box, all), answer);
     ListSome(database.Routes(), database.rte_find(box, all), answer);
     ListSome(database.Tracks(), database.trk_find(box, all), answer);
+    ListSome(database.KmlOverlays(), database.kovl_find(box), answer);
+    ListSome(database.RasterOverlays(), database.jovl_find(box), answer);
 }
 
 void List(const Arguments_t& arguments, Answer_t& answer) {
@@ -293,6 +392,8 @@ void List(const Arguments_t& arguments, Answer_t& answer) {
     ListAll(database.Waypoints(), answer);
     ListAll(database.Routes(), answer);
     ListAll(database.Tracks(), answer);
+    ListAll(database.KmlOverlays(), answer);
+    ListAll(database.RasterOverlays(), answer);
     if (const udb::Route0_t* active = database.Route0()) {
         answer.Line("active", NameWord(active->key), TruthWord(active->hasStoredTwin));
     }
@@ -326,12 +427,14 @@ void Extract(const Arguments_t& arguments, Answer_t& answer) {
 }
 
 constexpr Verb_t cVerbs[] = {
-    {"data open", "", "ok; begins with a new database", Open},
+    {"data open", "[PATH]", "ok; goes on with that database, or with a new one", Open},
+    {"data save", "PATH", "ok", Save},
     {"data list", "[BOX]", "a line a record: its kind, its name and more; or those in the box",
      List},
     {"data do", "STEP ARG…",
      "the notifications heard; steps are insert NAME POS [TYPE], route NAME VIA…, active NAME, "
-     "reorder NAME, simplify NAME LIMIT, rename KIND OLD NEW, erase KIND NAME, undo, redo, forget",
+     "reorder NAME, simplify NAME LIMIT, rename KIND OLD NEW, erase KIND NAME, "
+     "bulk KIND:NAME…, duplicate KIND:NAME…, merge PATH, copy PATH, gather, undo, redo, forget",
      Do},
     {"data extract", "KIND NAME TO",
      "ok; writes a copy of a waypoint, route or track as a record file", Extract},

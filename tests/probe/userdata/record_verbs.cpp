@@ -1,5 +1,6 @@
 // The records of the user's data, each in a file of its own.
 #include "GDI/images/image.h"
+#include "UDB/database/database.h"
 #include "UDB/doc_info.h"
 #include "UDB/geocaches/geocache_visit.h"
 #include "UDB/maps/volume.h"
@@ -21,6 +22,16 @@ namespace {
 using Arguments_t = std::vector<std::string>;
 
 constexpr char cNone[] = "none";
+
+struct WholeDatabase_t {
+    void Read(doc::Input_t& in) {
+        database.read(in);
+        in.Stream().clear();  // it reads until there is no more
+    }
+    void Write(doc::Output_t& out) const { database.write(out); }
+
+    udb::Database_t database;
+};
 
 // The arguments are KIND FROM TO [VERSION].
 template <typename... Parts>
@@ -46,6 +57,7 @@ constexpr struct {
     {"boat", RewriteAs<udb::Boat_t>},
     {"map", RewriteAs<udb::Map_t>},
     {"volume", RewriteAs<udb::Volume_t>},
+    {"database", RewriteAs<WholeDatabase_t>},
 };
 
 void Rewrite(const Arguments_t& arguments, Answer_t& answer) {
@@ -98,7 +110,8 @@ void Categories(const Arguments_t& arguments, Answer_t& answer) {
 
 constexpr Verb_t cVerbs[] = {
     {"data rewrite", "KIND FROM TO [VERSION]",
-     "ok, or BYTES when TO is -; KIND is waypoint, route, track, visit, boat, map or volume",
+     "ok, or BYTES when TO is -; KIND is waypoint, route, track, visit, boat, map, volume or "
+     "database",
      Rewrite},
     {"data waypoint", "FILE",
      "name, type, POS, symbol, description, altitude, creation time, geocache logs, thumbnail size",

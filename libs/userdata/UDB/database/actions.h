@@ -104,6 +104,22 @@ using TrkUpdate_t = Change_t<Calls_t<&Database_t::trk_update>, TrackId_t, Track_
 using TrkErase_t = Erasure_t<Calls_t<&Database_t::trk_insert>, TrackId_t, Track_t>;
 using TrkChangeKey_t = Change_t<Reverses_t<&Database_t::trk_change_key>, TrackId_t, TrackId_t>;
 
+using KovlInsert_t = Change_t<Calls_t<&Database_t::kovl_erase>, KmlOverlayDataId_t>;
+using KovlUpdate_t =
+    Change_t<Calls_t<&Database_t::kovl_update, true>, KmlOverlayDataId_t, KmlOverlayData_t>;
+using KovlErase_t = Erasure_t<Calls_t<&Database_t::kovl_insert>, KmlOverlayDataId_t,
+                              KmlOverlayData_t, KmlGroundOverlays_t>;
+using KovlChangeKey_t =
+    Change_t<Reverses_t<&Database_t::kovl_change_key>, KmlOverlayDataId_t, KmlOverlayDataId_t>;
+
+using JovlInsert_t = Change_t<Calls_t<&Database_t::jovl_erase, true>, JnxOverlayDataId_t>;
+using JovlUpdate_t =
+    Change_t<Calls_t<&Database_t::jovl_update, true>, JnxOverlayDataId_t, JnxOverlayData_t>;
+using JovlErase_t =
+    Erasure_t<Calls_t<&Database_t::jovl_insert>, JnxOverlayDataId_t, JnxOverlayData_t>;
+using JovlChangeKey_t =
+    Change_t<Reverses_t<&Database_t::jovl_change_key>, JnxOverlayDataId_t, JnxOverlayDataId_t>;
+
 using GeocacheVisitInsert_t = Change_t<Calls_t<&Database_t::visit_erase>, std::int64_t>;
 using GeocacheVisitUpdate_t =
     Change_t<Calls_t<&Database_t::visit_update>, std::int64_t, GeocacheVisit_t>;

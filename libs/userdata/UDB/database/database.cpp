@@ -45,6 +45,10 @@ Database_t::Database_t(const Database_t& other)
       mWaypoints(other.mWaypoints),
       mRoutes(other.mRoutes),
       mTracks(other.mTracks),
+      mKmlOverlays(other.mKmlOverlays),
+      mGroundOverlays(other.mGroundOverlays),
+      mRasterOverlays(other.mRasterOverlays),
+      mTiles(other.mTiles),
       mVisits(other.mVisits),
       mVehicles(other.mVehicles),
       mMaps(other.mMaps),
@@ -52,10 +56,14 @@ Database_t::Database_t(const Database_t& other)
       mVolume(other.mVolume),
       mExtensions(other.mExtensions),
       mRoutesByWaypoint(other.mRoutesByWaypoint),
+      mGroundOverlayOwners(other.mGroundOverlayOwners),
+      mFolderOwners(other.mFolderOwners),
+      mTileOwners(other.mTileOwners),
       mStackedTypes(other.mStackedTypes) {}
 
 bool Database_t::empty() const {
-    return mMaps.empty() && mRoutes.empty() && mWaypoints.empty() && mTracks.empty();
+    return mMaps.empty() && mRoutes.empty() && mWaypoints.empty() && mTracks.empty() &&
+           mKmlOverlays.empty() && mRasterOverlays.empty();
 }
 
 geo::Box_t Database_t::Extents() const {
@@ -65,6 +73,8 @@ geo::Box_t Database_t::Extents() const {
     for (const auto& [key, waypoint] : mWaypoints) {
         box = box.Union({waypoint.Position(), waypoint.Position()});
     }
+    WidenByRecords(box, mKmlOverlays);
+    WidenByRecords(box, mRasterOverlays);
     return box;
 }
 
@@ -74,6 +84,8 @@ void Database_t::clear() {
     rt0_clear();
     map_clear();
     vol_clear();
+    kovl_clear();
+    jovl_clear();
     visit_clear();
     stk_clear();
     if (RecordJournal()) {
@@ -86,6 +98,8 @@ void Database_t::fast_clear() {
     mRoutes.clear();
     mRoutesByWaypoint.clear();
     mTracks.clear();
+    ForgetKmlOverlays();
+    ForgetRasterOverlays();
     mRoute0.reset();
     mMaps.clear();
     vol_clear();

@@ -13,10 +13,14 @@
 #include "JNL/database.h"
 #include "UDB/database/filter.h"
 #include "UDB/database/observer.h"
+#include "UDB/database/owners.h"
 #include "UDB/database/table.h"
 #include "UDB/exception.h"
 #include "UDB/geocaches/geocache_visit.h"
 #include "UDB/maps/volume.h"
+#include "UDB/overlays/jnx_overlay_data.h"
+#include "UDB/overlays/jnx_tile.h"
+#include "UDB/overlays/kml_overlay_data.h"
 #include "UDB/routes/route.h"
 #include "UDB/routes/route_id.h"
 #include "UDB/tracks/track.h"
@@ -35,6 +39,14 @@ struct WaypointProximityBoundingBoxFunctor_t {
 using wpt_iterator = TableIterator_t<WaypointId_t, Waypoint_t>;
 using rte_iterator = TableIterator_t<RouteId_t, Route_t>;
 using trk_iterator = TableIterator_t<TrackId_t, Track_t>;
+using kovl_iterator = TableIterator_t<KmlOverlayDataId_t, KmlOverlayData_t>;
+using govl_iterator = KmlGroundOverlays_t::const_iterator;
+using jovl_iterator = TableIterator_t<JnxOverlayDataId_t, JnxOverlayData_t>;
+
+// During a merge: from a key in the source to the key that its record has in the destination. None
+// marks a map feature whose name is taken there, and which has no place yet.
+using WaypointRenames_t = std::map<WaypointId_t, glo::Optional_t<WaypointId_t>>;
+using RouteRenames_t = std::map<RouteId_t, RouteId_t>;
 
 // All of the user's data, in tables whose operations have a prefix each: wpt_, rte_, trk_ and so
 // on.
@@ -64,6 +76,8 @@ public:
     using Waypoints_t = Table_t<WaypointId_t, Waypoint_t, WaypointProximityBoundingBoxFunctor_t>;
     using Routes_t = Table_t<RouteId_t, Route_t>;
     using Tracks_t = Table_t<TrackId_t, Track_t>;
+    using KmlOverlays_t = Table_t<KmlOverlayDataId_t, KmlOverlayData_t>;
+    using RasterOverlays_t = Table_t<JnxOverlayDataId_t, JnxOverlayData_t>;
     using Stacks_t = Table_t<std::uint32_t, WaypointStack_t>;
     using Visits_t = std::map<std::int64_t, GeocacheVisit_t>;
     using Vehicles_t = std::map<std::int64_t, VehiclePtr_t>;
@@ -256,6 +270,102 @@ public:
     std::set<TrackId_t> trk_find(const geo::Circle_t& circle, const FilterIntf_t& filter) const;
     std::set<TrackId_t> trk_search_for(const std::wstring& text, const Area_t& area) const;
 
+    // ----- KML overlays (kml_overlay_table.cpp). Overlays are never read-only. Where a flag is
+    // false, the change opens no transaction either.
+
+    const KmlOverlays_t& KmlOverlays() const { return mKmlOverlays; }
+    kovl_iterator kovl_begin() const { return mKmlOverlays.begin(); }
+    kovl_iterator kovl_end() const { return mKmlOverlays.end(); }
+    kovl_iterator kovl_find(const KmlOverlayDataId_t& key) const { return mKmlOverlays.find(key); }
+
+    // A ground overlay that is stored already stays as it is, and has one more owner. It goes with
+    // the last of them.
+    virtual kovl_iterator kovl_insert(const KmlOverlayDataId_t& key,
+                                      const KmlOverlayData_t& overlay,
+                                      const KmlGroundOverlays_t& groundOverlays);
+    kovl_iterator kovl_insert_new(const KmlOverlayDataId_t& key, KmlOverlayData_t& overlay,
+                                  const KmlGroundOverlays_t& groundOverlays);  // stamps it first
+    // A new draw order is handed down to its ground overlays.
+    virtual kovl_iterator kovl_update(const KmlOverlayDataId_t& key,
+                                      const KmlOverlayData_t& overlay, bool isJournalled);
+    kovl_iterator kovl_update_path(const KmlOverlayDataId_t& key, const std::wstring& folderPath,
+                                   bool isInTransaction);  // never journalled
+    virtual void kovl_change_key(const KmlOverlayDataId_t& oldKey,
+                                 const KmlOverlayDataId_t& newKey);
+    std::size_t kovl_erase(const KmlOverlayDataId_t& key);
+    void kovl_clear();
+
+    void kovl_new_key(KmlOverlayDataId_t& key) const;
+    virtual void kovl_unique_key(KmlOverlayDataId_t& key) const;
+    static void GloballyUniqueKovlKey(KmlOverlayDataId_t& key, const Databases_t& databases);
+
+    // By the boxes of their ground overlays. One that has none throws base::except::OutOfRange_t.
+    std::set<KmlOverlayDataId_t> kovl_find(const geo::Box_t& box) const;
+    std::set<KmlOverlayDataId_t> kovl_find(const KmlGroundOverlayId_t& held) const;
+    std::set<KmlOverlayDataId_t> kovl_find(const std::wstring& folderPath) const;
+    // In their names and the keys of their ground overlays.
+    std::set<KmlOverlayDataId_t> kovl_search_for(const std::wstring& text,
+                                                 const Area_t& area) const;
+
+    // Steps of the above. The first adds the ground overlays that it held, and those that went.
+    std::size_t PerformKovlErase(const KmlOverlayDataId_t& key, const KmlOverlayData_t& overlay,
+                                 KmlGroundOverlays_t& held, std::set<KmlGroundOverlayId_t>& gone);
+    void PerformPathKovlInsert(const std::wstring& path, const KmlOverlayDataId_t& key);
+    void RemovePathKovlEntry(const std::wstring& path, const KmlOverlayDataId_t& key);
+
+    // Ground overlays. Their updates are never journalled; the first needs bounding boxes.
+    const KmlGroundOverlays_t& GroundOverlays() const { return mGroundOverlays; }
+    void GovlsFromKovl(const KmlOverlayData_t& overlay, KmlGroundOverlays_t& found) const;
+    govl_iterator govl_update(const KmlGroundOverlayId_t& id,
+                              const KmlGroundOverlay_t& groundOverlay, bool isInTransaction);
+    govl_iterator govl_update_file_path(const KmlGroundOverlayId_t& id, const std::wstring& path,
+                                        bool isInTransaction);
+    govl_iterator govl_update_image_path(const KmlGroundOverlayId_t& id, const std::wstring& path,
+                                         bool isRelative, bool isInTransaction);
+
+    // ----- Raster overlays (raster_overlay_table.cpp), by the same rules.
+
+    const RasterOverlays_t& RasterOverlays() const { return mRasterOverlays; }
+    jovl_iterator jovl_begin() const { return mRasterOverlays.begin(); }
+    jovl_iterator jovl_end() const { return mRasterOverlays.end(); }
+    jovl_iterator jovl_find(const JnxOverlayDataId_t& key) const {
+        return mRasterOverlays.find(key);
+    }
+
+    virtual jovl_iterator jovl_insert(const JnxOverlayDataId_t& key,
+                                      const JnxOverlayData_t& overlay);
+    virtual jovl_iterator jovl_update(const JnxOverlayDataId_t& key,
+                                      const JnxOverlayData_t& overlay, bool isJournalled);
+    // These two only tell of the change. The first lets go of the old version's tiles.
+    jovl_iterator jovl_update_with_compact_version(const JnxOverlayDataId_t& key,
+                                                   const JnxOverlayData_t& overlay);
+    jovl_iterator jovl_update_path(const JnxOverlayDataId_t& key, const std::wstring& jnxFilePath);
+    virtual void jovl_change_key(const JnxOverlayDataId_t& oldKey,
+                                 const JnxOverlayDataId_t& newKey);
+    // Without the flag its file is discarded at once. Its tiles stay either way.
+    std::size_t jovl_erase(const JnxOverlayDataId_t& key, bool isJournalled);
+    void jovl_clear();
+
+    void jovl_new_key(JnxOverlayDataId_t& key) const;
+    virtual void jovl_unique_key(JnxOverlayDataId_t& key) const;
+    static void GloballyUniqueJovlKey(JnxOverlayDataId_t& key, const Databases_t& databases);
+
+    std::set<JnxOverlayDataId_t> jovl_find(const geo::Box_t& box) const;
+    std::set<JnxOverlayDataId_t> jovl_find(const JnxTileId_t& held) const;
+    std::set<JnxOverlayDataId_t> jovl_search_for(const std::wstring& text,
+                                                 const Area_t& area) const;
+
+    // A step of the above.
+    std::size_t PerformJovlErase(const JnxOverlayDataId_t& key, JnxOverlayData_t overlay,
+                                 bool isJournalled);
+
+    // Tiles. Only overlays from old documents have any. They are not stored, journalled or told.
+    const JnxTiles_t& Tiles() const { return mTiles; }
+    void AddJnxTile(const JnxTileId_t& id, const JnxTile_t& tile, const JnxOverlayDataId_t& owner);
+    void RemoveJnxTiles(const JnxOverlayDataId_t& key, const JnxOverlayData_t& overlay,
+                        bool clearsImages);  // those that have no other owner
+    void JdtsFromJovl(const JnxOverlayData_t& overlay, JnxTiles_t& found) const;
+
     // ----- Visits of geocaches (small_tables.cpp). What is not found is Visits().end().
 
     const Visits_t& Visits() const { return mVisits; }
@@ -333,22 +443,83 @@ public:
     glo::Optional_t<std::uint32_t> StackForWaypoint(wpt_iterator entry, geo::Semicircle_t distance);
     void RemoveWaypointFromStacks(const WaypointId_t& key);
 
+    // ----- Many records at once (bulk.cpp). Keys that name nothing are skipped.
+
+    // Tells of them all in one notification; false when nothing went. Unlike the single erasures it
+    // also takes read-only waypoints and tracks, and leaves the stacks alone.
+    bool bulk_erase(const std::set<WaypointId_t>& waypoints, const std::set<RouteId_t>& routes,
+                    const std::set<TrackId_t>& tracks,
+                    const std::set<KmlOverlayDataId_t>& kmlOverlays,
+                    const std::set<JnxOverlayDataId_t>& rasterOverlays);
+    // Gives the keys of the copies. Geocaches are skipped, and a photo waypoint gets a photo of its
+    // own. A route shares the user's waypoints with its original, unless the flag is set.
+    void bulk_duplicate(const std::set<WaypointId_t>& waypoints, const std::set<RouteId_t>& routes,
+                        const std::set<TrackId_t>& tracks, std::set<WaypointId_t>& newWaypoints,
+                        std::set<RouteId_t>& newRoutes, std::set<TrackId_t>& newTracks,
+                        bool copiesAllRouteWaypoints);
+
+    // ----- Taking records from another database (merge_rules.cpp). These are the steps of
+    // MergeDatabase() in merge.h. They give the keys that clash, which they leave to their caller.
+
+    std::set<TrackId_t> merge_trks(const Database_t& source);
+    // The user's own. The others come with their routes.
+    std::set<WaypointId_t> merge_usr_wpts(const Database_t& source, WaypointRenames_t& renames);
+    std::set<RouteId_t> merge_rtes(const Database_t& source, WaypointRenames_t& renames,
+                                   RouteRenames_t& routeRenames);
+    std::set<KmlOverlayDataId_t> merge_kovls(const Database_t& source);
+    std::set<JnxOverlayDataId_t> merge_jovls(const Database_t& source);
+    void merge_maps(const Database_t& source);  // MergeDatabase() does not call this one
+
+    // For one waypoint of the source, whose name is free here, or is not.
+    void MergeUserWaypointsInsert(const Database_t& source, wpt_iterator theirs);
+    std::set<WaypointId_t> MergeUserWaypointsConflict(const Database_t& source, wpt_iterator theirs,
+                                                      wpt_iterator ours,
+                                                      WaypointRenames_t& renames);
+    // Shows a cache as found or not, as the source's latest visit of it says.
+    static void geocache_merge_manage_symbol(const Database_t& source, wpt_iterator theirs,
+                                             Waypoint_t& waypoint);
+    // Takes the waypoints of a route of the source, and lets the route name them as they are here.
+    void MergeRoutePoints(const Database_t& source, Route_t& route, WaypointRenames_t& renames,
+                          bool isAutoNamed);
+    static bool RouteWaypointChanged(const WaypointRenames_t& renames, const Route_t& route);
+
+    // ----- The records of a document (reading.cpp, writing.cpp). For a whole file, with its header
+    // checked, see database_file.h.
+
+    // Adds them, under numbered keys where theirs are taken, and makes up the waypoints that routes
+    // miss. Only those are journalled and told. Throws BadStream_t for a damaged document, and
+    // keeps what it has stored by then.
+    void read(doc::Input_t& in);
+    doc::Output_t& write(doc::Output_t& out) const;
+
+    // ----- Copying the files that records name into the workspace (gathering.cpp). A record whose
+    // file can't be copied keeps its path.
+
+    void MergeOverlayImagesFromTemp();  // completes the transaction, if it changed anything
+    void MergeGeoTaggedPhotosFromTemp();
+
     // ----- The files that records name (files_in_use.cpp).
 
     // These compare paths as they are written.
     bool GeoTaggedPhotoIsUsed(const std::wstring& path) const;
     bool SonarFileIsUsed(const std::wstring& path) const;
+    bool JnxFileIsUsed(const std::wstring& path) const;
     // Whether any record names that file or folder, or something inside it, however it is written.
     bool PathIsUsed(const std::wstring& path) const;
 
     // For a record that is gone for good: deletes those of its files that no stored record names.
     void DiscardFiles(Waypoint_t& erased) const;
     void DiscardFiles(Track_t& erased) const;
+    void DiscardFiles(KmlOverlayData_t& erased, KmlGroundOverlays_t& held) const;
+    void DiscardFiles(JnxOverlayData_t& erased) const;
     // For a database that is gone for good: deletes the files of its waypoints and overlays. One
     // without a record journal does not own them, and deletes nothing.
     void Cleanup();
 
 private:
+    class BulkEraser_t;
+    class FileReader_t;
+
     // ----- The steps that all changes share.
 
     void BeginChange(tables table);  // joins the transaction, and notes the table
@@ -414,6 +585,21 @@ private:
     trk_iterator InsertWritableCopy(const TrackId_t& key, Track_t track);
     std::size_t RemoveMap(const Map_t& map);
 
+    void ReplaceKmlOverlay(KmlOverlays_t::iterator entry, const KmlOverlayData_t& overlay);
+    KmlOverlays_t::iterator RekeyKmlOverlay(KmlOverlays_t::iterator entry,
+                                            const KmlOverlayDataId_t& newKey);
+    void HandDownDrawOrder(const KmlOverlayData_t& overlay);
+    govl_iterator ChangeGroundOverlay(const KmlGroundOverlayId_t& id, bool isInTransaction,
+                                      const std::function<void(KmlGroundOverlay_t&)>& change);
+    void ForgetKmlOverlays();
+
+    jovl_iterator ReplaceRasterOverlay(RasterOverlays_t::iterator entry,
+                                       const JnxOverlayDataId_t& key,
+                                       const JnxOverlayData_t& overlay);
+    RasterOverlays_t::iterator RekeyRasterOverlay(RasterOverlays_t::iterator entry,
+                                                  const JnxOverlayDataId_t& newKey);
+    void ForgetRasterOverlays();
+
     void StackCluster(const Waypoints_t::Found_t& cluster, geo::Semicircle_t distance);
     void FoundStack(const std::vector<WaypointId_t>& members, geo::Semicircle_t distance);
     void AddChild(std::uint32_t id, WaypointStack_t& stack, const WaypointId_t& key);
@@ -430,6 +616,10 @@ private:
     Waypoints_t mWaypoints;
     Routes_t mRoutes;
     Tracks_t mTracks;
+    KmlOverlays_t mKmlOverlays;
+    KmlGroundOverlays_t mGroundOverlays;
+    RasterOverlays_t mRasterOverlays;
+    JnxTiles_t mTiles;
     Visits_t mVisits;
     Vehicles_t mVehicles;
     Maps_t mMaps;
@@ -438,6 +628,9 @@ private:
     Extensions_t mExtensions;
     // What the via points name, whether that waypoint is there or not. No set is empty.
     std::map<WaypointId_t, std::set<RouteId_t>> mRoutesByWaypoint;
+    Owners_t<KmlGroundOverlayId_t, KmlOverlayDataId_t> mGroundOverlayOwners;
+    Owners_t<std::wstring, KmlOverlayDataId_t> mFolderOwners;  // by normalised path
+    Owners_t<JnxTileId_t, JnxOverlayDataId_t> mTileOwners;
     std::set<WaypointType_t> mStackedTypes{WaypointType_t::Photo, WaypointType_t::Video};
 
     // ----- What a copy starts afresh.
@@ -448,6 +641,8 @@ private:
     mutable std::uint32_t mNextWaypointNumber = 1;
     mutable std::uint32_t mNextRouteNumber = 1;
     mutable std::uint32_t mNextTrackNumber = 1;
+    mutable std::uint32_t mNextKmlOverlayNumber = 1;
+    mutable std::uint32_t mNextRasterOverlayNumber = 1;
     Stacks_t mStacks;
     std::optional<geo::Semicircle_t> mStackDistance;  // none: waypoints are not stacked
     // Waypoints to restack when that distance is next in use. Nothing queues any yet.

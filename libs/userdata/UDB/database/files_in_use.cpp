@@ -69,6 +69,11 @@ bool Database_t::SonarFileIsUsed(const std::wstring& path) const {
     });
 }
 
+bool Database_t::JnxFileIsUsed(const std::wstring& path) const {
+    return std::ranges::any_of(
+        mRasterOverlays, [&](const auto& entry) { return entry.second.JnxFilePath().Equal(path); });
+}
+
 bool Database_t::PathIsUsed(const std::wstring& path) const {
     if (path.empty()) {
         return false;
@@ -80,8 +85,23 @@ bool Database_t::PathIsUsed(const std::wstring& path) const {
     const auto trackNames = [&](const auto& entry) {
         return names(entry.second.SonarFileName()) || names(entry.second.MoviePath());
     };
+    const auto kmlOverlayNames = [&](const auto& entry) {
+        return names(entry.second.FolderPath());
+    };
+    const auto groundOverlayNames = [&](const auto& entry) {
+        return names(entry.second.FilePath()) ||
+               (entry.second.HasImagePath() && names(entry.second.ImagePath()));
+    };
+    const auto rasterOverlayNames = [&](const auto& entry) {
+        return names(entry.second.JnxFilePath()) || names(entry.second.TileFolderPath());
+    };
+    const auto tileNames = [&](const auto& entry) { return names(entry.second.ImagePath()); };
     return std::ranges::any_of(mWaypoints, waypointNames) ||
-           std::ranges::any_of(mTracks, trackNames);
+           std::ranges::any_of(mTracks, trackNames) ||
+           std::ranges::any_of(mKmlOverlays, kmlOverlayNames) ||
+           std::ranges::any_of(mGroundOverlays, groundOverlayNames) ||
+           std::ranges::any_of(mRasterOverlays, rasterOverlayNames) ||
+           std::ranges::any_of(mTiles, tileNames);
 }
 
 void Database_t::DiscardFiles(Waypoint_t& erased) const {
@@ -110,9 +130,37 @@ void Database_t::DiscardFiles(Track_t& erased) const {
     }
 }
 
+void Database_t::DiscardFiles(KmlOverlayData_t& erased, KmlGroundOverlays_t& held) const {
+    bool isAnyInUse = false;
+    for (auto& [id, groundOverlay] : held) {
+        const std::wstring folder =
+            base::file::PathComponents_t(groundOverlay.FilePath()).directory;
+        if (!kovl_find(id).empty() || !kovl_find(folder).empty()) {
+            isAnyInUse = true;
+        } else if (groundOverlay.HasImagePath() && !PathIsUsed(groundOverlay.ImagePath())) {
+            groundOverlay.ClearGroundOverlayImages();
+        }
+    }
+    if (!isAnyInUse && !PathIsUsed(erased.FolderPath())) {
+        erased.CleanupFilesOnDisk();
+    }
+}
+
+void Database_t::DiscardFiles(JnxOverlayData_t& erased) const {
+    if (erased.JnxFilePath().IsKnown() && !PathIsUsed(erased.JnxFilePath().GetValue())) {
+        erased.CleanupJnxFile();
+    }
+}
+
 void Database_t::Cleanup() {
     if (!RecordJournal()) {
         return;
+    }
+    for (auto& [key, overlay] : mRasterOverlays) {
+        overlay.CleanupJnxFile();
+    }
+    for (auto& [key, overlay] : mKmlOverlays) {
+        overlay.CleanupFilesOnDisk();
     }
     for (auto& [key, waypoint] : mWaypoints) {
         waypoint.CleanupFilesOnDisk();

@@ -58,4 +58,11 @@ private:
     std::wstring mUpper;
 };
 
+// Whether the text of one of the keys matches. Those that the table lacks don't count.
+template <typename Ids, typename Table>
+bool AnyStoredIdMatches(const Ids& ids, const Table& table, const TextPattern_t& matches) {
+    return std::ranges::any_of(
+        ids, [&](const auto& id) { return table.contains(id) && matches(id.WideText()); });
+}
+
 }  // namespace udb

@@ -27,6 +27,11 @@ KmlOverlayData_t::KmlOverlayData_t(const KmlOverlayData_t& other, const std::wst
     mFolderPath = folderPath;
 }
 
+bool KmlOverlayData_t::equal(const KmlOverlayData_t& other) const {
+    const bool hasSameBox = mBox.empty() ? other.mBox.empty() : mBox.Equals(other.mBox);
+    return hasSameBox && mGroundOverlayIds == other.mGroundOverlayIds;
+}
+
 void KmlOverlayData_t::CleanupFilesOnDisk() {
     try {
         if (IsOwnFile(mFolderPath)) {

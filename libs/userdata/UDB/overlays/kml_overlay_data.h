@@ -52,6 +52,9 @@ public:
     const Extensions_t& Extensions() const { return mExtensions; }
     Extensions_t& Extensions() { return mExtensions; }
 
+    // By box and ground overlays alone.
+    bool equal(const KmlOverlayData_t& other) const;
+
     // Deletes the folder with all that it holds, if it is one of the workspace's own. Never throws.
     void CleanupFilesOnDisk();
 

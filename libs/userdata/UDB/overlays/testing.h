@@ -8,6 +8,13 @@
 // Small overlays for tests.
 namespace udb::testing {
 
+inline KmlOverlayDataId_t Kml(const std::wstring& name) {
+    return KmlOverlayDataId_t(Name_t(name));
+}
+inline JnxOverlayDataId_t Raster(const std::wstring& name) {
+    return JnxOverlayDataId_t(Name_t(name));
+}
+
 inline geo::Box_t BoxOfDegrees(double north, double south, double east, double west) {
     return {geo::Position_t::FromDegrees(north, east), geo::Position_t::FromDegrees(south, west)};
 }

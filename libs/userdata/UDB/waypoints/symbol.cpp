@@ -86,8 +86,9 @@ const std::map<Symbol_t, std::wstring>& SymbolImageMap() {
 }
 
 doc::Output_t& operator<<(doc::Output_t& out, const Symbol_t& symbol) {
-    const bool isTooNew = symbol > LastSymbolOf(out.DataVersion());
-    return out << static_cast<int>(isTooNew ? Symbol_t::Dot : symbol);
+    const Symbol_t readable = IsValid(symbol) ? symbol : Symbol_t::BlueFlag;
+    const bool isTooNew = readable > LastSymbolOf(out.DataVersion());
+    return out << static_cast<int>(isTooNew ? Symbol_t::Dot : readable);
 }
 
 doc::Input_t& operator>>(doc::Input_t& in, Symbol_t& symbol) {

@@ -25,7 +25,8 @@ bool IsValid(Symbol_t symbol);
 // For each symbol the key of its name in the text table "udb".
 const std::map<Symbol_t, std::wstring>& SymbolImageMap();
 
-// Stored in 32 bits. A number that is no symbol fails the stream.
+// Stored in 32 bits. A number that is no symbol is written as BlueFlag; reading one fails the
+// stream.
 doc::Output_t& operator<<(doc::Output_t& out, const Symbol_t& symbol);
 doc::Input_t& operator>>(doc::Input_t& in, Symbol_t& symbol);
 

@@ -151,8 +151,11 @@ public:
     void GeocacheData(const GeocacheData_t& data);
     const Thumbnail_t& Thumbnail() const { return mThumbnail; }
     void Thumbnail(const Thumbnail_t& thumbnail);
+    // Leaves the side file of the old data, for a copy that still needs it.
+    void ReplaceGeocacheData(const GeocacheData_t& data) { mGeocacheData = data; }
 
     const std::wstring& PhotoPath() const { return mPhotoPath; }
+    void PhotoPath(const std::wstring& path) { mPhotoPath = path; }  // the same photo, elsewhere
     bool HasPhoto() const;  // the path names a supported image file that exists
     // Takes a new photo and makes its thumbnail. Ignores what is no supported image file.
     void ResetPhotoImage(const std::wstring& path);

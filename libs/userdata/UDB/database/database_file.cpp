@@ -1,0 +1,44 @@
+#include "UDB/database/database_file.h"
+
+#include "DOC/exception.h"
+#include "DOC/input.h"
+#include "DOC/output.h"
+#include "UDB/doc_info.h"
+
+namespace udb {
+
+namespace {
+
+// Without a folder a document would count as one in memory, and have no side files.
+std::wstring WithFolder(const std::wstring& path) {
+    return path.find(L'/') == std::wstring::npos ? L"./" + path : path;
+}
+
+void RefuseNewer(doc::Version_t received, doc::Version_t newest) {
+    if (received > newest) {
+        throw doc::InvalidVersionException_t(__FILE__, __LINE__, received, newest,
+                                             FutureVersionMessage());
+    }
+}
+
+}  // namespace
+
+std::unique_ptr<Database_t> OpenDatabase(const std::wstring& path) {
+    if (!IsKvxOrUdbFile(path)) {
+        throw BadStream_t(__FILE__, __LINE__);
+    }
+    doc::Input_t in(WithFolder(path), false);
+    RefuseNewer(in.Info().headerVersion, DatabaseInfo().headerVersion);
+    RefuseNewer(in.Info().dataVersion.version, DatabaseInfo().dataVersion.version);
+    auto database = std::make_unique<Database_t>();
+    database->read(in);
+    database->transaction_complete();
+    return database;
+}
+
+void SaveDatabase(const Database_t& database, const std::wstring& path) {
+    doc::Output_t out(DatabaseInfo(), WithFolder(path));
+    database.write(out).Commit();
+}
+
+}  // namespace udb

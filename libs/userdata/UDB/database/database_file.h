@@ -1,0 +1,20 @@
+#pragma once
+
+#include <memory>
+#include <string>
+
+#include "UDB/database/database.h"
+
+// A database as a file of its own. Its records keep their large parts in folders beside it.
+namespace udb {
+
+// Gives the database only when the file could be read whole. A file that is missing, damaged or of
+// another kind throws BadStream_t or an exception of DOC/exception.h:
+// doc::InvalidVersionException_t when it is too old or too new. The side files of a current file
+// are not read yet.
+std::unique_ptr<Database_t> OpenDatabase(const std::wstring& path);
+
+// In the newest version. Throws base::file::Exception_t, and the old file is then still there.
+void SaveDatabase(const Database_t& database, const std::wstring& path);
+
+}  // namespace udb

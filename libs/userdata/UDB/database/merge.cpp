@@ -1,0 +1,271 @@
+#include "UDB/database/merge.h"
+
+#include <utility>
+
+#include "UDB/impl/keys.h"
+
+namespace udb {
+
+namespace {
+
+template <typename Key>
+struct Place_t {
+    Key key;
+    bool holdsDuplicate;
+};
+
+// The first of key, numbered(key, 1), numbered(key, 2) and so on that is free in both tables, or
+// under which the destination has a duplicate of the record and the source nothing else.
+template <typename Key, typename Record, typename Table, typename Numbered>
+Place_t<Key> FindPlace(const Key& key, const Record& record, const Table& source,
+                       const Table& destination, Numbered numbered) {
+    Key candidate = key;
+    for (int number = 1;; ++number) {
+        const auto ours = destination.find(candidate);
+        const auto theirs = source.find(candidate);
+        if (ours == destination.end()) {
+            if (theirs == source.end()) {
+                return {Writable(candidate), false};
+            }
+        } else if (ours->second.FuzzyEquals(record) &&
+                   (theirs == source.end() || theirs->second.FuzzyEquals(record))) {
+            return {ours->first, true};
+        }
+        candidate = numbered(key, number);
+    }
+}
+
+bool Finish(Database_t& destination, bool completesTransaction) {
+    const bool hasChanges = destination.ChangedTables().any();
+    if (completesTransaction) {
+        destination.transaction_complete();
+    }
+    return hasChanges;
+}
+
+void InsertKmlOverlay(const Database_t& source, const KmlOverlayData_t& overlay,
+                      Database_t& destination, const KmlOverlayDataId_t& key) {
+    KmlGroundOverlays_t groundOverlays;
+    source.GovlsFromKovl(overlay, groundOverlays);
+    destination.kovl_insert(key, overlay, groundOverlays);
+}
+
+bool IsOlder(const Waypoint_t& a, const Waypoint_t& b) {
+    return a.TimeStamp().IsKnown() && b.TimeStamp().IsKnown() && a.TimeStamp() < b.TimeStamp();
+}
+
+// Settles the clashes that the destination's own merge operations hand back.
+class Merger_t {
+public:
+    Merger_t(Database_t& source, Database_t& destination)
+        : mSource(source), mDestination(destination) {}
+
+    void MergeTracks() {
+        for (const TrackId_t& key : mDestination.merge_trks(mSource)) {
+            const Track_t& track = Existing(mSource.Tracks(), key)->second;
+            const auto isFit = [&](const TrackId_t& candidate) {
+                const trk_iterator ours = mDestination.trk_find(candidate);
+                return !mSource.Tracks().contains(candidate) &&
+                       (ours == mDestination.trk_end() || ours->second.FuzzyEquals(track));
+            };
+            const TrackId_t place = FirstFreeKey(key, std::not_fn(isFit), NumberedTrkKey);
+            if (!mDestination.Tracks().contains(place)) {
+                mDestination.trk_insert(place, Duplicated(track));
+            }
+            mSource.trk_change_key(key, mDestination.trk_find(place)->first);
+        }
+    }
+
+    void MergeWaypoints() {
+        for (const WaypointId_t& key : mDestination.merge_usr_wpts(mSource, mRenames)) {
+            SettleWaypoint(key);
+        }
+        if (mRenames.empty()) {
+            return;
+        }
+        for (auto [key, route] : mSource.Routes()) {
+            mDestination.MergeRoutePoints(mSource, route, mRenames, key.IsAutoNamed());
+        }
+        RekeySourceWaypoints();
+    }
+
+    void MergeRoutes() {
+        RouteRenames_t moved;
+        // As copies: a route with an automatic name loses its key when its waypoint gets another.
+        std::map<RouteId_t, Route_t> clashes;
+        for (const RouteId_t& key : mDestination.merge_rtes(mSource, mRenames, moved)) {
+            clashes.insert(*Existing(mSource.Routes(), key));
+        }
+        RekeySourceWaypoints();
+        for (const auto& [oldKey, newKey] : moved) {
+            RekeySourceRoute(oldKey, newKey);
+        }
+        for (const auto& [key, route] : clashes) {
+            RekeySourceRoute(key, MergeRouteUniqueKey(key, route, mSource, mDestination, mRenames));
+        }
+    }
+
+    void MergeKmlOverlays() {
+        for (const KmlOverlayDataId_t& key : mDestination.merge_kovls(mSource)) {
+            KmlOverlayDataId_t place = key;
+            Database_t::GloballyUniqueKovlKey(place, {&mSource, &mDestination});
+            InsertKmlOverlay(mSource, mSource.kovl_find(key)->second, mDestination, place);
+            mSource.kovl_change_key(key, place);
+        }
+    }
+
+    void MergeRasterOverlays() {
+        for (const JnxOverlayDataId_t& key : mDestination.merge_jovls(mSource)) {
+            JnxOverlayDataId_t place = key;
+            Database_t::GloballyUniqueJovlKey(place, {&mSource, &mDestination});
+            mDestination.jovl_insert(place, mSource.jovl_find(key)->second);
+            mSource.jovl_change_key(key, place);
+        }
+    }
+
+private:
+    // At one place and with one photo they are two states of one waypoint, and the newer wins.
+    void SettleWaypoint(const WaypointId_t& key) {
+        const Waypoint_t& ours = Existing(mDestination.Waypoints(), key)->second;
+        const Waypoint_t& theirs = Existing(mSource.Waypoints(), key)->second;
+        if (!ours.PositionFuzzyEquals(theirs) || ours.PhotoPath() != theirs.PhotoPath()) {
+            MergeWaypointUniqueKey(key, theirs, mSource, mDestination, mRenames);
+        } else if (!IsOlder(theirs, ours)) {
+            mDestination.wpt_update(key, Duplicated(theirs), true);
+        }
+    }
+
+    void RekeySourceWaypoints() {
+        for (const auto& [oldKey, newKey] : mRenames) {
+            if (!newKey.IsKnown() || !mSource.Waypoints().contains(oldKey)) {
+                continue;
+            }
+            if (mSource.Waypoints().contains(newKey.GetValue())) {
+                mSource.UpdateRouteWaypointName(oldKey, newKey.GetValue());
+            } else {
+                mSource.wpt_change_key(oldKey, newKey.GetValue());
+            }
+        }
+    }
+
+    void RekeySourceRoute(const RouteId_t& oldKey, const RouteId_t& newKey) {
+        if (mSource.Routes().contains(oldKey) && !mSource.Routes().contains(newKey)) {
+            mSource.rte_change_key_noAutoname(oldKey, newKey);
+        }
+    }
+
+    Database_t& mSource;
+    Database_t& mDestination;
+    WaypointRenames_t mRenames;
+};
+
+// Calls insert(key, record) for each record of the source whose key the destination lacks.
+template <typename Table, typename Insert>
+void ForEachMissing(const Table& source, const Table& destination, Insert insert) {
+    for (const auto& [key, record] : source) {
+        if (!destination.contains(key)) {
+            insert(key, record);
+        }
+    }
+}
+
+void CopyWaypointIfMissing(const Database_t& source, const WaypointId_t& key,
+                           Database_t& destination) {
+    if (!destination.Waypoints().contains(key)) {
+        const auto& [storedKey, waypoint] = *Existing(source.Waypoints(), key);
+        destination.wpt_insert(storedKey, Duplicated(waypoint));
+    }
+}
+
+}  // namespace
+
+bool MergeDatabase(Database_t& source, Database_t& destination, bool completesTransaction) {
+    if (source.empty()) {
+        return false;
+    }
+    Merger_t merger(source, destination);
+    merger.MergeTracks();
+    merger.MergeWaypoints();
+    merger.MergeRoutes();
+    merger.MergeKmlOverlays();
+    merger.MergeRasterOverlays();
+    return Finish(destination, completesTransaction);
+}
+
+bool CopyDbIntoDestination(const Database_t& source, Database_t& destination,
+                           bool completesTransaction) {
+    if (source.empty()) {
+        return false;
+    }
+    ForEachMissing(source.Tracks(), destination.Tracks(), [&](const auto& key, const auto& track) {
+        destination.trk_insert(key, Duplicated(track));
+    });
+    for (const auto& [key, waypoint] : source.Waypoints()) {
+        CopyWaypointIfMissing(source, key, destination);
+    }
+    ForEachMissing(source.Routes(), destination.Routes(),
+                   [&](RouteId_t key, const auto& route) { destination.rte_insert(key, route); });
+    ForEachMissing(
+        source.RasterOverlays(), destination.RasterOverlays(),
+        [&](const auto& key, const auto& overlay) { destination.jovl_insert(key, overlay); });
+    ForEachMissing(source.KmlOverlays(), destination.KmlOverlays(),
+                   [&](const auto& key, const auto& overlay) {
+                       InsertKmlOverlay(source, overlay, destination, key);
+                   });
+    return Finish(destination, completesTransaction);
+}
+
+Database_t DatabaseForBox(const Database_t& source, const geo::Box_t& box) {
+    Database_t part;
+    if (source.empty()) {
+        return part;
+    }
+    const Filter_t all;
+    for (const WaypointId_t& key : source.wpt_find(box, all)) {
+        CopyWaypointIfMissing(source, key, part);
+    }
+    for (RouteId_t key : source.rte_find(box, all)) {
+        const Route_t& route = source.rte_find(key)->second;
+        for (const RouteWaypoint_t& via : route.Vias()) {
+            CopyWaypointIfMissing(source, via.key, part);
+        }
+        part.rte_insert(key, route);
+    }
+    for (const TrackId_t& key : source.trk_find(box, all)) {
+        part.trk_insert(key, Duplicated(source.trk_find(key)->second));
+    }
+    return part;
+}
+
+WaypointId_t MergeWaypointUniqueKey(const WaypointId_t& key, Waypoint_t waypoint,
+                                    const Database_t& source, Database_t& destination,
+                                    WaypointRenames_t& renames) {
+    if (!destination.Waypoints().contains(key)) {
+        return destination.wpt_insert(key, Duplicated(std::move(waypoint)))->first;
+    }
+    const auto numbered = [&destination](const WaypointId_t& whole, int number) {
+        return NumberedWptKey(whole, number, destination.MaxNameLength());
+    };
+    const auto place =
+        FindPlace(key, waypoint, source.Waypoints(), destination.Waypoints(), numbered);
+    renames.insert_or_assign(key, place.key);
+    if (!place.holdsDuplicate) {
+        destination.wpt_insert(place.key, Duplicated(std::move(waypoint)));
+    }
+    return place.key;
+}
+
+RouteId_t MergeRouteUniqueKey(const RouteId_t& key, Route_t route, const Database_t& source,
+                              Database_t& destination, WaypointRenames_t& renames) {
+    destination.MergeRoutePoints(source, route, renames, key.IsAutoNamed());
+    if (!destination.Routes().contains(key)) {
+        return destination.rte_insert_noAutoname(key, route)->first;
+    }
+    const auto place = FindPlace(key, route, source.Routes(), destination.Routes(), NumberedRteKey);
+    if (!place.holdsDuplicate) {
+        destination.rte_insert_noAutoname(place.key, route);
+    }
+    return place.key;
+}
+
+}  // namespace udb

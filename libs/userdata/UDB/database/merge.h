@@ -1,0 +1,32 @@
+#pragma once
+
+#include "UDB/database/database.h"
+
+// Whole sets of records from one database into another. The copies get side files of their own.
+// Visits, vehicles and maps are not taken. When something throws, what was done before stays.
+namespace udb {
+
+// Nothing of either side is lost: a record that the destination has already is not copied, and one
+// whose key is taken by another gets a numbered key. The SOURCE changes too, so that its records
+// have the keys that they got in the destination.
+//
+// True when the destination's open transaction holds changes; that is completed if asked for. An
+// empty source gives false at once.
+bool MergeDatabase(Database_t& source, Database_t& destination, bool completesTransaction);
+
+// Only the records whose keys are free in the destination. Flag and result as above.
+bool CopyDbIntoDestination(const Database_t& source, Database_t& destination,
+                           bool completesTransaction);
+
+// The waypoints, routes and tracks in a box, and the other waypoints of those routes.
+Database_t DatabaseForBox(const Database_t& source, const geo::Box_t& box);
+
+// Both store one record of the source under its key, or the first numbered key that is free on both
+// sides, unless they meet a duplicate of it on the way. They give the key that it now has.
+WaypointId_t MergeWaypointUniqueKey(const WaypointId_t& key, Waypoint_t waypoint,
+                                    const Database_t& source, Database_t& destination,
+                                    WaypointRenames_t& renames);
+RouteId_t MergeRouteUniqueKey(const RouteId_t& key, Route_t route, const Database_t& source,
+                              Database_t& destination, WaypointRenames_t& renames);
+
+}  // namespace udb

@@ -1,0 +1,314 @@
+// What the destination of a merge decides by itself. "Ours" is its record, "theirs" the source's.
+
+#include <algorithm>
+#include <iterator>
+
+#include "UDB/database/database.h"
+#include "UDB/database/merge.h"
+#include "UDB/impl/keys.h"
+
+namespace udb {
+
+namespace {
+
+WaypointId_t AsMerged(WaypointId_t key) {
+    if (key.Type() == WaypointType_t::Other) {
+        key.Type(WaypointType_t::User);
+    }
+    return key;
+}
+
+// The dates of logs are texts that sort by time.
+std::wstring LatestTimestamp(const Waypoint_t& waypoint) {
+    std::wstring latest;
+    if (waypoint.GeocacheData().IsKnown()) {
+        for (const GeocacheData_t::Log_t& log : waypoint.GeocacheData().GetValue().Logs()) {
+            latest = std::max(latest, log.date);
+        }
+    }
+    return latest;
+}
+
+// Ours, with the listing that has the latest log.
+Waypoint_t MergedGeocache(const Database_t& source, wpt_iterator theirs, Waypoint_t ours) {
+    Database_t::geocache_merge_manage_symbol(source, theirs, ours);
+    const Waypoint_t& other = theirs->second;
+    if (other.GeocacheData().IsKnown() && LatestTimestamp(other) >= LatestTimestamp(ours)) {
+        ours.ReplaceGeocacheData(Duplicated(other.GeocacheData().GetValue()));
+        ours.Links(other.Links());
+        ours.Position(other.Position());
+        ours.UpdateTimeStamp();
+    }
+    return ours;
+}
+
+// Gives a waypoint of the destination a name that is free on both sides. Its routes follow.
+void MoveAside(const WaypointId_t& ourKey, const Database_t& source, Database_t& destination) {
+    WaypointId_t free = ourKey;
+    Database_t::GloballyUniqueWptKey(free, {&destination, &source});
+    destination.wpt_change_key(ourKey, free);
+}
+
+void TakeName(const WaypointId_t& key, const Waypoint_t& theirs, const Database_t& source,
+              Database_t& destination) {
+    MoveAside(destination.wpt_find(key)->first, source, destination);
+    destination.wpt_insert(key, Duplicated(theirs));
+}
+
+// A waypoint of the user's meets a writable map feature of its name. At the same place it becomes
+// that waypoint, also for the feature's routes.
+void DisplaceFeature(const WaypointId_t& key, const Waypoint_t& theirs, const Database_t& source,
+                     Database_t& destination) {
+    const wpt_iterator ours = destination.wpt_find(key);
+    if (!ours->second.PositionFuzzyEquals(theirs)) {
+        TakeName(key, theirs, source, destination);
+        return;
+    }
+    const WaypointId_t ourKey = ours->first;
+    destination.wpt_update(ourKey, Duplicated(theirs), true);
+    destination.wpt_change_key_helper(ourKey, key, true);
+}
+
+// Sees that the destination has the waypoint of a via point, and gives the key to name it by.
+WaypointId_t MergeVia(const WaypointId_t& via, const Database_t& source, Database_t& destination,
+                      WaypointRenames_t& renames, bool isAutoNamed) {
+    const auto& [key, theirs] = *Existing(source.Waypoints(), via);
+    const wpt_iterator entry = destination.wpt_find(key);
+    if (entry == destination.wpt_end()) {
+        destination.wpt_insert(key, Duplicated(theirs));
+        return via;
+    }
+    const auto& [ourKey, ours] = *entry;
+    if (ours.FuzzyEquals(theirs)) {
+        return via;
+    }
+    const bool isTheirsUser = key.Type().IsUser();
+    const bool isOursUser = ourKey.Type().IsUser();
+    if (isTheirsUser && isOursUser) {
+        renames.insert_or_assign(key, ourKey);
+        return ourKey;
+    }
+    if (!ourKey.IsReadOnly()) {
+        if (isTheirsUser) {
+            DisplaceFeature(key, theirs, source, destination);
+            return via;
+        }
+        if (isOursUser && ours.PositionFuzzyEquals(theirs)) {
+            return ourKey;
+        }
+        if (!isOursUser && !isAutoNamed) {
+            TakeName(key, theirs, source, destination);
+            return via;
+        }
+    }
+    const WaypointId_t used = MergeWaypointUniqueKey(key, theirs, source, destination, renames);
+    return used == via ? via : used;
+}
+
+// The end of a route that is no waypoint of the user's; the last, if both are such.
+std::optional<WaypointId_t> FeatureAtEnd(const Route_t& route) {
+    if (!route.empty()) {
+        for (const auto& via : {std::prev(route.via_end()), route.via_begin()}) {
+            if (!via->key.Type().IsUser()) {
+                return via->key;
+            }
+        }
+    }
+    return std::nullopt;
+}
+
+// Such a name means nothing to the user, so the route can do with another.
+bool IsNamedAfterFeature(const RouteId_t& key, const Route_t& route) {
+    return key.IsAutoNamed() && FeatureAtEnd(route);
+}
+
+// Our route of that key takes another name, because the feature that it is named after does. Gives
+// the key of the new route.
+RouteId_t DisplaceRoute(RouteId_t key, Route_t theirs, const Database_t& source,
+                        Database_t& destination, WaypointRenames_t& renames) {
+    destination.MergeRoutePoints(source, theirs, renames, false);
+    const rte_iterator ours = destination.rte_find(key);
+    if (const auto feature =
+            ours == destination.rte_end() ? std::nullopt : FeatureAtEnd(ours->second)) {
+        MoveAside(*feature, source, destination);
+        const wpt_iterator namesake = source.wpt_find(*feature);
+        if (namesake != source.wpt_end() && !destination.Waypoints().contains(*feature)) {
+            destination.wpt_insert(namesake->first, Duplicated(namesake->second));
+        }
+    }
+    if (!key.IsAutoNamed() && destination.Routes().contains(key)) {  // it has not given way
+        Database_t::GloballyUniqueRteKey(key, {&destination, &source});
+    }
+    return destination.rte_insert(key, theirs)->first;
+}
+
+// Calls insert(key, record) for what the destination lacks, and gives its keys of those that it has
+// but that are not the same.
+template <typename Table, typename Insert, typename IsSame>
+auto MergeOverlays(const Table& source, const Table& destination, Insert insert, IsSame isSame) {
+    std::set<typename Table::Map_t::key_type> clashes;
+    for (const auto& [key, theirs] : source) {
+        try {
+            const auto ours = destination.find(key);
+            if (ours == destination.end()) {
+                insert(key, theirs);
+            } else if (!isSame(ours->second, theirs)) {
+                clashes.insert(ours->first);
+            }
+        } catch (const FileCopyFailed_t&) {  // of a derived database; that overlay is left out
+        }
+    }
+    return clashes;
+}
+
+}  // namespace
+
+std::set<TrackId_t> Database_t::merge_trks(const Database_t& source) {
+    std::set<TrackId_t> clashes;
+    for (const auto& [key, theirs] : source.mTracks) {
+        const trk_iterator ours = trk_find(key);
+        if (ours == trk_end()) {
+            trk_insert(key, Duplicated(theirs));
+        } else if (!ours->second.FuzzyEquals(theirs)) {
+            clashes.insert(key);
+        }
+    }
+    return clashes;
+}
+
+std::set<WaypointId_t> Database_t::merge_usr_wpts(const Database_t& source,
+                                                  WaypointRenames_t& renames) {
+    std::set<WaypointId_t> clashes;
+    for (wpt_iterator theirs = source.wpt_begin(); theirs != source.wpt_end(); ++theirs) {
+        const wpt_iterator ours = wpt_find(theirs->first);
+        if (ours == wpt_end()) {
+            MergeUserWaypointsInsert(source, theirs);
+        } else {
+            clashes.merge(MergeUserWaypointsConflict(source, theirs, ours, renames));
+        }
+    }
+    return clashes;
+}
+
+std::set<RouteId_t> Database_t::merge_rtes(const Database_t& source, WaypointRenames_t& renames,
+                                           RouteRenames_t& routeRenames) {
+    std::set<RouteId_t> clashes;
+    for (const auto& [key, theirs] : source.mRoutes) {
+        const rte_iterator ours = rte_find(key);
+        if (ours != rte_end() && ours->second.FuzzyEquals(theirs)) {
+            continue;
+        }
+        RouteId_t used = key;
+        if (ours == rte_end() || IsNamedAfterFeature(key, theirs)) {
+            used = MergeRouteUniqueKey(key, theirs, source, *this, renames);
+        } else if (!ours->first.IsReadOnly() && IsNamedAfterFeature(ours->first, ours->second)) {
+            used = DisplaceRoute(key, theirs, source, *this, renames);
+        } else {
+            clashes.insert(key);
+        }
+        if (used != key) {
+            routeRenames.insert_or_assign(key, used);
+        }
+    }
+    return clashes;
+}
+
+std::set<KmlOverlayDataId_t> Database_t::merge_kovls(const Database_t& source) {
+    const auto insert = [&](const KmlOverlayDataId_t& key, const KmlOverlayData_t& overlay) {
+        KmlGroundOverlays_t groundOverlays;
+        source.GovlsFromKovl(overlay, groundOverlays);
+        kovl_insert(key, overlay, groundOverlays);
+    };
+    return MergeOverlays(source.mKmlOverlays, mKmlOverlays, insert,
+                         std::mem_fn(&KmlOverlayData_t::equal));
+}
+
+std::set<JnxOverlayDataId_t> Database_t::merge_jovls(const Database_t& source) {
+    return MergeOverlays(
+        source.mRasterOverlays, mRasterOverlays, std::bind_front(&Database_t::jovl_insert, this),
+        [](const JnxOverlayData_t& ours, const JnxOverlayData_t& theirs) {
+            return ours.SupplementalTexts().front() == theirs.SupplementalTexts().front();
+        });
+}
+
+void Database_t::merge_maps(const Database_t& source) {
+    for (const Map_t& map : source.mMaps) {
+        if (!mMaps.contains(map)) {
+            map_insert(map);
+        }
+    }
+}
+
+void Database_t::MergeUserWaypointsInsert(const Database_t& source, wpt_iterator theirs) {
+    const WaypointId_t key = AsMerged(theirs->first);
+    if (!key.Type().IsUser()) {
+        return;
+    }
+    Waypoint_t copy = Duplicated(theirs->second);
+    if (key.Type() == WaypointType_t::Geocache && copy.GeocacheData().IsKnown()) {
+        geocache_merge_manage_symbol(source, theirs, copy);
+    }
+    wpt_insert(key, copy);
+}
+
+std::set<WaypointId_t> Database_t::MergeUserWaypointsConflict(const Database_t& source,
+                                                              wpt_iterator theirs,
+                                                              wpt_iterator ours,
+                                                              WaypointRenames_t& renames) {
+    const auto& [theirKey, waypoint] = *theirs;
+    const WaypointId_t ourKey = ours->first;
+    if (waypoint.GeocacheData().IsKnown() || ours->second.GeocacheData().IsKnown()) {
+        wpt_update(theirKey, MergedGeocache(source, theirs, ours->second), true);
+        return {};
+    }
+    if (ours->second.FuzzyEquals(waypoint)) {
+        if (!theirKey.Type().IsUser() || theirKey.Type() == ourKey.Type()) {
+            return {};
+        }
+        if (ourKey.IsReadOnly()) {
+            MergeWaypointUniqueKey(theirKey, waypoint, source, *this, renames);
+        } else {
+            wpt_change_key_helper(ourKey, theirKey, true);
+        }
+        return {};
+    }
+    const WaypointId_t key = AsMerged(theirKey);
+    if (!key.Type().IsUser()) {
+        if (!ours->second.PositionFuzzyEquals(waypoint)) {
+            renames.try_emplace(key);
+        }
+        return {};
+    }
+    if (ourKey.Type().IsUser() || ourKey.IsReadOnly()) {
+        return {key};
+    }
+    DisplaceFeature(key, waypoint, source, *this);
+    return {};
+}
+
+void Database_t::geocache_merge_manage_symbol(const Database_t& source, wpt_iterator theirs,
+                                              Waypoint_t& waypoint) {
+    const auto visit = source.visit_find_latest_for_geocache(theirs->first.Name().Str());
+    if (visit != source.Visits().end()) {
+        const bool isFound = visit->second.type == GeocacheVisit_t::VisitType_t::Found;
+        waypoint.Symbol(isFound ? Symbol_t::GeocacheFound : Symbol_t::Geocache);
+        waypoint.UpdateTimeStamp();
+    }
+}
+
+void Database_t::MergeRoutePoints(const Database_t& source, Route_t& route,
+                                  WaypointRenames_t& renames, bool isAutoNamed) {
+    for (RouteWaypoint_t& via : route.Vias()) {
+        const auto renamed = renames.find(via.key);
+        via.key = renamed != renames.end() && renamed->second.IsKnown()
+                      ? renamed->second.GetValue()
+                      : MergeVia(via.key, source, *this, renames, isAutoNamed);
+    }
+}
+
+bool Database_t::RouteWaypointChanged(const WaypointRenames_t& renames, const Route_t& route) {
+    return std::ranges::any_of(
+        route.Vias(), [&](const RouteWaypoint_t& via) { return renames.contains(via.key); });
+}
+
+}  // namespace udb

@@ -1,0 +1,144 @@
+#include "UDB/database/move_overlays.h"
+
+#include <exception>
+#include <set>
+
+#include "UDB/database/database.h"
+#include "UDB/files/copies.h"
+#include "UDB/overlays/overlay_paths.h"
+#include "WIN/files/file_operations.h"
+#include "base/files/file_operations.h"
+#include "base/files/path.h"
+
+namespace udb {
+
+using base::file::NormalizePath;
+using base::file::PathComponents_t;
+
+namespace {
+
+bool CopyOver(const std::wstring& from, const std::wstring& to) {
+    return win::FileExists(from) && base::file::EnsureValidPath(to) && win::CopyFile(from, to);
+}
+
+// Copies the files of one KML overlay.
+class FolderCopy_t {
+public:
+    FolderCopy_t(const std::wstring& oldFolder, const std::wstring& newFolder)
+        : mOldFolder(NormalizePath(oldFolder + L"/")), mNewFolder(newFolder) {}
+
+    // The path of the copy. Nothing when the file is in its place, or can't be copied.
+    std::optional<std::wstring> Copy(const std::wstring& givenPath) {
+        const std::wstring path = NormalizePath(givenPath);
+        const std::wstring tail = path.starts_with(mOldFolder)
+                                      ? path.substr(mOldFolder.size())
+                                      : PathComponents_t(path).BaseExtension();
+        const std::wstring target = PathBelow(mNewFolder, tail);
+        const bool isFirst = mTargets.insert(target).second;
+        if (target == path) {
+            return std::nullopt;
+        }
+        if (isFirst) {
+            return CopyOver(path, target) ? std::optional(target) : std::nullopt;
+        }
+        const auto copy = CopyUnlessThere(path, target);  // it may only have the same name
+        mTargets.insert(copy.value_or(target));
+        return copy;
+    }
+
+private:
+    std::wstring mOldFolder;
+    std::wstring mNewFolder;
+    std::set<std::wstring> mTargets;
+};
+
+bool MoveFileOf(Database_t& database, const JnxOverlayDataId_t& key,
+                const JnxOverlayData_t& overlay, const std::wstring& folder) {
+    if (!overlay.JnxFilePath().IsKnown()) {
+        return false;
+    }
+    const std::wstring from = NormalizePath(overlay.JnxFilePath().GetValue());
+    const PathComponents_t destination(folder);
+    const std::wstring to = JnxFilePath(key, destination.drive, destination.directory,
+                                        PathComponents_t(from).extension);
+    const MovedJnxOverlay_t moved = to == from ? MovedJnxOverlay_t() : MoveJnx(overlay, from, to);
+    if (moved.isMoved) {
+        database.jovl_update(key, moved.overlay, true);
+    }
+    return moved.isMoved;
+}
+
+bool MoveFolderOf(Database_t& database, const KmlOverlayDataId_t& key,
+                  const KmlOverlayData_t& overlay, const std::wstring& baseFolder) {
+    KmlGroundOverlays_t before;
+    database.GovlsFromKovl(overlay, before);
+    const std::wstring folder = KmlOverlayDataFolderPath(baseFolder, key.Name().Str());
+    const MovedKmlOverlay_t moved = MoveKmlOverlay(overlay, before, overlay.FolderPath(), folder);
+    if (!moved.isMoved) {
+        return false;
+    }
+    database.kovl_update_path(key, folder, true);
+    for (const auto& [id, groundOverlay] : moved.groundOverlays) {
+        database.govl_update_file_path(id, groundOverlay.FilePath(), true);
+        // One that has not been copied is still to be downloaded, and must not count as complete.
+        if (!groundOverlay.IsDownloadable()) {
+            database.govl_update_image_path(id, groundOverlay.ImagePath(), false, true);
+        }
+    }
+    return true;
+}
+
+template <typename Table, typename Move>
+bool MoveAll(Database_t& database, const Table& overlays, const std::wstring& folder, Move move) {
+    bool hasMoved = false;
+    try {
+        for (const auto& [key, overlay] : overlays) {
+            hasMoved |= move(database, key, overlay, folder);
+        }
+    } catch (const std::exception&) {  // ours are in the log
+    }
+    return hasMoved;
+}
+
+}  // namespace
+
+MovedJnxOverlay_t MoveJnx(const JnxOverlayData_t& overlay, const std::wstring& from,
+                          const std::wstring& to) {
+    if (!CopyOver(from, to)) {
+        return {};
+    }
+    MovedJnxOverlay_t moved{true, overlay};
+    moved.overlay.JnxFilePath(to);
+    return moved;
+}
+
+MovedKmlOverlay_t MoveKmlOverlay(const KmlOverlayData_t& overlay,
+                                 const KmlGroundOverlays_t& groundOverlays,
+                                 const std::wstring& oldFolder, const std::wstring& newFolder) {
+    if (overlay.FolderPath() == newFolder) {
+        return {};
+    }
+    base::file::CreateDirectory(newFolder);
+    MovedKmlOverlay_t moved{true, KmlOverlayData_t(overlay, newFolder), groundOverlays};
+    FolderCopy_t files(oldFolder, newFolder);
+    for (auto& [id, groundOverlay] : moved.groundOverlays) {
+        const std::wstring image = groundOverlay.ImagePath();  // it may start from the file's path
+        if (const auto copy = files.Copy(groundOverlay.FilePath())) {
+            groundOverlay.FilePath(*copy);
+        }
+        if (const auto copy = files.Copy(image)) {
+            groundOverlay.ImagePath(*copy, false, false);
+        }
+    }
+    return moved;
+}
+
+bool MoveJovl(Database_t& database, const std::wstring& folder) {
+    return MoveAll(database, database.RasterOverlays(), folder, MoveFileOf);
+}
+
+bool MoveKovl(Database_t& database, const std::wstring& baseFolder) {
+    return MoveAll(database, database.KmlOverlays(), baseFolder, MoveFolderOf);
+}
+
+}  // namespace udb
