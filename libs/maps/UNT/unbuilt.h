@@ -1,9 +1,11 @@
 #pragma once
 
 #include <cstdint>
+#include <span>
 
 #include "UNT/core/file.h"
 #include "UNT/core/status.h"
+#include "UNT/transit/adjacency.h"
 
 // What the engine calls but does not have yet. Each answers NotFound or false, as it would for a
 // tile without such data. Whoever builds one moves it to its topic.
@@ -19,5 +21,12 @@ struct MDB_work_area_type;
 // the whole list takes one, so the points behind it have other references than they will have.
 Status_t mdb_init_or_skip_lpl_traversal(MDB_work_area_type& wa, MDB_upnt_type& point,
                                         MDB_aux_info_type* aux, FilePos_t body);
+
+// Transit routes.
+
+Status_t RTE_get_multimodal_adjs(const _RTE_multi_adj_wa_type& wa, std::uint32_t node,
+                                 const _RTE_multi_adj_filter* filter,
+                                 const _RTE_multi_adj_cost_type* costs,
+                                 std::span<_RTE_multimodal_adj_type> adjs, std::uint8_t& count);
 
 }  // namespace unt

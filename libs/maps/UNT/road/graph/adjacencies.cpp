@@ -19,16 +19,13 @@ constexpr std::uint32_t Moved(std::uint32_t word, unsigned from, unsigned count,
 }
 
 std::uint32_t FlagsOf(const Link_t& link, const Block_t& block, bool direction) {
-    constexpr unsigned cSpeedClassAt = 0, cOneWayBit = 3, cLevelAt = 4, cTollBit = 7;
-    constexpr unsigned cAdjacencyTollBit = 27;
-
     const std::uint32_t attrs = link.lnk_attrs;
     const std::uint32_t closed = direction ? adj_flag::gcClosedBackward : adj_flag::gcClosedForward;
     const bool isInverted = (block.blk_flags2 & blk_flag2::gcInvertsAttr20) != 0;
-    return (Bit(attrs, cOneWayBit) ? closed : 0) |
-           Moved(attrs, cSpeedClassAt, adj_flag::gcFieldBits, adj_flag::gcSpeedClassAt) |
-           Moved(attrs, cLevelAt, adj_flag::gcFieldBits, adj_flag::gcLinkLevelAt) |
-           Moved(attrs, cTollBit, 1, cAdjacencyTollBit) |
+    return ((attrs & lnk_attr::gcOneWay) != 0 ? closed : 0) |
+           Moved(attrs, lnk_attr::gcSpeedClassAt, adj_flag::gcFieldBits, adj_flag::gcSpeedClassAt) |
+           Moved(attrs, lnk_attr::gcRoadClassAt, adj_flag::gcFieldBits, adj_flag::gcLinkLevelAt) |
+           ((attrs & lnk_attr::gcToll) != 0 ? adj_flag::gcToll : 0) |
            Moved(link.lnk_class, 0, adj_flag::gcAccessClassesBits, adj_flag::gcAccessClassesAt) |
            Moved(link.lnk_attrs2, 0, 2, 3) | Moved(Bit(attrs, 20) != isInverted, 0, 1, 6);
 }

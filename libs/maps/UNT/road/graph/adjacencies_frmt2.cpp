@@ -28,7 +28,7 @@ constexpr std::uint8_t cAwaitsHeading = 1 << 2;
 
 // What the search calls a road whose lines have that type.
 std::uint8_t LinkTypeOf(std::uint8_t lineType) {
-    constexpr std::uint8_t cTrail = 14, cAccessPath = 15;
+    constexpr std::uint8_t cAccessPath = 15;
     switch (lineType) {
         case 11:
             return link_type::gcInterstate;
@@ -40,7 +40,7 @@ std::uint8_t LinkTypeOf(std::uint8_t lineType) {
         case 12:
             return link_type::gcRoundabout;
         case 22:
-            return cTrail;
+            return link_type::gcTrail;
         case 26:
         case 27:
             return link_type::gcFerry;

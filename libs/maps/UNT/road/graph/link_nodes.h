@@ -28,7 +28,7 @@ struct mdb_lnk_node_ws_type {
     std::uint32_t first_node = gcNone, prev_node = gcNone;
     std::uint16_t pnt_ndx = 0, pnt_cnt = 0;
     std::uint8_t node_bits = 0;  // for the eight points that `pnt_ndx` is among
-    FilePos_t pos = 0;           // of those for the next eight
+    FilePos_t pos = 0;           // of those of all points
 
     mdb_lnk_node_walk_frmt2_type frmt2{};
 };

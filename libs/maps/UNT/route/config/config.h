@@ -49,6 +49,7 @@ inline constexpr std::uint8_t gcClimbingPath = 10;
 inline constexpr std::uint8_t gcCableCar = 11;
 inline constexpr std::uint8_t gcRoundabout = 12;
 inline constexpr std::uint8_t gcFerry = 13;
+inline constexpr std::uint8_t gcTrail = 14;
 inline constexpr std::uint8_t gcCount = 16;
 }  // namespace link_type
 

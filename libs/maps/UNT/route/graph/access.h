@@ -82,7 +82,14 @@ Status_t rte_get_segs_for_adjacency(RTE_wa_type* search, const MDB_rte_nod_wa_ty
                                     const MDB_adj_node_info_type& adj,
                                     MDB_adjacency_segs_type& segs);
 
-// Takes out the trails that are closed to motor vehicles, unless one walks or cycles.
+// The stable ids of the adjacency's segments, in the wanted direction of its link. NotFound, and an
+// empty list, when the search's files have none.
+Status_t rte_get_ssids_for_adjacency(RTE_wa_type& search, const MDB_rte_nod_wa_type& map,
+                                     const MDB_rte_node_info_type& node,
+                                     const MDB_adj_node_info_type& adj, bool wantedDirection,
+                                     MDB_adjacency_ssids_type& ssids);
+
+// Takes out the trails that are closed to cars and trucks, unless one walks or cycles.
 void rte_remove_inaccessible_trails(std::uint8_t vehicleType, Adjacencies_t adjs,
                                     std::uint8_t& count);
 

@@ -17,7 +17,8 @@ inline constexpr std::uint32_t gcClosedBackward = 1 << 0;  // one-way, for the b
 inline constexpr std::uint32_t gcClosedForward = 1 << 1;
 inline constexpr std::uint32_t gcDirection = 1 << 2;     // which way along its link it runs
 inline constexpr std::uint32_t gcContinuation = 1 << 5;  // of the link of the record before
-inline constexpr std::uint32_t gcCurved = 1U << 31;      // `end_heading` and `curve` are known
+inline constexpr std::uint32_t gcToll = 1 << 27;
+inline constexpr std::uint32_t gcCurved = 1U << 31;  // `end_heading` and `curve` are known
 
 inline constexpr unsigned gcRecordLevelAt = 11;
 inline constexpr unsigned gcSpeedClassAt = 14;
@@ -74,6 +75,12 @@ struct MDB_adj_node_info_type {
     // Routing levels: that of the node's record, and that of the link itself.
     constexpr std::uint8_t RecordLevel() const { return FlagField(adj_flag::gcRecordLevelAt); }
     constexpr std::uint8_t LinkLevel() const { return FlagField(adj_flag::gcLinkLevelAt); }
+
+    // A set bit shuts that kind of vehicle out.
+    constexpr std::uint16_t AccessClasses() const {
+        return Bits(flags, adj_flag::gcAccessClassesAt, adj_flag::gcAccessClassesBits) |
+               level_ext << adj_flag::gcAccessClassesBits;
+    }
 
     constexpr std::uint8_t LinkType() const {
         return Bits(access, adj_access::gcLinkTypeAt, adj_access::gcLinkTypeBits);

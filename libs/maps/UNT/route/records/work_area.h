@@ -14,6 +14,7 @@
 #include "UNT/route/records/vias.h"
 #include "UNT/route/travel/estimates.h"
 #include "UNT/route/tuning/level_controller.h"
+#include "UNT/side/stable_ids.h"
 
 // The state of one route search, which grows best first from both ends at once. It belongs to one
 // thread. What its pointers lead to is the caller's, or carved from the caller's buffer.
@@ -147,6 +148,9 @@ struct RTE_wa_type {
     std::array<std::uint32_t, gcMaxAdjacencies> adj_restr_cost{};
     std::array<std::uint8_t, gcMaxAdjacencies> adj_zone{};
     std::uint32_t adj_seg_mask = 0;  // those whose segments were looked up
+
+    MDB_g2s_wa_type g2s_wa;  // stable segment ids
+    G2sProvider_t g2s_params;
 
     bool speed_corr_on = false;
     bool ppd_on = false;  // `ppd_wa` bounds the heuristic from below

@@ -1,0 +1,182 @@
+#include "UNT/route/graph/access.h"
+
+#include <algorithm>
+
+#include "UNT/road/graph/blocks.h"
+#include "UNT/road/links/link_records.h"
+
+namespace unt {
+namespace {
+
+using Adjacency_t = MDB_adj_node_info_type;
+using Block_t = MDB_rte_node_block_type;
+using Node_t = MDB_rte_node_info_type;
+
+MDB_rte_adj_link_cache_type* CacheOf(RTE_wa_type* search) {
+    return search != nullptr ? &search->link_cache : nullptr;
+}
+
+// The first adjacency that passes the filter.
+Status_t FindAdjacency(RTE_wa_type* search, const MDB_rte_nod_wa_type& map, std::uint32_t nodeId,
+                       const MDB_rte_adj_filter_type& filter, Adjacency_t& adj) {
+    Block_t block;
+    Node_t node{.node_id = nodeId};
+    UNT_TRY(rte_get_node_info_ex(map, block, node, search));
+    std::uint8_t count = 0;
+    const Status_t status =
+        rte_get_node_adj_list_ex(map, search, node, block, {&adj, 1}, count, nullptr, filter);
+    if (status != Status_t::Ok && status != Status_t::Full) {
+        return status;
+    }
+    return count > 0 ? Status_t::Ok : Status_t::NotFound;
+}
+
+}  // namespace
+
+bool RTE_is_node_valid(const RTE_wa_type& search, std::uint32_t nodeId) {
+    const unsigned bits = search.cfg->node_id_bits;
+    return NodeIndexOf(nodeId, bits) != NodeIndexOf(gcNone, bits);
+}
+
+Status_t rte_get_node_info_ex(const MDB_rte_nod_wa_type& map, Block_t& block, Node_t& node,
+                              RTE_wa_type* search) {
+    return MDB_get_node_info(map, block, node, CacheOf(search));
+}
+
+Status_t RTE_get_cached_node_blk_by_node(std::uint32_t node, const MDB_rte_nod_wa_type& map,
+                                         Block_t& block, RTE_wa_type* search) {
+    if (map.nod_wa.IsFormat2()) {
+        block.blk_id = MDB_rte_get_node_blk_id(map, node, 0);
+        return MDB_rte_get_node_block_header(map, block, CacheOf(search));
+    }
+    Node_t info{.node_id = node};
+    return rte_get_node_info_ex(map, block, info, search);
+}
+
+Status_t rte_fetch_node_info_and_route_level(RTE_wa_type& search, RTE_srch_wa_type& direction,
+                                             const MDB_rte_nod_wa_type& map, Node_t& node,
+                                             Block_t& block, std::uint8_t& level,
+                                             RTE_olist_entry_type& entry, bool levelsAllowed) {
+    node.node_id = NodeIndexOf(entry.node_id, search.cfg->node_id_bits);
+    UNT_TRY(rte_get_node_info_ex(map, block, node, &search));
+    return rte_routing_level_controller_get_routing_level_for_node(
+        direction.level_ctl, search.shaped, search.rlr_wa, node.posn,
+        &direction == &search.fwd ? SearchDirection_t::Forward : SearchDirection_t::Backward, entry,
+        levelsAllowed, level);
+}
+
+Status_t RTE_get_node_max_rte_lvl(const MDB_rte_nod_wa_type& map, RTE_wa_type* search,
+                                  const Block_t& block, const Node_t& node, std::uint8_t& level) {
+    if (!map.nod_wa.IsFormat2()) {
+        level = node.flags & node_flag::gcHighestLevel;
+        return Status_t::Ok;
+    }
+    level = 0;
+    std::array<Adjacency_t, gcMaxAdjacencies> adjs;
+    std::uint8_t count = 0;
+    UNT_TRY(rte_get_node_adj_list_ex(map, search, node, block, adjs, count, nullptr,
+                                     {.all_segments = true}));
+    for (const Adjacency_t& adj : std::span(adjs).first(count)) {
+        level = std::max({level, adj.RecordLevel(), adj.LinkLevel()});
+    }
+    return Status_t::Ok;
+}
+
+Status_t rte_get_node_adj_list_ex(const MDB_rte_nod_wa_type& map, RTE_wa_type* search,
+                                  const Node_t& node, const Block_t& block, Adjacencies_t adjs,
+                                  std::uint8_t& count, FilePos_t* end,
+                                  const MDB_rte_adj_filter_type& filter) {
+    return MDB_rte_get_node_adj_list(map, CacheOf(search), search ? search->cfg : nullptr, node,
+                                     block, adjs, count, end, filter);
+}
+
+Status_t rte_get_node_adjacency_ex(RTE_wa_type* search, const MDB_rte_nod_wa_type& map,
+                                   std::uint32_t node, std::uint32_t target, std::uint32_t link,
+                                   bool byIndex, Adjacency_t& adj) {
+    if (byIndex) {
+        link = RTE_get_link_id_from_node(search, map, node, static_cast<std::uint8_t>(link));
+        if (link == gcNone) {
+            return Status_t::Failure;
+        }
+    }
+    return FindAdjacency(search, map, node, {.all_segments = true, .node = target, .link_id = link},
+                         adj);
+}
+
+Status_t rte_get_node_adjacency_along_link_ex(RTE_wa_type* search, const MDB_rte_nod_wa_type& map,
+                                              std::uint32_t node, std::uint32_t link,
+                                              bool direction, Adjacency_t& adj) {
+    return FindAdjacency(search, map, node, {.link_id = link, .direction = direction}, adj);
+}
+
+std::uint32_t RTE_get_link_id_from_node(RTE_wa_type* search, const MDB_rte_nod_wa_type& map,
+                                        std::uint32_t node, std::uint8_t linkIndex,
+                                        std::uint8_t firstByte, bool hasFirstByte) {
+    Block_t block;
+    if (hasFirstByte) {
+        block.blk_id = MDB_rte_get_node_blk_id(map, node, firstByte);
+    }
+    const Status_t status = hasFirstByte
+                                ? MDB_rte_get_node_block_header(map, block, CacheOf(search))
+                                : RTE_get_cached_node_blk_by_node(node, map, block, search);
+    MDB_rte_link_info_frmt2_type link{.blk_id = block.blk_id, .lnk_ndx = linkIndex};
+    const bool isFound =
+        status == Status_t::Ok && linkIndex < block.lnk_info_cnt &&
+        MDB_rte_get_link_info_by_index(map, link, &block, CacheOf(search), true) == Status_t::Ok;
+    return isFound ? link.lnk_id : gcNone;
+}
+
+Status_t rte_get_segs_for_adjacency(RTE_wa_type* search, const MDB_rte_nod_wa_type& map,
+                                    const Node_t& node, const Adjacency_t& adj,
+                                    MDB_adjacency_segs_type& segs) {
+    segs.map_id = map.map_id;
+    segs.link_id = adj.link_id;
+    segs.count = 0;
+    std::uint32_t from = node.node_id;
+    do {
+        Adjacency_t step;
+        UNT_TRY(rte_get_node_adjacency_along_link_ex(search, map, from, adj.link_id,
+                                                     adj.Direction(), step));
+        const std::uint64_t percent =
+            adj.length_units != 0 ? std::uint64_t{step.length_units} * 100 / adj.length_units : 0;
+        segs.segs[segs.count++] = {from, step.node, static_cast<std::uint32_t>(percent)};
+        from = step.node;
+    } while (from != adj.node && segs.count < segs.segs.size());
+    return Status_t::Ok;
+}
+
+Status_t rte_get_ssids_for_adjacency(RTE_wa_type& search, const MDB_rte_nod_wa_type& map,
+                                     const Node_t& node, const Adjacency_t& adj,
+                                     bool wantedDirection, MDB_adjacency_ssids_type& ssids) {
+    // They are filed under the block of the node that the link comes from.
+    ssids.count = 0;
+    Block_t block{.blk_id = node.blk_id};
+    if (!adj.Direction()) {
+        UNT_TRY(RTE_get_cached_node_blk_by_node(adj.node, map, block, &search));
+    }
+    if (block.blk_id == gcNoBlock) {
+        return Status_t::Failure;
+    }
+    const Status_t status = MDB_g2s_get_ssids_for_adjacency(
+        search.g2s_wa, search.g2s_params, map.map_id, adj.link_id, adj.Direction(), wantedDirection,
+        node.node_id, adj.node, block.blk_id, ssids);
+    if (status != Status_t::Ok) {
+        ssids.count = 0;
+    }
+    return status;
+}
+
+void rte_remove_inaccessible_trails(std::uint8_t vehicleType, Adjacencies_t adjs,
+                                    std::uint8_t& count) {
+    constexpr std::uint16_t cCarsAndTrucks = 1 << vehicle::gcCar | 1 << 6;
+
+    if (vehicleType == vehicle::gcPedestrian || vehicleType == vehicle::gcBicycle) {
+        return;
+    }
+    count -= std::ranges::remove_if(adjs.first(count), [](const Adjacency_t& adj) {
+                 return adj.LinkType() == link_type::gcTrail &&
+                        (adj.AccessClasses() & cCarsAndTrucks) == cCarsAndTrucks;
+             }).size();
+}
+
+}  // namespace unt
