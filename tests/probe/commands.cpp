@@ -48,6 +48,7 @@ constexpr std::span<const Verb_t> (*cSources[])() = {
     ThreadVerbs,
     TileVerbs,
     SideVerbs,
+    GraphVerbs,
     TimeVerbs,
     UsbVerbs,
     VolumeVerbs,

@@ -39,10 +39,6 @@ constexpr struct {
               {"line", FeatureKind_t::Line, &SearchFields_t::line_fltr},
               {"point", FeatureKind_t::Point, &SearchFields_t::pnt_fltr}};
 
-std::string ReferenceWord(std::uint32_t number) {
-    return number == gcNone ? "none" : NumberWord(number);
-}
-
 Fields_t FieldsOf(const char* kind, const mdb_ual_type_tag& shape, std::uint32_t link) {
     Fields_t fields{kind,
                     NumberWord(shape.feature_ref),
@@ -79,8 +75,18 @@ void Make(const Arguments_t& arguments, Answer_t& answer) {
     if (const std::error_code error = plat::fs::ReadFile(NarrowTextOf(arguments[0]), recipe)) {
         throw std::system_error(error);
     }
-    for (const auto& [name, bytes] : map_writer::WriteFiles(recipe, NarrowTextOf(arguments[1]))) {
+    map_writer::Ids_t ids;
+    for (const auto& [name, bytes] :
+         map_writer::WriteFiles(recipe, NarrowTextOf(arguments[1]), &ids)) {
         answer.Line(TextWord(name));
+    }
+    for (const auto& [tile, named] : ids) {
+        for (const auto& [name, id] : named.nodes) {
+            answer.Line("node", TextWord(tile), TextWord(name), NumberWord(id));
+        }
+        for (const auto& [name, id] : named.links) {
+            answer.Line("link", TextWord(tile), TextWord(name), NumberWord(id));
+        }
     }
 }
 
@@ -350,7 +356,9 @@ void Compare(const Arguments_t& arguments, Answer_t& answer) {
 }
 
 constexpr Verb_t cVerbs[] = {
-    {"tile make", "RECIPE FOLDER", "the names of the files written", Make},
+    {"tile make", "RECIPE FOLDER",
+     "the names of the files written; then a line a named node or link: which, tile, name, id",
+     Make},
     {"tile info", "TILE", "id, box, resolutions, code page, family, date and flags", Info},
     {"tile features", "TILE BITS [BOX] [KIND] TYPE…",
      "a line each: kind, reference, type, subtype, label, link or details, positions", Features},

@@ -18,6 +18,10 @@ inline bool Found(unt::Status_t status, std::uint32_t mapId = 0) {
     return status == unt::Status_t::Ok;
 }
 
+inline std::string ReferenceWord(std::uint32_t number) {
+    return number == unt::gcNone ? "none" : NumberWord(number);
+}
+
 inline std::filesystem::path FolderOf(const std::filesystem::path& file) {
     return std::filesystem::absolute(file).parent_path();
 }

@@ -115,6 +115,8 @@ public:
     std::string Dem(std::size_t base) const { return ElevationFile(mTile, base); }
     std::string Mar(std::size_t base) const { return SeaFile(mTile, base); }
 
+    const Network_t& Network() const { return mNetwork; }
+
 private:
     void AddRegion(const Placed_t& entry);
     void AddExtendedOffsets();
@@ -263,8 +265,22 @@ constexpr struct {
     {".MAR", 49, &TileWriter_t::Mar},
 };
 
-void AddTile(const Tile_t& tile, Files_t& files) {
+template <typename Named>
+std::map<std::string, std::uint32_t> IdsOf(const std::vector<Named>& all) {
+    std::map<std::string, std::uint32_t> ids;
+    for (const Named& each : all) {
+        if (!each.name.empty()) {
+            ids[each.name] = each.id;
+        }
+    }
+    return ids;
+}
+
+void AddTile(const Tile_t& tile, Files_t& files, Ids_t* ids) {
     const TileWriter_t writer(tile);
+    if (ids != nullptr) {
+        (*ids)[tile.Word(0)] = {IdsOf(writer.Network().nodes), IdsOf(writer.Network().links)};
+    }
     if (!tile.Has("container")) {
         for (const auto& subfile : cSubfiles) {
             if (const std::string bytes = (writer.*subfile.write)(0); !bytes.empty()) {
@@ -284,11 +300,11 @@ void AddTile(const Tile_t& tile, Files_t& files) {
 
 }  // namespace
 
-Files_t MakeFiles(const std::string& text) {
+Files_t MakeFiles(const std::string& text, Ids_t* ids) {
     const Recipe_t recipe = ReadRecipe(text);
     Files_t files;
     for (const Tile_t& tile : recipe.tiles) {
-        AddTile(tile, files);
+        AddTile(tile, files, ids);
     }
     for (const Partitions_t& file : recipe.partitionFiles) {
         files[file.Word(0) + ".SID"] = PartitionFile(file);
@@ -304,8 +320,8 @@ Files_t MakeFiles(const std::string& text) {
     return files;
 }
 
-Files_t WriteFiles(const std::string& recipe, const std::filesystem::path& folder) {
-    const Files_t files = MakeFiles(recipe);
+Files_t WriteFiles(const std::string& recipe, const std::filesystem::path& folder, Ids_t* ids) {
+    const Files_t files = MakeFiles(recipe, ids);
     std::filesystem::create_directories(folder);
     for (const auto& [name, bytes] : files) {
         if (!(std::ofstream(folder / name, std::ios::binary) << bytes << std::flush)) {

@@ -1,5 +1,6 @@
 #pragma once
 
+#include <cstdint>
 #include <filesystem>
 #include <map>
 #include <string>
@@ -10,10 +11,17 @@ namespace map_writer {
 
 using Files_t = std::map<std::string, std::string>;  // bytes by name
 
+// The ids of a tile's nodes and links that have names.
+struct TileIds_t {
+    std::map<std::string, std::uint32_t> nodes, links;
+};
+using Ids_t = std::map<std::string, TileIds_t>;  // by the tile's name
+
 // Throws std::invalid_argument for a recipe that is wrong, or asks for more than the format holds.
-Files_t MakeFiles(const std::string& recipe);
+Files_t MakeFiles(const std::string& recipe, Ids_t* ids = nullptr);
 
 // The same into a folder, which is made if need be.
-Files_t WriteFiles(const std::string& recipe, const std::filesystem::path& folder);
+Files_t WriteFiles(const std::string& recipe, const std::filesystem::path& folder,
+                   Ids_t* ids = nullptr);
 
 }  // namespace map_writer
