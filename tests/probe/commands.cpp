@@ -30,6 +30,7 @@ constexpr std::span<const Verb_t> (*cSources[])() = {
     FileVerbs,
     GeoVerbs,
     GridVerbs,
+    ImageryVerbs,
     ProgramVerbs,
     ProtocolVerbs,
     QtVerbs,

@@ -86,7 +86,9 @@ public:
     const glo::Optional_t<Icon_t>& Icon() const { return mIcon; }
     void Icon(const glo::Optional_t<Icon_t>& icon);
     const glo::Optional_t<double>& Altitude() const { return mAltitude; }  // metres
+    void Altitude(const glo::Optional_t<double>& altitude) { mAltitude = altitude; }
     const glo::Optional_t<AltitudeMode_t>& AltitudeMode() const { return mAltitudeMode; }
+    void AltitudeMode(const glo::Optional_t<AltitudeMode_t>& mode) { mAltitudeMode = mode; }
 
     const glo::Optional_t<DegreesBox_t>& LatLonBox() const { return mLatLonBox; }
     bool HasBoundingBox() const;
