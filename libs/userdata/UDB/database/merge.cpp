@@ -14,6 +14,15 @@ struct Place_t {
     bool holdsDuplicate;
 };
 
+// A waypoint of the user's would be lost in one that goes with its last route.
+bool CanStandFor(const WaypointId_t& ours, const WaypointId_t& theirs) {
+    return !ours.Type().IsRouteOnly() || !theirs.Type().IsUser();
+}
+
+bool CanStandFor(const RouteId_t&, const RouteId_t&) {
+    return true;
+}
+
 // The first of key, numbered(key, 1), numbered(key, 2) and so on that is free in both tables, or
 // under which the destination has a duplicate of the record and the source nothing else.
 template <typename Key, typename Record, typename Table, typename Numbered>
@@ -27,7 +36,7 @@ Place_t<Key> FindPlace(const Key& key, const Record& record, const Table& source
             if (theirs == source.end()) {
                 return {Writable(candidate), false};
             }
-        } else if (ours->second.FuzzyEquals(record) &&
+        } else if (CanStandFor(ours->first, key) && ours->second.FuzzyEquals(record) &&
                    (theirs == source.end() || theirs->second.FuzzyEquals(record))) {
             return {ours->first, true};
         }

@@ -1,0 +1,384 @@
+#include "UDB/database/merge.h"
+
+#include <random>
+#include <sstream>
+
+#include "UDB/database/database_file.h"
+#include "UDB/database/testing.h"
+#include "UDB/overlays/testing.h"
+
+using namespace udb;
+using namespace udb::testing;
+
+namespace {
+
+// Waypoints and routes as a line of words. "A/8/2x" is the waypoint A of type 8 at latitude 2, with
+// the description "x". "R=A,B" is a route, and "=A,B" one with an automatic name.
+void Fill(Database_t& database, const std::string& words) {
+    std::wistringstream in(plat::ReadableWide(words));
+    for (std::wstring word; in >> word;) {
+        const std::size_t nameEnd = word.find_first_of(L"/=");
+        const std::wstring name = word.substr(0, nameEnd);
+        std::wistringstream rest(word.substr(nameEnd + 1));
+        if (word[nameEnd] == L'=') {
+            std::vector<std::wstring> vias;
+            for (std::wstring via; std::getline(rest, via, L',');) {
+                vias.push_back(via);
+            }
+            RouteId_t key = Rte(name);
+            database.rte_insert(key, RouteThrough(database, vias));
+            continue;
+        }
+        int type = 0, latitude = 0;
+        std::wstring description;
+        (rest >> type).ignore() >> latitude >> description;
+        database.wpt_insert(Wpt(name, static_cast<Type_t>(type)),
+                            {At(latitude, 0), description, {}, {}, Symbol_t::BlueFlag});
+    }
+    database.transaction_complete();
+}
+
+// The same way, but with all names.
+std::string Words(const Database_t& database) {
+    std::string words;
+    for (const auto& [key, waypoint] : database.Waypoints()) {
+        words +=
+            plat::ReadableUtf8(key.Name().Str() + L"/" + std::to_wstring(key.Type().Type()) + L"/" +
+                               std::to_wstring(std::lround(waypoint.Position().LatDegrees())) +
+                               waypoint.Description() + L" ");
+    }
+    for (const auto& [key, route] : database.Routes()) {
+        words += plat::ReadableUtf8(key.Name().Str()) + "=" + NamesIn(route.Vias()) + " ";
+    }
+    return words.substr(0, words.size() - 1);
+}
+
+struct Case_t {
+    const char* what;
+    const char* ours;
+    const char* theirs;
+    const char* merged;
+    const char* theirsAfterwards = nullptr;  // when they change
+    bool isOursReadOnly = false;
+};
+
+void ExpectMerges(const std::vector<Case_t>& cases) {
+    for (const Case_t& c : cases) {
+        SCOPED_TRACE(c.what);
+        Database_t ours(Name_t(L"WPT"), 8), theirs(Name_t(L"WPT"), 8);
+        Fill(ours, c.ours);
+        Fill(theirs, c.theirs);
+        if (c.isOursReadOnly) {
+            ours.SetReadOnly();
+        }
+        const std::string oursBefore = Words(ours), theirsBefore = Words(theirs);
+        jnl::Journal_t journal;
+        ours.record_to(&journal);
+        EXPECT_EQ(MergeDatabase(theirs, ours, true), oursBefore != c.merged);
+        EXPECT_EQ(Words(ours), c.merged);
+        EXPECT_EQ(Words(theirs), c.theirsAfterwards ? c.theirsAfterwards : theirsBefore);
+        ours.record_to(nullptr);
+        ours.playback_from(journal);
+        EXPECT_EQ(Words(ours), oursBefore);
+    }
+}
+
+Waypoint_t Cache(double latitude, const std::wstring& logDate) {
+    GeocacheData_t::Log_t log;
+    log.date = logDate;
+    GeocacheData_t data;
+    data.AddLog(log);
+    Waypoint_t waypoint(At(latitude, 0));
+    waypoint.GeocacheData(data);
+    return waypoint;
+}
+
+class Merging : public DatabaseFixture_t {
+protected:
+    Database_t mSource{Name_t(L"WPT"), 8};
+};
+
+}  // namespace
+
+TEST(MergeRules, Waypoints) {
+    ExpectMerges({
+        {"only the user's come alone", "", "A/0/1 B/18/2 C/5/3 D/17/4", "A/0/1 B/0/2 D/17/4"},
+        {"the same", "A/0/1", "a/0/1", "A/0/1"},
+        {"the same, of another user type", "A/8/1 R=A", "A/15/1", "A/15/1 R=A"},
+        {"the same, but theirs is a feature", "A/0/1", "A/8/1", "A/0/1"},
+        {"the same, of another type, read-only", "A/0/1", "A/15/1", "A/0/1", nullptr, true},
+        {"elsewhere", "A/0/1", "A/0/2 R=A", "A/0/1 A1/0/2 R=A1", "A1/0/2 R=A1"},
+        {"elsewhere, of type 18", "A/0/1", "A/18/2", "A/0/1 A1/0/2", "A1/0/2"},
+        {"a number that either side has", "A/0/1 A1/0/3", "A/0/2 A2/0/4",
+         "A/0/1 A1/0/3 A2/0/4 A3/0/2", "A2/0/4 A3/0/2"},
+        {"a long name", "Campsite/0/1", "Campsite/0/2", "Campsit1/0/2 Campsite/0/1",
+         "Campsit1/0/2"},
+        {"merged before", "A/0/1 A1/0/2", "A/0/2", "A/0/1 A1/0/2", "A1/0/2"},
+        {"merged before, and twice in the source", "A/0/1 A1/0/2", "A/0/2 A1/0/2 R=A",
+         "A/0/1 A1/0/2 R=A1", "A/0/2 A1/0/2 R=A1"},
+        {"a feature is no duplicate", "A/0/1 A1/8/2", "A/0/2", "A/0/1 A1/8/2 A2/0/2", "A2/0/2"},
+        {"edited", "A/0/1x", "A/0/1y", "A/0/1y"},
+        {"our feature, here", "A/8/1x R=A", "A/0/1y", "A/0/1y R=A"},
+        {"our feature, elsewhere", "A/8/1 R=A", "A/0/2", "A/0/2 A1/8/1 R=A1"},
+        {"our feature, read-only", "A/8/1", "A/0/2", "A/8/1 A1/0/2", "A1/0/2", true},
+        {"their feature, in no route", "A/0/1", "A/8/2", "A/0/1"},
+    });
+}
+
+TEST(MergeRules, TheWaypointsOfRoutes) {
+    ExpectMerges({
+        {"a feature comes with its route", "", "A/8/1 R=A,A", "A/8/1 R=A,A"},
+        {"their feature at our waypoint", "A/0/1x", "A/8/1y R=A", "A/0/1x R=A"},
+        {"their feature elsewhere", "A/0/1", "A/8/2 R=A", "A/0/1 A1/8/2 R=A1", "A1/8/2 R=A1"},
+        {"two features, a named route", "A/8/1 Q=A", "A/8/2 R=A", "A/8/2 A1/8/1 Q=A1 R=A"},
+        {"two features, an automatic name", "A/8/1 Q=A", "A/8/2 =A", "A/8/1 A1/8/2 A1 to A1=A1 Q=A",
+         "A1/8/2 A1 to A1=A1"},
+        {"two features, ours read-only", "A/8/1 Q=A", "A/8/2 R=A", "A/8/1 A1/8/2 Q=A R=A1",
+         "A1/8/2 R=A1", true},
+        {"one name and via point, two places", "A/0/1 R=A", "A/0/2 R=A", "A/0/1 A1/0/2 R=A R 1=A1",
+         "A1/0/2 R 1=A1"},
+    });
+}
+
+TEST(MergeRules, Routes) {
+    ExpectMerges({
+        {"the same", "A/0/1 R=A", "A/0/1 r=A", "A/0/1 R=A"},
+        {"two named ones", "A/0/1 R=A", "A/0/1 R=A,A", "A/0/1 R=A R 1=A,A", "A/0/1 R 1=A,A"},
+        {"both named after the user's waypoints", "A/0/1 =A", "A/0/1 =A,A",
+         "A/0/1 A to A=A A to A 1=A,A", "A/0/1 A to A 1=A,A"},
+        {"merged before", "A/0/1 =A =A,A", "A/0/1 =A,A", "A/0/1 A to A=A A to A 1=A,A",
+         "A/0/1 A to A 1=A,A"},
+        {"theirs is named after a feature", "A/8/1 =A", "A/8/1 =A,A", "A/8/1 A to A=A A to A 1=A,A",
+         "A/8/1 A to A 1=A,A"},
+    });
+}
+
+TEST_F(Merging, OurRouteGivesWayWhenItIsNamedAfterAFeature) {
+    for (const bool isReadOnly : {false, true}) {
+        mDb.fast_clear();
+        mSource.fast_clear();
+        Fill(mDb, "A/0/1 B/8/2 =A,B");
+        Fill(mSource, "A/0/1 B/8/2");
+        mSource.rte_insert_noAutoname(Rte(L"A to B"), RouteThrough(mSource, {L"B", L"A"}));
+        if (isReadOnly) {
+            mDb.SetReadOnly();
+        }
+        MergeDatabase(mSource, mDb, true);
+        EXPECT_EQ(Words(mDb), isReadOnly ? "A/0/1 B/8/2 A to B=A,B A to B 1=B,A"
+                                         : "A/0/1 B/8/2 B1/8/2 A to B=B,A A to B1=A,B1");
+    }
+}
+
+// MergeDatabase() has settled these before it comes to the routes.
+TEST_F(Merging, ARouteAloneBringsItsWaypoints) {
+    Fill(mDb, "A/0/1 B/8/2x C/8/3 Q=B,C");
+    Fill(mSource, "A/15/4 B/0/2y C/0/5 D/8/6 R=A,B,C,D");
+    WaypointRenames_t renames;
+    const Route_t route = mSource.rte_begin()->second;
+    EXPECT_FALSE(Database_t::RouteWaypointChanged(renames, route));
+    MergeRouteUniqueKey(Rte(L"R"), route, mSource, mDb, renames);
+    EXPECT_EQ(Words(mDb), "A/0/1 B/0/2y C/0/5 C1/8/3 D/8/6 Q=B,C1 R=A,B,C,D");
+    EXPECT_TRUE(Database_t::RouteWaypointChanged(renames, route));
+
+    mSource.wpt_erase(Wpt(L"D"));
+    EXPECT_THROW(MergeRouteUniqueKey(Rte(L"S"), route, mSource, mDb, renames), KeyNotFound_t);
+}
+
+TEST_F(Merging, OfTwoStatesOfAWaypointTheNewerStays) {
+    const struct {
+        int offset;  // in semicircles
+        std::optional<long> theirTime;
+        const wchar_t* theirPhoto;
+        const char* merged;
+    } cases[] = {{325, 99, L"", "A/0/0ours"},
+                 {325, 100, L"", "A/0/0theirs"},
+                 {325, {}, L"", "A/0/0theirs"},
+                 {326, 99, L"", "A/0/0ours A1/0/0theirs"},
+                 {0, 99, L"/p.jpg", "A/0/0ours A1/0/0theirs"}};
+    for (const auto& c : cases) {
+        Waypoint_t ours({}, L"ours", {}, {}, {}), theirs({0, c.offset}, L"theirs", {}, {}, {});
+        ours.TimeStamp(glo::Time_t(100));
+        theirs.TimeStamp(c.theirTime ? glo::Time_t(*c.theirTime) : Waypoint_t::Time_t());
+        theirs.PhotoPath(c.theirPhoto);
+        Database_t destination, source;
+        destination.wpt_insert(Wpt(L"A"), ours);
+        source.wpt_insert(Wpt(L"A"), theirs);
+        MergeDatabase(source, destination, true);
+        EXPECT_EQ(Words(destination), c.merged);
+    }
+}
+
+TEST_F(Merging, AGeocacheTakesTheListingWithTheLatestLog) {
+    for (const auto& [name, date] :
+         {std::pair{L"A", L"2018-12-30"}, {L"B", L"2018-12-31"}, {L"C", L"2019-05-01"}}) {
+        mDb.wpt_insert(Wpt(name, Type_t::Geocache), Cache(1, L"2018-12-31"));
+        mSource.wpt_insert(Wpt(name, Type_t::Geocache), Cache(2, date));
+    }
+    mSource.wpt_insert(Wpt(L"D", Type_t::Geocache), Cache(3, {}));
+    GeocacheVisit_t visit;
+    visit.cacheCode = L"A";
+    mSource.visit_insert(1, visit);
+    visit.cacheCode = L"D";
+    visit.type = GeocacheVisit_t::VisitType_t::Found;
+    mSource.visit_insert(2, visit);
+    SaveDatabase(mDb, mFolder + L"data");
+    const auto opened = OpenDatabase(mFolder + L"data");  // its logs are only on the disk
+    jnl::Journal_t journal;
+    opened->record_to(&journal);
+
+    MergeDatabase(mSource, *opened, true);
+    EXPECT_EQ(Words(*opened), "A/17/1 B/17/2 C/17/2 D/17/3");
+    EXPECT_EQ(opened->wpt_find(Wpt(L"A"))->second.Symbol(), Symbol_t::Geocache);
+    EXPECT_EQ(opened->wpt_find(Wpt(L"B"))->second.Symbol(), Symbol_t::BlueFlag);
+    EXPECT_EQ(opened->wpt_find(Wpt(L"D"))->second.Symbol(), Symbol_t::GeocacheFound);
+    EXPECT_TRUE(opened->Visits().empty());
+    const auto logOfC = [&] {
+        return opened->wpt_find(Wpt(L"C"))->second.GeocacheData().GetValue().Logs().at(0).date;
+    };
+    EXPECT_EQ(logOfC(), L"2019-05-01");
+    EXPECT_EQ(Names(L"GeocacheLogs").size(), 3u);
+    opened->record_to(nullptr);
+    opened->playback_from(journal);
+    EXPECT_EQ(logOfC(), L"2018-12-31");
+}
+
+TEST_F(Merging, TracksAndOverlaysThatDifferAreNumbered) {
+    const auto add = [](Database_t& database, const std::wstring& name, int variant) {
+        const KmlGroundOverlays_t parts{
+            {KmlGroundOverlayId_t(std::to_string(variant)), GroundOverlay()}};
+        database.trk_insert(Trk(name), TrackThrough({At(0, 0), At(variant, 1)}));
+        database.kovl_insert(Kml(name), KmlOverlay(parts, name), parts);
+        database.jovl_insert(Raster(name), RasterOverlay(name, std::to_wstring(variant)));
+    };
+    add(mDb, L"Same", 1);
+    add(mSource, L"SAME", 1);
+    add(mDb, L"T", 2);
+    add(mSource, L"T", 3);
+    add(mSource, L"New", 4);
+    mSource.map_insert({1, L"Alps", 2, L"Topo", {}});
+    Database_t again(mSource);
+
+    EXPECT_TRUE(MergeDatabase(mSource, mDb, false));
+    EXPECT_TRUE(mUndo.HasOpenTransaction());
+    EXPECT_EQ(NamesIn(mDb.Tracks()), "New,Same,T,T 001");
+    EXPECT_EQ(NamesIn(mDb.KmlOverlays()), "New,Same,T,T 1");
+    EXPECT_EQ(NamesIn(mDb.RasterOverlays()), "New,Same,T,T 1");
+    EXPECT_EQ(mDb.GroundOverlays().size(), 4u);
+    EXPECT_EQ(NamesIn(mSource.Tracks()) + " " + NamesIn(mSource.KmlOverlays()) + " " +
+                  NamesIn(mSource.RasterOverlays()),
+              "New,SAME,T 001 New,SAME,T 1 New,SAME,T 1");
+
+    MergeDatabase(again, mDb, true);
+    EXPECT_EQ(NamesIn(mDb.Tracks()), "New,Same,T,T 001");
+    EXPECT_EQ(NamesIn(again.Tracks()), "New,SAME,T 001");
+
+    EXPECT_TRUE(mDb.Maps().empty());
+    mDb.merge_maps(mSource);
+    mDb.merge_maps(mSource);
+    EXPECT_EQ(NamesIn(mDb.Maps()), "Alps");
+}
+
+TEST_F(Merging, AnOverlayWhoseFilesCannotBeCopiedIsLeftOut) {
+    struct Picky_t : Database_t {
+        jovl_iterator jovl_insert(const JnxOverlayDataId_t& key,
+                                  const JnxOverlayData_t& overlay) override {
+            if (key == Raster(L"A")) {
+                throw FileCopyFailed_t(L"a", __FILE__, __LINE__);
+            }
+            return Database_t::jovl_insert(key, overlay);
+        }
+    } destination;
+    mSource.jovl_insert(Raster(L"A"), {});
+    mSource.jovl_insert(Raster(L"B"), {});
+    MergeDatabase(mSource, destination, true);
+    EXPECT_EQ(NamesIn(destination.RasterOverlays()), "B");
+}
+
+TEST_F(Merging, CopiesLeaveTheSideFilesOfTheirOriginals) {
+    mSource.wpt_insert(Wpt(L"Cache", Type_t::Geocache), Cache(1, L"2019"));
+    mSource.trk_insert(Trk(L"T"), TrackThrough({At(1, 0), At(2, 0)}));
+    SaveDatabase(mSource, mFolder + L"data");
+    for (const auto take : {MergeDatabase, +[](Database_t&from, Database_t&to, bool completes) {
+                                return CopyDbIntoDestination(from, to, completes);
+                            }}) {
+        take(*OpenDatabase(mFolder + L"data"), mDb, true);
+        EXPECT_TRUE(mDb.bulk_erase({Wpt(L"Cache")}, {}, {Trk(L"T")}, {}, {}));
+        mUndo.clear();
+        EXPECT_EQ(Names(L"GeocacheLogs").size() + Names(L"TrackSegments").size(), 2u);
+    }
+}
+
+TEST_F(Merging, CopyingTakesOnlyFreeKeys) {
+    EXPECT_FALSE(CopyDbIntoDestination(mSource, mDb, true));
+    EXPECT_FALSE(MergeDatabase(mSource, mDb, true));
+    EXPECT_EQ(Heard(), "");
+
+    Fill(mDb, "A/0/1 R=A");
+    Fill(mSource, "A/0/2 B/8/3 R=B =A,B");
+    const KmlGroundOverlays_t parts{{KmlGroundOverlayId_t("g"), GroundOverlay()}};
+    mSource.kovl_insert(Kml(L"K"), KmlOverlay(parts), parts);
+    mSource.jovl_insert(Raster(L"J"), {});
+    Complete();
+    EXPECT_TRUE(CopyDbIntoDestination(mSource, mDb, true));
+    EXPECT_EQ(Heard(), "wpt_insert rte_insert jovl_insert kovl_insert transaction_complete");
+    EXPECT_EQ(Words(mDb), "A/0/1 B/8/3 A to B=A,B R=A");
+    EXPECT_FALSE(CopyDbIntoDestination(mSource, mDb, true));
+}
+
+TEST_F(Merging, ABoxTakesWholeRoutes) {
+    Fill(mDb, "In/0/1 Far/8/20 Out/0/30 Through=In,Far Beyond=Far,Out");
+    mDb.trk_insert(Trk(L"Near"), TrackThrough({At(1, 0), At(2, 0)}));
+    mDb.trk_insert(Trk(L"Away"), TrackThrough({At(5, 0), At(6, 0)}));
+    const Database_t part = DatabaseForBox(mDb, Around(1, 0));
+    EXPECT_EQ(Words(part), "Far/8/20 In/0/1 Through=In,Far");
+    EXPECT_EQ(NamesIn(part.Tracks()), "Near");
+    mDb.wpt_erase(Wpt(L"Far"));
+    EXPECT_THROW(DatabaseForBox(mDb, Around(1, 0)), KeyNotFound_t);
+}
+
+// Few names and places, so that nearly everything clashes.
+TEST(MergeRules, NoPlaceOrWayIsLost) {
+    std::mt19937 random(1);
+    const auto pick = [&](const std::vector<std::string>& from) {
+        return from[random() % from.size()];
+    };
+    const auto fill = [&](Database_t& database) {
+        std::vector<std::string> names;
+        for (const char* name : {"A", "A1", "B", "B1"}) {
+            if (names.empty() || random() % 3 != 0) {
+                names.push_back(name);
+                Fill(database, name + pick({"/0/", "/8/", "/15/"}) + pick({"1", "2", "2x", "2y"}));
+            }
+        }
+        for (const char* name : {"R=", "=", "=", "="}) {
+            Fill(database, random() % 3 != 0 ? name + pick(names) + "," + pick(names) : "");
+        }
+    };
+    // The latitudes of each user waypoint and along each route.
+    const auto addShapes = [](const Database_t& database, std::set<std::vector<int>>& shapes) {
+        for (const auto& [key, waypoint] : database.Waypoints()) {
+            if (key.Type().IsUser()) {
+                shapes.insert({waypoint.Position().Lat()});
+            }
+        }
+        for (const auto& [key, route] : database.Routes()) {
+            std::vector<int> shape;
+            for (const RouteWaypoint_t& via : route.Vias()) {
+                shape.push_back(database.wpt_find(via.key)->second.Position().Lat());
+            }
+            shapes.insert(shape);
+        }
+    };
+    for (int round = 0; round < 3000 && !HasFailure(); ++round) {
+        Database_t ours, theirs;
+        fill(ours);
+        fill(theirs);
+        SCOPED_TRACE(Words(ours) + "  with  " + Words(theirs));
+        std::set<std::vector<int>> before, after;
+        addShapes(ours, before);
+        addShapes(theirs, before);
+        EXPECT_NO_THROW(MergeDatabase(theirs, ours, true));
+        addShapes(ours, after);
+        EXPECT_EQ(after, before) << Words(ours);
+    }
+}

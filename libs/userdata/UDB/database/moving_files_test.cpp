@@ -1,0 +1,151 @@
+#include "UDB/data_folders.h"
+#include "UDB/database/move_overlays.h"
+#include "UDB/database/testing.h"
+#include "UDB/overlays/testing.h"
+#include "WIN/files/file_operations.h"
+#include "WIN/files/workspace.h"
+
+using namespace udb;
+using namespace udb::testing;
+
+namespace {
+
+// The test's folder lies outside the workspace.
+class MovingFiles : public DatabaseFixture_t {
+protected:
+    std::wstring File(const std::wstring& name, const std::string& content) const {
+        Put(name, content);
+        return mFolder + name;
+    }
+
+    static std::string ContentOf(const std::wstring& path) {
+        std::string content = "(missing)";
+        plat::fs::ReadFile(Narrow(path), content);
+        return content;
+    }
+
+    static KmlGroundOverlay_t WithFiles(const std::wstring& file, const std::wstring& image) {
+        return GroundOverlay({2, 1, 2, 1, {}}, file, image);
+    }
+    static KmlGroundOverlay_t WithIcon(const std::wstring& file, const std::wstring& href) {
+        KmlGroundOverlay_t overlay = WithFiles(file, {});
+        overlay.Icon(KmlGroundOverlay_t::Icon_t{href});
+        return overlay;
+    }
+
+    // The ground overlays are "0", "1" and so on.
+    void AddKml(const std::wstring& name, const std::wstring& folder,
+                const std::vector<KmlGroundOverlay_t>& groundOverlays) {
+        KmlGroundOverlays_t parts;
+        for (const KmlGroundOverlay_t& part : groundOverlays) {
+            parts.emplace(std::to_string(parts.size()), part);
+        }
+        mDb.kovl_insert(Kml(name), KmlOverlay(parts, folder), parts);
+        Complete();
+    }
+    const KmlGroundOverlay_t& Part(int number) const {
+        return mDb.GroundOverlays().at(KmlGroundOverlayId_t(std::to_string(number)));
+    }
+    std::wstring JnxFileOf(const std::wstring& name) const {
+        return mDb.jovl_find(Raster(name))->second.JnxFilePath().GetValue();
+    }
+};
+
+}  // namespace
+
+TEST_F(MovingFiles, JnxFilesAreGatheredUnderTheirFirstTexts) {
+    const std::wstring lookalike = mFolder + win::AppWorkspace().substr(1) + L"e.jnx";
+    Put(lookalike.substr(mFolder.size()), "e");
+    mDb.jovl_insert(Raster(L"A"), RasterOverlay(File(L"a.jnx", "one"), L"../Air"));
+    mDb.jovl_insert(Raster(L"B"), RasterOverlay(File(L"b.jnx", "two"), L"../Air"));
+    mDb.jovl_insert(Raster(L"C"), RasterOverlay(File(L"c.jnx", "two"), L"../Air"));
+    mDb.jovl_insert(Raster(L"D"), RasterOverlay(mFolder + L"missing.jnx", L"../Air"));
+    mDb.jovl_insert(Raster(L"E"), RasterOverlay(lookalike, L"Sea"));
+    mDb.jovl_insert(Raster(L"F"), {});
+    Complete();
+
+    mDb.MergeOverlayImagesFromTemp();
+    EXPECT_EQ(Heard(), "jovl_update jovl_update jovl_update jovl_update transaction_complete");
+    EXPECT_EQ(JnxFileOf(L"A"), JnxFilesPath() + L"..%2FAir.jnx");
+    EXPECT_EQ(JnxFileOf(L"B"), JnxFilesPath() + L"..%2FAir1.jnx");
+    EXPECT_EQ(JnxFileOf(L"C"), JnxFileOf(L"B"));
+    EXPECT_EQ(ContentOf(JnxFileOf(L"A")) + ContentOf(JnxFileOf(L"B")), "onetwo");
+    EXPECT_EQ(JnxFileOf(L"D"), mFolder + L"missing.jnx");
+    EXPECT_EQ(JnxFileOf(L"E"), JnxFilesPath() + L"Sea.jnx");
+    mDb.MergeOverlayImagesFromTemp();
+    EXPECT_EQ(Heard(), "");
+}
+
+TEST_F(MovingFiles, KmlOverlaysAreGatheredIntoFoldersOfTheirOwn) {
+    const std::wstring file = File(L"in/doc.kml", "kml");
+    File(L"in/sub/a.png", "a");
+    File(L"up/b.png", "b");
+    AddKml(L"Gathered/..", mFolder + L"in/",
+           {WithIcon(file, L"sub/a.png"), WithIcon(file, L"../up/b.png"),
+            WithFiles({}, File(L"other/b.png", "other")), WithIcon(file, L"missing.png")});
+
+    mDb.MergeOverlayImagesFromTemp();
+    const std::wstring folder = KmlFilesPath() + L"Gathered%2F../";
+    EXPECT_EQ(NamesIn(mDb.kovl_find(folder)), "Gathered/..");
+    EXPECT_EQ(Part(0).ImagePath(), folder + L"sub/a.png");
+    EXPECT_EQ(Part(1).ImagePath(), folder + L"b.png");
+    EXPECT_EQ(ContentOf(Part(1).ImagePath()) + ContentOf(Part(2).ImagePath()), "bother");
+    EXPECT_EQ(Part(2).FilePath(), L"");
+    EXPECT_EQ(Part(3).ImagePath(), mFolder + L"in/missing.png");
+    EXPECT_EQ(Part(3).FilePath(), folder + L"doc.kml");
+    Undo();
+    EXPECT_EQ(NamesIn(mDb.kovl_find(mFolder + L"in/")) + NamesIn(mDb.kovl_find(folder)),
+              "Gathered/..");
+}
+
+TEST_F(MovingFiles, PhotosOfOneNameAreToldApartByTheirDates) {
+    for (const auto& [name, date] : {std::pair{L"A", 1000}, {L"B", 2000}, {L"C", 1000}}) {
+        Waypoint_t waypoint;
+        waypoint.PhotoPath(File(name + std::wstring(L"/dated.jpg"), Narrow(name)));
+        win::SetFileWriteTimeStamp(waypoint.PhotoPath(), glo::Time_t(date));
+        win::AddFileAttributes(waypoint.PhotoPath(), win::gcAttributeReadOnly);
+        mDb.wpt_insert(Wpt(name), waypoint);
+    }
+    Complete();
+    mDb.MergeGeoTaggedPhotosFromTemp();
+    mDb.MergeGeoTaggedPhotosFromTemp();
+    EXPECT_EQ(Heard(), "wpt_update wpt_update wpt_update");
+    EXPECT_EQ(WaypointOf(L"A").PhotoPath(), GeoTaggedPhotosFilePath() + L"dated.jpg");
+    EXPECT_EQ(WaypointOf(L"B").PhotoPath(), GeoTaggedPhotosFilePath() + L"dated1.jpg");
+    EXPECT_EQ(ContentOf(WaypointOf(L"C").PhotoPath()), "A");
+    EXPECT_FALSE(win::FileIsReadOnly(WaypointOf(L"B").PhotoPath()));
+}
+
+TEST_F(MovingFiles, JnxFilesMoveUnderTheirKeys) {
+    mDb.jovl_insert(Raster(L"Air"), RasterOverlay(File(L"a.jnx", "a")));
+    mDb.jovl_insert(Raster(L"Lost"), RasterOverlay(mFolder + L"missing.jnx"));
+    EXPECT_TRUE(MoveJovl(mDb, mFolder + L"new/"));
+    EXPECT_EQ(JnxFileOf(L"Air"), mFolder + L"new/Air.jnx");
+    EXPECT_EQ(JnxFileOf(L"Lost"), mFolder + L"missing.jnx");
+    EXPECT_EQ(Content(L"a.jnx") + Content(L"new/Air.jnx"), "aa");
+    EXPECT_FALSE(MoveJovl(mDb, mFolder + L"new/"));
+}
+
+TEST_F(MovingFiles, KmlOverlaysMoveWithTheirSubFolders) {
+    const std::wstring file = File(L"old/doc.kml", "kml");
+    File(L"old/sub/a.png", "a");
+    KmlGroundOverlay_t awaited = WithFiles(file, {});
+    awaited.ImagePath(mFolder + L"old/later.png", false, true);
+    AddKml(L"Plan", mFolder + L"old",
+           {WithIcon(file, L"sub/a.png"), WithFiles(file, File(L"older/b.png", "b")),
+            WithFiles(file, File(L"old/../out/b.png", "out")), awaited});
+
+    EXPECT_TRUE(MoveKovl(mDb, mFolder + L"new"));
+    const std::wstring folder = mFolder + L"new/Plan/";
+    EXPECT_EQ(NamesIn(mDb.kovl_find(folder)), "Plan");
+    EXPECT_THAT(Names(L"new/Plan"), ::testing::ElementsAre("b.png", "b1.png", "doc.kml", "sub"));
+    EXPECT_EQ(Part(0).FilePath(), folder + L"doc.kml");
+    EXPECT_EQ(Part(0).ImagePath(), folder + L"sub/a.png");
+    EXPECT_EQ(ContentOf(Part(1).ImagePath()) + ContentOf(Part(2).ImagePath()), "bout");
+    EXPECT_EQ(Part(3).DownloadState(), DownloadState_t::Pending);
+    EXPECT_FALSE(MoveKovl(mDb, mFolder + L"new"));
+
+    mDb.govl_update(KmlGroundOverlayId_t("0"), WithFiles({}, {}),
+                    false);  // its picture has no path
+    EXPECT_FALSE(MoveKovl(mDb, mFolder + L"third"));
+}
