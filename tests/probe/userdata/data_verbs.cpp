@@ -20,11 +20,12 @@ using Arguments_t = std::vector<std::string>;
 using udb::Database_t;
 
 // The database with its journals, as a program with an Undo menu would keep it.
-class Session_t : public jnl::SuperjournalDbIntf_t {
+class Session_t : public jnl::SuperjournalDbIntf_t, private jnl::JournalPlaybackListener_t {
 public:
     explicit Session_t(std::unique_ptr<Database_t> database) : mDatabase(std::move(database)) {
         mDatabase->record_to(&mUndoJournal);
         mDatabase->Broadcaster().Attach(&mLog);
+        mUndoJournal.AddPlaybackListener(this);
         jnl::Superjournal().AddDb(this);
     }
     ~Session_t() override { jnl::Superjournal().RemoveDb(this); }
@@ -32,12 +33,7 @@ public:
     Database_t& Database() { return *mDatabase; }
     Arguments_t TakeNotifications() { return mLog.Take(); }
 
-    void Complete() {
-        if (mUndoJournal.HasOpenTransaction()) {
-            ClearRedoJournal();
-        }
-        mDatabase->transaction_complete();
-    }
+    void Complete() { mDatabase->transaction_complete(); }
 
     void Undo() override { Play(mUndoJournal, mRedoJournal); }
     void Redo() override { Play(mRedoJournal, mUndoJournal); }
@@ -47,6 +43,14 @@ public:
     jnl::Journal_t& RedoJournal() override { return mRedoJournal; }
 
 private:
+    // A new change ends what could be redone.
+    void PlaybackTransactionRecorded() override {
+        if (!mDatabase->PlaybackJournal()) {
+            ClearRedoJournal();
+        }
+    }
+    void JournalCleared(jnl::Journal_t*) override {}
+
     void Play(jnl::Journal_t& from, jnl::Journal_t& into) {
         const Database_t::Saver_t saver(*mDatabase);
         mDatabase->record_to(&into);
@@ -265,10 +269,9 @@ void Copy(Database_t& database, const Arguments_t& words) {
     udb::CopyDbIntoDestination(*udb::OpenDatabase(TextOf(words[0])), database, false);
 }
 
-// The photos come first, so that all is one transaction.
 void Gather(Database_t& database, const Arguments_t&) {
-    database.MergeGeoTaggedPhotosFromTemp();
     database.MergeOverlayImagesFromTemp();
+    database.MergeGeoTaggedPhotosFromTemp();
 }
 
 void Undo(Database_t&, const Arguments_t&) {

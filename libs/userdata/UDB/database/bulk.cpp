@@ -3,6 +3,7 @@
 #include "UDB/data_folders.h"
 #include "UDB/database/actions.h"
 #include "UDB/database/database.h"
+#include "UDB/files/side_file.h"
 #include "UDB/impl/keys.h"
 #include "WIN/files/file_names.h"
 #include "WIN/files/file_operations.h"

@@ -1,7 +1,9 @@
 #include "UDB/database/merge.h"
 
+#include <functional>
 #include <utility>
 
+#include "UDB/files/side_file.h"
 #include "UDB/impl/keys.h"
 
 namespace udb {

@@ -1,10 +1,13 @@
 // What the destination of a merge decides by itself. "Ours" is its record, "theirs" the source's.
 
 #include <algorithm>
+#include <functional>
 #include <iterator>
+#include <optional>
 
 #include "UDB/database/database.h"
 #include "UDB/database/merge.h"
+#include "UDB/files/side_file.h"
 #include "UDB/impl/keys.h"
 
 namespace udb {
@@ -128,8 +131,8 @@ RouteId_t DisplaceRoute(RouteId_t key, Route_t theirs, const Database_t& source,
                         Database_t& destination, WaypointRenames_t& renames) {
     destination.MergeRoutePoints(source, theirs, renames, false);
     const rte_iterator ours = destination.rte_find(key);
-    if (const auto feature =
-            ours == destination.rte_end() ? std::nullopt : FeatureAtEnd(ours->second)) {
+    const auto feature = ours == destination.rte_end() ? std::nullopt : FeatureAtEnd(ours->second);
+    if (feature) {
         MoveAside(*feature, source, destination);
         const wpt_iterator namesake = source.wpt_find(*feature);
         if (namesake != source.wpt_end() && !destination.Waypoints().contains(*feature)) {

@@ -2,6 +2,7 @@
 #include <utility>
 
 #include "BIN/record.h"
+#include "GLO/blackbox.h"
 #include "UDB/database/database.h"
 #include "UDB/doc_info.h"
 #include "UDB/impl/record_types.h"
@@ -9,6 +10,7 @@
 #include "UDB/legacy/database_100to143.h"
 #include "UDB/vehicles/boat.h"
 #include "WIN/system_info.h"
+#include "plat/utf8.h"
 
 namespace udb {
 
@@ -42,9 +44,10 @@ public:
         }
     }
 
-    void MakeFree(Key_t& key) {
+    // False only when a derived database has given a key that is taken too.
+    bool MakeFree(Key_t& key) {
         if (!mTable.contains(key)) {
-            return;
+            return true;
         }
         const Key_t inFile = key;
         SkipTakenNumbers(key);
@@ -53,6 +56,7 @@ public:
             mFirstOfName.try_emplace(inFile, key);
         }
         mTakenByOthers.insert(key);
+        return !mTable.contains(key);
     }
 
     // What a key means where another record of the file names it.
@@ -86,6 +90,22 @@ private:
     std::set<Key_t> mTakenByOthers;  // than the file's first record of that name
     std::map<Key_t, Key_t> mFirstOfName;
 };
+
+// For the report of the crash that follows.
+void ReportDuplicate(const WaypointId_t& key, const Waypoint_t& read, const Waypoint_t& stored) {
+    const auto place = [](const Waypoint_t& waypoint) {
+        return std::to_wstring(waypoint.Position().Lat()) + L", " +
+               std::to_wstring(waypoint.Position().Lon()) + L"\n";
+    };
+    const bool hasText = key.Type() < WaypointType_t::Photo;
+    const std::wstring report =
+        key.String() + L", Type: " +
+        (hasText ? key.Type().String() : std::to_wstring(key.Type().Type())) +
+        L", already exists in database\nNew Waypoint Position: " + place(read) +
+        L"Old Waypoint Position: " + place(stored);
+    glo::Blackbox().Update(plat::ReadableUtf8(report));
+    win::Log(report);
+}
 
 void ModernizeDisplay(Waypoint_t& waypoint) {
     if (!waypoint.PhotoPath().empty()) {
@@ -216,7 +236,9 @@ private:
     void ReadWaypoint() {
         auto entry = ReadEntry(mDatabase.mWaypoints, tables::Waypoints);
         auto& [key, waypoint] = entry;
-        mWaypointKeys.MakeFree(key);
+        if (!mWaypointKeys.MakeFree(key)) {
+            ReportDuplicate(key, waypoint, mDatabase.wpt_find(key)->second);
+        }
         if (mFile.DataVersion() < cFirstVersionWithPresentTypes) {
             Modernize(key, waypoint);
         }

@@ -55,4 +55,11 @@ private:
     std::wstring mPath;
 };
 
+// A copy of a record, with side files of its own.
+template <typename Record>
+Record Duplicated(Record record) {
+    record.Duplicate();
+    return record;
+}
+
 }  // namespace udb

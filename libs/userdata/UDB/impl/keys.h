@@ -48,13 +48,6 @@ Key Writable(Key key) {
     return key;
 }
 
-// A copy of a record, with side files of its own.
-template <typename Record>
-Record Duplicated(Record record) {
-    record.Duplicate();
-    return record;
-}
-
 // Names the key by the first number from the counter on that the table lacks.
 template <typename Table, typename Key>
 void NameByNumber(const Table& table, std::uint32_t& counter, Key& key) {
