@@ -18,6 +18,9 @@ bool HaveSameContent(const std::wstring& a, const std::wstring& b) {
     if (win::FileSize(a) != win::FileSize(b)) {
         return false;
     }
+    if (win::FileSize(a) == 0) {
+        return true;  // it may be a pipe, and opening that would wait for ever
+    }
     const auto first = win::CreateInputFileStream(a);
     const auto second = win::CreateInputFileStream(b);
     using Bytes_t = std::istreambuf_iterator<char>;
