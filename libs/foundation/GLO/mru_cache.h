@@ -50,19 +50,19 @@ protected:
 
     // Returns the evicted value, if the cache was full.
     AutoPtr<Value> InsertImpl(const Key& key, AutoPtr<Value> value) {
-        AutoPtr<Value> evicted;
         if (mEntries.size() < mCapacity) {
             mEntries.push_front({key, std::move(value)});
-        } else {
-            mEntries.splice(mEntries.begin(), mEntries, std::prev(mEntries.end()));
-            Entry_t& entry = mEntries.front();
-            RemovingPolicy()(entry.key, *entry.value);
-            mIndex.erase(entry.key);
-            evicted = std::exchange(entry.value, std::move(value));
-            entry.key = key;
+            mIndex[key] = mEntries.begin();
+            return {};
         }
-        mIndex[key] = mEntries.begin();
-        return evicted;
+        // The oldest entry and its place in the index are used again, so nothing is allocated.
+        mEntries.splice(mEntries.begin(), mEntries, std::prev(mEntries.end()));
+        Entry_t& entry = mEntries.front();
+        RemovingPolicy()(entry.key, *entry.value);
+        auto indexed = mIndex.extract(entry.key);
+        indexed.key() = entry.key = key;
+        mIndex.insert(std::move(indexed));
+        return std::exchange(entry.value, std::move(value));
     }
 
 private:

@@ -46,10 +46,13 @@ public:
     FilePos_t Pos() const { return mPos; }
 
 private:
-    template <typename Number>
-    Status_t Fetch(Number& value) {
-        mPos += sizeof value;
-        return mdb_fread_number(mNod.nod_file, mPos - sizeof value, value);
+    Status_t Fetch(std::uint8_t& byte) {
+        const Bytes_t ready = mdb_get_fbuf(mNod.nod_file, mPos++);
+        if (ready.empty()) {
+            return Status_t::Failure;
+        }
+        byte = ready.front();
+        return Status_t::Ok;
     }
 
     Status_t ReadTarget(std::uint32_t& target);
@@ -79,7 +82,10 @@ Status_t ListReader_t::Next(MDB_adj_node_info_type& adj) {
     const bool isFirst = mRecords == 0;
     const bool directionBefore = Bit(mHead, cDirectionBit);
     const std::uint8_t linkBefore = mLinkIndex;
-    UNT_TRY(Fetch(mHead));
+    std::uint8_t low = 0, high = 0;
+    UNT_TRY(Fetch(low));
+    UNT_TRY(Fetch(high));
+    mHead = static_cast<std::uint16_t>(high << 8 | low);
     const bool direction = Bit(mHead, cDirectionBit);
     mHasHalfHeadings = isFirst ? Bit(mHead, cNewLinkBit) : mHasHalfHeadings;
 

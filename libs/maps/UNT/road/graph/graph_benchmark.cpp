@@ -168,7 +168,7 @@ void Sqlite(benchmark::State& state) {
 }
 
 void Sizes(benchmark::internal::Benchmark* run) {
-    run->Arg(200)->Arg(400)->Iterations(8)->Unit(benchmark::kMillisecond);
+    run->Arg(200)->Arg(400)->Iterations(20)->Unit(benchmark::kMillisecond);
 }
 
 BENCHMARK(Sqlite)->Apply(Sizes);
