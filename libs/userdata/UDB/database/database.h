@@ -577,7 +577,7 @@ private:
                               const Route_t& route);
     void RecordNewKey(const RouteId_t& oldKey, const RouteId_t& newKey);
     void CopyViaWaypoint(RouteWaypoint_t& via);
-    void LinkVias(const RouteId_t& key, const Route_t& route);
+    void LinkVias(const RouteId_t& key, Route_t& route);
     void UnlinkVias(const RouteId_t& key, const Route_t& route);
     bool IsLeftOver(const WaypointId_t& key) const;
     void EraseLeftOvers(const std::set<WaypointId_t>& candidates);

@@ -1,6 +1,7 @@
 // The files of records that were erased or replaced.
 #include "GDI/images/image.h"
 #include "UDB/data_folders.h"
+#include "UDB/database/database_file.h"
 #include "UDB/database/testing.h"
 #include "UDB/testing.h"
 #include "UDB/tracks/testing.h"
@@ -135,4 +136,28 @@ TEST_F(FilesInUse, ASaveCostsNoOtherVersionOfATrackItsPoints) {
     const Track_t onDisk = Saved(stored);
     Saved(mDb.trk_update(Trk(L"Walk"), shortened())->second);
     EXPECT_TRUE(onDisk.equal(original));
+}
+
+TEST_F(FilesInUse, OpeningAndSavingInPlaceLeaveTheSideFilesAlone) {
+    mDb.wpt_insert(Wpt(L"View"), CacheWithPhoto(NewFile(mFolder, L"view.png")));
+    const Track_t track = TrackOf(RandomWalk(20));
+    mDb.trk_insert(Trk(L"Walk"), track);
+    SaveDatabase(mDb, mFolder + L"data");
+
+    // While it opens and saves they hold nonsense, which would be noticed or replaced.
+    std::map<std::wstring, std::string> sound;
+    for (const wchar_t* folder : {L"Thumbnails/", L"GeocacheLogs/", L"TrackSegments/"}) {
+        const std::wstring name = folder + plat::ReadableWide(Names(folder).at(0));
+        sound[name] = Content(name);
+        Put(name, "nonsense");
+    }
+    const auto database = OpenDatabase(mFolder + L"data");
+    SaveDatabase(*database, mFolder + L"data");
+    EXPECT_EQ(SideFiles(), 3u);
+    for (const auto& [name, content] : sound) {
+        EXPECT_EQ(Content(name), "nonsense");
+        Put(name, content);
+    }
+    EXPECT_TRUE(database->trk_begin()->second.equal(track));
+    EXPECT_TRUE(database->wpt_begin()->second.Thumbnail().HasImage());
 }

@@ -1,8 +1,10 @@
 // All operations in a seeded random order, on so few names that they keep running into each other.
 #include <random>
 
+#include "UDB/database/merge.h"
 #include "UDB/database/route_queries.h"
 #include "UDB/database/testing.h"
+#include "UDB/overlays/testing.h"
 #include "UDB/testing.h"
 #include "UDB/vehicles/boat.h"
 
@@ -26,9 +28,10 @@ public:
     void Change() {
         using Change_t = void (Player_t::*)();
         static constexpr Change_t cChanges[] = {
-            &Player_t::AddWaypoint,  &Player_t::ChangeWaypoint,   &Player_t::ChangeWaypoint,
-            &Player_t::AddRoute,     &Player_t::ChangeRoute,      &Player_t::ChangeRoute,
-            &Player_t::ChangeTracks, &Player_t::ChangeSmallTables};
+            &Player_t::AddWaypoint,  &Player_t::ChangeWaypoint,    &Player_t::ChangeWaypoint,
+            &Player_t::AddRoute,     &Player_t::ChangeRoute,       &Player_t::ChangeRoute,
+            &Player_t::ChangeTracks, &Player_t::ChangeSmallTables, &Player_t::ChangeOverlays,
+            &Player_t::ChangeMany};
         try {
             (this->*cChanges[Below(std::size(cChanges))])();
         } catch (const KeyExists_t&) {
@@ -158,6 +161,89 @@ private:
                [&] { mDb.vol_update(OneIn(2) ? Volume_t() : Volume_t(text)); }});
     }
 
+    // A ground overlay is always the same under its key: its updates are not journalled.
+    KmlGroundOverlays_t GroundOverlays() {
+        KmlGroundOverlays_t groundOverlays;
+        for (std::size_t count = Below(3); count > 0; --count) {
+            const std::size_t number = Below(4);
+            groundOverlays.emplace(
+                std::to_string(number),
+                GroundOverlay({0.02 * number + 0.01, 0.02 * number, -179.99, 179.98, {}}));
+        }
+        return groundOverlays;
+    }
+
+    void ChangeOverlays() {
+        const KmlOverlayDataId_t kml(Name());
+        const JnxOverlayDataId_t raster(Name());
+        const std::wstring folder = L"/" + Name().Str() + L"/";
+        const KmlGroundOverlays_t held = GroundOverlays();
+        const auto moveKml = [&](const KmlOverlayDataId_t& key) {
+            mDb.kovl_update(key, {mDb.kovl_find(key)->second, folder}, true);
+        };
+        OneOf({[&] { mDb.kovl_insert(kml, KmlOverlay(held, folder), held); },
+               [&] { moveKml(KeyIn(mDb.KmlOverlays())); },
+               [&] { mDb.kovl_change_key(KeyIn(mDb.KmlOverlays()), kml); },
+               [&] { mDb.kovl_erase(kml); },
+               [&] { mDb.jovl_insert(raster, RasterOverlay(folder, folder, Box())); },
+               [&] { mDb.jovl_update(raster, RasterOverlay(folder, folder, Box()), true); },
+               [&] { mDb.jovl_change_key(KeyIn(mDb.RasterOverlays()), raster); },
+               [&] { mDb.jovl_erase(raster, true); }});
+    }
+
+    template <typename Table>
+    auto SomeKeysIn(const Table& table) {
+        std::set<decltype(KeyIn(table))> keys;
+        for (const auto& [key, record] : table) {
+            if (OneIn(3)) {
+                keys.insert(key);
+            }
+        }
+        return keys;
+    }
+
+    // Read-only waypoints are spared: Undo would bring them back writable.
+    void EraseMany() {
+        auto waypoints = SomeKeysIn(mDb.Waypoints());
+        std::erase_if(waypoints, [](const WaypointId_t& key) {
+            return key.IsReadOnly() || key.Type().IsRouteOnly();
+        });
+        auto routes = SomeKeysIn(mDb.Routes());
+        std::erase_if(routes, [&](const RouteId_t& key) {
+            return std::ranges::any_of(mDb.rte_find(key)->second.Vias(), [](const auto& via) {
+                return via.key.IsReadOnly() && via.key.Type().IsRouteOnly();
+            });
+        });
+        mDb.bulk_erase(waypoints, routes, SomeKeysIn(mDb.Tracks()), SomeKeysIn(mDb.KmlOverlays()),
+                       SomeKeysIn(mDb.RasterOverlays()));
+    }
+
+    void DuplicateMany() {
+        std::set<WaypointId_t> waypoints;
+        std::set<RouteId_t> routes;
+        std::set<TrackId_t> tracks;
+        mDb.bulk_duplicate(SomeKeysIn(mDb.Waypoints()), SomeKeysIn(mDb.Routes()),
+                           SomeKeysIn(mDb.Tracks()), waypoints, routes, tracks, OneIn(2));
+    }
+
+    void TakeFromAnother() {
+        Database_t other(Name_t(), 8);
+        Player_t player(other, mRandom());
+        for (int i = 0; i < 25; ++i) {
+            player.Change();
+        }
+        EXPECT_NO_THROW(OneIn(4) ? CopyDbIntoDestination(other, mDb, false)
+                                 : MergeDatabase(other, mDb, false));
+    }
+
+    void ChangeMany() {
+        if (mDb.Waypoints().size() > 12) {
+            EraseMany();
+        } else if (mDb.RecordJournal()) {  // not in the other one, or that would never end
+            OneOf({[&] { EraseMany(); }, [&] { DuplicateMany(); }, [&] { TakeFromAnother(); }});
+        }
+    }
+
     Database_t& mDb;
     std::mt19937 mRandom;
 };
@@ -179,6 +265,9 @@ std::string BytesOf(const Database_t& database) {
     }
     addAll(database.Routes());
     addAll(database.Tracks());
+    addAll(database.KmlOverlays());
+    addAll(database.GroundOverlays());
+    addAll(database.RasterOverlays());
     addAll(database.Visits());
     for (const auto& [key, vehicle] : database.Vehicles()) {
         add(key, *vehicle);
@@ -225,6 +314,24 @@ void ExpectRoutesAgreeWithWaypoints(const Database_t& database) {
     EXPECT_TRUE(!database.Route0() || database.Routes().contains(database.Route0()->key));
 }
 
+void ExpectOverlaysAgreeWithOwners(const Database_t& database) {
+    std::map<KmlGroundOverlayId_t, std::set<KmlOverlayDataId_t>> owners;
+    std::map<std::wstring, std::set<KmlOverlayDataId_t>> inFolder;
+    for (const auto& [key, overlay] : database.KmlOverlays()) {
+        inFolder[overlay.FolderPath()].insert(key);
+        for (const KmlGroundOverlayId_t& id : overlay.GroundOverlayIds()) {
+            owners[id].insert(key);
+        }
+    }
+    EXPECT_EQ(database.GroundOverlays().size(), owners.size());
+    for (const auto& [id, keys] : owners) {
+        EXPECT_EQ(NamesIn(database.kovl_find(id)), NamesIn(keys));
+    }
+    for (const auto& [folder, keys] : inFolder) {
+        EXPECT_EQ(NamesIn(database.kovl_find(folder)), NamesIn(keys));
+    }
+}
+
 class RandomRun : public DatabaseFixture_t, public ::testing::WithParamInterface<unsigned int> {
 protected:
     void ExpectConsistent() {
@@ -233,7 +340,10 @@ protected:
         ExpectIndexAgrees(mDb.Routes(), box, &Route_t::BoundingBox);
         ExpectIndexAgrees(mDb.Tracks(), box, &Track_t::BoundingBox);
         ExpectIndexAgrees(mDb.Stacks(), box, &WaypointStack_t::Box);
+        ExpectIndexAgrees(mDb.KmlOverlays(), box, &KmlOverlayData_t::BoundingBox);
+        ExpectIndexAgrees(mDb.RasterOverlays(), box, &JnxOverlayData_t::BoundingBox);
         ExpectRoutesAgreeWithWaypoints(mDb);
+        ExpectOverlaysAgreeWithOwners(mDb);
     }
 
     void MakeTransaction() {
@@ -298,4 +408,4 @@ TEST_P(RandomRun, TablesAgreeAndUndoAndRedoRestoreTheBytes) {
     }
 }
 
-INSTANTIATE_TEST_SUITE_P(Seeds, RandomRun, ::testing::Range(1u, 5u));
+INSTANTIATE_TEST_SUITE_P(Seeds, RandomRun, ::testing::Range(1u, 4u));

@@ -252,7 +252,7 @@ private:
         auto entry = ReadEntry(mDatabase.mRoutes, tables::Routes);
         mRouteKeys.MakeFree(entry.first);
         RepairVias(entry.second);
-        const auto& [key, route] = *Store(mDatabase.mRoutes, std::move(entry));
+        auto& [key, route] = *Store(mDatabase.mRoutes, std::move(entry));
         mDatabase.LinkVias(key, route);
     }
 

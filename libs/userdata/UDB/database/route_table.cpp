@@ -224,8 +224,8 @@ rte_iterator Database_t::RouteInsert(RouteId_t& key, const Route_t& route) {
 rte_iterator Database_t::RouteInsertNoAutoname(const RouteId_t& key, const Route_t& route) {
     ValidateRoute(key, route);
     BeginChange(tables::Routes);
-    const rte_iterator entry = mRoutes.insert({key, route}).first;
-    LinkVias(key, route);
+    const auto entry = mRoutes.insert({key, route}).first;
+    LinkVias(key, entry->second);
     return entry;
 }
 
@@ -338,7 +338,7 @@ rte_iterator Database_t::ReplaceRoute(const RouteId_t& oldKey, const RouteId_t& 
     auto entry = mRoutes.find(oldKey);
     UnlinkVias(oldKey, entry->second);
     mRoutes.assign(entry, route);
-    LinkVias(newKey, route);
+    LinkVias(newKey, entry->second);
     if (IsSameInAllRespects(oldKey, newKey)) {
         return entry;
     }
@@ -365,8 +365,13 @@ void Database_t::CopyViaWaypoint(RouteWaypoint_t& via) {
     WaypointInsert(via.key, waypoint);
 }
 
-void Database_t::LinkVias(const RouteId_t& key, const Route_t& route) {
-    for (const RouteWaypoint_t& via : route.Vias()) {
+// The via points take the stored keys, as they do when a file is read. One that differed in type or
+// case would not get that back when a rename of its waypoint is undone.
+void Database_t::LinkVias(const RouteId_t& key, Route_t& route) {
+    for (RouteWaypoint_t& via : route.Vias()) {
+        if (const wpt_iterator waypoint = wpt_find(via.key); waypoint != wpt_end()) {
+            via.key = waypoint->first;
+        }
         InsertIntoWptToRouteTable(via.key, key);
     }
 }
@@ -381,7 +386,6 @@ void Database_t::UnlinkVias(const RouteId_t& key, const Route_t& route) {
     }
 }
 
-// By the stored type: a via point that is wrong about it must not cost the user a waypoint.
 bool Database_t::IsLeftOver(const WaypointId_t& key) const {
     const wpt_iterator entry = wpt_find(key);
     return entry != wpt_end() && entry->first.Type().IsRouteOnly() &&
