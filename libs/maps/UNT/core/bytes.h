@@ -56,6 +56,12 @@ constexpr std::uint32_t Bits(std::uint32_t word, unsigned first, unsigned count)
     return static_cast<std::uint32_t>(word >> first & ((std::uint64_t{1} << count) - 1));
 }
 
+// The word with those bits replaced by the low bits of `value`.
+constexpr std::uint32_t WithBits(std::uint32_t word, unsigned first, unsigned count,
+                                 std::uint32_t value) {
+    return word ^ Bits(word >> first ^ value, 0, count) << first;
+}
+
 // The low `count` bits, 1 to 32, as a two's-complement number.
 constexpr std::int32_t SignExtended(std::uint32_t word, unsigned count) {
     return static_cast<std::int32_t>(word << (32 - count)) >> (32 - count);

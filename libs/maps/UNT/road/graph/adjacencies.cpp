@@ -127,11 +127,11 @@ Status_t MDB_get_node_adj_list(const MDB_rte_nod_wa_type& map, std::uint32_t nod
 
 bool mdb_is_access_flag_set_with_weight(std::uint8_t vehicleType, std::uint16_t weight,
                                         std::uint16_t accessBits, std::uint16_t statedClasses) {
-    constexpr std::uint8_t cTruck = 6, cEmergency = 9, cMotorhome = 12, cClassCount = 16;
+    constexpr std::uint8_t cEmergency = 9, cClassCount = 16;
     constexpr std::uint16_t cHeavy = 350, cAsHeavyAsATruck = 750;
 
-    if (vehicleType == cMotorhome && (weight == 0 || weight >= cAsHeavyAsATruck)) {
-        vehicleType = cTruck;
+    if (vehicleType == vehicle::gcMotorHome && (weight == 0 || weight >= cAsHeavyAsATruck)) {
+        vehicleType = vehicle::gcTruck;
     }
     if (vehicleType < cClassCount && Bit(statedClasses, vehicleType)) {
         return Bit(accessBits, vehicleType);
@@ -142,8 +142,8 @@ bool mdb_is_access_flag_set_with_weight(std::uint8_t vehicleType, std::uint16_t 
             return false;
         case vehicle::gcOffRoad:
             return true;
-        case cMotorhome:
-            return Bit(accessBits, weight >= cHeavy ? cTruck : vehicle::gcCar);
+        case vehicle::gcMotorHome:
+            return Bit(accessBits, weight >= cHeavy ? vehicle::gcTruck : vehicle::gcCar);
         default:
             return Bit(accessBits, vehicle::gcCar);
     }

@@ -61,10 +61,6 @@ constexpr std::uint16_t gcSwappedClasses = 1 << 4 | 1 << 8;
 
 constexpr unsigned gcHasModifiersBit = 4;  // in the subtype of an administrative speed
 
-// In bits 4-7 of a toll's subtype: which id it stores.
-constexpr unsigned gcTollWithVignette = 6;
-constexpr unsigned gcTollWithFee = 7;
-
 constexpr unsigned gcPointsHaveValueBit = 12;  // in `lnk_ext_flags`
 
 // In `restr_w1`.
@@ -219,14 +215,13 @@ private:
     }
 
     Status_t ReadDataBeforeFlags() {
-        const std::uint16_t subtype = mOut.restr_subtype;
         switch (mOut.restr_type) {
             case gcSpeedLimit:
-                mOut.restr_byte1 = Bits(subtype, 4, 6);
+                mOut.restr_byte1 = Bits(mOut.restr_subtype, 4, 6);
                 return Status_t::Ok;
             case gcToll:
-                UNT_TRY(FetchIf(Bits(subtype, 4, 4) == gcTollWithFee, mIn, mOut.restr_val1));
-                return FetchIf(Bits(subtype, 4, 4) == gcTollWithVignette, mIn, mOut.restr_val2);
+                UNT_TRY(FetchIf(mOut.HasFeeId(), mIn, mOut.restr_val1));
+                return FetchIf(mOut.HasVignetteId(), mIn, mOut.restr_val2);
             case gcLaneConnections:
                 skip_lane_cons(mIn, mOut);
                 return Status_t::Ok;

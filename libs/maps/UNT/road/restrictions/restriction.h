@@ -17,7 +17,7 @@ namespace unt {
 namespace restr_type {
 inline constexpr std::uint8_t gcTollBooth = 0;
 inline constexpr std::uint8_t gcNotice = 1;  // for guidance, and with subtype bit 0 a delay
-inline constexpr std::uint8_t gcGate = 2;    // a wait, whose length the subtype chooses
+inline constexpr std::uint8_t gcWait = 2;    // the subtype chooses how long
 inline constexpr std::uint8_t gcDirectionOfTravel = 3;
 inline constexpr std::uint8_t gcReservedUse = 4;  // a carpool lane, or a congestion charge
 inline constexpr std::uint8_t gcBannedMove = 5;
@@ -87,6 +87,10 @@ struct MDB_rte_restriction_type {
     std::uint32_t restr_propane_pos = gcNone;
 
     constexpr bool IsTimed() const { return restr_dtm_pos != 0; }
+
+    // Of a toll: which of its two ids it stores.
+    constexpr bool HasVignetteId() const { return Bits(restr_subtype, 4, 4) == 6; }
+    constexpr bool HasFeeId() const { return Bits(restr_subtype, 4, 4) == 7; }
 
     // Whether it lies on the one stretch between two nodes, in either order.
     constexpr bool Joins(std::uint32_t a, std::uint32_t b) const {

@@ -28,12 +28,16 @@ constexpr std::uint32_t LimitedCost(std::uint64_t cost) {
 // What the search minimises. Costs are metres, seconds or fuel units accordingly.
 enum class CostType_t : std::uint8_t { Distance = 0, Time = 1, Fuel = 2 };
 
-// Values of `vehicle_type`. The others name road vehicles.
+// Values of `vehicle_type`, and the numbers of their access classes. The others name road vehicles.
 namespace vehicle {
 inline constexpr std::uint8_t gcCar = 0;
+inline constexpr std::uint8_t gcCarpool = 3;
 inline constexpr std::uint8_t gcPedestrian = 4;
 inline constexpr std::uint8_t gcBicycle = 5;
+inline constexpr std::uint8_t gcTruck = 6;
+inline constexpr std::uint8_t gcLocalAccess = 8;  // traffic that is bound for a place on the road
 inline constexpr std::uint8_t gcOffRoad = 11;
+inline constexpr std::uint8_t gcMotorHome = 12;
 inline constexpr std::uint8_t gcNoSubtype = 255;
 }  // namespace vehicle
 

@@ -90,6 +90,12 @@ struct MDB_adj_node_info_type {
             Bits(access, adj_access::gcSpeedStepAt, adj_access::gcSpeedStepBits);
         return {FlagField(adj_flag::gcSpeedClassAt), step, (access & adj_access::gcMph) != 0};
     }
+    constexpr void SetSpeedPair(SpeedPair_t pair) {
+        flags = WithBits(flags, adj_flag::gcSpeedClassAt, adj_flag::gcFieldBits, pair.speed_class);
+        access =
+            WithBits(access, adj_access::gcSpeedStepAt, adj_access::gcSpeedStepBits, pair.step);
+        access = pair.mph ? access | adj_access::gcMph : access & ~adj_access::gcMph;
+    }
 
 private:
     constexpr std::uint8_t FlagField(unsigned at) const {

@@ -17,6 +17,7 @@ inline constexpr std::uint32_t gcMovedOntoNode = 1 << 10;
 inline constexpr std::uint32_t gcControlledAccess = 1 << 11;
 inline constexpr std::uint32_t gcInNoThroughZone = 1 << 27;
 inline constexpr std::uint32_t gcInEnvironmentalZone = 1 << 29;
+inline constexpr std::uint32_t gcInRestrictionGroup = 1 << 30;
 
 inline constexpr unsigned gcLinkKindAt = 3;
 inline constexpr unsigned gcLevelAt = 6;
@@ -57,6 +58,12 @@ struct MDB_rte_goal_type {
     constexpr std::uint8_t Level() const { return Field(goal_flag::gcLevelAt); }
     constexpr SpeedPair_t SpeedTowardsA() const { return SpeedAt(goal_flag::gcSpeedTowardsAAt); }
     constexpr SpeedPair_t SpeedTowardsB() const { return SpeedAt(goal_flag::gcSpeedTowardsBAt); }
+    // `at` is one of the two places of a speed in `goal_flags`.
+    constexpr void SetSpeedAt(unsigned at, SpeedPair_t pair) {
+        constexpr unsigned cBits = goal_flag::gcFieldBits;
+        goal_flags = WithBits(goal_flags, at, 2 * cBits + 1,
+                              pair.speed_class | pair.step << cBits | pair.mph << 2 * cBits);
+    }
 
 private:
     constexpr std::uint8_t Field(unsigned at) const {

@@ -8,6 +8,7 @@
 #include "UNT/route/memory/list_memory.h"
 #include "UNT/route/partitions/cost_file.h"
 #include "UNT/route/records/adjacency.h"
+#include "UNT/route/records/cached_maps.h"
 #include "UNT/route/records/entries.h"
 #include "UNT/route/records/goal.h"
 #include "UNT/route/records/stats.h"
@@ -21,6 +22,8 @@
 namespace unt {
 
 struct MDB_rlr_wa_type;
+struct MDB_rte_monetary_cost_wa_type;
+struct MDB_uline_type;
 struct MDB_work_area_type;
 
 // A link by which an earlier search came to the place where this one begins.
@@ -99,7 +102,14 @@ struct RTE_wa_type {
     _RTE_list_mem_ws_type list_mem;
     RTE_closed_list_trp* scratch_clists = nullptr;  // to regroup closed entries in
     std::uint64_t level_ctl_arg = 0;                // the size of the caller's buffer
+    RTE_map_cache_type map_cache;
     RTE_srch_wa_type fwd, bwd;
+
+    // Crossing into other maps. Each may be missing.
+    MapProvider_t map_open_cb = nullptr;
+    void* map_caching = nullptr;              // the provider's
+    MDB_work_area_type* series_wa = nullptr;  // for tiles of other series, with `mixed_series`
+    MDB_uline_type* line_buffer = nullptr;    // to snap into those, and into the fallback map
 
     // Going straight on at the start. The backward search may not meet it at the nodes passed.
     MDB_work_area_type* straight_wa = nullptr;
@@ -138,7 +148,8 @@ struct RTE_wa_type {
     std::uint8_t progress = 0, progress_span = 100, progress_cap = 80;
     bool long_route = false;
 
-    MDB_rte_stats_type* stats = nullptr;  // may be missing
+    MDB_rte_stats_type* stats = nullptr;                 // may be missing
+    MDB_rte_monetary_cost_wa_type* money_ids = nullptr;  // likewise
     RTE_position_factor_type pos_factor;
     MDB_rte_adj_link_cache_type link_cache;
 

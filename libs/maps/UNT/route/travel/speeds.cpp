@@ -69,6 +69,10 @@ std::uint16_t SpeedOf(const RTE_wa_type& wa, SpeedPair_t pair) {
     if (!pair.HasStep() || cfg.vehicle_type == vehicle::gcPedestrian || cfg.plain_class_speed) {
         return Capped(cfg, wa.class_speeds.dmps[pair.speed_class]);
     }
+    return SpeedOfLimit(cfg, pair);
+}
+
+std::uint16_t SpeedOfLimit(const MDB_rte_cfg_type& cfg, SpeedPair_t pair) {
     const std::uint8_t unlimited = pair.mph ? gcUnlimitedMph : gcUnlimitedKph;
     const std::uint8_t speed = pair.IsUnlimited() ? unlimited : pair.Speed();
     return Capped(cfg, rte_convert_speed_to_dmps(speed, pair.mph));

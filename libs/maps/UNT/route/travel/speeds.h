@@ -22,6 +22,8 @@ void rte_fill_speed_tables(RTE_wa_type& wa);
 
 // For this vehicle. The pair must have a speed.
 std::uint16_t SpeedOf(const RTE_wa_type& wa, SpeedPair_t pair);
+// For one that drives at the limit, as far as `max_speed` lets it. The pair must have a step too.
+std::uint16_t SpeedOfLimit(const MDB_rte_cfg_type& cfg, SpeedPair_t pair);
 void rte_assign_adj_speeds_from_speed_cat_lmt(const RTE_wa_type& wa,
                                               std::span<MDB_adj_node_info_type> adjacencies);
 

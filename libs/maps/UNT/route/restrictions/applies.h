@@ -1,0 +1,79 @@
+#pragma once
+
+#include <cstdint>
+#include <optional>
+
+#include "UNT/road/restrictions/restriction.h"
+#include "UNT/road/rte_work_area.h"
+#include "UNT/route/config/config.h"
+#include "UNT/route/records/adjacency.h"
+#include "UNT/route/records/transport.h"
+#include "UNT/route/restrictions/propane.h"
+
+// Whether a restriction concerns the vehicle of a configuration at all. When it is in force is told
+// by in_force.h.
+//
+// `destination` lets a vehicle that is bound for a place nearby off some limits. It may be null, as
+// may `adj`, the adjacency that is to be travelled.
+namespace unt {
+
+// What a restriction only points at, as far as the configuration cares.
+struct RestrictionDetails_t {
+    std::optional<MDB_rte_transport_type> transport{};
+    std::optional<MDB_propane_data_type> propane{};
+};
+
+Status_t ReadRestrictionDetails(const MDB_rte_cfg_type& cfg, const MDB_rte_nod_wa_type& map,
+                                const MDB_rte_restriction_type& restriction,
+                                RestrictionDetails_t& details);
+
+// Whether the vehicle's bit is set among some access classes: those that a link is closed to, or
+// those that are exempt from a restriction. One that may use carpool lanes is not among classes
+// that only make such a lane.
+bool IsVehicleAmong(const MDB_rte_cfg_type& cfg, std::uint16_t classes,
+                    std::uint16_t statedClasses);
+
+// True for a rule that only guidance needs, that the configuration switches off, or whose limit
+// the vehicle keeps.
+bool rte_config_ignores_restriction(const MDB_rte_cfg_type& cfg,
+                                    const MDB_rte_restriction_type& restriction,
+                                    const RestrictionDetails_t& details,
+                                    const MDB_rte_nod_wa_type& map, const scposn_type* destination);
+
+// True when the vehicle is exempt, or the rule is for another kind of road. An exemption does not
+// help on a link that is closed to the vehicle anyway.
+bool rte_adj_disqualifies_restriction(const MDB_rte_cfg_type& cfg, const MDB_rte_nod_wa_type& map,
+                                      const MDB_rte_restriction_type& restriction,
+                                      const MDB_adj_node_info_type* adj);
+
+// Either of the two, or a rule on propane that the load keeps to.
+bool rte_ignore_restriction(const MDB_rte_cfg_type& cfg,
+                            const MDB_rte_restriction_type& restriction,
+                            const RestrictionDetails_t& details, const MDB_adj_node_info_type* adj,
+                            const MDB_rte_nod_wa_type& map, const scposn_type* destination);
+
+// The opposite, for a caller without an adjacency: that of a restriction with two nodes is read,
+// and it is a Failure when there is none.
+Status_t RTE_restr_applies_to_cfg(const MDB_rte_cfg_type& cfg, const MDB_rte_nod_wa_type& map,
+                                  const MDB_rte_restriction_type& restriction,
+                                  const RestrictionDetails_t& details,
+                                  const scposn_type* destination, bool& applies);
+
+// The access classes that the link is closed to.
+constexpr std::uint16_t ClosedClassesOf(const MDB_adj_node_info_type& adj) {
+    return static_cast<std::uint16_t>(
+        Bits(adj.flags, adj_flag::gcAccessClassesAt, adj_flag::gcAccessClassesBits) |
+        adj.level_ext << adj_flag::gcAccessClassesBits);
+}
+
+// Those that an access restriction, or else its link, shuts out. `adj` may be null.
+std::uint16_t ClassesShutOutBy(const MDB_rte_restriction_type& restriction,
+                               const MDB_adj_node_info_type* adj);
+
+constexpr bool IsCongestionCharge(const MDB_rte_restriction_type& restriction) {
+    constexpr std::uint16_t cCongestionSubtype = 10;
+    return restriction.restr_type == restr_type::gcReservedUse &&
+           restriction.restr_subtype == cCongestionSubtype;
+}
+
+}  // namespace unt
