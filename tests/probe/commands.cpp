@@ -44,6 +44,7 @@ constexpr std::span<const Verb_t> (*cSources[])() = {
     RegistryVerbs,
     ReportVerbs,
     RouteGroundVerbs,
+    RuleVerbs,
     ServerVerbs,
     TextVerbs,
     ThreadVerbs,

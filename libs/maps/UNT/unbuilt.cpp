@@ -7,6 +7,19 @@ Status_t mdb_init_or_skip_lpl_traversal(MDB_work_area_type&, MDB_upnt_type&, MDB
     return Status_t::NotFound;
 }
 
+bool rte_clist_prune_deadends(RTE_wa_type&, RTE_srch_wa_type&, bool) {
+    return false;
+}
+
+bool rte_clist_prune_frontier(RTE_wa_type&, RTE_srch_wa_type&, std::uint8_t) {
+    return false;
+}
+
+Status_t MDB_is_multi_rte_map(_MDB_multi_nod_wa_type&, std::uint32_t, bool& covers) {
+    covers = false;
+    return Status_t::NotFound;
+}
+
 Status_t RTE_get_multimodal_adjs(const _RTE_multi_adj_wa_type&, std::uint32_t,
                                  const _RTE_multi_adj_filter*, const _RTE_multi_adj_cost_type*,
                                  std::span<_RTE_multimodal_adj_type>, std::uint8_t& count) {

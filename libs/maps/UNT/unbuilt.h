@@ -11,9 +11,12 @@
 // tile without such data. Whoever builds one moves it to its topic.
 namespace unt {
 
+struct _MDB_multi_nod_wa_type;
 struct MDB_aux_info_type;
 struct MDB_upnt_type;
 struct MDB_work_area_type;
+struct RTE_srch_wa_type;
+struct RTE_wa_type;
 
 // Points of interest.
 
@@ -22,8 +25,14 @@ struct MDB_work_area_type;
 Status_t mdb_init_or_skip_lpl_traversal(MDB_work_area_type& wa, MDB_upnt_type& point,
                                         MDB_aux_info_type* aux, FilePos_t body);
 
+// The route search. Each answers whether it has freed any closed entry.
+
+bool rte_clist_prune_deadends(RTE_wa_type& wa, RTE_srch_wa_type& direction, bool all);
+bool rte_clist_prune_frontier(RTE_wa_type& wa, RTE_srch_wa_type& direction, std::uint8_t mode);
+
 // Transit routes.
 
+Status_t MDB_is_multi_rte_map(_MDB_multi_nod_wa_type& network, std::uint32_t mapId, bool& covers);
 Status_t RTE_get_multimodal_adjs(const _RTE_multi_adj_wa_type& wa, std::uint32_t node,
                                  const _RTE_multi_adj_filter* filter,
                                  const _RTE_multi_adj_cost_type* costs,

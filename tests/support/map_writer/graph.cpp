@@ -108,6 +108,8 @@ std::string Graph_t::Nod(std::size_t base) const {
     if (isExtended) {
         nod.Put(47, Number(cExtensionLength, 2));
         nod.Put(cHeaderLength, Extension());
+        const MapRules_t rules(mNetwork);
+        nod.Table(cHeaderLength + 14, rules.records, Number(rules.hasFlagByte, 4));
     }
     nod.Put(29, Number(mFlags, 4) + Number(mBlockShift, 1) + Number(mNodeShift, 1) +
                     Number(HasRushHours() ? 6 : 5, 2));
@@ -137,9 +139,10 @@ bool Graph_t::WriteNodeSection() {
     std::vector<std::int64_t> headersAt;
     for (std::size_t block = 0; block < mNetwork.blocks.size(); ++block) {
         Externals_t externals;
+        const BlockRules_t rules(mNetwork, block, mHeadersAt[block], mNodeShift, externals);
         for (const std::size_t node : mNetwork.blocks[block].nodes) {
-            std::string bytes =
-                isFormat2 ? Format2Node(node, externals) : Format1Node(node, externals);
+            std::string bytes = isFormat2 ? Format2Node(node, rules, externals)
+                                          : Format1Node(node, rules, externals);
             bytes.resize(mRoom[node] = std::max(mRoom[node], bytes.size()));
             PadTo(section, mNodeShift);
             ids[node] = section.size() >> mNodeShift;
@@ -147,7 +150,8 @@ bool Graph_t::WriteNodeSection() {
         }
         PadTo(section, mBlockShift);
         headersAt.push_back(section.size());
-        section += isFormat2 ? Format2Header(block, externals) : Format1Header(block, externals);
+        section += isFormat2 ? Format2Header(block, rules, externals)
+                             : Format1Header(block, rules, externals);
     }
     for (std::size_t node = 0; node < ids.size(); ++node) {
         hasMoved |= std::exchange(mNetwork.nodes[node].id, ids[node]) != ids[node];
@@ -157,7 +161,8 @@ bool Graph_t::WriteNodeSection() {
     return hasMoved;
 }
 
-std::string Graph_t::Format1Node(std::size_t index, Externals_t& externals) const {
+std::string Graph_t::Format1Node(std::size_t index, const BlockRules_t& rules,
+                                 Externals_t& externals) const {
     const Node_t& node = mNetwork.nodes[index];
     const std::int64_t unitsToHeader =
         (mHeadersAt[node.block] >> mBlockShift) - (node.id << mNodeShift >> mBlockShift);
@@ -166,15 +171,19 @@ std::string Graph_t::Format1Node(std::size_t index, Externals_t& externals) cons
     const std::int64_t north = node.at.north - CentreOf(node.block).north;
     const int width = Fits(east, 12) && Fits(north, 12) ? 12 : 16;
     const std::string list = mLists.ListOf(index, externals).bytes;
+    const std::string references = rules.ReferencesOf(index);
     Bits_t head;
     head.LowestFirst(unitsToHeader - 1, 8);
-    head.LowestFirst(mLists.HighestLevel(index) | (width == 16) << 5 | !list.empty() << 6, 8);
+    head.LowestFirst(mLists.HighestLevel(index) | !references.empty() << 4 | (width == 16) << 5 |
+                         !list.empty() << 6,
+                     8);
     head.LowestFirst(east, width);
     head.LowestFirst(north, width);
-    return head.Bytes() + list;
+    return head.Bytes() + list + references;
 }
 
-std::string Graph_t::Format2Node(std::size_t index, Externals_t& externals) const {
+std::string Graph_t::Format2Node(std::size_t index, const BlockRules_t& rules,
+                                 Externals_t& externals) const {
     constexpr std::pair<int, int> cWidths[] = {{12, 12}, {8, 16},  {16, 8}, {16, 16},
                                                {12, 20}, {20, 12}, {20, 20}};
     const Node_t& node = mNetwork.nodes[index];
@@ -185,40 +194,45 @@ std::string Graph_t::Format2Node(std::size_t index, Externals_t& externals) cons
         cWidths, [&](const auto& w) { return Fits(east, w.first) && Fits(north, w.second); });
     Require(widths != std::end(cWidths), "a node lies too far from its block");
     const AdjacencyLists_t::List_t list = mLists.ListOf(index, externals);
+    const std::string references = rules.ReferencesOf(index);
     const std::string extended = ExtendedInfo(mNetwork, node);
     Bits_t head;
-    head.LowestFirst(
-        (widths - cWidths) | list.isCompact << 5 | list.hasExternals << 6 | !extended.empty() << 7,
-        8);
+    head.LowestFirst((widths - cWidths) | !references.empty() << 4 | list.isCompact << 5 |
+                         list.hasExternals << 6 | !extended.empty() << 7,
+                     8);
     head.LowestFirst(east, widths->first);
     head.LowestFirst(north, widths->second);
-    return head.Bytes() + list.bytes + extended;
+    return head.Bytes() + list.bytes + references + extended;
 }
 
-std::string Graph_t::Format1Header(std::size_t block, Externals_t& externals) const {
+std::string Graph_t::Format1Header(std::size_t block, const BlockRules_t& rules,
+                                   Externals_t& externals) const {
     std::string records, counts;
     int inSection[4] = {};
     for (const std::size_t link : mNetwork.blocks[block].links) {
         records += Format1LinkRecord(mNetwork.links[link], HasRushHours());
         ++inSection[SectionOf(mNetwork.links[link])];
     }
-    int flags = 0;
+    int flags = LengthSizeOf(rules.onLinks);
     for (int section = 0; section < 3; ++section) {
         flags |= (inSection[section] != 0) << (2 + section);
         counts += Number(inSection[section], inSection[section] != 0);
     }
     return Number(flags, 1) + Number(CentreOf(block).east, 3) + Number(CentreOf(block).north, 3) +
            Number(mNetwork.blocks[block].links.size(), 1) + Number(externals.nodes.size(), 1) +
-           records + ExternalIds(externals) + counts;
+           records + ExternalIds(externals) + WithAreaLength(rules.onLinks) + counts;
 }
 
-std::string Graph_t::Format2Header(std::size_t block, Externals_t& externals) const {
+std::string Graph_t::Format2Header(std::size_t block, const BlockRules_t& rules,
+                                   Externals_t& externals) const {
     const LinkTables_t links(mNetwork, block, mHeadersAt[block], mNodeShift, HasRushHours());
 
     // Each part begins with the flags of what it holds, and is left out when it holds nothing.
-    const std::string tail = links.markers.empty() ? "" : "\1\1" + links.markers;
-    std::string third = links.modifiers;
-    int flags3 = !links.modifiers.empty() << 5 | !tail.empty() << 7;
+    const int tailFlags =
+        !links.markers.empty() << 0 | rules.linksHaveFlagByte << 1 | rules.blockHasFlagByte << 3;
+    const std::string tail = tailFlags == 0 ? "" : "\1" + Number(tailFlags, 1) + links.markers;
+    std::string third = WithAreaLength(rules.ofBlock) + links.modifiers;
+    int flags3 = LengthSizeOf(rules.ofBlock) | !links.modifiers.empty() << 5 | !tail.empty() << 7;
     for (int kind = 0; kind < 3; ++kind) {
         if (const std::optional<std::int64_t> height = BaseHeight(mNetwork, block, kind)) {
             flags3 |= 1 << (2 + kind);
@@ -233,13 +247,14 @@ std::string Graph_t::Format2Header(std::size_t block, Externals_t& externals) co
     const std::string second = Number(flags2, flags2 != 0) + links.preferred +
                                Number(links.optionMask2, links.optionMask2 != 0) + third;
 
-    const int flags = links.flags | (links.optionMask1 != 0) << 12 | (flags2 != 0) << 15;
+    const int flags = links.flags | LengthSizeOf(rules.onLinks) | (links.optionMask1 != 0) << 12 |
+                      (flags2 != 0) << 15;
     return Number(flags, 2) + Number(CentreOf(block).east << 8, 4) +
            Number(CentreOf(block).north << 8, 4) + Number(links.base, 4) +
            Number(links.recordBits, 2) + Number(mNetwork.blocks[block].links.size(), 1) +
            Number(externals.nodes.size(), 1) + Number(links.types.size() / 2, 1) +
            Number(links.classes.size() / 2, !links.classes.empty()) + links.records +
-           ExternalIds(externals) + links.types + links.classes +
+           ExternalIds(externals) + links.types + links.classes + WithAreaLength(rules.onLinks) +
            Number(links.optionMask1, links.optionMask1 != 0) + second;
 }
 

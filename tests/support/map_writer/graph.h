@@ -7,6 +7,7 @@
 
 #include "support/map_writer/adjacency_lists.h"
 #include "support/map_writer/network.h"
+#include "support/map_writer/rules.h"
 
 namespace map_writer {
 
@@ -20,10 +21,14 @@ public:
 
 private:
     bool WriteNodeSection();
-    std::string Format1Node(std::size_t node, Externals_t& externals) const;
-    std::string Format2Node(std::size_t node, Externals_t& externals) const;
-    std::string Format1Header(std::size_t block, Externals_t& externals) const;
-    std::string Format2Header(std::size_t block, Externals_t& externals) const;
+    std::string Format1Node(std::size_t node, const BlockRules_t& rules,
+                            Externals_t& externals) const;
+    std::string Format2Node(std::size_t node, const BlockRules_t& rules,
+                            Externals_t& externals) const;
+    std::string Format1Header(std::size_t block, const BlockRules_t& rules,
+                              Externals_t& externals) const;
+    std::string Format2Header(std::size_t block, const BlockRules_t& rules,
+                              Externals_t& externals) const;
     std::string ExternalIds(const Externals_t& externals) const;
     Position_t CentreOf(std::size_t block) const;
     void WriteLinkNodes();

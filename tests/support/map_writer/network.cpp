@@ -114,10 +114,42 @@ void ListLinks(const Network_t& network, Block_t& block) {
             byType.emplace(network.links[visit.link].type, visit.link);
         }
     }
+    for (const Rule_t& rule : network.rules) {
+        for (const std::size_t link : rule.links) {
+            if (network.Touches(rule, network.nodes[block.nodes.front()].block)) {
+                byType.emplace(network.links[link].type, link);
+            }
+        }
+    }
     Require(byType.size() <= 255, "a block has too many links");
     for (const auto& [type, link] : byType) {
         block.links.push_back(link);
     }
+}
+
+std::size_t LinkBetween(const Node_t& a, const Node_t& b) {
+    const auto shared = std::ranges::find_first_of(a.visits, b.visits, {}, &Node_t::Visit_t::link,
+                                                   &Node_t::Visit_t::link);
+    Require(shared != a.visits.end(), "no road joins " + a.name + " and " + b.name);
+    return shared->link;
+}
+
+Rule_t RuleOf(const Line_t& line, const Network_t& network) {
+    Rule_t rule{line, static_cast<int>(NumberOf(line.Word(0))), {}, {}};
+    const std::set<std::string> switches = {"both-ways", "group", "imperial"};
+    for (std::size_t i = 1; i < line.words.size(); ++i) {
+        if (!switches.contains(line.words[i])) {
+            rule.nodes.push_back(network.NodeNamed(line.words[i]));
+        }
+    }
+    Require(rule.nodes.size() <= 32, "a rule has too many nodes");
+    const std::vector<std::string> over = line.Texts("over");
+    for (std::size_t i = 0; i + 1 < rule.nodes.size(); ++i) {
+        rule.links.push_back(i < over.size() ? network.LinkNamed(over[i])
+                                             : LinkBetween(network.nodes[rule.nodes[i]],
+                                                           network.nodes[rule.nodes[i + 1]]));
+    }
+    return rule;
 }
 
 template <typename Named>
@@ -145,6 +177,9 @@ Network_t::Network_t(const Tile_t& tile) : format(tile.Value("format", 1)) {
             nodes[link.stops[stop].node].visits.push_back({links.size() - 1, stop});
         }
     }
+    for (const Line_t& rule : tile.rules) {
+        rules.push_back(RuleOf(rule, *this));
+    }
     FillBlocks(tile, *this);
     for (Block_t& block : blocks) {
         ListLinks(*this, block);
@@ -157,6 +192,10 @@ std::size_t Network_t::NodeNamed(const std::string& name) const {
 
 std::size_t Network_t::LinkNamed(const std::string& name) const {
     return IndexByName(links, name);
+}
+
+bool Network_t::Touches(const Rule_t& rule, std::size_t block) const {
+    return std::ranges::any_of(rule.nodes, [&](std::size_t n) { return nodes[n].block == block; });
 }
 
 double Distance(Position_t from, Position_t to) {

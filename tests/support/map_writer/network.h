@@ -49,9 +49,16 @@ struct Link_t : Line_t {
     std::uint32_t nodesAt = 0;  // format 1, set by the writer of NOD: the link's record of nodes
 };
 
+// Its line is the recipe's `rule`.
+struct Rule_t : Line_t {
+    int type = 0;
+    std::vector<std::size_t> nodes, links;  // none for a rule of a block or of the map
+};
+
 struct Block_t {
     std::vector<std::size_t> nodes;
-    std::vector<std::size_t> links;  // all that its nodes lie on, by type; 255 at most
+    std::vector<std::size_t>
+        links;  // all that its nodes and their rules lie on, by type; 255 at most
 
     std::size_t IndexOf(std::size_t link) const;
 };
@@ -63,10 +70,12 @@ struct Network_t {
     std::size_t LinkNamed(const std::string& name) const;
     // The block of its first node.
     std::size_t BlockOf(const Link_t& link) const { return nodes[link.stops.front().node].block; }
+    bool Touches(const Rule_t& rule, std::size_t block) const;
 
     int format = 1;
     std::vector<Node_t> nodes;  // the named ones, then the others as the roads reach them
     std::vector<Link_t> links;  // in the recipe's order
+    std::vector<Rule_t> rules;
     std::vector<Block_t> blocks;
 };
 

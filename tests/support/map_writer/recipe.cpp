@@ -241,6 +241,7 @@ const std::map<std::string, Command_t> cCommands = {
     {"point", AddFeature},
     {"node", AddNode},
     {"road", AddRoad},
+    {"rule", [](Recipe_t& r, const Line_t& l) { LastTile(r).rules.push_back(l); }},
     {"city", AddCity},
     {"nation", AddPlace},
     {"state", AddPlace},

@@ -71,7 +71,7 @@ struct Tile_t : Line_t {
     std::vector<Group_t> rasters = {}, seas = {};
     std::string charts = {};
     Group_t places = {};
-    std::vector<Line_t> nodes = {}, roads = {};
+    std::vector<Line_t> nodes = {}, roads = {}, rules = {};
 };
 
 struct Partitions_t : Line_t {

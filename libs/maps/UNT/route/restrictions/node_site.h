@@ -16,6 +16,8 @@ struct NodeSite_t {
     MDB_rte_node_info_type node{};
     MDB_rte_node_block_type block{};
     FilePos_t restr_pos = 0;  // the end of its adjacencies; 0 stands for no restrictions on links
+
+    bool HasLinkRestrictions() const { return node.HasRestrictions() && restr_pos != 0; }
 };
 
 // Reads the node, and those of its adjacencies that pass the filter.
@@ -41,7 +43,7 @@ constexpr Status_t OkIfNotFound(Status_t status) {
 Status_t ForEachLinkRestriction(const MDB_rte_nod_wa_type& map, RTE_wa_type* search,
                                 const NodeSite_t& site, const MDB_rte_restr_type_mask_type& mask,
                                 const auto& visit) {
-    if (!site.node.HasRestrictions() || site.restr_pos == 0) {
+    if (!site.HasLinkRestrictions()) {
         return Status_t::Ok;
     }
     LinkRestrictionWalk_t walk;
