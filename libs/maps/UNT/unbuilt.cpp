@@ -1,9 +1,16 @@
 #include "UNT/unbuilt.h"
 
+#include "UNT/nearest/snapping/snapping.h"
+
 namespace unt {
 
 Status_t mdb_init_or_skip_lpl_traversal(MDB_work_area_type&, MDB_upnt_type&, MDB_aux_info_type*,
                                         FilePos_t) {
+    return Status_t::NotFound;
+}
+
+Status_t MDB_get_nrst_nodes(MDB_work_area_type&, const MDB_rte_start_info_type&, MDB_uline_type&,
+                            std::uint16_t, MDB_nrst_linfo_type&, MDB_rte_goal_type&) {
     return Status_t::NotFound;
 }
 
