@@ -35,7 +35,7 @@ std::set<std::uint32_t> LinkIds(Tile_t& tile) {
     std::set<std::uint32_t> ids;
     MDB_uline_type line;
     for (auto step = MDB_get_1st_line;
-         Found(step(tile, line, shape_mode::gcNoPoints, nullptr), tile.map_id);
+         Found(step(tile, line, shape_mode::gcAllPoints, nullptr), tile.map_id);
          step = MDB_get_nxt_line) {
         ids.insert(line.net_ofs);
     }
