@@ -4,6 +4,8 @@
 
 #include "GLO/exception.h"
 #include "UNT/route/config/config.h"
+#include "UNT/route/restrictions/fees.h"
+#include "UNT/route/restrictions/testing.h"
 #include "UNT/side/sql/db_lookup.h"
 #include "UNT/side/sql/named_trails.h"
 #include "UNT/side/sql/preferred_links.h"
@@ -227,6 +229,20 @@ TEST_F(Databases, TheNewestTollFeeCounts) {
         EXPECT_EQ(c.status, MDB_dtf_get_fee(mHost, request, c.toll, {1, 1}, fee, currency));
         EXPECT_EQ(std::pair(c.fee, c.currency), std::pair(fee, +currency));
     }
+}
+
+TEST_F(Databases, ATollOfARouteCostsWhatTheDatabaseSays) {
+    AddTolls("2020-2-1 0:0:0", "(1, 100, 0, 1440)");
+    const time_type time{8, 0, 0};
+    testing::RuledRoad_t road("rule 10 A B subtype=0x73 data=01000000 when=00000080",
+                              {.depart_date = &cFriday, .depart_time = &time});
+    MDB_detailed_fee_info_t detailed;
+    MDB_rte_monetary_cost_wa_type money{.items = {}, .detailed_fees = {&detailed, 1}};
+    road.map.user_hndl = &mHost;
+    road.search.money_ids = &money;
+    EXPECT_EQ(Ok, RTE_get_money_restrs(road.map, road.search, road.site, road.adj, false));
+    EXPECT_EQ((MDB_detailed_fee_info_t{100, 978, FeeKind_t::Database}), detailed);
+    EXPECT_EQ(1, money.fee_count);
 }
 
 TEST_F(Databases, TripsAreRecordedAndTheNearestLinksKept) {
