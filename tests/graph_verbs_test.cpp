@@ -68,6 +68,11 @@ TEST_P(GraphVerbs, ShowOneTownAlikeInEveryForm) {
                       "{C} {main} 1916 64 3 1 true\n"),
               Road("node", "{A} all"));
     EXPECT_TRUE(Road("node", "99999").starts_with("error"));
+
+    EXPECT_EQ(WithIds("{A}\n"), Road("edge", "0,0 3"));
+    EXPECT_EQ(WithIds("{N}\n"), Road("edge", "0.00643730,0.00858307 1"));
+    EXPECT_EQ("none\n", Road("edge", "0.00643730,0.00858307 2"));
+    EXPECT_EQ("none\n", Road("edge", "0,0.00858307 0"));
 }
 
 }  // namespace

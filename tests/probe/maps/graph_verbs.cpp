@@ -7,6 +7,7 @@
 #include "UNT/road/graph/link_attributes.h"
 #include "UNT/road/graph/link_nodes.h"
 #include "UNT/road/graph/nodes.h"
+#include "UNT/route/maps/edge_nodes.h"
 #include "UNT/tile/features/features.h"
 #include "UNT/tile/labels.h"
 #include "probe/commands.h"
@@ -91,11 +92,21 @@ void Node(const Arguments_t& arguments, Answer_t& answer) {
     }
 }
 
+void Edge(const Arguments_t& arguments, Answer_t& answer) {
+    const scposn_type position = scposn_type::cvt(PositionOf(arguments[1]));
+    const auto level = NumberOf<std::uint8_t>(arguments[2]);
+    const RoutedTile_t tile(arguments[0]);
+    std::uint32_t node = gcNone;
+    Found(RTE_find_edge_node(tile.map, position, node, level), tile.map_id);
+    answer.Line(ReferenceWord(node));
+}
+
 constexpr Verb_t cVerbs[] = {
     {"road links", "TILE", "a line each: id, name, road class, speed class, nodes", Links},
     {"road node", "TILE NODE [all]",
      "its position; then a line an adjacency: node, link, metres, heading, level, direction, open",
      Node},
+    {"road edge", "TILE POS LEVEL", "the edge node there, or none", Edge},
 };
 
 }  // namespace

@@ -155,6 +155,29 @@ TEST(AdjacencyList, Format2InItsRarerForms) {
     }
 }
 
+TEST(AdjacencyList, AFarEndInAnotherBlockKeepsTheLinkThere) {
+    // Node 0 leads back to the external node 96, whose block lies 100 units to the west.
+    std::string bytes = Hex("40 000000") + Packed({{0x80, 8}, {200, 8}, {1, 1}, {0, 8}});
+    bytes.resize(32);
+    bytes += Stored(0, 14) + Hex("1800 01 01 01 237000 600000 0600");
+    bytes.resize(96);
+    bytes += Hex("40 000000") + Packed({{0xC0, 8}, {0, 8}, {1, 1}, {0, 8}});
+    bytes.resize(128);
+    bytes += Hex("0000 009cffff") + Stored(0, 8) + Hex("1800 01 01 01 0a9000 000000 0600");
+    MDB_rte_nod_wa_type map;
+    map.nod_wa.nod_file = FileOf(bytes + Hex("01 04"));
+    map.nod_wa.nod2_len = map.nod_wa.blk_lctn_ofs = bytes.size();
+    map.nod_wa.blk_lctn_len = map.nod_wa.lnk_type_rec_sz = 2;
+    map.nod_wa.blk_lctn_rec_sz = 1;
+    map.nod_wa.blk_shift = 5;
+    Adjacency_t adj;
+    std::uint8_t count = 0;
+    ASSERT_EQ(Status_t::Ok, MDB_get_node_adj_list(map, 0, {&adj, 1}, count));
+    EXPECT_EQ(std::tuple(96u, 9u, gcNoLinkIndex, 25600u, 200, 192),
+              std::tuple(adj.node, adj.link_id, adj.link_idx, adj.length_units, adj.heading,
+                         adj.end_heading));
+}
+
 // A unit is 2.389 m.
 const std::string cTown = R"(
     node A 0,0

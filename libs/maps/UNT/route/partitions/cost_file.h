@@ -31,7 +31,7 @@ struct PartitionPair_t {
 
 struct MDB_ppd_wa_type : PartitionFile_t {
     MDB_ppd_header_type header;
-    RecentCache_t<PartitionPair_t, std::uint32_t> cache;  // give it entries after opening
+    RecentCache_t<PartitionPair_t, std::uint32_t> cache;  // give it records after opening
     std::uint32_t start_partition = gcNoPartition, goal_partition = gcNoPartition;
 };
 

@@ -134,7 +134,7 @@ TEST(CostFile, ServesOnlyItsFamilyAndKeepsTheLatestCosts) {
     ASSERT_EQ(Ok, MDB_ppd_open_work_area(host, {.start = At(10), .family = 7}, ppd));
 
     decltype(ppd.cache)::Entry_t kept[1];
-    ppd.cache = {kept};
+    ppd.cache.records = kept;
     CacheCounts_t counts;
     for (const std::uint32_t from : {0, 0, 1, 1, 0}) {
         std::uint32_t cost = 0;

@@ -122,7 +122,7 @@ Status_t MDB_rlr_create_cache(MDB_rlr_wa_type& wa, std::span<std::byte> memory,
     }
     auto* const entries = reinterpret_cast<Entry_t*>(memory.data());
     std::uninitialized_value_construct_n(entries, capacity);
-    wa.cache = {{entries, capacity}};
+    wa.cache = {{.records = {entries, capacity}}};
     return Status_t::Ok;
 }
 
