@@ -11,7 +11,7 @@ namespace {
 constexpr unsigned short cFirstVersionWithRelativePaths = 166;
 
 std::wstring StoredPath(const std::wstring& path, const doc::Output_t& out) {
-    return out.Folder().empty() ? path : win::wsp::AbsoluteToRelativePath(path);
+    return out.Folder().empty() || path.empty() ? path : win::wsp::AbsoluteToRelativePath(path);
 }
 
 }  // namespace
