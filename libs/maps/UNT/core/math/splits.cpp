@@ -19,13 +19,6 @@ std::uint8_t FractionBehind(std::uint8_t cut, std::uint8_t frac) {
     return Fraction(frac - cut, gcWholeSegment - cut);
 }
 
-scposn_type PlaceOf(Line_t line, const MDB_2d_split_type& split) {
-    const scposn_type& start = line[split.seg];
-    const scposn_type& end = line[split.seg + 1];
-    return {start.lat + MDB_scale_s32(end.lat - start.lat, split.frac, gcWholeSegment),
-            start.lon + MDB_scale_s32(end.lon - start.lon, split.frac, gcWholeSegment)};
-}
-
 void SettleEdge(const scposn_type& last, const scposn_type& next, const split_edge_type& edge,
                 Splits_t& splits) {
     MDB_2d_split_type& split = splits.back();
@@ -53,7 +46,7 @@ void MoveFirstSplit(Line_t line, const scposn_type& newStart, Splits_t& splits) 
     MDB_2d_split_type& split = splits.front();
     if (MDB_flat_dist(newStart, line[1]) > MDB_flat_dist(line[0], line[1])) {
         if (split.frac > 0) {
-            split.frac = get_splits_ratio(newStart, PlaceOf(line, split), line[1]);
+            split.frac = get_splits_ratio(newStart, PlaceOfSplit(line, split), line[1]);
         }
         return;
     }
@@ -103,6 +96,13 @@ void FindValueAtPoint(Line_t line, std::size_t index, const Splits_t& splits, bo
 }
 
 }  // namespace
+
+scposn_type PlaceOfSplit(Line_t line, const MDB_2d_split_type& split) {
+    const scposn_type& start = line[split.seg];
+    const scposn_type& end = line[split.seg + 1];
+    return {start.lat + MDB_scale_s32(end.lat - start.lat, split.frac, gcWholeSegment),
+            start.lon + MDB_scale_s32(end.lon - start.lon, split.frac, gcWholeSegment)};
+}
 
 std::uint8_t get_splits_ratio(const scposn_type& a, const scposn_type& b, const scposn_type& c) {
     const auto before = static_cast<float>(std::max(MDB_flat_dist(a, b), 1u));
@@ -161,7 +161,7 @@ split_spec_type splits_special(Line_t line, std::size_t index, const Splits_t& s
         // Backwards the value is that of the next split. The last has only its own.
         const std::uint8_t value = splits[isBackward ? std::min(i + 1, splits.size() - 1) : i].val;
         const bool comesFirst = endsAtPoint != isBackward;
-        (comesFirst ? spec.pos1 : spec.pos2) = PlaceOf(line, splits[i]);
+        (comesFirst ? spec.pos1 : spec.pos2) = PlaceOfSplit(line, splits[i]);
         (comesFirst ? spec.val1 : spec.val2) = value;
     }
     FindValueAtPoint(line, index, splits, isBackward, spec);

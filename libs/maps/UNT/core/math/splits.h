@@ -45,6 +45,9 @@ struct split_spec_type {
     std::uint32_t vtx_val = 0;
 };
 
+// The line must have the split's segment.
+scposn_type PlaceOfSplit(std::span<const scposn_type> line, const MDB_2d_split_type& split);
+
 // Where b lies on the way from a over b to c: 1 to gcWholeSegment.
 std::uint8_t get_splits_ratio(const scposn_type& a, const scposn_type& b, const scposn_type& c);
 

@@ -62,6 +62,17 @@ Status_t MDB_get_lnk_1st_line(MDB_work_area_type& wa, MDB_ulnk_hdr_type& link, M
 Status_t MDB_get_lnk_next_line(MDB_work_area_type& wa, MDB_ulnk_hdr_type& link,
                                MDB_uline_type& line, std::uint16_t mode);
 
+// Reads each line into `line`, and calls `visit(index)`, which answers a status.
+Status_t ForEachLinkLine(MDB_work_area_type& wa, MDB_ulnk_hdr_type& link, MDB_uline_type& line,
+                         std::uint16_t mode, auto visit) {
+    std::uint16_t index = 0;
+    Status_t status = MDB_get_lnk_1st_line(wa, link, line, mode);
+    for (; status == Status_t::Ok; status = MDB_get_lnk_next_line(wa, link, line, mode)) {
+        UNT_TRY(visit(index++));
+    }
+    return status == Status_t::NotFound ? Status_t::Ok : status;
+}
+
 // `index` counts in the direction of the walk, which stays where it is.
 Status_t MDB_get_line_from_lnk_feat_ndx(MDB_work_area_type& wa, MDB_ulnk_hdr_type& link,
                                         std::uint32_t index, MDB_uline_type& line,

@@ -14,11 +14,13 @@
 // memory of its points.
 namespace unt {
 
-// How much of a shape is wanted: the `mode` of the readers. Any number above 1 asks for all.
+// How much of a shape is wanted: the `mode` of the readers. Any number above 1 asks for all, but a
+// road of format 2 gives no more points than that number.
 namespace shape_mode {
 inline constexpr std::uint16_t gcNoPoints = 0;
 inline constexpr std::uint16_t gcFirstPoint = 1;
 inline constexpr std::uint16_t gcAllPoints = 257;
+inline constexpr std::uint16_t gcEveryPoint = 0x7FFF;
 // May be added: a line's extra bit for each point stays in the lowest bit of its latitude.
 inline constexpr std::uint16_t gcKeepExtraBits = 0x8000;
 
