@@ -51,6 +51,7 @@ constexpr std::span<const Verb_t> (*cSources[])() = {
     TileVerbs,
     SideVerbs,
     GraphVerbs,
+    LinkVerbs,
     TimeVerbs,
     UsbVerbs,
     VolumeVerbs,

@@ -54,6 +54,7 @@ std::span<const Verb_t> TextVerbs();
 std::span<const Verb_t> ThreadVerbs();
 std::span<const Verb_t> SideVerbs();
 std::span<const Verb_t> GraphVerbs();
+std::span<const Verb_t> LinkVerbs();
 std::span<const Verb_t> TileVerbs();
 std::span<const Verb_t> TimeVerbs();
 std::span<const Verb_t> UsbVerbs();

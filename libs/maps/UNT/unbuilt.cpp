@@ -1,8 +1,14 @@
 #include "UNT/unbuilt.h"
 
+#include "UNT/nearest/lines/lines.h"
 #include "UNT/nearest/snapping/snapping.h"
 
 namespace unt {
+
+Status_t MDB_get_nrst_net_line(MDB_work_area_type&, const scposn_type&, MDB_uline_type&,
+                               std::uint16_t, MDB_nrst_linfo_type&, const MDB_lnk_dscrptr_type&) {
+    return Status_t::NotFound;
+}
 
 Status_t mdb_init_or_skip_lpl_traversal(MDB_work_area_type&, MDB_upnt_type&, MDB_aux_info_type*,
                                         FilePos_t) {

@@ -19,10 +19,6 @@ namespace {
 using namespace unt;
 using Arguments_t = std::vector<std::string>;
 
-void Check(unt::Status_t status, const Tile_t& tile) {
-    mpl::MdbAssert(status, __FILE__, __LINE__, mpl::MdbStrictCodes, tile.map_id);
-}
-
 struct RoutedTile_t : Tile_t {
     explicit RoutedTile_t(const std::string& word) : Tile_t(word) {
         Check(MDB_open_rte_nod_work_area(*this, map), *this);

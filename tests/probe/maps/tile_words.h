@@ -46,4 +46,8 @@ struct Tile_t : unt::MDB_work_area_type {
     FolderHost_t host;
 };
 
+inline void Check(unt::Status_t status, const Tile_t& tile) {
+    mpl::MdbAssert(status, __FILE__, __LINE__, mpl::MdbStrictCodes, tile.map_id);
+}
+
 }  // namespace probe
