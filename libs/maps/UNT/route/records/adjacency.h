@@ -17,9 +17,12 @@ inline constexpr std::uint32_t gcClosedBackward = 1 << 0;  // one-way, for the b
 inline constexpr std::uint32_t gcClosedForward = 1 << 1;
 inline constexpr std::uint32_t gcDirection = 1 << 2;     // which way along its link it runs
 inline constexpr std::uint32_t gcContinuation = 1 << 5;  // of the link of the record before
+inline constexpr std::uint32_t gcTruckRoute = 1 << 6;
 inline constexpr std::uint32_t gcToll = 1 << 27;
 inline constexpr std::uint32_t gcCurved = 1U << 31;  // `end_heading` and `curve` are known
 
+inline constexpr unsigned gcSurfaceAt = 3;
+inline constexpr unsigned gcSurfaceBits = 2;
 inline constexpr unsigned gcRecordLevelAt = 11;
 inline constexpr unsigned gcSpeedClassAt = 14;
 inline constexpr unsigned gcLinkLevelAt = 28;
@@ -31,7 +34,10 @@ inline constexpr unsigned gcAccessClassesBits = 10;
 // In `access`, likewise.
 namespace adj_access {
 inline constexpr std::uint16_t gcMph = 1 << 3;
+inline constexpr std::uint16_t gcTunnel = 1 << 4;
 inline constexpr std::uint16_t gcControlledAccess = 1 << 5;
+inline constexpr std::uint16_t gcNoThroughZone = 1 << 7;  // in a map that marks such zones
+inline constexpr std::uint16_t gcSharpTurnAllowed = 1 << 8;
 inline constexpr std::uint16_t gcUrban = 1 << 9;
 inline constexpr std::uint16_t gcClosedToActivity = 1 << 15;  // that of the configuration
 
@@ -67,10 +73,23 @@ struct MDB_adj_node_info_type {
     std::int16_t adj_lnk_extra = 0;
     std::uint32_t adj_popularity_no = 0;
 
+    // The search has rules for these, but no reader sets them: where maps keep them is not known.
+    bool is_narrow = false;
+    bool destination_access = false;  // lifts the bans of the configuration
+    bool fits_vehicle = false;        // is known to suit the size and the load of a truck
+    bool is_flagged = false;
+    std::uint8_t curve_value = 0;  // of a flagged link
+
     constexpr bool HasLink() const { return link_id != gcNone; }
     constexpr bool Direction() const { return (flags & adj_flag::gcDirection) != 0; }
     constexpr bool IsContinuation() const { return (flags & adj_flag::gcContinuation) != 0; }
     constexpr bool IsUrban() const { return (access & adj_access::gcUrban) != 0; }
+    constexpr bool IsToll() const { return (flags & adj_flag::gcToll) != 0; }
+    constexpr bool Has(std::uint16_t accessBit) const { return (access & accessBit) != 0; }
+    constexpr bool IsInAccessGroup() const { return Bit(adj_flags3, 0); }
+    constexpr std::uint8_t SurfaceClass() const {
+        return Bits(flags, adj_flag::gcSurfaceAt, adj_flag::gcSurfaceBits);
+    }
 
     // Routing levels: that of the node's record, and that of the link itself.
     constexpr std::uint8_t RecordLevel() const { return FlagField(adj_flag::gcRecordLevelAt); }

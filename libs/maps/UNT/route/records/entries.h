@@ -119,6 +119,12 @@ struct RTE_list_entry_base_type {
         return {node_id, parent ? parent->node_id : gcNone, link_word.link_id,
                 stage_byte.shape_stage};
     }
+    // As Key() would, but mostly without touching the parent.
+    constexpr std::strong_ordering CompareTo(const RTE_seg_id_type& key) const {
+        return node_id != key.node_id ? node_id <=> key.node_id : Key() <=> key;
+    }
+    constexpr bool HasLink() const { return link_word.link_id != gcNoId24; }
+    constexpr bool Is(EntryState_t state) const { return entry_flags.state == state; }
     constexpr void CountChild() {
         if (entry_flags.child_cnt < EntryFlags_t::cManyChildren) {
             ++entry_flags.child_cnt;

@@ -11,6 +11,7 @@
 #include "UNT/route/records/cached_maps.h"
 #include "UNT/route/records/entries.h"
 #include "UNT/route/records/goal.h"
+#include "UNT/route/records/hooks.h"
 #include "UNT/route/records/stats.h"
 #include "UNT/route/records/vias.h"
 #include "UNT/route/travel/estimates.h"
@@ -21,19 +22,32 @@
 // thread. What its pointers lead to is the caller's, or carved from the caller's buffer.
 namespace unt {
 
+struct MDB_pref_link_wa_type;
 struct MDB_rlr_wa_type;
 struct MDB_rte_monetary_cost_wa_type;
 struct MDB_uline_type;
+struct MDB_ulnk_hdr_type;
 struct MDB_work_area_type;
+struct RTE_ptrail_wa_tag;
 
 // A link by which an earlier search came to the place where this one begins.
 struct PreviousAdjacency_t {
-    static constexpr std::uint32_t cUsableAsGoal = 1;
+    // In `flags`.
+    static constexpr std::uint32_t cAvoidableDetour = 1 << 0;  // a fast road
+    static constexpr std::uint32_t cDirection = 1 << 1;        // away from this search's origin
+    static constexpr unsigned cLevelAt = 2;                    // three bits
+    static constexpr std::uint32_t cRamp = 1 << 5;
 
-    std::uint32_t node_id = gcNone;  // in the first record: the table is empty
-    std::uint32_t link_id : 24 = 0;
+    std::uint32_t node_id = gcNone;         // in the first record: the table is empty
+    std::uint32_t link_id : 24 = gcNoId24;  // from that node towards this search
     std::uint32_t flags : 8 = 0;
     std::uint32_t map_id = 0;
+};
+
+// Metres of an earlier search's path that lie between this search's origin and the last link of
+// each kind.
+struct PreviousDistances_t {
+    std::uint16_t access_group = 0, restr_group = 0, hilly = 0, curvy = 0, urban = 0;
 };
 
 // One direction of the search. Its origin is the other one's target.
@@ -48,6 +62,7 @@ struct RTE_srch_wa_type {
     std::int16_t target_map_index = 0;
     rte_routing_level_controller_tag level_ctl;
     std::array<PreviousAdjacency_t, gcMaxAdjacencies - 1> prev_adjs;
+    PreviousDistances_t prev_dists;
 
     std::uint32_t best_remaining = 0;  // the least estimate of a node that was expanded
     std::uint8_t max_route_level = 0;  // of those nodes
@@ -113,6 +128,7 @@ struct RTE_wa_type {
 
     // Going straight on at the start. The backward search may not meet it at the nodes passed.
     MDB_work_area_type* straight_wa = nullptr;
+    MDB_ulnk_hdr_type* straight_link_hdr = nullptr;
     std::uint32_t straight_dist_left = 0;
     std::uint16_t straight_node_count = 0;
     std::array<std::uint32_t, 12> straight_nodes{};
@@ -127,6 +143,7 @@ struct RTE_wa_type {
     SearchDirection_t next_to_prune = SearchDirection_t::Backward;
     // While a gap of an earlier result is searched: the direction whose `prev_clists` hold that.
     RTE_srch_wa_type* gap_srch = nullptr;
+    std::uint64_t closing_count = 0;  // of all searches in this work area
 
     scposn_type start_pos{}, goal_pos{};
 
@@ -141,6 +158,10 @@ struct RTE_wa_type {
     std::uint16_t min_time_factor = 0;
     std::uint32_t heur_time_factor = 0;
     AverageFuelRates_t average_rates_mph{}, average_rates_kph{};
+    std::uint8_t mean_class_level = 0;  // of the configuration's `road_class_levels`
+    CostHooks_t cost_hooks;
+    // For the shapes of links, with `line_buffer`. Only with places to keep off, or with hooks.
+    MDB_work_area_type* shapes_wa = nullptr;
 
     // Progress, in percent.
     std::uint32_t goal_distance = 0;  // the estimate for the whole trip, as a cost
@@ -150,6 +171,7 @@ struct RTE_wa_type {
 
     MDB_rte_stats_type* stats = nullptr;                 // may be missing
     MDB_rte_monetary_cost_wa_type* money_ids = nullptr;  // likewise
+    const RTE_trace_hook_type* trace = nullptr;          // likewise
     RTE_position_factor_type pos_factor;
     MDB_rte_adj_link_cache_type link_cache;
 
@@ -163,6 +185,10 @@ struct RTE_wa_type {
     MDB_g2s_wa_type g2s_wa;  // stable segment ids
     G2sProvider_t g2s_params;
 
+    // Only when links that were driven before are known. The first cache is the forward search's.
+    MDB_pref_link_wa_type* pref_wa = nullptr;
+    RTE_ptrail_wa_tag* ptrail_wa = nullptr;  // only with a trail to follow
+
     bool speed_corr_on = false;
     bool ppd_on = false;  // `ppd_wa` bounds the heuristic from below
     MDB_ppd_wa_type ppd_wa;
@@ -175,6 +201,20 @@ struct RTE_wa_type {
     MDB_rlr_wa_type* rlr_wa = nullptr;  // only with a radius file
     CustomHeuristic_t custom_h_cb = nullptr;
     void* custom_h_user = nullptr;
+
+    bool IsForward(const RTE_srch_wa_type& search) const { return &search == &fwd; }
+    SearchDirection_t DirectionOf(const RTE_srch_wa_type& search) const {
+        return IsForward(search) ? SearchDirection_t::Forward : SearchDirection_t::Backward;
+    }
+    RTE_srch_wa_type& Opposite(const RTE_srch_wa_type& search) {
+        return IsForward(search) ? bwd : fwd;
+    }
+
+    // The two parts of a node's id.
+    std::int16_t MapOf(std::uint32_t nodeId) const { return MapIndexOf(nodeId, cfg->node_id_bits); }
+    std::uint32_t IndexOf(std::uint32_t nodeId) const {
+        return NodeIndexOf(nodeId, cfg->node_id_bits);
+    }
 };
 
 }  // namespace unt
