@@ -34,6 +34,9 @@ struct MDB_rte_nod_wa_type {
     }
 };
 
+// Makes `map` a copy of the work area with that id, whose files are open and shared.
+using MapLookup_t = Status_t (*)(std::uint32_t mapId, MDB_rte_nod_wa_type& map, void* user);
+
 inline void MDB_create_rte_nod_wa(MDB_rte_nod_wa_type& map) {
     map = {};
 }

@@ -1,0 +1,42 @@
+#pragma once
+
+#include <cstdint>
+#include <span>
+
+#include "UNT/road/rte_work_area.h"
+#include "UNT/route/records/work_area.h"
+
+// The costs that the caller ties to places: segments and areas to keep off, a track to keep to, and
+// its own costs for links. Shapes are read in the work area's `shapes_wa`.
+namespace unt {
+
+struct _RTE_multimodal_adj_type;
+
+// A step of a search from a node over one of its adjacencies.
+struct LinkStep_t {
+    const MDB_rte_node_info_type& node;
+    const MDB_adj_node_info_type& adj;
+    scposn_type far_end{};
+    SearchDirection_t direction = SearchDirection_t::Forward;
+
+    bool IsForward() const { return direction == SearchDirection_t::Forward; }
+};
+
+// May be gcForbidden. A link whose shape can't be read counts as meeting an area that it is near.
+std::uint32_t rte_get_avoid_list_and_dynamic_cost(RTE_wa_type& wa, const MDB_rte_nod_wa_type& map,
+                                                  const LinkStep_t& step);
+
+// Fills in how far `from_posn` is from the start, and with a date and a time of departure when the
+// vehicle may be there.
+void rte_set_dyn_cost_data_adjacency_distance_eta(const RTE_wa_type& wa,
+                                                  MDB_dyn_cost_data_type& data);
+
+// Metres to the configuration's track; 0 without one.
+std::uint32_t rte_get_trk_cost(const RTE_wa_type& wa, const scposn_type& position);
+
+// That of the first segment that leads from the node over the adjacency, or 0. May be gcForbidden.
+std::uint32_t rte_get_multimodal_avoid_cost(std::span<const MDB_rte_avoid_seg_type> avoided,
+                                            std::uint32_t node,
+                                            const _RTE_multimodal_adj_type& adj);
+
+}  // namespace unt
