@@ -50,6 +50,7 @@ constexpr std::span<const Verb_t> (*cSources[])() = {
     ThreadVerbs,
     TileVerbs,
     SideVerbs,
+    FindVerbs,
     GraphVerbs,
     LinkVerbs,
     TimeVerbs,

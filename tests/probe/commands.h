@@ -53,6 +53,7 @@ std::span<const Verb_t> ServerVerbs();
 std::span<const Verb_t> TextVerbs();
 std::span<const Verb_t> ThreadVerbs();
 std::span<const Verb_t> SideVerbs();
+std::span<const Verb_t> FindVerbs();
 std::span<const Verb_t> GraphVerbs();
 std::span<const Verb_t> LinkVerbs();
 std::span<const Verb_t> TileVerbs();

@@ -8,6 +8,8 @@
 #include <utility>
 
 #include "FIL/cached_read_file.h"
+#include "UNT/index/file/records.h"
+#include "UNT/tile/opening/open.h"
 #include "support/fickle_file.h"
 
 namespace {
@@ -108,6 +110,26 @@ mdb::SharedSqlFile_t FolderHost_t::AddDatabase(const std::string& path, std::uin
             std::make_shared<mdb::SqlFileCollection_t>(file->DatabaseClass()));
     }
     return file;
+}
+
+unt::MDB_work_area_type* FolderHost_t::LoadIndexedMap(const unt::MDB_mdr_work_area_type& index,
+                                                      std::uint32_t map) {
+    std::uint32_t id = 0;
+    if (MDB_mdr_map_rnum_to_id(index, map, id) != unt::Status_t::Ok) {
+        return nullptr;
+    }
+    for (const std::string& name : NamesEndingIn(UsesContainers() ? ".QMP" : ".TRE")) {
+        auto& tile = mMaps[name];
+        if (!tile) {
+            tile = std::make_shared<unt::MDB_work_area_type>();
+            (void)MDB_open(*tile, name.substr(0, name.rfind('.')), index.srt_name, *this);
+        }
+        if (tile->IsOpen() && tile->map_id == id) {
+            ++mLentMaps;
+            return tile.get();
+        }
+    }
+    return nullptr;
 }
 
 std::vector<std::string> FolderHost_t::NamesEndingIn(const std::string& extension) const {

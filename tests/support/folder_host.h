@@ -46,8 +46,15 @@ public:
     mdb::SharedSqlFile_t AddDatabase(const std::string& path,
                                      std::uint32_t mode = unt::sql_mode::gcReadOnly);
 
+    // The tile of the folder that has the map's id. It is opened once, with the index's sort file.
+    unt::MDB_work_area_type* LoadIndexedMap(const unt::MDB_mdr_work_area_type& index,
+                                            std::uint32_t map) override;
+    void ReleaseIndexedMap(const unt::MDB_mdr_work_area_type&) override { --mLentMaps; }
+    std::size_t OpenedMaps() const { return mMaps.size(); }
+
     // Those that the engine has not given back yet.
     std::size_t LentSidFiles() const { return mLentSidFiles.size(); }
+    int LentMaps() const { return mLentMaps; }
 
     std::uint8_t language = unt::gcLanguageEnglish;
 
@@ -58,4 +65,6 @@ private:
     std::function<std::unique_ptr<fil::FileIntf_t>(const std::string& name)> mOpen;
     std::vector<unt::File_t> mLentSidFiles;
     mdb::SqlFileSystem_t mSqlFiles;
+    std::map<std::string, std::shared_ptr<unt::MDB_work_area_type>> mMaps;  // by name
+    int mLentMaps = 0;
 };

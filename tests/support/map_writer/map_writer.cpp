@@ -7,6 +7,7 @@
 
 #include "support/map_writer/bytes.h"
 #include "support/map_writer/graph.h"
+#include "support/map_writer/index.h"
 #include "support/map_writer/links.h"
 #include "support/map_writer/network.h"
 #include "support/map_writer/partitions.h"
@@ -311,6 +312,9 @@ Files_t MakeFiles(const std::string& text, Ids_t* ids) {
     }
     for (const Line_t& sort : recipe.sortFiles) {
         files[sort.Word(0) + ".SRT"] = SortFile(sort);
+    }
+    for (const Group_t& index : recipe.indexes) {
+        files[index.Word(0) + ".MDR"] = IndexFile(recipe, index);
     }
     for (const Group_t& side : recipe.sideFiles) {
         files[side.Word(0)] = side.command == "types"     ? TypesFile(side)

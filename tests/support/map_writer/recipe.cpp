@@ -222,6 +222,14 @@ void AddPlace(Recipe_t& recipe, const Line_t& line) {
     LastTile(recipe).places.items.push_back(line);
 }
 
+void AddIndex(Recipe_t& recipe, const Line_t& line) {
+    recipe.indexes.push_back({line, {}});
+}
+
+void AddToIndex(Recipe_t& recipe, const Line_t& line) {
+    AddItem(recipe.indexes, line);
+}
+
 using Command_t = void (*)(Recipe_t&, const Line_t&);
 const std::map<std::string, Command_t> cCommands = {
     {"tile",
@@ -251,6 +259,16 @@ const std::map<std::string, Command_t> cCommands = {
     {"prefecture", AddPlace},
     {"district", AddPlace},
     {"quarter", AddPlace},
+    {"street", AddPlace},
+    {"feature", AddPlace},
+    {"address", AddPlace},
+    {"index", AddIndex},
+    {"zone", AddToIndex},
+    {"survey", AddToIndex},
+    {"township", AddToIndex},
+    {"range", AddToIndex},
+    {"section", AddToIndex},
+    {"tract", AddToIndex},
     {"chart", AddChart},
     {"elevation", AddRaster},
     {"samples", [](Recipe_t& r, const Line_t& l) { AddItem(LastTile(r).rasters, l); }},

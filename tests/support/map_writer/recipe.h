@@ -83,6 +83,7 @@ struct Recipe_t {
     std::vector<Tile_t> tiles;
     std::vector<Line_t> sortFiles;
     std::vector<Group_t> sideFiles;
+    std::vector<Group_t> indexes;
 };
 
 Recipe_t ReadRecipe(const std::string& text);

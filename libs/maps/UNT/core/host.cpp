@@ -5,6 +5,8 @@
 #include <limits>
 #include <utility>
 
+#include "UNT/index/file/work_area.h"
+
 namespace unt {
 namespace {
 
@@ -93,6 +95,21 @@ Status_t mdb_sid_open(HostIntf_t& host, SidHandle_t handle, File_t& file) {
 Status_t mdb_sid_close(HostIntf_t& host, File_t& file) {
     const File_t borrowed = std::exchange(file, {});
     return Guarded([&] { host.CloseSidFile(borrowed); });
+}
+
+Status_t MDB_mdr_load_usr_data(MDB_mdr_work_area_type& index, std::uint32_t map) {
+    if (!index.usr_hndl) {
+        return Status_t::Failure;
+    }
+    UNT_TRY(Guarded([&] { index.usr_map_wa = index.usr_hndl->LoadIndexedMap(index, map); }));
+    return index.usr_map_wa ? Status_t::Ok : Status_t::Failure;
+}
+
+Status_t MDB_mdr_rel_usr_data(MDB_mdr_work_area_type& index) {
+    if (!std::exchange(index.usr_map_wa, nullptr)) {
+        return Status_t::Ok;
+    }
+    return Guarded([&] { index.usr_hndl->ReleaseIndexedMap(index); });
 }
 
 }  // namespace unt

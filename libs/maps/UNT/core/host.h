@@ -15,6 +15,9 @@ class SqlFileSystem_t;
 
 namespace unt {
 
+struct MDB_mdr_work_area_type;
+struct MDB_work_area_type;
+
 // A narrow text and the code page that it is written in.
 struct CodedText_t {
     std::string text;
@@ -57,6 +60,13 @@ public:
 
     // The SQL files that are open for the calling thread; see side/sql/db_lookup.h.
     virtual mdb::SqlFileSystem_t& SqlFiles() = 0;
+
+    // The open tile of a map that a search index names by its record; null if there is none, as
+    // for a host that opens no index. It stays the host's, and open until it is released.
+    virtual MDB_work_area_type* LoadIndexedMap(const MDB_mdr_work_area_type&, std::uint32_t) {
+        return nullptr;
+    }
+    virtual void ReleaseIndexedMap(const MDB_mdr_work_area_type&) {}
 };
 
 // Failure when there is no such file, or when `file` is not empty: it is never overwritten.
@@ -83,5 +93,9 @@ Status_t MDB_sid_iterate_next(HostIntf_t& host, std::uint16_t type, SidHandle_t&
 Status_t mdb_sid_open(HostIntf_t& host, SidHandle_t handle, File_t& file);
 // Gives the file back and empties `file`.
 Status_t mdb_sid_close(HostIntf_t& host, File_t& file);
+
+// Makes a map the index's current one, and lets go of it. Use them through WithMap().
+Status_t MDB_mdr_load_usr_data(MDB_mdr_work_area_type& index, std::uint32_t map);
+Status_t MDB_mdr_rel_usr_data(MDB_mdr_work_area_type& index);
 
 }  // namespace unt

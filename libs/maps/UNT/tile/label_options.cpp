@@ -38,19 +38,18 @@ void ChoosePart(std::string& text, Options_t options) {
 }
 
 // `room` is at least 1, since the shield's code fitted.
-Status_t ReplaceShield(const MDB_work_area_type& wa, std::string& text, std::size_t room,
-                       Options_t options) {
+Status_t ReplaceShield(HostIntf_t* host, std::uint16_t codePage, std::string& text,
+                       std::size_t room, Options_t options) {
     const bool hasStart = text.find_first_of(cStarts) != text.npos;
     std::string icon = " ";
     if (!options.Any(gcAbbreviated)) {
         std::wstring wide;
-        UNT_TRY(wa.user_hndl
-                    ? mdb_get_icon_txt(*wa.user_hndl, text[0], !options.Any(gcSecondIconForm), wide)
-                    : Status_t::Failure);
-        icon = Narrowed(wide, wa.code_page, room);
+        UNT_TRY(host ? mdb_get_icon_txt(*host, text[0], !options.Any(gcSecondIconForm), wide)
+                     : Status_t::Failure);
+        icon = Narrowed(wide, codePage, room);
     }
     if (!hasStart && options.Any(gcMarkAfterIcon)) {
-        icon.resize(WholeCharacters(icon, room - 1, wa.code_page).size());
+        icon.resize(WholeCharacters(icon, room - 1, codePage).size());
         icon += lbl_mark::gcShortStart;
     } else if (!hasStart && options.Any(gcAbbreviated)) {
         icon = lbl_mark::gcShortStartBlank;
@@ -100,7 +99,12 @@ void ChooseForm(std::string& text, Options_t options) {
 
 }  // namespace
 
-Status_t mdb_lbl_apply_options(const MDB_work_area_type& wa, std::span<char> buffer,
+Status_t mdb_lbl_apply_options(const MDB_work_area_type& wa, std::span<char> text,
+                               std::uint32_t options) {
+    return mdb_lbl_apply_options(wa.user_hndl, wa.code_page, text, options);
+}
+
+Status_t mdb_lbl_apply_options(HostIntf_t* host, std::uint16_t codePage, std::span<char> buffer,
                                std::uint32_t optionBits) {
     if (buffer.empty()) {
         return Status_t::Ok;
@@ -112,12 +116,12 @@ Status_t mdb_lbl_apply_options(const MDB_work_area_type& wa, std::span<char> buf
         ChoosePart(text, options);
     }
     if (options.Any(gcShieldAsIcon) && IsShieldCode(text[0])) {
-        UNT_TRY(ReplaceShield(wa, text, room, options));
+        UNT_TRY(ReplaceShield(host, codePage, text, room, options));
     }
     if (!options.Any(gcIsElevation | gcIsDepth)) {
         ChooseForm(text, options);
     }
-    PutText(buffer, WholeCharacters(text, room, wa.code_page));
+    PutText(buffer, WholeCharacters(text, room, codePage));
 
     if (options.Any(gcIsElevation)) {
         mdb_cnvt_elev_str(buffer, !options.Any(gcAbbreviated));

@@ -7,6 +7,7 @@
 
 namespace unt {
 
+class HostIntf_t;
 struct MDB_work_area_type;
 
 // The control bytes in a label's text.
@@ -55,6 +56,9 @@ inline constexpr std::uint32_t gcSecondAlternativeName = 0x4000000;
 // Picks the part and the form of the label in `text`, which is in the map's code page, and deals
 // with its shield and its marks. Fails only when the host does.
 Status_t mdb_lbl_apply_options(const MDB_work_area_type& wa, std::span<char> text,
+                               std::uint32_t options);
+// The same for a label that is no tile's.
+Status_t mdb_lbl_apply_options(HostIntf_t* host, std::uint16_t codePage, std::span<char> text,
                                std::uint32_t options);
 
 // Other products bring heights and depths into the user's unit here. This one shows them as stored.

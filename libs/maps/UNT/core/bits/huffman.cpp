@@ -206,12 +206,12 @@ HuffmanReader_t::HuffmanReader_t(const Codes_t& table, mdb_fbitbuf_tag_type bits
                                  std::uint64_t size, Order_t order)
     : mTable(table), mBits(std::move(bits)), mBytesLeft(size), mOrder(order) {}
 
-Status_t HuffmanReader_t::NextSymbol(std::uint32_t& symbol) {
+Status_t HuffmanReader_t::NextSymbol(const MDB_huffman_tbl_type& table, std::uint32_t& symbol) {
     FillWindow();
     std::uint8_t length = 0;
-    if (mdb_get_huffman_sym(mTable, mWindow >> 32, symbol, length) != Status_t::Ok) {
+    if (mdb_get_huffman_sym(table, mWindow >> 32, symbol, length) != Status_t::Ok) {
         // The spare bits at the end need not begin any code.
-        return mWindowBits < mTable.max_code_len ? Status_t::NotFound : Status_t::Failure;
+        return mWindowBits < table.max_code_len ? Status_t::NotFound : Status_t::Failure;
     }
     if (length > mWindowBits) {
         return Status_t::NotFound;

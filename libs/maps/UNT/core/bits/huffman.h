@@ -47,7 +47,9 @@ public:
     HuffmanReader_t(const MDB_huffman_tbl_type& table, mdb_fbitbuf_tag_type bits,
                     std::uint64_t size, Order_t order = Forwards);
 
-    Status_t NextSymbol(std::uint32_t& symbol);
+    Status_t NextSymbol(std::uint32_t& symbol) { return NextSymbol(mTable, symbol); }
+    // For a stream that mixes in the codes of another table.
+    Status_t NextSymbol(const MDB_huffman_tbl_type& table, std::uint32_t& symbol);
     // Up to 32 plain bits between two symbols; the first is the highest.
     Status_t NextBits(std::uint32_t& value, unsigned width);
     // Symbols follow each other in the bytes lowest bit first, however wide they are.

@@ -117,14 +117,6 @@ Status_t LabelsOfRegion(const MDB_work_area_type& wa, std::uint32_t region,
     return LabelOf(wa, PlaceKind_t::Country, country, language, countryLabel);
 }
 
-Status_t LabelOfPoint(MDB_work_area_type& wa, std::uint32_t reference, std::uint32_t& label) {
-    MDB_upnt_type point;
-    MDB_init_pnt(point, reference);
-    UNT_TRY(MDB_get_pnt(wa, point));
-    label = point.label_ref;
-    return label != gcNone ? Status_t::Ok : mdb_business_info2lbl_id(wa, point.poi_ref, label);
-}
-
 }  // namespace
 
 Status_t mdb_csc_get_rec(const MDB_work_area_type& wa, mdb_csc_rec_type& record) {
@@ -204,7 +196,15 @@ Status_t MDB_get_city_info(MDB_work_area_type& wa, MDB_ucity_type& city, bool in
         city.city_lbl = record.lbl_id;
         city.city_ref = record.ref;
     }
-    return city.city_lbl != gcNone ? Status_t::Ok : LabelOfPoint(wa, city.city_ref, city.city_lbl);
+    MDB_upnt_type point;
+    MDB_init_pnt(point, city.city_ref);
+    return city.city_lbl != gcNone ? Status_t::Ok : ReadLabelOfPoint(wa, point, city.city_lbl);
+}
+
+Status_t ReadLabelOfPoint(MDB_work_area_type& wa, MDB_upnt_type& point, std::uint32_t& label) {
+    UNT_TRY(MDB_get_pnt(wa, point));
+    label = point.label_ref;
+    return label != gcNone ? Status_t::Ok : mdb_business_info2lbl_id(wa, point.poi_ref, label);
 }
 
 Status_t mdb_get_city_sc_info(const MDB_work_area_type& wa, std::uint32_t city,

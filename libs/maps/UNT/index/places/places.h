@@ -10,6 +10,7 @@
 // A place with names in several languages has a record for each, one after the other: a chain.
 namespace unt {
 
+struct MDB_upnt_type;
 struct MDB_work_area_type;
 
 enum class PlaceKind_t : std::uint8_t { None = 0, City = 1, State = 2, Country = 3 };
@@ -79,6 +80,9 @@ struct MDB_ucity_type {
 Status_t mdb_csc_get_lang_lbl_ids(const MDB_work_area_type& wa, MDB_ucity_type& city,
                                   std::uint8_t language);
 Status_t MDB_get_city_info(MDB_work_area_type& wa, MDB_ucity_type& city, bool inUserLanguage);
+
+// Reads the point of a city, which its `feature_ref` names, and finds its label.
+Status_t ReadLabelOfPoint(MDB_work_area_type& wa, MDB_upnt_type& point, std::uint32_t& label);
 
 // 0 for what the city does not lie in.
 Status_t mdb_get_city_sc_info(const MDB_work_area_type& wa, std::uint32_t city,

@@ -3,6 +3,8 @@
 #include <gtest/gtest.h>
 
 #include "UNT/core/text/encoding.h"
+#include "UNT/index/places/japanese_places.h"
+#include "UNT/index/places/postal_finder.h"
 #include "UNT/index/testing.h"
 #include "UNT/tile/labels.h"
 #include "UNT/tile/testing.h"
@@ -91,6 +93,50 @@ TEST(Places, NamesACityWithItsStateAndCountryInALanguage) {
     EXPECT_TRUE(isMatch);
     EXPECT_EQ(Ok, mdb_city_has_csc(wa, 3, {1, PlaceKind_t::State}, isMatch));
     EXPECT_FALSE(isMatch);
+}
+
+// The codes 00, 01, 10 and 11 stand for 0, 1, 2 and 5. The record has a label, two sub-entries and
+// postal code 2; the suffixes A and B; 1,-2; longitudes that fall; then the steps 5 and -2.
+TEST(PostalFinder, ReadsARecordHighestBitFirstAndNotBeyondItsSection) {
+    for (const auto& [size, status] : {std::pair{11, Ok}, {10, Failure}}) {
+        Tile_t tile;
+        tile.rgn.Table(113, Hex("19 00020108 09 000200 00010205"));
+        tile.lbl.Table(21, std::string("\0N1\0", 4), Hex("0009"));
+        tile.lbl.Table(114, Hex("000000 010000"), Hex("0300"));
+        tile.lbl.Table(334, Hex("ff   b0 42 000001 fffffe dd 00"), Hex("08000000"));
+        tile.lbl.Put(338, Stored(size - 1, 4));
+        OpenTile_t wa(tile);
+        FinderEntry_t entry;
+        std::array<char, 8> name;
+        ASSERT_EQ(status, MDB_get_pcode_fndr_info(wa, 1, 1, entry, name, lbl_option::gcRaw));
+        if (status == Ok) {
+            EXPECT_EQ(
+                std::tuple("N1B", "-4,-4", 2u, true),
+                std::tuple(TextIn(name), Described(entry.posn), entry.pcode_ndx, entry.has_label));
+            EXPECT_EQ(Failure, MDB_get_pcode_fndr_info(wa, 1, 2, entry));
+        }
+    }
+}
+
+// The second prefecture is an alias of the first. Its five cities have the sort keys 4, 0, 1, 3, 2.
+TEST(JapanesePlaces, ShareChildrenAndRankThem) {
+    Tile_t tile;
+    tile.lbl.Table(236, Hex("110000 01 01   220080 01 00   330000 06 03"), Hex("0500 0a000000"));
+    tile.lbl.Table(250, std::string(6 * 4, '\0'), Hex("0400 02000000"));
+    tile.lbl.Table(346, Hex("ff 4426 00"));
+    const OpenTile_t wa(tile);
+    MDB_unpacked_prefecture_type prefecture;
+    ASSERT_EQ(Ok, MDB_get_prefecture_rec(wa, 2, prefecture));
+    EXPECT_EQ(std::tuple(0x22u, gcNone, RecordRun_t{1, 5}, 2u),
+              std::tuple(prefecture.disp_lbl, prefecture.srch_lbl, prefecture.children,
+                         prefecture.skey_len));
+    std::string cities;
+    for (std::uint32_t rank = 0, city = 0;
+         MDB_get_pref_city_id_by_skey(wa, prefecture, rank, city) == Ok; ++rank) {
+        cities += std::to_string(city);
+    }
+    EXPECT_EQ("51243", cities);
+    EXPECT_EQ(NotFound, MDB_get_prefecture_rec(wa, 4, prefecture));
 }
 
 }  // namespace

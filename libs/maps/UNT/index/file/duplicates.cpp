@@ -1,0 +1,78 @@
+#include "UNT/index/file/duplicates.h"
+
+namespace unt {
+namespace {
+
+using Index_t = MDB_mdr_work_area_type;
+
+Status_t FindCityGroupByNames(Index_t& index, std::uint32_t city, RecordRun_t& group) {
+    std::string keyName, keyState, keyCountry;
+    UNT_TRY(ReadCityName(index, city, keyName));
+    UNT_TRY(ReadRegionNames(index, city, keyState, keyCountry));
+    std::string name, state, country;
+    const auto isAlike = [&](std::uint32_t other, bool& answer) {
+        UNT_TRY(ReadCityName(index, other, name));
+        answer = AreAlike(index, keyName, name);
+        if (answer) {
+            UNT_TRY(ReadRegionNames(index, other, state, country));
+            answer = AreAlike(index, keyState, state) && AreAlike(index, keyCountry, country);
+        }
+        return Status_t::Ok;
+    };
+    return FindRunAround(RecordRun_t::Of(index.cities), city, isAlike, group);
+}
+
+}  // namespace
+
+Status_t FindRunOfName(const Index_t& index, RecordRun_t within, std::uint32_t number,
+                       const ReadNameOfRecord_t& read, RecordRun_t& run) {
+    std::string key, name;
+    UNT_TRY(read(number, key));
+    const auto isAlike = [&](std::uint32_t other, bool& answer) {
+        UNT_TRY(read(other, name));
+        answer = AreAlike(index, key, name);
+        return Status_t::Ok;
+    };
+    return FindRunAround(within, number, isAlike, run);
+}
+
+Status_t MDB_mdr_find_exact_city_matches(Index_t& index, std::uint32_t city, RecordRun_t& group) {
+    group = {city, 0};
+    if (!HasFlag(index.cities, city_flag::gcGroupBits)) {
+        return FindCityGroupByNames(index, city, group);
+    }
+    const auto isMarked = [&](std::uint32_t number, bool& answer) {
+        MDB_mdr_ucity_type record;
+        UNT_TRY(MDB_mdr_get_city(index, record, number));
+        answer = BeginsGroup(record.lbl_ref);
+        return Status_t::Ok;
+    };
+    return FindMarkedRun(RecordRun_t::Of(index.cities), city, isMarked, group);
+}
+
+Status_t mdb_mdr_find_exact_pcode_matches(Index_t& index, std::uint32_t code, RecordRun_t& group) {
+    return FindRunOfName(index, RecordRun_t::Of(index.pcodes), code,
+                         std::bind_front(ReadPostalCodeName, std::ref(index)), group);
+}
+
+Status_t ReadCityName(Index_t& index, std::uint32_t city, std::string& name) {
+    MDB_mdr_ucity_type record;
+    UNT_TRY(MDB_mdr_get_city(index, record, city));
+    return ReadName(index, record, name);
+}
+
+Status_t ReadPostalCodeName(Index_t& index, std::uint32_t code, std::string& name) {
+    MDB_mdr_upcode_type record;
+    UNT_TRY(MDB_mdr_get_pcode(index, record, code));
+    return ReadName(index, record, name);
+}
+
+Status_t ReadRegionNames(Index_t& index, std::uint32_t city, std::string& state,
+                         std::string& country) {
+    Containers_t labels;
+    UNT_TRY(MDB_mdr_get_city_st_cntry(index, 0, city, true, labels));
+    UNT_TRY(ReadName(index, labels.state, state));
+    return ReadName(index, labels.country, country);
+}
+
+}  // namespace unt

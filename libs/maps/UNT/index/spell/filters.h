@@ -1,0 +1,62 @@
+#pragma once
+
+#include <string>
+#include <vector>
+
+#include "UNT/index/file/regions.h"
+#include "UNT/index/spell/spell_find.h"
+
+// Which entries a search of the index wants.
+namespace unt {
+
+enum class PlaceFilterKind_t : std::uint8_t {
+    None,
+    CityById,  // only for features
+    CityByName,
+    StateById,  // each also asks for what it lies in
+    CountryById,
+    StateByName,
+    CountryByName,
+    CountriesByName,
+};
+
+struct PlaceFilter_t {
+    PlaceFilterKind_t csc_fltr_type = PlaceFilterKind_t::None;
+
+    // MdrLabel_t::Id() of what MDB_mdr_get_city_st_cntry() answers.
+    std::uint32_t fltr_state_id = 0, fltr_cntry_id = 0;
+    std::string fltr_city_name, fltr_state_name, fltr_cntry_name;
+    std::vector<std::string> fltr_cntry_names;
+
+    std::uint32_t fltr_city_id = 0;  // a record of the city table
+    // Its duplicates, which the search fills in. For CityByName the caller may give them, to spare
+    // the comparing of names.
+    RecordRun_t fltr_cities;
+};
+
+// By names and labels alone.
+Status_t in_csc_fltr(MDB_mdr_work_area_type& index, const PlaceFilter_t& filter,
+                     const Containers_t& labels, bool& passes);
+
+// A name is shown when it is in the user's language or, unless the flags ask for that, one for all.
+constexpr bool IsShownName(const NameForm_t& form, std::uint32_t flags, std::uint8_t language) {
+    return ((flags & spell_flag::gcUserLanguage) == 0 && (form.is_base || form.name_flag)) ||
+           (form.name_code != 0 && form.name_code == language);
+}
+
+inline Status_t GetUserLanguage(const MDB_mdr_work_area_type& index, std::uint8_t& language) {
+    return index.usr_hndl ? MDB_get_language(*index.usr_hndl, language) : Status_t::Failure;
+}
+
+// A walk over a list of the index.
+class IndexWalk_t : public NameWalk_t {
+protected:
+    IndexWalk_t(MDB_mdr_work_area_type& index, const SpellState_t& state, bool wraps)
+        : NameWalk_t(index.srt_wa, state, wraps), mIndex(index) {}
+
+    Status_t Progress() override { return ReportProgress(mIndex); }
+
+    MDB_mdr_work_area_type& mIndex;
+};
+
+}  // namespace unt
