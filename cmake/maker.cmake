@@ -8,6 +8,7 @@ set(MAKER_SHARING_PUBLISHER "brelko" CACHE STRING "The maker's name at that serv
 set(MAKER_SELF_UPDATE_SYSTEM 0 CACHE STRING "Minor number of the system whose builds the program updates itself with; 0 for never")
 set(MAKER_SELF_UPDATE_KEY "" CACHE STRING "Public Ed25519 key of the program's own updates, as 64 hexadecimal digits")
 set(MAKER_UNMARKED_MAP_FAMILIES "" CACHE STRING "Ids, with commas between them, of the map families whose routing graphs lack their marks")
+set(MAKER_CORRECTED_LABELS "" CACHE STRING "Id of the map whose labels need a correction, and then those labels, with commas between them")
 if(DEFINED ENV{USER})
     set(account "$ENV{USER}")
 else()

@@ -51,6 +51,7 @@ constexpr std::span<const Verb_t> (*cSources[])() = {
     TileVerbs,
     SideVerbs,
     FindVerbs,
+    NearestVerbs,
     GraphVerbs,
     LinkVerbs,
     TimeVerbs,

@@ -1,22 +1,10 @@
 #include "UNT/unbuilt.h"
 
-#include "UNT/nearest/lines/lines.h"
-#include "UNT/nearest/snapping/snapping.h"
-
 namespace unt {
 
-Status_t MDB_get_nrst_net_line(MDB_work_area_type&, const scposn_type&, MDB_uline_type&,
-                               std::uint16_t, MDB_nrst_linfo_type&, const MDB_lnk_dscrptr_type&) {
-    return Status_t::NotFound;
-}
-
-Status_t mdb_init_or_skip_lpl_traversal(MDB_work_area_type&, MDB_upnt_type&, MDB_aux_info_type*,
-                                        FilePos_t) {
-    return Status_t::NotFound;
-}
-
-Status_t MDB_get_nrst_nodes(MDB_work_area_type&, const MDB_rte_start_info_type&, MDB_uline_type&,
-                            std::uint16_t, MDB_nrst_linfo_type&, MDB_rte_goal_type&) {
+Status_t mdb_extract_point_addr(MDB_work_area_type&, MDB_ulnk_hdr_type&, const mdb_uadr_hdr_type&,
+                                MDB_uline_type&, std::uint16_t, const mdb_extract_adr_type&,
+                                MDB_nrst_adrs_type&) {
     return Status_t::NotFound;
 }
 

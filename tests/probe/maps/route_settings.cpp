@@ -129,6 +129,7 @@ constexpr Setting_t cSettings[] = {
     SETTING(ped_restrictions),
     SETTING(seasonal_allowed),
     SETTING(uturn_exempt),
+    SETTING(cfg_snap_relax),
     SETTING(compact_flag),
     SETTING(spare_flag_b),
     SETTING(min_distance),

@@ -89,6 +89,17 @@ std::pair<std::string, std::string> SortKey(std::string name) {
     return {body, name};
 }
 
+// A field of `width` bits for each label, if the link has the option.
+std::string LabelValues(const Link_t& link, const std::string& option, int width) {
+    std::vector<std::int64_t> values = link.Values(option);
+    values.resize(link.Has(option) ? link.Labels().size() : 0);
+    Bits_t bits;
+    for (const std::int64_t value : values) {
+        bits.LowestFirst(value, width);
+    }
+    return bits.Bytes();
+}
+
 // Those of a group: whole links, the first four stretches of a link, and the further ones.
 struct References_t {
     std::vector<int> of8, of10, of16;
@@ -182,7 +193,10 @@ std::string Links_t::LabelEntries(const Link_t& link) const {
     const std::vector<std::string> labels = link.Labels();
     std::string entries;
     for (const std::string& label : labels) {
-        entries += Number(mLabels.references.at(label) | (&label == &labels.back() ? cLast : 0), 3);
+        const bool isMarked = mNetwork.format == 2 && &label - &labels[0] < link.Value("local", 0);
+        entries += Number(
+            mLabels.references.at(label) | isMarked << 22 | (&label == &labels.back() ? cLast : 0),
+            3);
     }
     return labels.empty() && mNetwork.format == 1 ? Number(cLast, 3) : entries;
 }
@@ -196,10 +210,13 @@ Links_t::Record_t Links_t::ClassicRecord(std::size_t index) const {
     constexpr int cAllLabelsNumbered = 0xF0, cPointerOfThreeBytes = 2;
     const Link_t& link = mNetwork.links[index];
     const bool isRouted = !link.stops.empty(), isTunnel = link.Has("tunnel");
-    const int labelInfo = (link.Has("masks") ? 0 : cAllLabelsNumbered) | link.Has("next") << 3;
+    const int labelInfo = (link.Has("masks") ? 0 : cAllLabelsNumbered) | link.Has("next") << 3 |
+                          (link.Value("local", -1) + 1);
+    const int further =
+        link.Has("directions") | isTunnel << 1 | (link.Has("languages") ? 3 << 2 : 0);
     const bool hasLabelInfo = labelInfo != cAllLabelsNumbered;
     const int flags = link.Has("one-way") << 1 | !hasLabelInfo << 2 | HasAddresses(link) << 4 |
-                      isRouted << 6 | isTunnel << 7;
+                      isRouted << 6 | (further != 0) << 7;
     std::string body = LabelEntries(link) + Number(flags, 1) + Number((link.length + 128) >> 8, 3);
     for (const std::string& lines : mLines[index]) {
         Require(lines.size() / cLineRefSize < 128, "a road has too many lines");
@@ -213,21 +230,24 @@ Links_t::Record_t Links_t::ClassicRecord(std::size_t index) const {
         body += Number(cPointerOfThreeBytes | extraFlags, 1) + Number(link.nodesAt, 3) + extra;
     }
     body += link.Has("masks") ? WithLength(BytesOf(link.Text("masks"))) : "";
-    return {Number(isTunnel << 1, isTunnel) + Number(labelInfo, hasLabelInfo),
+    return {LabelValues(link, "languages", 6) + LabelValues(link, "directions", 4) +
+                Number(further, further != 0) + Number(labelInfo, hasLabelInfo),
             body + NextLink(link)};
 }
 
 Links_t::Record_t Links_t::Record2(std::size_t index) const {
     const Link_t& link = mNetwork.links[index];
     const std::vector<std::string> guidance = link.Texts("guidance");
-    const int further = link.Has("next") << 3 | link.Has("signs") << 4 |
+    const int further = link.Has("directions") | (link.Has("languages") ? 6 : 0) |
+                        link.Has("next") << 3 | link.Has("signs") << 4 |
                         (guidance.empty() ? 0 : NumberOf(guidance.front()) << 6);
     const std::string labels = LabelEntries(link);
     const int flags = (labels.empty() ? 0 : 1) | HasAddresses(link) << 1 | link.Has("tunnel") << 3 |
                       (further != 0) << 5;
     return {Reversed(mShapes[index]),
             Number(flags, 1) + labels + (HasAddresses(link) ? PackedAddresses(mTile, link) : "") +
-                Number(further, further != 0) + NextLink(link) +
+                Number(further, further != 0) + LabelValues(link, "directions", 4) +
+                LabelValues(link, "languages", 6) + NextLink(link) +
                 (link.Has("signs") ? WithLength(BytesOf(link.Text("signs"))) : "") +
                 (guidance.empty() ? "" : BytesOf(guidance.back()))};
 }

@@ -6,6 +6,7 @@
 #include <vector>
 
 #include "support/map_writer/bytes.h"
+#include "support/map_writer/details.h"
 #include "support/map_writer/graph.h"
 #include "support/map_writer/index.h"
 #include "support/map_writer/links.h"
@@ -132,6 +133,7 @@ private:
     Labels_t mLabels;
     Network_t mNetwork;
     ShapeCodes_t mShapeCodes;
+    Details_t mDetails{mTile, mLabels, mShapeCodes};
     Links_t mLinks;
     Graph_t mGraph;
     Extent_t mExtent;
@@ -152,8 +154,8 @@ void TileWriter_t::AddRegion(const Placed_t& entry) {
         Require(units <= 0x7FFF, "a region is too large for the bits of its level");
         return units;
     };
-    const RegionData_t data =
-        WriteRegion({mTile, mLabels, mNetwork, mShapeCodes}, *entry.region, centre, shift);
+    const RegionData_t data = WriteRegion({mTile, mLabels, mNetwork, mShapeCodes},
+                                          mDetails.Stored(*entry.region), centre, shift);
     const bool hasRoadReferences = data.kinds >> 4;
     const bool isLeaf = entry.level == &mTile.levels.back();
     mRegionTable += Number(mStandard.size() | std::int64_t{data.kinds} << 28, 4) +
@@ -251,6 +253,7 @@ std::string TileWriter_t::Lbl(std::size_t base) const {
     lbl.Table(208, mTile.charts, Number(46, 2));
     lbl.Table(292, mLabels.dictionary, Number(3, 2));
     AddPlaces(mTile, mLabels, lbl);
+    mDetails.AddTables(lbl);
     return lbl.Bytes();
 }
 

@@ -6,6 +6,7 @@
 #include <utility>
 
 #include "support/map_writer/bytes.h"
+#include "support/map_writer/details.h"
 
 namespace map_writer {
 namespace {
@@ -74,6 +75,9 @@ void AddFeature(Recipe_t& recipe, const Line_t& line) {
     Feature_t feature{line, KindOf(line.command)};
     feature.type = NumberOf(type.substr(0, dot));
     feature.subtype = dot == type.npos ? 0 : NumberOf(type.substr(dot + 1));
+    if (line.Has("aliases")) {
+        LastTile(recipe).fieldSizes[feature.kind].emplace(gcAliasField[feature.kind], 0);
+    }
     for (const auto& [option, value] : line.options) {
         if (option.starts_with("field")) {
             LastTile(recipe).fieldSizes[feature.kind].emplace(NumberOf(option.substr(5)), 0);
@@ -255,6 +259,10 @@ const std::map<std::string, Command_t> cCommands = {
     {"state", AddPlace},
     {"town", AddPlace},
     {"code", AddPlace},
+    {"dialling", AddPlace},
+    {"pattern", AddPlace},
+    {"highway", AddPlace},
+    {"photo", AddPlace},
     {"finder", AddPlace},
     {"prefecture", AddPlace},
     {"district", AddPlace},

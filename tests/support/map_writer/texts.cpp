@@ -9,6 +9,7 @@
 #include <vector>
 
 #include "support/map_writer/bytes.h"
+#include "support/map_writer/details.h"
 #include "support/map_writer/places.h"
 
 namespace map_writer {
@@ -62,22 +63,19 @@ std::string WithWordBytes(std::string text, const std::vector<std::string>& word
 std::vector<std::string> LabelsInOrder(const Tile_t& tile) {
     std::vector<std::string> labels;
     std::map<std::string, int> uses{{"", 1}};
+    const auto add = [&](const std::vector<std::string>& texts) {
+        std::ranges::copy_if(texts, std::back_inserter(labels),
+                             [&](const std::string& text) { return uses[text]++ == 0; });
+    };
     for (const Level_t& level : tile.levels) {
         for (const Region_t& region : level.regions) {
             for (const Feature_t& feature : region.features) {
-                for (const std::string& label : feature.Labels()) {
-                    if (uses[label]++ == 0) {
-                        labels.push_back(label);
-                    }
-                }
+                add(feature.Labels());
+                add(DetailTexts(feature));
             }
         }
     }
-    for (const std::string& name : PlaceNames(tile)) {
-        if (uses[name]++ == 0) {
-            labels.push_back(name);
-        }
-    }
+    add(PlaceNames(tile));
     return labels;
 }
 

@@ -3,6 +3,7 @@
 #include <cstdint>
 
 #include "UNT/core/box.h"
+#include "UNT/core/file.h"
 #include "UNT/core/status.h"
 
 // Where the feature readers stand. Records are found by walking their section from its start, so
@@ -83,6 +84,19 @@ struct RoadRefReader_t {
     std::uint8_t rr_hi = 0;  // 0: the whole link; k: its k-th stretch between routing nodes
 };
 
+enum class Signs_t : std::uint8_t;
+
+// How far the items of a point list have been read.
+struct PointListWalk_t {
+    FilePos_t body = 0;  // of the list; 0: none
+    FilePos_t name_pos = 0, types_pos = 0, lpl_end = 0;
+    std::uint64_t step_bit = 0;  // where the step to the next position begins
+    std::uint32_t state = 0;
+    std::uint32_t count = 0, next_item = 0;
+    scposn_type posn{};  // of the item before
+    Signs_t lat_signs{}, lon_signs{};
+};
+
 struct RegionState_t : RoadRefReader_t {
     std::uint16_t cur_rgn = 0;  // 0: none, and the fields below mean nothing
     std::uint8_t cur_rgn_lvl = 0;
@@ -104,6 +118,7 @@ struct RegionState_t : RoadRefReader_t {
     MDB_finfo_type pnt_sect, ipnt_sect, line_sect, area_sect;
     MDB_finfo_type ext_area_sect, ext_line_sect, ext_pnt_sect;
     MDB_finfo_type ext_area_xres, ext_line_xres, ext_pnt_xres, area_xres, line_xres, pnt_xres;
+    PointListWalk_t lpl_walk;
 
     // The position that lies so many units of the level east and north of the region's centre.
     scposn_type FromCentre(std::int16_t east, std::int16_t north) const {

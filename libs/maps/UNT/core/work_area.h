@@ -17,6 +17,7 @@ namespace unt {
 
 class HostIntf_t;
 struct MDB_uline_type;
+struct MDB_upnt_type;
 struct MDB_work_area_type;
 
 // Says that features of a type lie only in regions whose class mask has a certain bit.
@@ -71,6 +72,12 @@ struct SearchFields_t : WalkState_t {
     void* prg_data = nullptr;
     LinkGeometryHook_t lnk_geo_cb = nullptr;
     void* lnk_geo_data = nullptr;
+
+    // Asked first for each point of a nearest search that has an input; false skips the point.
+    bool (*pnt_fltr_cb)(MDB_work_area_type& wa, const MDB_upnt_type& point, void* data) = nullptr;
+    void* pnt_fltr_data = nullptr;
+
+    bool IsCancelled() const { return prg_cb != nullptr && !prg_cb(0, 0, prg_data); }
 };
 
 // All that the engine knows of one open tile, and where its readers stand. The caller owns it and

@@ -4,12 +4,11 @@
 #include <string>
 
 #include "UNT/core/bits/byte_reader.h"
-#include "UNT/core/capabilities.h"
 #include "UNT/core/host.h"
-#include "UNT/core/text/collation.h"
 #include "UNT/core/text/encoding.h"
 #include "UNT/core/work_area.h"
 #include "UNT/tile/label_codings.h"
+#include "UNT/tile/names/label_text.h"
 
 namespace unt {
 
@@ -41,28 +40,6 @@ bool LeavesText(Status_t status) {
     return status == Status_t::Ok || status == Status_t::Full;
 }
 
-// Converts a raw text to what the options ask for.
-void Deliver(std::string_view raw, std::uint16_t codePage, std::uint32_t options,
-             std::span<char> text) {
-    if ((options & lbl_option::gcRaw) == 0) {
-        PutSystemText(text, Widened(raw, codePage));
-    } else if (!text.empty()) {
-        PutText(text, WholeCharacters(raw, text.size() - 1, codePage));
-    }
-}
-
-Status_t AdjustLetters(const MDB_work_area_type& wa, std::span<char> text, std::uint32_t options) {
-    if ((options & lbl_option::gcTitleCase) != 0) {
-        UNT_TRY(mdb_case_fltr_ex(wa.code_page, text, wa));
-    }
-    if ((options & lbl_option::gcBaseCharacters) != 0) {
-        for (char& character : text.first(TextIn(text).size())) {
-            character = MDB_chr_get_base_char(wa.srt_wa, character);
-        }
-    }
-    return Status_t::Ok;
-}
-
 }  // namespace
 
 Status_t mdb_get_lbl_offset(MDB_work_area_type& wa, std::uint32_t reference, std::span<char> text,
@@ -70,7 +47,7 @@ Status_t mdb_get_lbl_offset(MDB_work_area_type& wa, std::uint32_t reference, std
                             MDB_lbl_extra_data_list_type* extraData) {
     const Status_t status = get_label_offset(wa, reference, text, options, after, extraData);
     if ((options & lbl_option::gcRaw) == 0) {
-        Deliver(status == Status_t::Ok ? TextIn(text) : "", wa.code_page, options, text);
+        PutSystemText(text, Widened(status == Status_t::Ok ? TextIn(text) : "", wa.code_page));
     }
     return status;
 }
@@ -123,14 +100,12 @@ Status_t get_label_offset(MDB_work_area_type& wa, std::uint32_t reference, std::
 
 Status_t MDB_get_lbl_id_ex(MDB_work_area_type& wa, std::uint32_t reference, std::span<char> text,
                            std::uint32_t options, MDB_lbl_extra_data_list_type* extraData) {
-    PutSystemText(text, L"");
-    if ((options & lbl_option::gcPhonetic) != 0 && !MDB_phonetics_royalty_supported()) {
-        return Status_t::Ok;
+    LabelText_t label(wa, text, options);
+    if (label.IsWanted()) {
+        UNT_TRY(label.Decode(reference, extraData));
+        UNT_TRY(label.AdjustCase());
+        label.Deliver();
     }
-    std::string raw(std::max(text.size(), gcLabelBufferSize), '\0');
-    UNT_TRY(get_label_offset(wa, reference, raw, options, nullptr, extraData));
-    UNT_TRY(AdjustLetters(wa, raw, options));
-    Deliver(TextIn(raw), wa.code_page, options, text);
     return Status_t::Ok;
 }
 

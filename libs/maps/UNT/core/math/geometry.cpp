@@ -211,6 +211,11 @@ bool MDB_do_circle_and_line_intersect(const scposn_type& p, const scposn_type& q
            mdb_nearest_segpnt(p, q, centre, nearest, CosOfLatitude(centre.lat)) <= radius;
 }
 
+std::int32_t HeadingOf(const scposn_type& from, const scposn_type& to, std::int32_t cosLat) {
+    const std::int32_t east = mdb_fxd_mul_s32(cosLat, to.lon - from.lon);
+    return mdb_fxd_atan2_s32(-east, to.lat - from.lat) - gcQuarterTurn;
+}
+
 Direction_t mdb_determine_1way_dir(const scposn_type& from, const scposn_type& to) {
     using enum Direction_t;
     constexpr Direction_t directions[] = {West, NorthWest, North, NorthEast,

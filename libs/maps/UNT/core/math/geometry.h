@@ -76,6 +76,9 @@ bool MDB_is_pos_in_circle(const scposn_type& position, const scposn_type& centre
 bool MDB_do_circle_and_line_intersect(const scposn_type& p, const scposn_type& q,
                                       const scposn_type& centre, std::uint32_t radius);
 
+// Of the way from one position to another: clockwise from north, with 2^32 for a full turn.
+std::int32_t HeadingOf(const scposn_type& from, const scposn_type& to, std::int32_t cosLat);
+
 enum class Direction_t : std::uint8_t {
     None = 1,
     North,

@@ -212,6 +212,11 @@ TEST_P(Along, AListOfLinks) {
         ASSERT_EQ(Status_t::Ok, get_dist_along_net(town, line, cMode, list, found));
         EXPECT_EQ(along, Units(found.along));
     }
+    MDB_nrst_nlinfo_type beside;
+    town.srch_bbox = gcWorldBox;
+    ASSERT_EQ(Status_t::Ok, MDB_get_dist_along_net(town, At(407, 100), line, cMode, list, beside));
+    EXPECT_EQ(150, Units(beside.along));
+    EXPECT_EQ(7, Units(beside.dist));
 }
 
 TEST(AlongClassic, DistancesAreScaledToTheStoredLength) {

@@ -47,10 +47,7 @@ private:
         std::uint32_t alongFrom, length;
         bool endsLink;
 
-        std::int32_t Heading() const {
-            const std::int32_t east = mdb_fxd_mul_s32(cosLat, to.lon - from.lon);
-            return mdb_fxd_atan2_s32(-east, to.lat - from.lat) - gcQuarterTurn;
-        }
+        std::int32_t Heading() const { return HeadingOf(from, to, cosLat); }
     };
 
     static constexpr std::uint32_t cAnyLine = gcNone, cNoLine = gcNone - 1;

@@ -214,6 +214,7 @@ struct MDB_rte_cfg_type {
     bool ped_restrictions = false;
     bool seasonal_allowed = false;  // seasonal closures are not avoided
     bool uturn_exempt = false;      // links marked for it may be turned into sharply
+    bool cfg_snap_relax = false;    // a via or destination may lie on a road that is closed
     bool compact_flag = false;
     bool spare_flag_b = true;  // preferred links and speeds go by stable segment ids
 

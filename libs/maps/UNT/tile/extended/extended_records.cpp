@@ -16,15 +16,14 @@
 #include "UNT/core/capabilities.h"
 #include "UNT/tile/extended/field_values.h"
 #include "UNT/tile/extended/point_fields.h"
+#include "UNT/tile/extended/point_lists.h"
 #include "UNT/tile/features/geometry.h"
 #include "UNT/tile/features/type_rules.h"
 #include "UNT/tile/huffman_shapes.h"
-#include "UNT/unbuilt.h"
 
 namespace unt {
 namespace {
 
-constexpr std::uint16_t cPointListType = 0x10A;
 constexpr std::uint16_t cTypeWithOtherDetails = 0x144;
 // Points whose class field holds their details.
 constexpr std::uint16_t cTypesWithDetails[] = {0x10B, 0x10C, 0x10D, 0x10E, 0x10F, 0x110, 0x111,
@@ -106,31 +105,70 @@ Status_t CrossRecord(const MDB_work_area_type& wa, const Section_t& section, Fil
     return Status_t::Ok;
 }
 
-// Moves both cursors, or neither.
-Status_t NextRecord(const MDB_work_area_type& wa, const Section_t& section, Record_t& record) {
+// Finds the parts of the record at the cursor, and where the cursor would stand behind it.
+Status_t PeekRecord(const MDB_work_area_type& wa, const Section_t& section, Record_t& record,
+                    std::uint32_t& after) {
     const FilePos_t origin = FilePos_t{section.table.sect_ofs} + section.piece.ofs;
     FilePos_t pos = origin + section.records.cur;
     UNT_TRY(CrossRecord(wa, section, pos, record));
-    if (pos - origin > section.piece.sz) {
-        return Status_t::Failure;
-    }
-    if (section.kind == FeatureKind_t::Point) {
-        ++section.refinements.next_ndx;
-    } else if (wa.xres_bits != 0 && !HasHuffmanShapes(wa)) {
+    after = pos - origin;
+    return pos - origin <= section.piece.sz ? Status_t::Ok : Status_t::Failure;
+}
+
+// Of an area or line. Moves both cursors, or neither.
+Status_t NextRecord(const MDB_work_area_type& wa, const Section_t& section, Record_t& record) {
+    std::uint32_t after = 0;
+    UNT_TRY(PeekRecord(wa, section, record, after));
+    if (wa.xres_bits != 0 && !HasHuffmanShapes(wa)) {
         UNT_TRY(NextRefinement(wa, section.refinements, record.refinement));
     }
-    section.records.cur = pos - origin;
+    section.records.cur = after;
     ++section.records.next_ndx;
     return Status_t::Ok;
 }
 
-Status_t FindRecord(const MDB_work_area_type& wa, const Section_t& section, std::uint32_t ref,
-                    Record_t& record) {
-    if (RefIndex(ref) < section.records.next_ndx) {
+void RewindUnlessBefore(const Section_t& section, std::uint16_t index) {
+    if (index < section.records.next_ndx) {
         section.records.Rewind();
         section.refinements.Rewind();
     }
+}
+
+Status_t FindRecord(const MDB_work_area_type& wa, const Section_t& section, std::uint32_t ref,
+                    Record_t& record) {
+    RewindUnlessBefore(section, RefIndex(ref));
     return ScanTo(RefIndex(ref), section.records, [&] { return NextRecord(wa, section, record); });
+}
+
+// The record of a point; of a list also the item, in `point`. A list takes an index for each item,
+// but one refinement, and the cursors stay before it until its last item is read.
+Status_t FindPointRecord(MDB_work_area_type& wa, const Section_t& section, Record_t& record,
+                         MDB_upnt_type& point) {
+    const std::uint16_t index = RefIndex(point.feature_ref);
+    RewindUnlessBefore(section, index);
+    while (index != 0 && !section.records.AtEnd()) {
+        const std::uint32_t item = index - section.records.next_ndx;
+        std::uint32_t after = 0, count = 1;
+        UNT_TRY(PeekRecord(wa, section, record, after));
+        const bool isList = record.type == gcPointListType;
+        if (wa.xres_bits != 0 && (item == 0 || isList)) {
+            UNT_TRY(RefinePoint(wa, section.refinements, section.refinements.next_ndx,
+                                record.position));
+        }
+        if (isList) {
+            const PointList_t list{record.classPos, record.subtype, record.position};
+            UNT_TRY(mdb_init_or_skip_lpl_traversal(wa, list, item, point, count));
+        }
+        if (item + 1 >= count) {
+            section.records.cur = after;
+            section.records.next_ndx += count;
+            ++section.refinements.next_ndx;
+        }
+        if (item < count) {
+            return Status_t::Ok;
+        }
+    }
+    return Status_t::NotFound;
 }
 
 // A label with one of its top two bits set is none.
@@ -244,18 +282,19 @@ Status_t mdb_aux_get_common(MDB_work_area_type& wa, FeatureKind_t kind, mdb_ual_
 Status_t mdb_aux_get_pnt(MDB_work_area_type& wa, MDB_upnt_type& point, MDB_aux_info_type* aux) {
     const Section_t section = SectionOf(wa, FeatureKind_t::Point);
     Record_t record;
-    UNT_TRY(FindRecord(wa, section, point.feature_ref, record));
+    UNT_TRY(FindPointRecord(wa, section, record, point));
+    if (record.type == gcPointListType) {
+        SettleType(wa, point);
+        return IsTypeWanted(wa, FeatureKind_t::Point, point.type, point.subtype) &&
+                       mdb_map_func_is_pnt_enabled(wa, point.type)
+                   ? Status_t::Ok
+                   : Status_t::NotFound;
+    }
     point.type = record.type;
     point.subtype = record.subtype;
     point.posn = record.position;
-    if (wa.xres_bits != 0) {
-        UNT_TRY(RefinePoint(wa, section.refinements, section.refinements.next_ndx - 1, point.posn));
-    }
     UNT_TRY(ReadLabel(wa, record, point.label_ref));
     UNT_TRY(ReadLocalFields(wa, section, record.localPos, point.local_fields));
-    if (record.type == cPointListType) {
-        return mdb_init_or_skip_lpl_traversal(wa, point, aux, record.classPos);
-    }
     SettleType(wa, point);
     bool wanted = false;
     UNT_TRY(IsPointWanted(wa, record, point, wanted));
