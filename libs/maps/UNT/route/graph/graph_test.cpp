@@ -2,8 +2,10 @@
 
 #include "UNT/road/graph/link_attributes.h"
 #include "UNT/road/graph/testing.h"
+#include "UNT/road/start_info.h"
 #include "UNT/route/graph/access.h"
 #include "UNT/route/graph/straight.h"
+#include "UNT/tile/features/records.h"
 
 namespace unt::testing {
 namespace {
@@ -189,6 +191,23 @@ TEST_P(SearchGraph, FollowsTheRoadAhead) {
         EXPECT_EQ(Status_t::Ok, FollowRoad(town, metres, ahead));
         EXPECT_EQ(stretch, town.NodeName(ahead.prev_node) + town.NodeName(ahead.node)) << metres;
     }
+}
+
+TEST_P(SearchGraph, ProjectsAStartInTheDirectionOfItsHeading) {
+    Town_t town(GetParam(), cStreet);
+    const auto project = [&](int east, std::uint32_t metres, bool headsEast) {
+        MDB_rte_start_info_type start{.posn = {256, east * 256}, .max_dist = 50, .snap_flag = true};
+        start.heading = 64;
+        start.use_heading = headsEast;
+        MDB_uline_type line;
+        RoadAhead_t ahead;
+        EXPECT_EQ(Status_t::Ok, MDB_project_dist_along_road(town, metres, start, line,
+                                                            shape_mode::gcAllPoints, ahead));
+        return town.NodeName(ahead.prev_node) + town.NodeName(ahead.node);
+    };
+    EXPECT_EQ("AB", project(83, 25, true));  // 40 m before the node
+    EXPECT_EQ("CD", project(83, 100, true));
+    EXPECT_EQ("--", project(160, 100, false));  // either way is open
 }
 
 TEST(SearchGraph, ARingWithoutLengthEndsTheWalk) {
