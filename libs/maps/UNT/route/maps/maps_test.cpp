@@ -281,6 +281,43 @@ TEST_F(MapCache, ARoadGoesOnAtTheEdgeNodeOfItsSeries) {
     EXPECT_NEAR(2389, adjs[0].length_m, 3);
 }
 
+TEST_F(MapCache, ARoadIsSnappedIntoAnotherSeriesAFewTimes) {
+    MDB_work_area_type tile;
+    search.series_wa = &tile;
+    Add(3);
+    ASSERT_EQ(Ok, Cross(0, 3000, 0));
+    EXPECT_EQ(std::tuple(1, 4U, 1), std::tuple(newIndex, slots[1]->map_id, asked));
+    ASSERT_GE(count, 1);
+    const MDB_adj_node_info_type& onwards = adjs[count - 1];
+    EXPECT_EQ(std::tuple(Node(4, "E"), 3, 5, true),
+              std::tuple(onwards.node, onwards.LinkLevel(), onwards.SpeedPair().speed_class,
+                         onwards.Direction()));
+    EXPECT_NEAR(2389, onwards.length_m, 3);
+    EXPECT_TRUE(tile.line_fltr.empty());
+
+    EXPECT_EQ(Ok, Cross(0, 3000, 0));
+    EXPECT_EQ(Ok, Cross(0, 3000, 0));
+    EXPECT_EQ(NotFound, Cross(0, 3000, 0));
+    EXPECT_EQ(Ok, Cross(0, 3000, 1));
+    EXPECT_EQ(2, cache.map_count);
+}
+
+TEST_F(MapCache, OnlyHigherRoadsJumpIntoTheFallbackMap) {
+    MDB_work_area_type base;
+    ASSERT_EQ(Ok, MDB_open(base, "4", "", host));
+    Add(3);
+    search.fallback_map_index = Add(4, false);
+    search.fallback_map_wa = &base;
+    EXPECT_EQ(NotFound, Cross(0, 3000, 1));
+    ASSERT_EQ(Ok, Cross(0, 3000, 2));
+    EXPECT_EQ(std::pair(Node(4, "E"), 1), std::pair(adjs[count - 1].node, +newIndex));
+    cfg.edge_radius = 10;
+    EXPECT_EQ(NotFound, Cross(0, 3000, 2));
+    cfg.edge_radius = 1000;
+    search.fallback_map_closed = true;
+    EXPECT_EQ(NotFound, Cross(0, 3000, 2));
+}
+
 TEST_F(MapCache, TheTransitSearchRegistersWhatItIsGiven) {
     Add(1);
     const MultimodalMaps_t maps{cache, search.pos_factor, &cfg, Provide, this};
