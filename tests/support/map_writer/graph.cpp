@@ -174,8 +174,8 @@ std::string Graph_t::Format1Node(std::size_t index, const BlockRules_t& rules,
     const std::string references = rules.ReferencesOf(index);
     Bits_t head;
     head.LowestFirst(unitsToHeader - 1, 8);
-    head.LowestFirst(mLists.HighestLevel(index) | !references.empty() << 4 | (width == 16) << 5 |
-                         !list.empty() << 6,
+    head.LowestFirst(mLists.HighestLevel(index) | node.Has("edge") << 3 | !references.empty() << 4 |
+                         (width == 16) << 5 | !list.empty() << 6,
                      8);
     head.LowestFirst(east, width);
     head.LowestFirst(north, width);
@@ -197,11 +197,12 @@ std::string Graph_t::Format2Node(std::size_t index, const BlockRules_t& rules,
     const std::string references = rules.ReferencesOf(index);
     const std::string extended = ExtendedInfo(mNetwork, node);
     Bits_t head;
-    head.LowestFirst((widths - cWidths) | !references.empty() << 4 | list.isCompact << 5 |
-                         list.hasExternals << 6 | !extended.empty() << 7,
+    head.LowestFirst((widths - cWidths) | node.Has("edge") << 3 | !references.empty() << 4 |
+                         list.isCompact << 5 | list.hasExternals << 6 | !extended.empty() << 7,
                      8);
     head.LowestFirst(east, widths->first);
     head.LowestFirst(north, widths->second);
+    head.LowestFirst(0, node.Has("edge") && finer < 4 ? 8 : 0);  // an edge node has finer bits
     return head.Bytes() + list.bytes + references + extended;
 }
 

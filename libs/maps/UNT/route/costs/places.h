@@ -26,6 +26,10 @@ struct LinkStep_t {
 std::uint32_t rte_get_avoid_list_and_dynamic_cost(RTE_wa_type& wa, const MDB_rte_nod_wa_type& map,
                                                   const LinkStep_t& step);
 
+// What the caller's hooks are told of a step that is travelled at that speed.
+MDB_dyn_cost_data_type DescribeStep(const RTE_wa_type& wa, const MDB_rte_nod_wa_type& map,
+                                    const LinkStep_t& step, std::uint16_t speed);
+
 // Fills in how far `from_posn` is from the start, and with a date and a time of departure when the
 // vehicle may be there.
 void rte_set_dyn_cost_data_adjacency_distance_eta(const RTE_wa_type& wa,

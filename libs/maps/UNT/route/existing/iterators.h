@@ -4,6 +4,7 @@
 #include <optional>
 
 #include "UNT/road/rte_work_area.h"
+#include "UNT/route/records/adjacency.h"
 #include "UNT/route/records/route.h"
 
 // A route that the caller has already, in a form of its own. It is a row of nodes, and the leg from
@@ -19,6 +20,17 @@ struct MDB_rte_node_iter_info_tag_type {
 };
 
 namespace Mdb {
+
+// Steps from node to node along one link. NotFound at its end, and Failure when it goes round.
+class LinkWalk_t {
+public:
+    Status_t Step(const MDB_rte_nod_wa_type& map, std::uint32_t node, std::uint32_t link,
+                  bool direction, MDB_adj_node_info_type& adj);
+
+private:
+    std::uint32_t mStart = gcNone;
+    std::uint32_t mSteps = 0;
+};
 
 // Stands at a node of the route. Copies move on their own.
 class RouteNodeIterator {
@@ -94,9 +106,7 @@ private:
     MapLookup_t map_fn;
     void* map_user;
 
-    // Where the steps on this leg began, and which way they go, to notice a link that is a ring.
-    std::uint32_t walk_start = gcNone;
-    std::uint32_t walk_length = 0;
+    LinkWalk_t walk;  // since the leg or the direction has changed
     bool walks_forward = true;
 };
 

@@ -19,7 +19,6 @@ constexpr std::uint16_t gcWiderCarpoolClasses = gcCarpoolClasses | 1 << 2;
 constexpr std::uint16_t gcRestrictionClasses = 0x1FFF;
 
 // In `nod_flags`: what the map knows.
-constexpr std::uint32_t gcKnowsControlledAccess = 1 << 16;
 constexpr std::uint32_t gcKnowsUrbanRoads = 1 << 24;
 constexpr std::uint32_t gcKnowsTruckTolls = 1 << 30;
 
@@ -77,7 +76,7 @@ bool IsForAnotherKindOfRoad(const MDB_nod_wa_type& nod, const Restriction_t& res
         return false;
     }
     const std::uint16_t subtype = restriction.restr_subtype;
-    return !IsForRoadsWhere(nod.HasFlag(gcKnowsControlledAccess),
+    return !IsForRoadsWhere(nod.HasFlag(nod_flag::gcKnowsControlledAccess),
                             (adj->access & adj_access::gcControlledAccess) != 0,
                             Bit(subtype, gcForControlledAccessBit),
                             Bit(subtype, gcForOpenAccessBit)) ||

@@ -70,6 +70,14 @@ constexpr std::uint16_t ClosedClassesOf(const MDB_adj_node_info_type& adj) {
 std::uint16_t ClassesShutOutBy(const MDB_rte_restriction_type& restriction,
                                const MDB_adj_node_info_type* adj);
 
+// Whether it says which way a link may be travelled. One that only may be in force has a cost
+// instead.
+constexpr bool IsFirmDirectionOfTravel(const MDB_rte_cfg_type& cfg,
+                                       const MDB_rte_restriction_type& restriction) {
+    return restriction.restr_type == restr_type::gcDirectionOfTravel &&
+           !(restriction.IsTimed() && cfg.undated_restrictions);
+}
+
 constexpr bool IsCongestionCharge(const MDB_rte_restriction_type& restriction) {
     constexpr std::uint16_t cCongestionSubtype = 10;
     return restriction.restr_type == restr_type::gcReservedUse &&

@@ -4,6 +4,9 @@
 #include <utility>
 
 #include "UNT/core/bits/bit_reader.h"
+#include "UNT/core/work_area.h"
+#include "UNT/road/graph/link_attributes.h"
+#include "UNT/road/links/link_header.h"
 
 namespace unt {
 namespace Mdb::PopularityMetric {
@@ -144,6 +147,18 @@ bool Season_t::Contains(const date_type& date) const {
 }
 
 //     0  u16  set     2  start month     3  start day     4  end month     5  end day
+Status_t GetPopularityLevelFromLinkId(MDB_work_area_type& wa, std::uint16_t activity,
+                                      const date_type& date, std::uint32_t linkId,
+                                      std::uint32_t& level) {
+    level = 0;
+    MDB_ulnk_hdr_type link;
+    MDB_lnk_rte_info_ex_wa_t attributes;
+    UNT_TRY(ReadLink(wa, linkId, link));
+    UNT_TRY(MDB_get_lnk_rte_info_ex(wa, link, attributes));
+    return GetPopularityLevelFromRecordNumber(wa.nod_wa, attributes.popularity_no, activity, date,
+                                              level);
+}
+
 Status_t SeasonFetcher::ReadSeasonRecord(const MDB_nod_wa_type& nod, std::uint32_t index,
                                          Season_t& season) {
     if (nod.season_rec_sz < gcSeasonRecordSize || index >= nod.season_len / nod.season_rec_sz) {

@@ -10,6 +10,8 @@
 // each activity, which names a set of seasons and holds a level for each of them.
 namespace unt {
 
+struct MDB_work_area_type;
+
 namespace Mdb::PopularityMetric {
 
 // Records number the activities among those that the map has. gcNoPopularityActivity beyond them.
@@ -21,6 +23,10 @@ bool IsActivitySupportedInMap(const MDB_nod_wa_type& nod, std::uint16_t activity
 Status_t GetPopularityLevelFromRecordNumber(MDB_nod_wa_type& nod, std::uint32_t record,
                                             std::uint16_t activity, const date_type& date,
                                             std::uint32_t& level);
+// For a link of an open tile.
+Status_t GetPopularityLevelFromLinkId(MDB_work_area_type& wa, std::uint16_t activity,
+                                      const date_type& date, std::uint32_t linkId,
+                                      std::uint32_t& level);
 
 // Both ends are included, and it may run over the end of the year.
 struct Season_t {
