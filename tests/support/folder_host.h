@@ -56,11 +56,11 @@ public:
     std::size_t LentSidFiles() const { return mLentSidFiles.size(); }
     int LentMaps() const { return mLentMaps; }
 
+    std::vector<std::string> NamesEndingIn(const std::string& extension) const;
+
     std::uint8_t language = unt::gcLanguageEnglish;
 
 private:
-    std::vector<std::string> NamesEndingIn(const std::string& extension) const;
-
     std::vector<std::string> mNames;  // sorted
     std::function<std::unique_ptr<fil::FileIntf_t>(const std::string& name)> mOpen;
     std::vector<unt::File_t> mLentSidFiles;

@@ -22,7 +22,6 @@ inline bool BarsThroughTraffic(const MDB_lnk_rte_info_ex_wa_t& link) {
 std::size_t RoadCategoryOf(const MDB_lnk_rte_info_ex_wa_t& link, const MDB_nod_wa_type& nod);
 
 // A carpool lane is open too, unless the configuration avoids those.
-bool IsOpenTo(const MDB_rte_cfg_type& cfg, const MDB_lnk_rte_info_ex_wa_t& link,
-              const MDB_nod_wa_type& nod);
+bool IsOpenTo(const MDB_rte_cfg_type& cfg, std::uint16_t closedClasses, const MDB_nod_wa_type& nod);
 
 }  // namespace unt

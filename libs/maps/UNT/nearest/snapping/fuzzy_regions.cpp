@@ -45,7 +45,7 @@ Status_t is_road_valid_and_in_fuzzy_region(MDB_work_area_type& wa, const MDB_uli
     MDB_ulnk_hdr_type link;
     UNT_TRY(ReadLink(wa, line.net_ofs, link));
     UNT_TRY(MDB_get_lnk_rte_info_ex(wa, link, road));
-    isValid = !BarsThroughTraffic(road) && IsOpenTo(cfg, road, wa.nod_wa) &&
+    isValid = !BarsThroughTraffic(road) && IsOpenTo(cfg, road.lnk_class, wa.nod_wa) &&
               cfg.road_class_levels[RoadCategoryOf(road, wa.nod_wa)] != avoidance::gcAvoidStrongly;
     return Status_t::Ok;
 }

@@ -76,7 +76,7 @@ public:
             MoveOntoIfNear(mA, mB);
             MoveOntoIfNear(mB, mA);
         }
-        mGoal.access_ok = !mStart.rte_cfg || IsOpenTo(*mStart.rte_cfg, mRoad, mWa.nod_wa);
+        mGoal.access_ok = !mStart.rte_cfg || IsOpenTo(*mStart.rte_cfg, mRoad.lnk_class, mWa.nod_wa);
         return Status_t::Ok;
     }
 

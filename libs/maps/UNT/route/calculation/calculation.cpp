@@ -1,0 +1,493 @@
+#include "UNT/route/calculation/calculation.h"
+
+#include <algorithm>
+#include <optional>
+#include <utility>
+#include <vector>
+
+#include "UNT/core/math/geometry.h"
+#include "UNT/nearest/road_rules.h"
+#include "UNT/route/assembly/route_chain.h"
+#include "UNT/route/calculation/preparation.h"
+#include "UNT/route/calculation/relaxing.h"
+#include "UNT/route/records/money.h"
+#include "UNT/route/search/progress.h"
+#include "UNT/route/tuning/heuristic_speed.h"
+#include "UNT/route/tuning/regions.h"
+
+namespace unt {
+namespace {
+
+using Request_t = MDB_rte_srch_wa_type;
+using Config_t = MDB_rte_cfg_type;
+using Money_t = MDB_rte_monetary_cost_wa_type;
+
+template <typename Data>
+long Log(const Request_t& request, TraceEvent_t event, const Data& data) {
+    const auto log = request.trace_hook.log_cb;
+    return log != nullptr ? log(static_cast<std::uint32_t>(event), &data, sizeof data) : 1;
+}
+
+bool Forbids(const Config_t& cfg, std::uint8_t category) {
+    return cfg.road_class_levels[category] == avoidance::gcAvoidStrongly;
+}
+
+bool ForbidsHighways(const Config_t& cfg) {
+    return Forbids(cfg, road_category::gcInterstate) || Forbids(cfg, road_category::gcMajorHighway);
+}
+
+bool KeepsToSmallRoads(const Config_t& cfg) {
+    return cfg.vehicle_type == vehicle::gcPedestrian || ForbidsHighways(cfg);
+}
+
+void LowerHeuristicSpeed(Config_t& cfg, std::uint8_t by) {
+    cfg.heur_speed -= cfg.heur_speed > by ? by : 0;
+}
+
+// To avoid all categories alike is to avoid none.
+void NormaliseRoadCategories(Config_t& cfg) {
+    std::vector<std::uint8_t*> graded;
+    for (std::uint8_t& level : cfg.road_class_levels) {
+        if (level != avoidance::gcAvoidStrongly) {
+            graded.push_back(&level);
+        }
+    }
+    if (graded.empty()) {
+        cfg.road_class_levels.fill(avoidance::gcOff);
+    } else if (std::ranges::all_of(graded, [&](auto* level) { return *level == *graded[0]; })) {
+        std::ranges::for_each(graded, [](auto* level) { *level = avoidance::gcOff; });
+    }
+}
+
+void NormaliseUnpaved(Config_t& cfg) {
+    constexpr std::uint8_t cAvoidedUnpavedLevel = 20;
+    if (cfg.unpaved_level > 1) {
+        cfg.unpaved_level = cAvoidedUnpavedLevel;
+    }
+    if (cfg.curvy_roads && MDB_rte_cfg_get_is_avoiding_unpaved(cfg)) {
+        cfg.unpaved_level = avoidance::gcAvoidStrongly;
+    }
+}
+
+// The caller's tolls as they were before the calculation. Only the last attempt may add to them.
+class MoneyMark_t {
+public:
+    explicit MoneyMark_t(Money_t* money) : mMoney(money) {
+        if (money != nullptr) {
+            money->count_at_entry = money->items.size();
+            mBefore = *money;
+            mFees.assign(money->detailed_fees.begin(), money->detailed_fees.end());
+        }
+    }
+
+    void Restore() const {
+        if (mMoney != nullptr) {
+            *mMoney = mBefore;
+            std::ranges::copy(mFees, mMoney->detailed_fees.begin());
+        }
+    }
+
+    void SortNewItems() const {
+        if (mMoney != nullptr && mMoney->items.size() > mMoney->count_at_entry) {
+            std::ranges::sort(mMoney->items);
+        }
+    }
+
+private:
+    Money_t* mMoney;
+    Money_t mBefore;
+    std::vector<MDB_detailed_fee_info_t> mFees;
+};
+
+class Calculation_t {
+public:
+    explicit Calculation_t(Request_t& request)
+        : mRequest(request),
+          mCfg(*request.cfg),
+          mRoom(request.buffer),
+          mMoney(request.money_ids),
+          mWantedLevel(mCfg.hierarchy_level),
+          mLevels{0, mWantedLevel} {}
+    Calculation_t(const Calculation_t&) = delete;
+    Calculation_t& operator=(const Calculation_t&) = delete;
+    ~Calculation_t();
+
+    RouteCode_t Run();
+
+private:
+    struct LevelRange_t {
+        std::uint8_t floor, ceiling;
+    };
+    // What the exact second search for a roundabout route changes.
+    struct Settings_t {
+        std::uint8_t heur_speed;
+        bool prune_when_full;
+        LevelRange_t levels;
+    };
+
+    RouteCode_t Prepare();
+    bool CopyVignettes();
+    void AdaptConfiguration();
+
+    Status_t SearchUntilSettled();
+    Status_t Attempt(RouteEnd_t start, RouteEnd_t destination);
+    std::uint8_t UsefulLevel() const;
+    std::uint32_t LongestLowLevelTrip() const;
+
+    // These change something and answer true, if another attempt is to follow.
+    bool RetryAfter(Status_t status);
+    bool RetryWithLessMemory();
+    bool RetryRoundaboutRoute();
+    bool RetryWithBaseMap();
+    bool Relax();
+
+    bool MayFallBack() const;
+    Status_t SearchFromBaseMap();
+    void Complete();
+
+    bool IsInBaseMap(const MDB_rte_goal_type& goal) const {
+        return mPrepared.HasBaseMap() && goal.map_id == mPrepared.base_map.map_id;
+    }
+    bool HasLongestLength() const { return mCfg.max_distance != gcForbidden; }
+    std::uint32_t AirLine() const {
+        return MDB_flat_dist(mRequest.start_info.posn, mRequest.goal_posn);
+    }
+
+    Request_t& mRequest;
+    Config_t& mCfg;
+    std::span<std::byte> mRoom;
+    std::vector<Via_t> mVias;
+    std::vector<Vignette_t> mVignettes;
+    Preparation_t mPrepared;
+    const MoneyMark_t mMoney;
+    MDB_rte_type* mRoute = nullptr;
+
+    const std::uint8_t mWantedLevel;
+    LevelRange_t mLevels;
+    std::optional<Settings_t> mBeforeExactSearch;
+    unsigned mSpeedRetries = 0;
+    bool mHasRetriedOnFoot = false;
+    bool mIsFallbackAllowed = false;
+    bool mUsesBaseMap = false;
+};
+
+Calculation_t::~Calculation_t() {
+    std::ignore = MDB_close_rte_nod_work_area(mRequest.start_nod_wa);
+    std::ignore = MDB_close_rte_nod_work_area(mRequest.goal_nod_wa);
+    mCfg.vignettes = nullptr;
+}
+
+RouteCode_t Calculation_t::Run() {
+    if (const RouteCode_t code = Prepare(); code != RouteCode_t::Ok) {
+        return code;
+    }
+    Status_t status = SearchUntilSettled();
+    if (status == Status_t::NotFound && MayFallBack()) {
+        status = SearchFromBaseMap();
+    }
+    if (status == Status_t::Ok) {
+        Complete();
+        return RouteCode_t::Ok;
+    }
+    mMoney.Restore();
+    return status == Status_t::Full       ? RouteCode_t::OutOfMemory
+           : status == Status_t::NotFound ? RouteCode_t::NoRoute
+                                          : CodeOf(status);
+}
+
+RouteCode_t Calculation_t::Prepare() {
+    constexpr std::size_t cViaTableHeader = 16;
+
+    if (mCfg.toll_level > 1) {
+        mCfg.toll_level = avoidance::gcAvoidStrongly;
+    }
+    if (mCfg.curvy_roads) {
+        mCfg.activity_extra = 0;
+    }
+    if (mRequest.via_points.size() > gcMostVias) {
+        return RouteCode_t::Failure;
+    }
+    for (const MDB_rte_shape_point_type& via : mRequest.via_points) {
+        static_cast<MDB_rte_shape_point_type&>(mVias.emplace_back()) = via;
+    }
+    if (!mVias.empty() && !TakeRoom(mRoom, cViaTableHeader + mVias.size() * sizeof(Via_t))) {
+        return RouteCode_t::Full;
+    }
+    if (const RouteCode_t code = mdb_init_route_search(mRequest, mPrepared, mRoom, mVias);
+        code != RouteCode_t::Ok) {
+        return code;
+    }
+    // The base map knows no no-through zones, and nothing of a goal that is more than a point.
+    mIsFallbackAllowed =
+        !(mPrepared.no_base_fallback && mCfg.drv_flag) && mRequest.ext_goal_ctx == nullptr;
+    if (!mIsFallbackAllowed &&
+        (IsInBaseMap(mRequest.start_goal) || IsInBaseMap(mRequest.goal_goal))) {
+        return RouteCode_t::NoRoute;
+    }
+    mUsesBaseMap = !mPrepared.connected;
+    if (!CopyVignettes()) {
+        return RouteCode_t::Full;
+    }
+    AdaptConfiguration();
+    return RouteCode_t::Ok;
+}
+
+// They may have to be relaxed, and the caller's stay as they are.
+bool Calculation_t::CopyVignettes() {
+    if (mCfg.vignettes == nullptr) {
+        return true;
+    }
+    if (!TakeRoom(mRoom, mCfg.vignette_count * sizeof(Vignette_t))) {
+        return false;
+    }
+    mVignettes.assign(mCfg.vignettes, mCfg.vignettes + mCfg.vignette_count);
+    mCfg.vignettes = mVignettes.data();
+    return true;
+}
+
+void Calculation_t::AdaptConfiguration() {
+    mdb_determine_initial_heuristic_speed(mCfg, mRequest.start_info.posn, mRequest.goal_posn,
+                                          mRoom.size());
+    NormaliseRoadCategories(mCfg);
+    NormaliseUnpaved(mCfg);
+    // The costs between partitions are those of a car that takes every road.
+    if (!HasMotor(mCfg.vehicle_type) || ForbidsHighways(mCfg)) {
+        mCfg.use_ppd = false;
+    }
+}
+
+Status_t Calculation_t::SearchUntilSettled() {
+    Status_t status = Status_t::Ok;
+    do {
+        mCfg.hierarchy_level = std::min(std::max(UsefulLevel(), mLevels.floor), mLevels.ceiling);
+        status = Attempt({&mRequest.start_nod_wa, &mRequest.start_goal},
+                         {&mRequest.goal_nod_wa, &mRequest.goal_goal});
+        if (mHasRetriedOnFoot && mCfg.hierarchy_level == mWantedLevel) {
+            mCfg.ped_flag = false;
+        }
+    } while (RetryAfter(status));
+    return status;
+}
+
+Status_t Calculation_t::Attempt(RouteEnd_t start, RouteEnd_t destination) {
+    ++mRequest.attempts;
+    if (mRequest.notify_cb != nullptr && !mCfg.detour_search) {
+        mRequest.notify_cb(progress_phase::gcAttempt, nullptr, nullptr, 0, mRequest.notify_user);
+    }
+    mMoney.Restore();
+    mRequest.join_info = {};
+    mdb_reset_route_stats_for_new_calculation_attempt(&mRequest.stats);
+
+    RouteAttempt_t attempt{.start = start,
+                           .destination = destination,
+                           .buffer = mRoom,
+                           .cfg = &mCfg,
+                           .vias = mVias,
+                           .base_map = mUsesBaseMap ? &mPrepared.base_map : nullptr,
+                           .stats = &mRequest.stats,
+                           .trace = &mRequest.trace_hook,
+                           .services = mRequest};
+    if (const auto& oldRoute = mRequest.ext_goal_route; oldRoute.last_node) {
+        attempt.goal_route = &*oldRoute.last_node;
+        attempt.join_info = &mRequest.join_info;
+        attempt.services.custom_h_cb = oldRoute.custom_h_cb;
+        attempt.services.custom_h_user = oldRoute.custom_h_user;
+    }
+    MDB_rte_log_begin_route_calc_detail(mRequest);
+    const Status_t status = mdb_find_route(attempt, mRoute);
+    MDB_rte_log_end_route_calc_detail(mRequest);
+    return status;
+}
+
+// The highest levels are made of the very roads that some trips keep off.
+std::uint8_t Calculation_t::UsefulLevel() const {
+    constexpr std::uint8_t cBelowMajorHighways = 2, cBelowInterstates = 3;
+
+    if (KeepsToSmallRoads(mCfg)) {
+        const bool noMajorHighways = Forbids(mCfg, road_category::gcMajorHighway);
+        return std::min(mWantedLevel, noMajorHighways ? cBelowMajorHighways : cBelowInterstates);
+    }
+    const bool avoidsTolls =
+        mCfg.toll_level == avoidance::gcAvoidStrongly || mdb_is_vignette_avoided(mCfg);
+    if (!avoidsTolls || mCfg.vehicle_type == vehicle::gcBicycle ||
+        mWantedLevel <= cBelowInterstates) {
+        return mWantedLevel;
+    }
+    return AirLine() <= LongestLowLevelTrip() ? cBelowMajorHighways : cBelowInterstates;
+}
+
+// In Europe more of the major highways are toll roads, so it is worth the memory to stay below them
+// for longer.
+std::uint32_t Calculation_t::LongestLowLevelTrip() const {
+    constexpr std::uint32_t c200Km = 21400106, c300Km = 32100106, c400Km = 42800106;
+    constexpr std::size_t cAmpleRoom = 8192000;
+
+    if (!rte_is_position_in_region(mRequest.start_info.posn, SearchRegion_t::Europe)) {
+        return c200Km;
+    }
+    return mRoom.size() < cAmpleRoom ? c300Km : c400Km;
+}
+
+bool Calculation_t::RetryAfter(Status_t status) {
+    switch (status) {
+        case Status_t::Ok:
+            return RetryRoundaboutRoute();
+        case Status_t::Full:
+            return RetryWithLessMemory() || Relax() || RetryWithBaseMap();
+        case Status_t::NotFound:
+            return !HasLongestLength() && (Relax() || RetryWithBaseMap());
+        default:
+            return false;
+    }
+}
+
+bool Calculation_t::RetryWithLessMemory() {
+    constexpr unsigned cMostSpeedRetries = 4;
+    constexpr std::uint8_t cSmallSpeedStep = 2, cLargeSpeedStep = 5;
+
+    if (const auto before = std::exchange(mBeforeExactSearch, std::nullopt)) {
+        mCfg.heur_speed = before->heur_speed;
+        mCfg.prune_when_full = before->prune_when_full;
+        mLevels = before->levels;
+        return true;
+    }
+    if (!HasMotor(mCfg.vehicle_type) && !mHasRetriedOnFoot && !mCfg.ped_flag) {
+        mCfg.ped_flag = mHasRetriedOnFoot = true;
+        mCfg.max_solutions += (mCfg.max_solutions + 1) / 2;
+        return true;
+    }
+    // The costs between partitions count on ferries.
+    if (mCfg.forbid_ferries && std::exchange(mCfg.use_ppd, false)) {
+        return true;
+    }
+    if (mRequest.allow_level_memory_retry && mSpeedRetries < cMostSpeedRetries &&
+        mCfg.cost_type == CostType_t::Time) {
+        const bool isLast = ++mSpeedRetries == cMostSpeedRetries;
+        LowerHeuristicSpeed(mCfg,
+                            isLast || KeepsToSmallRoads(mCfg) ? cLargeSpeedStep : cSmallSpeedStep);
+        return true;
+    }
+    if (mCfg.hierarchy_level < mWantedLevel) {
+        mLevels.floor = mCfg.hierarchy_level + 1;
+        mLevels.ceiling = std::max(mLevels.ceiling, mLevels.floor);
+        return true;
+    }
+    return false;
+}
+
+// A first route that is much longer than the air line may have missed a way over small roads. If it
+// was cheap to find, there is memory for a search on the lowest level.
+bool Calculation_t::RetryRoundaboutRoute() {
+    constexpr std::size_t cCheap = 400000, cCheapWithoutInterstates = 700000;
+    constexpr std::uint64_t cAllowanceMetres = 10000;
+    constexpr std::uint8_t cSpeedStep = 4;
+
+    const MDB_rte_stats_type& stats = mRequest.stats;
+    const bool noInterstates = Forbids(mCfg, road_category::gcInterstate);
+    const bool wasCheap =
+        stats.gap_searches == 0 &&
+        std::uint64_t{stats.open_bytes} + stats.closed_bytes + stats.carved_bytes <
+            std::min(mRoom.size() / 2, noInterstates ? cCheapWithoutInterstates : cCheap);
+    const bool isRoundabout =
+        mRoute->total_distance > 2 * (AirLine() / gcSemicirclesPerMetre) + cAllowanceMetres;
+    if (mRequest.attempts != 1 || !wasCheap || stats.highest_level == 0 || !mVias.empty() ||
+        mCfg.list_flag_a || !isRoundabout) {
+        return false;
+    }
+    mBeforeExactSearch = Settings_t{mCfg.heur_speed, mCfg.prune_when_full, mLevels};
+    LowerHeuristicSpeed(mCfg, cSpeedStep);
+    mCfg.prune_when_full = false;
+    mLevels = {0, 0};
+    return true;
+}
+
+bool Calculation_t::RetryWithBaseMap() {
+    return mPrepared.HasBaseMap() && mIsFallbackAllowed && !std::exchange(mUsesBaseMap, true);
+}
+
+bool Calculation_t::Relax() {
+    const std::uint32_t bits = relax_avoids(mCfg, mVignettes);
+    mRequest.relaxed_avoids |= bits;
+    return bits != 0;
+}
+
+// The base map knows nothing of the limits for large vehicles.
+bool Calculation_t::MayFallBack() const {
+    return mPrepared.HasBaseMap() && mIsFallbackAllowed && !HasLongestLength() &&
+           !mCfg.has_dimensions &&
+           !(IsInBaseMap(mRequest.start_goal) && IsInBaseMap(mRequest.goal_goal));
+}
+
+// An end may lie on roads that lead nowhere. It is moved to the base map: first the start, then the
+// destination, then both.
+Status_t Calculation_t::SearchFromBaseMap() {
+    mCfg.straight_distance = 0;
+    BaseMapEnds_t ends;
+    if (!TakeRoom(mRoom, sizeof ends) || !SnapToBaseMap(mRequest, mPrepared, ends)) {
+        return Status_t::NotFound;
+    }
+    const RouteEnd_t start{&mRequest.start_nod_wa, &mRequest.start_goal};
+    const RouteEnd_t destination{&mRequest.goal_nod_wa, &mRequest.goal_goal};
+    for (const auto& [movesStart, movesGoal] :
+         {std::pair{true, false}, {false, true}, {true, true}}) {
+        if (movesStart != movesGoal && IsInBaseMap(*(movesStart ? start : destination).goal)) {
+            continue;
+        }
+        const Status_t status =
+            Attempt(movesStart ? RouteEnd_t{&ends.map, &ends.start.goal} : start,
+                    movesGoal ? RouteEnd_t{&ends.map, &ends.destination.goal} : destination);
+        if (status == Status_t::NotFound || status == Status_t::Full) {
+            continue;
+        }
+        if (status == Status_t::Ok && movesStart) {
+            mRequest.start_goal = ends.start.goal;
+            mRequest.start_snap_dist = ends.start.distance;
+        }
+        if (status == Status_t::Ok && movesGoal) {
+            mRequest.goal_goal = ends.destination.goal;
+            mRequest.goal_snap_dist = ends.destination.distance;
+        }
+        return status;
+    }
+    return Status_t::NotFound;
+}
+
+// All else took its room from the buffer's end, so the route lies where it belongs.
+void Calculation_t::Complete() {
+    mRequest.route = mRoute;
+    mRequest.route_size = SizeOfRoute(*mRoute);
+    mMoney.SortNewItems();
+    if (mCfg.log_detail && mCfg.log_route_nodes()) {
+        for (const MDB_rte_node_id_type& node : std::span(mRoute->nodes, mRoute->node_count)) {
+            Log(mRequest, TraceEvent_t::RouteEntry, node);
+        }
+    }
+}
+
+}  // namespace
+
+RouteCode_t MDB_calc_route(Request_t& request) {
+    request.ClearResults();
+    return request.cfg != nullptr ? Calculation_t(request).Run() : RouteCode_t::Failure;
+}
+
+long MDB_rte_log_begin_route_calc_detail(const Request_t& request) {
+    const Config_t& cfg = *request.cfg;
+    long answer = cfg.log_detail ? Log(request, TraceEvent_t::AttemptBegins, std::uint32_t{0}) : 1;
+    const auto log = [&](TraceEvent_t event, const auto* data) {
+        if (answer == 0 && data != nullptr) {
+            answer = Log(request, event, *data);
+        }
+    };
+    log(TraceEvent_t::DepartureDate, cfg.depart_date);
+    log(TraceEvent_t::DepartureTime, cfg.depart_time);
+    log(TraceEvent_t::Configuration, &cfg);
+    log(TraceEvent_t::Request, &request);
+    return answer;
+}
+
+long MDB_rte_log_end_route_calc_detail(const Request_t& request) {
+    return request.cfg->log_detail ? Log(request, TraceEvent_t::AttemptEnds, std::uint32_t{0}) : 1;
+}
+
+}  // namespace unt
