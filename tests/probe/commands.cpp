@@ -26,6 +26,7 @@ std::span<const Verb_t> HelpVerbs() {
 constexpr std::span<const Verb_t> (*cSources[])() = {
     HelpVerbs,
     BinaryVerbs,
+    AdventureVerbs,
     DiskVerbs,
     FileVerbs,
     GeoVerbs,

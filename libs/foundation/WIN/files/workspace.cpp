@@ -112,6 +112,10 @@ void UseDefaultAppWorkspace() {
     }
 }
 
+std::wstring CurrentDatabaseFolder() {
+    return AppWorkspace() + DatabaseFolder();
+}
+
 std::wstring EnsureRelativePath(const std::wstring& path) {
     return !path.empty() && IsSeparator(path.front()) ? path.substr(1) : path;
 }

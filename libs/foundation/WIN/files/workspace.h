@@ -12,6 +12,7 @@ glo::Optional_t<std::wstring> ApplicationWorkspace();  // what the user chose
 std::wstring AppWorkspace();                           // the one in use; ends in "/"
 void SetAppWorkspace(const std::wstring& path);
 void UseDefaultAppWorkspace();
+std::wstring CurrentDatabaseFolder();  // this version's own in it; ends in "/"
 
 // Without the slash or backslash at its beginning; one only.
 std::wstring EnsureRelativePath(const std::wstring& path);

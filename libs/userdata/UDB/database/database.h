@@ -505,7 +505,8 @@ public:
     bool SonarFileIsUsed(const std::wstring& path) const;
     bool JnxFileIsUsed(const std::wstring& path) const;
     // Whether any record names that file or folder, or something inside it, however it is written.
-    bool PathIsUsed(const std::wstring& path) const;
+    // What is used is never deleted with a record.
+    virtual bool PathIsUsed(const std::wstring& path) const;
 
     // For a record that is gone for good: deletes those of its files that no stored record names.
     void DiscardFiles(Waypoint_t& erased) const;

@@ -24,16 +24,20 @@ void RefuseNewer(doc::Version_t received, doc::Version_t newest) {
 }  // namespace
 
 std::unique_ptr<Database_t> OpenDatabase(const std::wstring& path) {
+    auto database = std::make_unique<Database_t>();
+    ReadDatabase(path, *database);
+    return database;
+}
+
+void ReadDatabase(const std::wstring& path, Database_t& database) {
     if (!IsKvxOrUdbFile(path)) {
         throw BadStream_t(__FILE__, __LINE__);
     }
     doc::Input_t in(WithFolder(path), false);
     RefuseNewer(in.Info().headerVersion, DatabaseInfo().headerVersion);
     RefuseNewer(in.Info().dataVersion.version, DatabaseInfo().dataVersion.version);
-    auto database = std::make_unique<Database_t>();
-    database->read(in);
-    database->transaction_complete();
-    return database;
+    database.read(in);
+    database.transaction_complete();
 }
 
 void SaveDatabase(const Database_t& database, const std::wstring& path) {

@@ -13,6 +13,8 @@ namespace udb {
 // doc::InvalidVersionException_t when it is too old or too new. The side files of a current file
 // are not read yet.
 std::unique_ptr<Database_t> OpenDatabase(const std::wstring& path);
+// The same into a database that is there, which keeps what was read before a failure.
+void ReadDatabase(const std::wstring& path, Database_t& database);
 
 // In the newest version. Throws base::file::Exception_t, and the old file is then still there.
 void SaveDatabase(const Database_t& database, const std::wstring& path);

@@ -1,0 +1,441 @@
+#include <gmock/gmock.h>
+
+#include <fstream>
+#include <regex>
+
+#include "ADV/bundle.h"
+#include "ADV/manager.h"
+#include "ADV/recipe.h"
+#include "ADV/route_calculator.h"
+#include "BIN/stringstream.h"
+#include "GDI/images/image.h"
+#include "UDB/data_folders.h"
+#include "UDB/database/database_file.h"
+#include "UDB/database/testing.h"
+#include "UDB/overlays/testing.h"
+#include "WIN/files/file_operations.h"
+#include "XML/error.h"
+#include "support/damaged_input.h"
+#include "support/test_folder.h"
+
+namespace adv {
+namespace {
+
+using namespace udb::testing;
+using ::testing::ElementsAre;
+using ::testing::HasSubstr;
+using ::testing::Not;
+using Type_t = udb::WaypointType_t;
+
+// On the equator, a point every 0.01° and every 9 seconds.
+udb::Track_t Line(int legs = 10) {
+    udb::Track_t track;
+    for (int index = 0; index <= legs; ++index) {
+        track.push_back(udb::Trackpoint_t(At(0, index * 0.01), glo::Time_t(1000 + index * 9)));
+    }
+    return track;
+}
+
+std::string Read(const std::wstring& path) {
+    std::string content = "(missing)";
+    plat::fs::ReadFile(plat::ReadableUtf8(path), content);
+    return content;
+}
+
+void Write(const std::wstring& path, const std::string& content) {
+    plat::fs::CreateFolders(plat::ReadableUtf8(path.substr(0, path.rfind(L'/'))));
+    std::ofstream(plat::ReadableUtf8(path)) << content;
+}
+
+std::string Order(const Adventure_t& adventure) {
+    std::string text;
+    for (const WaypointOrderItem_t& item : adventure.WaypointOrder()) {
+        text +=
+            plat::ReadableUtf8(item.mWptId.Name().Str()) + "@" + std::to_string(item.mOrder) + " ";
+    }
+    return text;
+}
+
+std::wstring Vias(const Adventure_t& adventure, const std::wstring& name) {
+    std::wstring text;
+    for (const udb::RouteWaypoint_t& via :
+         adventure.Database().rte_find(Rte(name))->second.Vias()) {
+        text += via.key.Name().Str() + L" ";
+    }
+    return text;
+}
+
+const udb::Waypoint_t& Waypoint(const Adventure_t& adventure, const std::wstring& name) {
+    return adventure.Database().wpt_find(Wpt(name))->second;
+}
+
+udb::JnxOverlayDataId_t Raster(const std::wstring& name) {
+    return udb::JnxOverlayDataId_t(udb::Name_t(name));
+}
+
+// Has the adventure "one" in the manager, and hears the codes of its changes.
+class Adventure : public TestFolder_t, protected ManagerObserver_t {
+protected:
+    Adventure() {
+        plat::fs::RemoveAll(Narrow(RootAdventuresFolderPath()));
+        mOne = Manager().Add("one", new Adventure_t(Trk(L"Main"), Line(), L"", "one"))->second;
+        Manager().Attach(*this);
+    }
+    ~Adventure() override {
+        Manager().Detach(*this);
+        Manager().Clear();
+    }
+
+    void MetadataUpdated(const Adventure_t&, const MetadataType_t& type) override {
+        mHeard += std::to_string(type);
+    }
+    void AdventureAdded(const Adventure_t&) override { mHeard += "+"; }
+    void AdventureDeleted(const std::string&) override { mHeard += "-"; }
+    std::string Heard() { return std::exchange(mHeard, {}); }
+
+    // The mark stands behind the picture, and tells the files apart.
+    std::wstring Photo(const std::wstring& name, const std::string& mark = "") const {
+        bin::stringstream jpeg;
+        gdi::BlankImage()->ImageToJpgStream(jpeg, false);
+        Put(name, jpeg.str() + mark);
+        return mFolder + name;
+    }
+
+    // As it is after a start of the program: with its large parts still in the side files.
+    std::unique_ptr<udb::Database_t> Stored(const udb::Database_t& database) const {
+        Put(L"source/data");
+        udb::SaveDatabase(database, mFolder + L"source/data");
+        return udb::OpenDatabase(mFolder + L"source/data");
+    }
+
+    void ForgetAllEdits() {
+        for (int edit = 0; edit < 6; ++edit) {
+            mOne->Title(std::to_wstring(edit));
+            mOne->TransactionComplete();
+        }
+    }
+
+    const std::wstring mBundle = RoutalisAdventureBundlePath("one");
+    AdventurePtr_t mOne;
+    std::string mHeard;
+};
+
+TEST_F(Adventure, OrdersItsWaypointsByTimeOrPlace) {
+    udb::Database_t source;
+    source.wpt_insert(Wpt(L"Far"), udb::Waypoint_t(At(20, 0)));
+    source.wpt_insert(Wpt(L"Near"), udb::Waypoint_t(At(0.001, 0.0702)));
+    source.wpt_insert(Wpt(L"Feature", Type_t::MapPoint), udb::Waypoint_t(At(0, 0)));
+    udb::Waypoint_t timed(At(0, 0.03));
+    timed.CreationTime(glo::Time_t(1027));
+    source.wpt_insert(Wpt(L"Timed"), timed);
+    mOne->Merge(source);
+    EXPECT_EQ(11132u, mOne->Length());
+    EXPECT_EQ("Timed@3339 Near@7792 Far@11131 ", Order(*mOne));
+
+    mOne->RenameAnnotation(L"near", L"Close");
+    mOne->UpdateWaypoint(Wpt(L"Far"), udb::Waypoint_t(At(0, 0.01)));
+    mOne->Remove({Wpt(L"Timed")}, {}, {}, {}, {});
+    EXPECT_EQ("Far@1113 Close@7792 ", Order(*mOne));
+    EXPECT_NEAR(2226.4, mOne->FindDistanceIntoMainTrackByTime(glo::TimeSpan_t(10)).GetValue(), 0.1);
+    EXPECT_FALSE(mOne->FindDistanceIntoMainTrackByTime(glo::TimeSpan_t(91)).IsKnown());
+}
+
+TEST_F(Adventure, UndoesMetadataWithAllThatFollowsFromIt) {
+    mOne->AddTrack(Trk(L"Main"), Line(2));
+    mOne->AddAnnotation(L"Note", At(0, 0.1), L"");
+    mOne->TransactionComplete();
+    Heard();
+    mOne->Title(L"New");
+    mOne->Title(L"New");
+    mOne->TransactionComplete();
+    mOne->MainTrackId(Trk(L"Main 001"));
+    mOne->TransactionComplete();
+    EXPECT_EQ("Note@2226 ", Order(*mOne));
+    EXPECT_THROW(mOne->RemoveTrack(Trk(L"MAIN 001")), CannotRemoveMainTrack_t);
+
+    jnl::Superjournal().Undo();
+    jnl::Superjournal().Undo();
+    EXPECT_EQ(L"New Adventure", mOne->Title());
+    EXPECT_EQ(11132u, mOne->Length());
+    EXPECT_EQ("Note@11131 ", Order(*mOne));
+    jnl::Superjournal().Redo();
+    EXPECT_EQ(L"New", mOne->Title());
+    EXPECT_EQ("20022", Heard());
+
+    mOne->Tags({L"a"});
+    EXPECT_TRUE(mOne->IsRedoEmpty());
+    mOne->RollbackTransaction();
+    EXPECT_THAT(mOne->Tags(), ElementsAre());
+}
+
+TEST_F(Adventure, JournalsNeitherItsMakingNorABulkImport) {
+    EXPECT_TRUE(Adventure_t(Trk(L"Main"), Line(), L"", "two").IsUndoEmpty());
+    const Adventure_t bulk("two", mFolder + L"a/b");
+    Adventure_t copy(bulk);
+    copy.AddTrack(Trk(L"First"), Line());
+    EXPECT_TRUE(copy.IsUndoEmpty());
+    EXPECT_EQ(11132u, copy.Length());
+    EXPECT_EQ(mFolder + L"a/b/../../photos-cache/", copy.PhotosFolderPath());
+}
+
+TEST_F(Adventure, RecordsAsBeforeAfterAnUndoThatThrows) {
+    Manager().Clear();
+    mOne->Title(L"First");
+    mOne->IsDeleted(true);
+    EXPECT_THROW(mOne->Undo(), KeyNotFound_t);
+    mOne->ClearUndoJournal();
+    mOne->Title(L"Second");
+    EXPECT_FALSE(mOne->IsUndoEmpty());
+    EXPECT_TRUE(mOne->IsRedoEmpty());
+}
+
+TEST_F(Adventure, KeepsEveryPhoto) {
+    mOne->AddPhoto(L"B", {}, Photo(L"1/a.jpg", "first"), L"");
+    EXPECT_EQ(L"B1", mOne->AddPhoto(L"B", {}, Photo(L"2/a.jpg", "second"), L"").Name().Str());
+    mOne->AddPhoto(L"A", {}, mFolder + L"missing.jpg", L"");
+    EXPECT_EQ(mFolder + L"missing.jpg", Waypoint(*mOne, L"A").PhotoPath());
+
+    mOne->UpdatePhoto(L"B1", Photo(L"3/a.jpg", "third"), L"");
+    EXPECT_THAT(Read(Waypoint(*mOne, L"B").PhotoPath()), HasSubstr("first"));
+    EXPECT_THAT(Read(Waypoint(*mOne, L"B1").PhotoPath()), HasSubstr("third"));
+    mOne->UpdatePhoto(L"B", Photo(L"4/a.jpg", "fourth"), L"");
+
+    mOne->RemovePhoto(L"b");
+    EXPECT_EQ(Wpt(L"B1"), mOne->CoverPhotoId().GetValue());
+    ForgetAllEdits();
+    EXPECT_THAT(Read(mBundle + L"Photos/a.jpg"), HasSubstr("fourth"));
+}
+
+TEST_F(Adventure, MergesRoutesThroughRenamedWaypoints) {
+    mOne->AddWaypoint(Wpt(L"A"), udb::Waypoint_t(At(0, 0)));
+    udb::Database_t source;
+    source.wpt_insert(Wpt(L"A"), udb::Waypoint_t(At(1, 0)));
+    source.wpt_insert(Wpt(L"A1"), udb::Waypoint_t(At(2, 0)));
+    source.rte_insert_noAutoname(Rte(L"Trip"), RouteThrough(source, {L"A", L"A1"}));
+    mOne->Merge(source);
+    EXPECT_EQ(L"A1 A11 ", Vias(*mOne, L"Trip"));
+    EXPECT_EQ(At(1, 0), Waypoint(*mOne, L"A1").Position());
+
+    udb::RouteId_t key = Rte(L"Trip");
+    mOne->AddRoute(key, RouteThrough(mOne->Database(), {L"A", L"A1"}), mOne->Database());
+    EXPECT_EQ(L"A A1 ", Vias(*mOne, key.Name().Str()));
+    EXPECT_EQ(3u, mOne->Database().Waypoints().size());
+
+    source.wpt_insert(Wpt(L"B"), {});
+    source.wpt_insert(Wpt(L"C"), {});
+    const udb::Route_t beyond = RouteThrough(source, {L"B", L"C"});
+    source.wpt_erase(Wpt(L"C"));
+    EXPECT_THROW(mOne->AddRoute(Rte(L"Other"), beyond, source), udb::KeyNotFound_t);
+    mOne->UpdateRoute(key, beyond, source);
+    EXPECT_EQ(3u, mOne->Database().Waypoints().size());
+}
+
+TEST_F(Adventure, HasTheRoutesOfAMovedWaypointCalculated) {
+    struct Calculator_t : RouteCalculatorIntf_t {
+        bool Recalculate(udb::Route_t& route, const udb::Database_t&) override {
+            route.Description(L"calculated");
+            return ++calls < 2;
+        }
+        int calls = 0;
+    } calculator;
+    mOne->AddWaypoint(Wpt(L"A"), {});
+    for (const wchar_t* name : {L"1", L"2", L"3"}) {
+        mOne->AddRoute(Rte(name), RouteThrough(mOne->Database(), {L"A"}), mOne->Database());
+    }
+    UseRouteCalculator(&calculator);
+    mOne->UpdateWaypoint(Wpt(L"A"), {});
+    mOne->UpdateWaypoint(Wpt(L"A"), udb::Waypoint_t(At(1, 1)));
+    UseRouteCalculator(nullptr);
+
+    EXPECT_EQ(2, calculator.calls);
+    EXPECT_EQ(L"calculated", mOne->Database().rte_find(Rte(L"1"))->second.Description());
+    EXPECT_EQ(L"", mOne->Database().rte_find(Rte(L"2"))->second.Description());
+}
+
+TEST_F(Adventure, OutlivesItsSourceAndTheOneThatItWasDuplicatedFrom) {
+    udb::Database_t source;
+    source.trk_insert(Trk(L"Walk"), Line());
+    udb::Waypoint_t photo(At(0, 0.02));
+    photo.ResetPhotoImage(Photo(L"source/a.jpg", "mine"));
+    source.wpt_insert(Wpt(L"View"), photo);
+    source.rte_insert_noAutoname(Rte(L"Trip"), RouteThrough(source, {L"View"}));
+    Put(L"source/a.jnx", "tiles");
+    source.jovl_insert(Raster(L"Sky"), RasterOverlay(mFolder + L"source/a.jnx"));
+    const udb::KmlGroundOverlays_t ground{
+        {udb::KmlGroundOverlayId_t("g"), GroundOverlay({1, 0, 1, 0, {}}, mFolder + L"source/a.jnx",
+                                                       Photo(L"source/g.jpg", "ground"))}};
+    source.kovl_insert(udb::KmlOverlayDataId_t(udb::Name_t(L"Map")),
+                       KmlOverlay(ground, mFolder + L"source/"), ground);
+
+    const auto stored = Stored(source);
+    Adventure_t(AdventureRecipe_t(*stored, Trk(L"Walk")), "cooked").Write();
+    mOne->Merge(*stored);
+    mOne->Write();
+    win::RemoveFolderAndContents(mFolder + L"source");
+
+    for (const char* id : {"cooked", "one"}) {
+        Adventure_t duplicate(RoutalisAdventureBundlePath(id));
+        duplicate.Duplicate();
+        win::RemoveFolderAndContents(RoutalisAdventureBundlePath(id));
+        duplicate.Write();
+
+        const Adventure_t read(duplicate.RootFolderPath());
+        const udb::Database_t& database = read.Database();
+        EXPECT_EQ(L"New Adventure1", read.Title());
+        EXPECT_EQ("View@2226 ", Order(read));
+        EXPECT_EQ(Wpt(L"View"), read.CoverPhotoId().GetValue());
+        EXPECT_EQ(L"View ", Vias(read, L"Trip"));
+        EXPECT_TRUE(database.trk_find(Trk(L"Walk"))->second[3].Time.IsKnown());
+        EXPECT_THAT(Read(Waypoint(read, L"View").PhotoPath()), HasSubstr("mine"));
+        EXPECT_TRUE(Waypoint(read, L"View").Thumbnail().HasImage());
+        EXPECT_EQ("tiles", Read(database.jovl_begin()->second.JnxFilePath().GetValue()));
+        EXPECT_THAT(Read(database.GroundOverlays().begin()->second.ImagePath()),
+                    HasSubstr("ground"));
+    }
+}
+
+TEST_F(Adventure, NeitherDeletesNorMixesUpTheFilesOfOverlays) {
+    const auto add = [&](const std::string& content) {
+        const std::wstring path = udb::JnxFilesPath() + plat::ReadableWide(content) + L".jnx";
+        Write(path, content);
+        mOne->AddJnxOverlayData(Raster(L"A"), RasterOverlay(path));
+        mOne->TransactionComplete();
+    };
+    add("first");
+    mOne->RenameJnxOverlayData(Raster(L"A"), Raster(L"B"));
+    add("second");
+    add("third");
+    std::string contents;
+    for (const auto& [key, overlay] : mOne->Database().RasterOverlays()) {
+        EXPECT_TRUE(overlay.JnxFilePath().GetValue().starts_with(mBundle + L"JnxFiles/"));
+        contents += Read(overlay.JnxFilePath().GetValue()) + " ";
+    }
+    EXPECT_EQ("second third first ", contents);
+
+    mOne->Undo();
+    ForgetAllEdits();
+    EXPECT_EQ("third", Read(udb::JnxFilesPath() + L"third.jnx"));
+}
+
+TEST_F(Adventure, WritesOnlyWhatItHasAndKeepsTheOldFilesOnFailure) {
+    mOne->Write();
+    const std::string metadata = Read(mBundle + L"metadata.adv");
+    const std::string database = Read(mBundle + L"data.udb");
+    const std::string squeezed = std::regex_replace(metadata, std::regex(">\\s+<"), "><");
+    EXPECT_THAT(
+        squeezed,
+        HasSubstr(
+            "/xmlschemas/BrelkoAdventure/v1\"><GlobalId>one</GlobalId><Name></Name>"
+            "<Description></Description><StartPosition><Lat>0.0000000</Lat><Lon>0.0000000</Lon>"
+            "</StartPosition><Activity></Activity><Distance>11132</Distance>"
+            "<Duration>90.0000000</Duration><Difficulty>1</Difficulty>"
+            "<MainTrackId>Main</MainTrackId></Adventure>"));
+
+    mOne->AddAnnotation(L"Note", {}, L"");
+    mOne->Difficulty(0);
+    mOne->TransactionComplete();
+    EXPECT_THROW(mOne->Write(), FailedWrite_t);
+    mOne->Difficulty(2);
+    plat::fs::SetLocked(Narrow(mBundle + L"data.udb"), true);
+    EXPECT_THROW(mOne->Write(), FailedWrite_t);
+    EXPECT_TRUE(mOne->Dirty());
+    EXPECT_EQ(metadata + database, Read(mBundle + L"metadata.adv") + Read(mBundle + L"data.udb"));
+}
+
+class AdventureFile : public Adventure {
+protected:
+    std::string Foreign() const {
+        mOne->Write();
+        const std::string own = Read(mBundle + L"metadata.adv");
+        return own.substr(0, own.find("<GlobalId>")) + R"(
+            <GlobalId>../id</GlobalId><Name><!-- why -->Düne</Name>
+            <Item><DataType>GeotaggedPhotos</DataType><Location>Listed.jpg</Location></Item>
+            <Description/><Activity>Hiking</Activity><Difficulty>3</Difficulty><Rating>4.5</Rating>
+            <MainTrackId>Gone</MainTrackId><Tags><Tag>b</Tag><Tag>a</Tag></Tags>
+            <WaypointOrder>
+              <Waypoints WptType="Photo"><ID>Listed</ID><DistanceFromOrigin>7</DistanceFromOrigin></Waypoints>
+              <Waypoints WptType="Photo"><ID>P1</ID><DistanceFromOrigin>5</DistanceFromOrigin></Waypoints>
+              <Waypoints WptType="Odd"><ID>W</ID><DistanceFromOrigin>5</DistanceFromOrigin></Waypoints>
+            </WaypointOrder>
+            <DatePosted>2019-03-05T07:08:09Z</DatePosted>
+            <Extensions><x xmlns="urn:other"/></Extensions></Adventure>)";
+    }
+};
+
+TEST_F(AdventureFile, OpensAloneButIsNotWritten) {
+    Put(L"a.adv", Foreign());
+    Adventure_t loose(mFolder + L"a.adv");
+    EXPECT_EQ(
+        L"Title: Düne\nDescription: \nMainTrackId: Gone\nType: Hiking\nDifficulty: 3\n"
+        L"DeviceName: none\nTags: b, a\nDatePosted: ",
+        loose.Str().substr(0, loose.Str().find(L"3/5")));
+    EXPECT_EQ("P1@5 W@5 Listed@7 ", Order(loose));
+    EXPECT_TRUE(loose.RemoveUserDataFilePath(L"p1.JPG"));
+    EXPECT_EQ(1u, loose.DeviceUserDataFiles().size());
+
+    loose.AddPhoto(L"P", {}, Photo(L"a.jpg"), L"");
+    EXPECT_THROW(loose.Write(), FailedWrite_t);
+    loose.WriteAdvFile(mFolder + L"b.adv");
+    EXPECT_THAT(Content(L"b.adv"), ::testing::AllOf(HasSubstr("2019-03-05T07:08:09Z"),
+                                                    HasSubstr("<Waypoints WptType=\"Photo\">"),
+                                                    Not(HasSubstr("Rating"))));
+    EXPECT_THAT(Names(), ElementsAre("a.adv", "a.jpg", "b.adv"));
+}
+
+TEST_F(AdventureFile, SurvivesDamage) {
+    ForEachDamaged(Foreign(),
+                   [&](const std::string& bytes) {
+                       Write(mFolder + L"a.adv", bytes);
+                       try {
+                           Adventure_t(mFolder + L"a.adv").Str();
+                       } catch (const xml::Exception_t&) {
+                       }
+                   },
+                   {.cuts = 30, .mutations = 400, .places = {}});
+}
+
+TEST_F(AdventureFile, IsLoadedByTheManagerUnlessSomethingIsWrong) {
+    const std::wstring& root = RootAdventuresFolderPath();
+    const std::string foreign = Foreign();
+    for (const wchar_t* name : {L"a", L"broken", L"foreign"}) {
+        win::CopyDir(mBundle, root + name);
+    }
+    Write(root + L"broken/data.udb", "cut");
+    Write(root + L"broken/server_metadata.adv", "");
+    Write(root + L"foreign/metadata.adv", foreign);
+    Adventure_t trackless(Trk(L"Main"), Line(), L"", "trackless");
+    trackless.Remove({}, {}, {Trk(L"Main")}, {}, {});
+    trackless.Write();
+
+    Manager().Clear();
+    Manager().AddFromDirectory(root);
+    EXPECT_EQ(root + L"a/", AdventureFromId(std::string("one"))->RootFolderPath());
+    EXPECT_EQ(Trk(L"Main"), AdventureFromId(std::string("../id"))->MainTrackId());
+    EXPECT_THAT(Manager().GetDirtyAdventures(), ElementsAre("../id"));
+    EXPECT_EQ(2, std::distance(Manager().begin(), Manager().end()));
+    EXPECT_EQ("cut(missing)",
+              Read(root + L"broken/data.udb") + Read(root + L"broken/server_metadata.adv"));
+    EXPECT_FALSE(win::IsDirectory(trackless.RootFolderPath()));
+    EXPECT_TRUE(
+        plat::fs::Exists(plat::fs::Folder(plat::fs::Place::Data) + "/Trash/files/trackless.adb"));
+}
+
+TEST_F(Adventure, ComesBackUntilItIsPurged) {
+    Manager().WriteDirtyAdventures();
+    EXPECT_THROW(Manager().Add("one", mOne), KeyExists_t);
+    Manager().Remove("one");
+    jnl::Superjournal().Undo();
+    Manager().RemoveInactivesFromDirectory();
+    EXPECT_TRUE(mOne->HasMainTrack() && win::IsDirectory(mBundle));
+
+    jnl::Superjournal().Redo();
+    EXPECT_EQ("-+-", Heard());
+    mOne = nullptr;
+    Manager().Shutdown();
+    EXPECT_FALSE(win::IsDirectory(mBundle));
+    EXPECT_FALSE(Manager().Reactivate("one"));
+    EXPECT_TRUE(jnl::Superjournal().IsUndoEmpty());
+}
+
+}  // namespace
+}  // namespace adv

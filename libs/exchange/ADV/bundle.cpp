@@ -1,0 +1,30 @@
+#include "ADV/bundle.h"
+
+#include "LBF/paths.h"
+#include "WIN/files/file_operations.h"
+#include "WIN/files/folders.h"
+#include "plat/utf8.h"
+
+namespace adv {
+
+const std::wstring& RootAdventuresFolderPath() {
+    static const auto& path =
+        *new std::wstring(win::NormalizePath(lbf::CurrentVersionPath() + L"/Adventures/"));
+    return path;
+}
+
+std::wstring RoutalisAdventureBundlePath(const std::string& id) {
+    return RoutalisAdventureBundlePath({}, id);
+}
+
+std::wstring RoutalisAdventureBundlePath(const std::wstring& folder, const std::string& id) {
+    using namespace std::string_view_literals;
+    if (id.empty() || id.find_first_of("/\\\0"sv) != id.npos) {
+        throw base::except::OutOfRange_t(__FILE__, __LINE__,
+                                         L"An adventure's id is no folder name");
+    }
+    const std::wstring& parent = win::IsDirectory(folder) ? folder : RootAdventuresFolderPath();
+    return win::NormalizePath(parent + L"/" + plat::ReadableWide(id) + L".adb/");
+}
+
+}  // namespace adv

@@ -1,0 +1,27 @@
+#pragma once
+
+#include <string>
+
+// Where adventures lie. Each is a folder of its own, its bundle; the README shows what is in it.
+namespace adv {
+
+inline constexpr wchar_t gcAdventureAdvFilename[] = L"metadata.adv";
+inline constexpr wchar_t gcAdventureDatabaseFilename[] = L"data.udb";
+inline constexpr wchar_t gcServerAdvFilename[] = L"server_metadata.adv";  // deleted when found
+inline constexpr wchar_t gcAdventureGpxFilename[] = L"adventure.gpx";
+inline constexpr wchar_t gcAdventurePreviewTrackUdbFilename[] = L"previewTrack.udb";
+
+// The kinds of files that an adventure has on a device.
+inline constexpr wchar_t gcDeviceDataTypeGpsData[] = L"GpsData";
+inline constexpr wchar_t gcDeviceDataTypeCustomMaps[] = L"CustomMaps";
+inline constexpr wchar_t gcDeviceDataTypeGeotaggedPhotos[] = L"GeotaggedPhotos";
+
+// In the workspace of the first call. All of these end in "/".
+const std::wstring& RootAdventuresFolderPath();
+
+// In that folder, or in the given one if it exists. An id may come from a file: one that is empty
+// or would leave the folder throws base::except::OutOfRange_t.
+std::wstring RoutalisAdventureBundlePath(const std::string& id);
+std::wstring RoutalisAdventureBundlePath(const std::wstring& folder, const std::string& id);
+
+}  // namespace adv

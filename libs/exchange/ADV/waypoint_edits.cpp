@@ -1,0 +1,241 @@
+#include <algorithm>
+#include <atomic>
+
+#include "ADV/adventure.h"
+#include "ADV/impl/edits.h"
+#include "ADV/route_calculator.h"
+#include "WIN/files/file_names.h"
+#include "WIN/files/file_operations.h"
+#include "WIN/files/folders.h"
+#include "XIF/geotagging.h"
+
+namespace adv {
+
+namespace {
+
+using Type_t = udb::WaypointType_t;
+
+constexpr wchar_t cWaypoint[] = L"waypoint";
+constexpr wchar_t cPhoto[] = L"photo waypoint";
+constexpr wchar_t cAnnotation[] = L"annotation waypoint";
+constexpr wchar_t cVideo[] = L"video waypoint";
+
+constexpr udb::Symbol_t cInformationSymbol{44};
+
+constinit std::atomic<RouteCalculatorIntf_t*> gRouteCalculator = nullptr;
+
+// Keys go by their names alone, so the default type finds any kind.
+udb::WaypointId_t Key(const std::wstring& name, Type_t type = {}) {
+    return {udb::Name_t(name), type};
+}
+
+udb::Waypoint_t Marker(const geo::Position_t& position, const std::wstring& description,
+                       udb::Symbol_t symbol) {
+    return {position, description, {}, udb::DisplayMode_t::SymbolAndName, symbol};
+}
+
+// A photo without a time gets the present one.
+void SetPhoto(udb::Waypoint_t& waypoint, const std::wstring& path,
+              const std::wstring& description) {
+    waypoint.PhotoPath(path);
+    waypoint.RefreshThumbnail();
+    waypoint.CreationTime(xif::GetPhotoCreationTime(path));
+    waypoint.Description(description);
+}
+
+bool HasSideFilesOf(const udb::Waypoint_t& a, const udb::Waypoint_t& b) {
+    const auto logs = [](const udb::Waypoint_t& of) {
+        return of.GeocacheData().IsKnown() ? of.GeocacheData().GetValue().LogsFile()
+                                           : udb::SideFile_t();
+    };
+    return a.Thumbnail().ImageFile() == b.Thumbnail().ImageFile() && logs(a) == logs(b);
+}
+
+}  // namespace
+
+void UseRouteCalculator(RouteCalculatorIntf_t* calculator) {
+    gRouteCalculator = calculator;
+}
+
+udb::WaypointId_t Adventure_t::AddWaypoint(const udb::WaypointId_t& key,
+                                           const udb::Waypoint_t& waypoint) {
+    const std::wstring& name = key.Name().Str();
+    if (!waypoint.VideoPath().empty()) {
+        return AddVideo(waypoint, name);
+    }
+    if (waypoint.HasPhoto()) {
+        return AddPhoto(name, waypoint.Position(), waypoint.PhotoPath(), waypoint.Description());
+    }
+    if (key.Type() == Type_t::Annotation) {
+        return AddAnnotation(name, waypoint.Position(), waypoint.Description());
+    }
+    return Insert(impl::Writable(key), udb::Duplicated(waypoint));
+}
+
+udb::WaypointId_t Adventure_t::AddPhoto(const std::wstring& name, const geo::Position_t& position,
+                                        const std::wstring& path, const std::wstring& description) {
+    udb::Waypoint_t waypoint = xif::PhotoWaypoint(position, {});
+    SetPhoto(waypoint, CopyPhoto(path), description);
+    return Insert(Key(name, Type_t::Photo), waypoint);
+}
+
+udb::WaypointId_t Adventure_t::AddAnnotation(const std::wstring& name,
+                                             const geo::Position_t& position,
+                                             const std::wstring& description) {
+    udb::Waypoint_t waypoint = Marker(position, description, cInformationSymbol);
+    waypoint.UpdateTimeStamp();
+    return Insert(Key(name, Type_t::Annotation), waypoint);
+}
+
+udb::WaypointId_t Adventure_t::AddVideo(const std::wstring& name, const geo::Position_t& position,
+                                        const std::wstring& path, const std::wstring& description) {
+    udb::Waypoint_t waypoint = Marker(position, description, udb::Symbol_t::BlueFlag);
+    waypoint.VideoPath(path);
+    return AddVideo(waypoint, name);
+}
+
+udb::WaypointId_t Adventure_t::AddVideo(const udb::Waypoint_t& waypoint, const std::wstring& name) {
+    return Insert(Key(name, Type_t::Video), udb::Duplicated(waypoint));
+}
+
+void Adventure_t::RemoveWaypoint(const udb::WaypointId_t& key) {
+    RemoveByName(key.Name().Str(), cWaypoint);
+}
+
+void Adventure_t::RenameWaypoint(const udb::WaypointId_t& from, const udb::WaypointId_t& to) {
+    impl::TryToRename(cWaypoint, [&] { mDatabase.wpt_change_key(from, to); });
+}
+
+void Adventure_t::UpdateWaypoint(const udb::WaypointId_t& key, const udb::Waypoint_t& waypoint) {
+    const auto stored = mDatabase.wpt_find(key);
+    if (stored == mDatabase.wpt_end()) {
+        impl::LogMissing(L"update", cWaypoint);
+        return;
+    }
+    const udb::WaypointId_t ownKey = key;  // the given one may be the stored one
+    const bool isMoved = stored->second.Position() != waypoint.Position();
+    const bool isOurs = HasSideFilesOf(waypoint, stored->second);
+    impl::TryTo(L"update", cWaypoint, [&] {
+        mDatabase.wpt_update(ownKey, isOurs ? waypoint : udb::Duplicated(waypoint), true);
+        if (isMoved) {
+            RecalculateRoutesThrough(ownKey);
+        }
+    });
+}
+
+template <typename Function>
+void Adventure_t::UpdateByName(const std::wstring& name, const wchar_t* kind, Function change) {
+    const auto stored = mDatabase.wpt_find(Key(name));
+    if (stored == mDatabase.wpt_end()) {
+        impl::LogMissing(L"update", kind);
+        return;
+    }
+    auto [key, waypoint] = *stored;
+    change(waypoint);
+    mDatabase.wpt_update(key, waypoint, true);
+}
+
+void Adventure_t::RemovePhoto(const std::wstring& name) {
+    RemoveByName(name, cPhoto);
+}
+
+void Adventure_t::RemoveAnnotation(const std::wstring& name) {
+    RemoveByName(name, cAnnotation);
+}
+
+void Adventure_t::RemoveVideo(const std::wstring& name) {
+    RemoveByName(name, cVideo);
+}
+
+void Adventure_t::RenamePhoto(const std::wstring& from, const std::wstring& to) {
+    RenameByName(from, to, cPhoto);
+}
+
+void Adventure_t::RenameAnnotation(const std::wstring& from, const std::wstring& to) {
+    RenameByName(from, to, cAnnotation);
+}
+
+void Adventure_t::RenameVideo(const std::wstring& from, const std::wstring& to) {
+    RenameByName(from, to, cVideo);
+}
+
+void Adventure_t::UpdatePhoto(const std::wstring& name, const std::wstring& path,
+                              const std::wstring& description) {
+    UpdateByName(name, cPhoto, [&](udb::Waypoint_t& waypoint) {
+        const std::wstring namesake =
+            win::NormalizePath(mPaths.photos + base::file::PathComponents_t(path).BaseExtension());
+        const auto showsIt = [&](const udb::Waypoint_t& each) {
+            return win::NormalizePath(each.PhotoPath()) == namesake;
+        };
+        const bool isItsOwn = !mPaths.photos.empty() && showsIt(waypoint) &&
+                              std::ranges::count_if(mDatabase.Waypoints(), [&](const auto& entry) {
+                                  return showsIt(entry.second);
+                              }) == 1;
+        waypoint.Duplicate();  // the old thumbnail stays, for Undo
+        SetPhoto(waypoint, isItsOwn && win::CopyFile(path, namesake) ? namesake : CopyPhoto(path),
+                 description);
+    });
+}
+
+void Adventure_t::UpdateAnnotation(const std::wstring& name, const std::wstring& description) {
+    UpdateByName(name, cAnnotation,
+                 [&](udb::Waypoint_t& waypoint) { waypoint.Description(description); });
+}
+
+void Adventure_t::UpdateVideo(const std::wstring& name, const std::wstring& path,
+                              const std::wstring& description) {
+    UpdateByName(name, cVideo, [&](udb::Waypoint_t& waypoint) {
+        waypoint.Description(description);
+        waypoint.VideoPath(path);
+    });
+}
+
+udb::WaypointId_t Adventure_t::Insert(udb::WaypointId_t key, const udb::Waypoint_t& waypoint) {
+    if (mDatabase.Waypoints().contains(key)) {
+        mDatabase.wpt_unique_key(key);
+    }
+    mDatabase.wpt_insert(key, waypoint);
+    return key;
+}
+
+// The path of a copy under a free name, or else the given one.
+std::wstring Adventure_t::CopyPhoto(const std::wstring& path) const {
+    if (mPaths.photos.empty() || !win::FileExists(path)) {
+        return path;
+    }
+    win::EnsureValidPath(mPaths.photos);
+    const std::wstring name =
+        base::file::SafeComponent(base::file::PathComponents_t(path).BaseExtension());
+    const std::wstring copy =
+        mPaths.photos + win::UniqueFileName(name, mPaths.photos, gcMaxFileNameByteLength);
+    return win::CopyFile(path, copy) ? copy : path;
+}
+
+void Adventure_t::RemoveByName(const std::wstring& name, const wchar_t* kind) {
+    impl::TryToRemove(kind, [&] { return mDatabase.wpt_erase(Key(name)); });
+}
+
+void Adventure_t::RenameByName(const std::wstring& from, const std::wstring& to,
+                               const wchar_t* kind) {
+    const auto stored = mDatabase.wpt_find(Key(from));
+    if (stored == mDatabase.wpt_end()) {
+        impl::LogMissing(L"rename", kind);
+        return;
+    }
+    udb::WaypointId_t newKey = stored->first;
+    newKey.Name(udb::Name_t(to));
+    mDatabase.wpt_change_key(stored->first, newKey);
+}
+
+void Adventure_t::RecalculateRoutesThrough(const udb::WaypointId_t& key) {
+    RouteCalculatorIntf_t* const calculator = gRouteCalculator;
+    for (const udb::RouteId_t& routeKey : mDatabase.rte_find(key)) {
+        auto [storedKey, route] = *mDatabase.rte_find(routeKey);
+        if (calculator == nullptr || !calculator->Recalculate(route, mDatabase)) {
+            return;
+        }
+        UpdateRoute(storedKey, route, mDatabase);
+    }
+}
+
+}  // namespace adv
