@@ -69,4 +69,25 @@ TEST_F(FindVerbs, WalkNames) {
     }
 }
 
+// 1000 units of the recipe are 0.02145767 degrees. 70 % of that, cut to a semicircle below, is
+// 0.01502029.
+TEST_F(FindVerbs, PlaceAddressesAndCrossings) {
+    map_writer::WriteFiles(R"(tile A id=11
+        road 6 label=MAIN numbers=1-21/none 0,0 1000,0
+        tile B id=12 format=2
+        road 6 label=HIGH label2=ROUTE 0,0 1000,0 2000,0
+        road 6 label=SIDE 1000,0 1000,1000
+        house 7 suffix=BIS B along=50
+        tile C id=13
+        road 6 label=HIGH 0,0 1000,0
+        road 6 label=SIDE 0,500 1000,500
+        index I)",
+                           Narrow(mFolder));
+    EXPECT_EQ("11 15 0.00000000,0.01502029 0 1879048192\n", Ask("find address %I 15 MAIN"));
+    EXPECT_EQ("11 15 0.00000000,0.01502029 0 2013265921\n", Ask("find address %I 16 MAIN"));
+    EXPECT_EQ("12 7BIS 0.01072884,0.02145767 1 872415232\n", Ask("find address %I 7 SIDE maps=2"));
+    EXPECT_EQ("12 0.00000000,0.02145767 4\n", Ask("find crossing %I HIGH SIDE"));
+    EXPECT_EQ("", Ask("find crossing %I HIGH ROUTE"));
+}
+
 }  // namespace

@@ -2,12 +2,6 @@
 
 namespace unt {
 
-Status_t mdb_extract_point_addr(MDB_work_area_type&, MDB_ulnk_hdr_type&, const mdb_uadr_hdr_type&,
-                                MDB_uline_type&, std::uint16_t, const mdb_extract_adr_type&,
-                                MDB_nrst_adrs_type&) {
-    return Status_t::NotFound;
-}
-
 bool rte_clist_prune_deadends(RTE_wa_type&, RTE_srch_wa_type&, bool) {
     return false;
 }

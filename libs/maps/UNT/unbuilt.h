@@ -12,23 +12,8 @@
 namespace unt {
 
 struct _MDB_multi_nod_wa_type;
-struct mdb_extract_adr_type;
-struct MDB_nrst_adrs_type;
-struct mdb_uadr_hdr_type;
-struct MDB_uline_type;
-struct MDB_ulnk_hdr_type;
-struct MDB_work_area_type;
 struct RTE_srch_wa_type;
 struct RTE_wa_type;
-
-// The search index and addresses.
-
-// Fills in the numbers and positions of the point address that `request.pnt_ndx` names. `header`
-// stands before the link's first node.
-Status_t mdb_extract_point_addr(MDB_work_area_type& wa, MDB_ulnk_hdr_type& link,
-                                const mdb_uadr_hdr_type& header, MDB_uline_type& line,
-                                std::uint16_t mode, const mdb_extract_adr_type& request,
-                                MDB_nrst_adrs_type& address);
 
 // The route search. Each answers whether it has freed any closed entry.
 

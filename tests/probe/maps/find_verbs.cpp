@@ -2,11 +2,15 @@
 #include <functional>
 
 #include "UNT/core/text/characters.h"
+#include "UNT/index/address/product_search.h"
 #include "UNT/index/spell/features.h"
 #include "UNT/index/spell/postal_codes.h"
 #include "UNT/index/spell/regions.h"
 #include "UNT/index/spell/streets.h"
 #include "UNT/index/spell/tile_places.h"
+#include "UNT/index/tile_names.h"
+#include "UNT/nearest/address/house_numbers.h"
+#include "UNT/nearest/address/nearest_address.h"
 #include "probe/commands.h"
 #include "probe/maps/tile_words.h"
 
@@ -20,8 +24,7 @@ using unt::Status_t;
 struct Index_t : MDB_mdr_work_area_type {
     explicit Index_t(const std::string& word) : path(NarrowTextOf(word)), host(FolderOf(path)) {
         const std::string name = path.filename();
-        mpl::MdbAssert(MDB_mdr_open(*this, name, host.OpenMapFile(name + ".SRT") ? name : "", host),
-                       __FILE__, __LINE__);
+        Check(MDB_mdr_open(*this, name, host.OpenMapFile(name + ".SRT") ? name : "", host));
     }
 
     std::filesystem::path path;
@@ -171,7 +174,6 @@ void FindStreet(const InIndex_t& t) {
 
 // Features know a state or country only by its name.
 void FilterByPlace(const InIndex_t& t, PlaceFilter_t& filter) {
-    const auto check = [](Status_t status) { mpl::MdbAssert(status, __FILE__, __LINE__); };
     if (t.city != gcNone) {
         filter.csc_fltr_type = PlaceFilterKind_t::CityById;
         filter.fltr_city_id = t.city;
@@ -180,14 +182,14 @@ void FilterByPlace(const InIndex_t& t, PlaceFilter_t& filter) {
         state.all_names = true;
         state.list_range = {t.state, 1};
         state.list_pos = t.state - 1;
-        check(MDB_mdr_get_next_state(t.wa, state));
+        Check(MDB_mdr_get_next_state(t.wa, state));
         filter.csc_fltr_type = PlaceFilterKind_t::StateByName;
         filter.fltr_state_name = state.name;
         filter.fltr_cntry_name = state.cntry_name;
     } else if (t.country != gcNone) {
         MDB_mdr_ucntry_alpha_spl_type country;
-        check(mdb_mdr_get_base_cntry(t.wa, country, t.country));
-        check(ReadName(t.wa, country, filter.fltr_cntry_name));
+        Check(mdb_mdr_get_base_cntry(t.wa, country, t.country));
+        Check(ReadName(t.wa, country, filter.fltr_cntry_name));
         filter.csc_fltr_type = PlaceFilterKind_t::CountryByName;
     }
 }
@@ -289,10 +291,93 @@ void FindShape(const Arguments_t& arguments, Answer_t& answer) {
     answer.Line(TextWord(Widened(code.empty() ? t.text : code, index.code_page)));
 }
 
+constexpr std::size_t cMostResults = 50;
+
+// The maps that have the street which is nearest to the text.
+StreetMatches_t MatchesOf(const InIndex_t& t, std::span<const std::uint32_t> maps) {
+    MDB_mdr_street_sws_type street;
+    StreetMatches_t matches;
+    if (Found(FindNearestStreet(t, street))) {
+        const Status_t status = MDB_mdr_get_street_mtch_list(
+            t.wa, street.rec_idx, {.place = t.Place(), .maps = maps}, t.wa.maps.cnt, matches);
+        Found(status == Status_t::Full ? Status_t::Ok : status);
+    }
+    return matches;
+}
+
+std::string MapWord(const MDB_mdr_work_area_type& index, std::uint32_t map) {
+    std::uint32_t id = 0;
+    Check(MDB_mdr_map_rnum_to_id(index, map, id));
+    return NumberWord(id);
+}
+
+// Only its map knows where a point address lies, and what its suffix is.
+Status_t CompletePointAddress(MDB_work_area_type& tile, MDB_ainfo_type& found,
+                              std::string& suffix) {
+    MDB_uline_type line;
+    MDB_nrst_adrs_type address;
+    const mdb_extract_adr_type request{.lnk_ndx = found.lnk_ndx,
+                                       .node_ndx = found.node_ndx,
+                                       .lbl_slot = found.lbl_slot,
+                                       .pnt_ndx = found.along};
+    UNT_TRY(mdb_extract_adr(tile, line, shape_mode::gcAllPoints, AddressMode_t::Match, request,
+                            address));
+    found.posn = address.side[found.side].pnt_posn;
+    return found.pnt_lbl_id != gcNone ? ReadTileName(tile, found.pnt_lbl_id, suffix) : Status_t::Ok;
+}
+
+void FindAddress(const Arguments_t& arguments, Answer_t& answer) {
+    Index_t index(arguments[0]);
+    const InIndex_t t(index, arguments[2], std::span(arguments).subspan(3), answer);
+    std::vector<MDB_mdr_ainfo_type> results(cMostResults);
+    Found(MDB_mdr_adr_srch(index, MatchesOf(t, t.maps), NarrowTextOf(arguments[1]), t.Place(),
+                           t.code, results));
+    std::erase_if(results, [](const MDB_mdr_ainfo_type& result) { return result.ainfo.IsEmpty(); });
+    for (MDB_mdr_ainfo_type& result : results) {
+        MDB_ainfo_type& found = result.ainfo;
+        std::string suffix;
+        if (found.IsPointAddress()) {
+            Check(WithMap(index, result.map_rnum, [&](MDB_work_area_type& tile) {
+                return CompletePointAddress(tile, found, suffix);
+            }));
+        }
+        std::array<char, gcLabelBufferSize> number;
+        MDB_bld_adr_nmbr_str_ex(number, found.number, found.nmbr_fmt, found.trail_number,
+                                found.trail_fmt, suffix);
+        answer.Line(MapWord(index, result.map_rnum),
+                    TextWord(Widened(TextIn(number), index.code_page)), PositionWord(found.posn),
+                    NumberWord(found.side), NumberWord(found.skey));
+    }
+}
+
+// The second street is looked for only in the maps of the first.
+void FindCrossing(const Arguments_t& arguments, Answer_t& answer) {
+    Index_t index(arguments[0]);
+    const InIndex_t one(index, arguments[1], std::span(arguments).subspan(3), answer);
+    const InIndex_t two(index, arguments[2], std::span(arguments).subspan(3), answer);
+    const StreetMatches_t first = MatchesOf(one, one.maps);
+    MapList_t maps;
+    for (const MDB_mdr_strt_mtch_type& match : first) {
+        maps.push_back(match.map_rnum);
+    }
+    std::vector<MDB_mdr_iinfo_type> results(cMostResults);
+    Found(
+        MDB_mdr_intrsctn_srch(index, first, MatchesOf(two, maps), one.Place(), one.code, results));
+    for (const auto& [map, crossing] : results) {
+        if (!crossing.IsEmpty()) {
+            answer.Line(MapWord(index, map), PositionWord(crossing.posn),
+                        NumberWord(crossing.skey));
+        }
+    }
+}
+
 constexpr Verb_t cVerbs[] = {
     {"find name", "INDEX KIND TEXT [SETTING…]",
      "the nearest entry and each step: record, name, duplicates", FindName},
     {"find local", "TILE KIND TEXT [SETTING…]", "the same inside one tile", FindLocal},
+    {"find address", "INDEX NUMBER STREET [SETTING…]", "best first: map, number, POS, side, key",
+     FindAddress},
+    {"find crossing", "INDEX STREET STREET [SETTING…]", "best first: map, POS, key", FindCrossing},
     {"find shape", "INDEX TEXT", "a postal code with its blank, or none", FindShape},
 };
 

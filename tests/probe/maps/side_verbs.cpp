@@ -17,10 +17,6 @@ namespace {
 using namespace unt;
 using Arguments_t = std::vector<std::string>;
 
-void Check(unt::Status_t status) {
-    mpl::MdbAssert(status, __FILE__, __LINE__);
-}
-
 template <typename WorkArea, auto open>
 struct Opened_t : WorkArea {
     explicit Opened_t(const std::string& word) : host(FolderOf(NarrowTextOf(word))) {

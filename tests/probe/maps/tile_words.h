@@ -22,6 +22,10 @@ inline std::string ReferenceWord(std::uint32_t number) {
     return number == unt::gcNone ? "none" : NumberWord(number);
 }
 
+inline void Check(unt::Status_t status) {
+    mpl::MdbAssert(status, __FILE__, __LINE__);
+}
+
 inline std::filesystem::path FolderOf(const std::filesystem::path& file) {
     return std::filesystem::absolute(file).parent_path();
 }

@@ -8,6 +8,7 @@
 #include "support/map_writer/bytes.h"
 #include "support/map_writer/details.h"
 #include "support/map_writer/graph.h"
+#include "support/map_writer/houses.h"
 #include "support/map_writer/index.h"
 #include "support/map_writer/links.h"
 #include "support/map_writer/network.h"
@@ -126,7 +127,7 @@ private:
     void AddTypeLists(Subfile_t& tre) const;
     // It follows the other Huffman tables.
     int ShapeTableNumber() const {
-        return !mLabels.huffmanTable.empty() + !FinderHuffmanTable(mTile).empty();
+        return !mLabels.huffmanTable.empty() + !SmallNumbersTable(mTile).empty();
     }
 
     const Tile_t& mTile;
@@ -240,7 +241,7 @@ std::string TileWriter_t::Rgn(std::size_t base) const {
     for (const Kind_t kind : gcKinds) {
         rgn.Table(cExtendedSectionAt[kind], mExtended[kind], FieldDeclarations(mTile, kind));
     }
-    rgn.Table(113, mLabels.huffmanTable + FinderHuffmanTable(mTile) + mShapeCodes.Table());
+    rgn.Table(113, mLabels.huffmanTable + SmallNumbersTable(mTile) + mShapeCodes.Table());
     rgn.Put(121, Number(mTile.Has("huffman") ? (ShapeTableNumber() + 1) << 1 : 0, 4));
     return rgn.Bytes();
 }
@@ -305,9 +306,12 @@ void AddTile(const Tile_t& tile, Files_t& files, Ids_t* ids) {
 }  // namespace
 
 Files_t MakeFiles(const std::string& text, Ids_t* ids) {
-    const Recipe_t recipe = ReadRecipe(text);
+    Recipe_t recipe = ReadRecipe(text);
     Files_t files;
-    for (const Tile_t& tile : recipe.tiles) {
+    for (Tile_t& tile : recipe.tiles) {
+        if (const std::string table = ResolveHouses(tile); !table.empty()) {
+            files[tile.Word(0) + ".SID"] = table;
+        }
         AddTile(tile, files, ids);
     }
     for (const Partitions_t& file : recipe.partitionFiles) {

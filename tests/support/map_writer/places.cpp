@@ -85,11 +85,6 @@ Huffman_t SmallNumbers() {
     return Huffman_t(numbers);
 }
 
-void PutSmallNumber(Bits_t& bits, std::int64_t number) {
-    Require(number >= 0 && number < 200, "the finder's numbers end at 199");
-    SmallNumbers().Put(bits, static_cast<char>(number));
-}
-
 // Every step has a sign of its own.
 void PutPositions(Bits_t& bits, const std::vector<Position_t>& positions) {
     bits.HighestFirst(positions.at(0).east, 24);
@@ -195,7 +190,8 @@ std::vector<std::string> PlaceNames(const Tile_t& tile) {
     std::vector<std::string> names;
     for (const Line_t& line : tile.places.items) {
         if (line.command != "finder") {
-            names.insert(names.end(), {line.Word(0), line.Text("search")});
+            names.insert(names.end(), {line.Word(0), line.Text("search"), line.Text("suffix"),
+                                       line.Text("english")});
         }
     }
     return names;
@@ -209,8 +205,15 @@ std::vector<std::string> FinderRecords(const Tile_t& tile) {
     return records;
 }
 
-std::string FinderHuffmanTable(const Tile_t& tile) {
-    return tile.places.All("finder").empty() ? "" : SmallNumbers().Table();
+void PutSmallNumber(Bits_t& bits, std::int64_t number) {
+    Require(number >= 0 && number < 200, "coded numbers end at 199");
+    SmallNumbers().Put(bits, static_cast<char>(number));
+}
+
+std::string SmallNumbersTable(const Tile_t& tile) {
+    return tile.places.All("finder").empty() && tile.places.All("house").empty()
+               ? ""
+               : SmallNumbers().Table();
 }
 
 void AddPlaces(const Tile_t& tile, const Labels_t& labels, Subfile_t& lbl) {

@@ -13,8 +13,10 @@ std::vector<std::string> PlaceNames(const Tile_t& tile);
 
 // The record of each `finder` line; they follow each other in their section.
 std::vector<std::string> FinderRecords(const Tile_t& tile);
-// To follow the table of the labels. Empty without a `finder` line.
-std::string FinderHuffmanTable(const Tile_t& tile);
+// The code of the finder's and the houses' numbers. Its table follows that of the labels, and is
+// empty in a tile that has neither.
+void PutSmallNumber(Bits_t& bits, std::int64_t number);
+std::string SmallNumbersTable(const Tile_t& tile);
 
 void AddPlaces(const Tile_t& tile, const Labels_t& labels, Subfile_t& lbl);
 

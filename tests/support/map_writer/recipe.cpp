@@ -226,6 +226,12 @@ void AddPlace(Recipe_t& recipe, const Line_t& line) {
     LastTile(recipe).places.items.push_back(line);
 }
 
+void AddHouse(Recipe_t& recipe, const Line_t& line) {
+    Tile_t& tile = LastTile(recipe);
+    Require(!tile.roads.empty(), "a house needs a road");
+    tile.places.items.emplace_back(line).options["road"] = std::to_string(tile.roads.size() - 1);
+}
+
 void AddIndex(Recipe_t& recipe, const Line_t& line) {
     recipe.indexes.push_back({line, {}});
 }
@@ -270,6 +276,7 @@ const std::map<std::string, Command_t> cCommands = {
     {"street", AddPlace},
     {"feature", AddPlace},
     {"address", AddPlace},
+    {"house", AddHouse},
     {"index", AddIndex},
     {"zone", AddToIndex},
     {"survey", AddToIndex},

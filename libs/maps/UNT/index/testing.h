@@ -15,10 +15,11 @@
 // For tests only: tiles and indexes out of a recipe.
 namespace unt::testing {
 
-// The tile T of the recipe.
+// The tile T of the recipe, with the sort file I if there is one.
 struct MadeTile_t : MDB_work_area_type {
-    explicit MadeTile_t(const std::string& recipe) : host(map_writer::MakeFiles(recipe), 7) {
-        EXPECT_EQ(Status_t::Ok, MDB_open(*this, "T", "", host));
+    explicit MadeTile_t(const std::string& recipe) : MadeTile_t(map_writer::MakeFiles(recipe)) {}
+    explicit MadeTile_t(const FolderHost_t::Files_t& files) : host(files, 7) {
+        EXPECT_EQ(Status_t::Ok, MDB_open(*this, "T", files.contains("I.SRT") ? "I" : "", host));
     }
 
     std::string Label(std::uint32_t reference) {

@@ -18,6 +18,7 @@ Status_t ForEachLinkSegment(MDB_work_area_type& wa, MDB_ulnk_hdr_type& link, MDB
     for (auto step = MDB_get_lnk_1st_line;; step = MDB_get_lnk_next_line, ++segment.line_ndx) {
         UNT_TRY(step(wa, link, line, mode | shape_mode::gcKeepExtraBits));
         const std::vector<scposn_type>& points = line.shape.points;
+        segment.one_way = line.one_way;
         if (!points.empty()) {
             segment.cos_lat = CosOfLatitude((points.front().lat >> 1) + (points.back().lat >> 1));
         }
@@ -30,6 +31,16 @@ Status_t ForEachLinkSegment(MDB_work_area_type& wa, MDB_ulnk_hdr_type& link, MDB
             segment.marks += points[i].lat & 1;
         }
     }
+}
+
+Status_t ReadLinkSegments(MDB_work_area_type& wa, MDB_ulnk_hdr_type& link, MDB_uline_type& line,
+                          std::uint16_t mode, std::vector<LinkSegment_t>& segments) {
+    segments.clear();
+    const Status_t status = ForEachLinkSegment(wa, link, line, mode, [&](const LinkSegment_t& s) {
+        segments.push_back(s);
+        return true;
+    });
+    return status == Status_t::NotFound ? Status_t::Ok : status;
 }
 
 }  // namespace unt

@@ -72,6 +72,20 @@ struct mdb_mdr_accel_blk_info_type {
 Status_t mdb_mdr_get_lloc_accel_block_info(const MDB_mdr_work_area_type& index,
                                            const MDB_csc_type& region, std::uint32_t tableLength,
                                            mdb_mdr_accel_blk_info_type& block);
+inline Status_t mdb_mdr_get_state_lloc_accel_block_info(const MDB_mdr_work_area_type& index,
+                                                        std::uint32_t state,
+                                                        std::uint32_t tableLength,
+                                                        mdb_mdr_accel_blk_info_type& block) {
+    return mdb_mdr_get_lloc_accel_block_info(index, {state, PlaceKind_t::State}, tableLength,
+                                             block);
+}
+inline Status_t mdb_mdr_get_cntry_lloc_accel_block_info(const MDB_mdr_work_area_type& index,
+                                                        std::uint32_t country,
+                                                        std::uint32_t tableLength,
+                                                        mdb_mdr_accel_blk_info_type& block) {
+    return mdb_mdr_get_lloc_accel_block_info(index, {country, PlaceKind_t::Country}, tableLength,
+                                             block);
+}
 
 // The older kind, which `street_ndx` and `feat_ndx` are: a key for every few hundred records. With
 // an empty one `records` stays as it is.

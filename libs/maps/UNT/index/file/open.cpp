@@ -40,8 +40,8 @@ constexpr struct Piece_t {
     Table_t IndexTables_t::*table;
 } cPieces[] = {
     {29, Records, &IndexTables_t::maps},
-    {43, Records, &IndexTables_t::area_types},
-    {57, Records, &IndexTables_t::line_types},
+    {43, Records, &IndexTables_t::other_types},
+    {57, Records, &IndexTables_t::area_types},
     {71, Records, &IndexTables_t::pnt_types},
     {85, Records, &IndexTables_t::cities},
     {99, Records, &IndexTables_t::pcodes},

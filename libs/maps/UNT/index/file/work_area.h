@@ -48,7 +48,7 @@ struct IndexTables_t {
     Table_t japan_langs;  // the flags hold the default record
 
     // The engine's searches read none of the rest.
-    Table_t area_types, line_types, pnt_types, ext_area_types, ext_pnt_types;
+    Table_t area_types, pnt_types, ext_area_types, ext_pnt_types, other_types;
     Table_t prefix_tokens, suffix_tokens;
     std::array<std::uint32_t, 2> prefix_token_values{}, suffix_token_values{};
     Table_t phones0, phones1, phones0_part2, phones1_part2, phone_area_codes;

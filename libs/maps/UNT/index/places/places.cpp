@@ -4,7 +4,7 @@
 #include "UNT/core/work_area.h"
 #include "UNT/index/record_reader.h"
 #include "UNT/tile/features/features.h"
-#include "UNT/tile/labels.h"
+#include "UNT/tile/names/feature_names.h"
 
 namespace unt {
 namespace {
@@ -203,8 +203,9 @@ Status_t MDB_get_city_info(MDB_work_area_type& wa, MDB_ucity_type& city, bool in
 
 Status_t ReadLabelOfPoint(MDB_work_area_type& wa, MDB_upnt_type& point, std::uint32_t& label) {
     UNT_TRY(MDB_get_pnt(wa, point));
+    UNT_TRY(MDB_get_lbl_id_ex(wa, point, {}, 0));
     label = point.label_ref;
-    return label != gcNone ? Status_t::Ok : mdb_business_info2lbl_id(wa, point.poi_ref, label);
+    return Status_t::Ok;
 }
 
 Status_t mdb_get_city_sc_info(const MDB_work_area_type& wa, std::uint32_t city,

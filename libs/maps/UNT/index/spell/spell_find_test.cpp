@@ -304,6 +304,12 @@ TEST(FeatureSearch, MergesClassesAndBringsExhaustedOnesBack) {
         index.host.language = 3;
         EXPECT_EQ("ECO", Features(index, "C", "", 0, search));
 
+        auto bar = Typed(search, "B", 0);
+        std::uint32_t duplicates = 0;
+        ASSERT_EQ(Ok, MDB_mdr_splfnd_nrst_feat(index, "B", bar));
+        EXPECT_EQ(Ok, MDB_get_nmbr_dups(index, bar.classes[bar.cur_class], bar, duplicates));
+        EXPECT_EQ(2u, duplicates);
+
         search.classes = {{15, 0b10}};  // a group without a list of types
         EXPECT_EQ("FORO,-", Features(index, "", "p", 0, search));
         search.classes = {};

@@ -5,6 +5,7 @@
 #include <utility>
 
 #include "UNT/core/math/geometry.h"
+#include "UNT/index/address/point_addresses.h"
 #include "UNT/index/address/point_table.h"
 #include "UNT/nearest/address/house_numbers.h"
 #include "UNT/nearest/address/node_addresses.h"
@@ -13,7 +14,6 @@
 #include "UNT/nearest/restored.h"
 #include "UNT/road/along/cross_references.h"
 #include "UNT/tile/names/road_names.h"
-#include "UNT/unbuilt.h"
 
 namespace unt {
 namespace {

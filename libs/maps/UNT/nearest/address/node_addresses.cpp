@@ -5,11 +5,6 @@ namespace {
 
 using Sides_t = std::array<NodeSide_t, 2>;
 
-std::array<NumberRange_t, 2> RangesOf(const mdb_strm_state_type& stream) {
-    return {{{stream.start_a, stream.end_a, stream.rng_scheme_a, stream.fmt_a, stream.lbl_mask},
-             {stream.start_b, stream.end_b, stream.rng_scheme_b, stream.fmt_b, stream.lbl_mask}}};
-}
-
 // A tagged value has its kind in its two low bits.
 Status_t ReadList(mdb_list_state_type& list, bool isTagged, mdb_fbuf_type& in, std::uint16_t node,
                   std::uint32_t NodeSide_t::*value, Sides_t& sides) {
@@ -22,19 +17,13 @@ Status_t ReadList(mdb_list_state_type& list, bool isTagged, mdb_fbuf_type& in, s
 }
 
 Status_t ReadBasicRanges(const MDB_work_area_type& wa, const MDB_ulnk_hdr_type& link,
-                         mdb_uadr_hdr_type& header, mdb_fbuf_type& in, std::uint16_t node,
-                         Sides_t& sides) {
-    mdb_strm_state_type& stream = header.strm[adr_stream::gcBasic];
-    const bool hasMasks = header.lbl_mask_len != 0;
+                         mdb_uadr_hdr_type& header, std::uint16_t node, Sides_t& sides) {
     for (std::uint32_t i = 0; i <= node; ++i) {
-        UNT_TRY(mdb_get_nxt_anum_rng(wa, stream, in, false));
-        if (hasMasks) {
-            UNT_TRY(mdb_get_nxt_lbl_mask(header, in, link.LabelCount()));
-            stream.lbl_mask = Bits(header.lbl_mask, 0, gcLinkLabels);
-        }
+        UNT_TRY(ReadNextBasicRange(wa, link, header));
     }
-    sides[0].basic = RangesOf(stream)[0];
-    sides[1].basic = RangesOf(stream)[1];
+    const auto [a, b] = RangesOf(header.strm[adr_stream::gcBasic]);
+    sides[0].basic = a;
+    sides[1].basic = b;
     return Status_t::Ok;
 }
 
@@ -51,6 +40,24 @@ Status_t ReadExtendedRanges(const MDB_work_area_type& wa, mdb_strm_state_type& s
 }
 
 }  // namespace
+
+std::array<NumberRange_t, 2> RangesOf(const mdb_strm_state_type& stream) {
+    return {{{stream.start_a, stream.end_a, stream.rng_scheme_a, stream.fmt_a, stream.lbl_mask},
+             {stream.start_b, stream.end_b, stream.rng_scheme_b, stream.fmt_b, stream.lbl_mask}}};
+}
+
+Status_t ReadNextBasicRange(const MDB_work_area_type& wa, const MDB_ulnk_hdr_type& link,
+                            mdb_uadr_hdr_type& header) {
+    mdb_strm_state_type& stream = header.strm[adr_stream::gcBasic];
+    mdb_fbuf_type in{wa.net_file};
+    UNT_TRY(mdb_get_nxt_anum_rng(wa, stream, in, false));
+    // The offset stays when the last mask has been read, whose run may go on.
+    if (header.lbl_mask_ofs != 0) {
+        UNT_TRY(mdb_get_nxt_lbl_mask(header, in, link.LabelCount()));
+        stream.lbl_mask = Bits(header.lbl_mask, 0, gcLinkLabels);
+    }
+    return Status_t::Ok;
+}
 
 NumberRange_t NodeSide_t::ExtendedFrom(std::size_t index) const {
     while (index < extended.size() && extended[index].IsEmpty()) {
@@ -75,7 +82,7 @@ Status_t ReadNodeSides(const MDB_work_area_type& wa, const MDB_ulnk_hdr_type& li
     }
     UNT_TRY(ReadList(header.pcode_list, false, in, node, &NodeSide_t::postalCode, sides));
     UNT_TRY(ReadList(cities.list, cities.tagged, in, node, &NodeSide_t::city, sides));
-    UNT_TRY(ReadBasicRanges(wa, link, header, in, node, sides));
+    UNT_TRY(ReadBasicRanges(wa, link, header, node, sides));
     return ReadExtendedRanges(wa, header.strm[adr_stream::gcExtended], in, node, sides);
 }
 

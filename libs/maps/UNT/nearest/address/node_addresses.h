@@ -22,6 +22,13 @@ struct NumberRange_t {
     bool BelongsTo(std::size_t slot) const { return slot < gcLinkLabels && Bit(labels, slot); }
 };
 
+// Those that a stream has read last, for sides A and B.
+std::array<NumberRange_t, 2> RangesOf(const mdb_strm_state_type& stream);
+
+// Moves the basic stream and the label masks on to the next node.
+Status_t ReadNextBasicRange(const MDB_work_area_type& wa, const MDB_ulnk_hdr_type& link,
+                            mdb_uadr_hdr_type& header);
+
 // What a link states for one side of a numbered node.
 struct NodeSide_t {
     std::uint32_t city = gcNone, postalCode = gcNone;

@@ -40,7 +40,7 @@ Status_t Compare(mdb_street_srch_type& search, std::int32_t index, bool wholeNam
     MDB_work_area_type& wa = search.wa;
     mdb_lnk_loc_type entry;
     std::uint32_t label = 0;
-    UNT_TRY(mdb_get_lnk_loc(wa, wa.net_file, index, entry));
+    UNT_TRY(mdb_get_lnk_loc(wa, wa.net_file2, index, entry));
     UNT_TRY(mdb_lnk2lbl_id(wa, entry.lnk_id, gcNone, entry.lbl_ndx, {&label, 1}));
     const auto compare = [&](std::span<const char> wanted, std::uint32_t options) {
         std::array<char, gcLabelBufferSize> text{};
