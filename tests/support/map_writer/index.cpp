@@ -127,6 +127,7 @@ private:
     void AddSpellings(const std::string& kind, const std::vector<Spelling_t>& spellings,
                       const RegionStreets_t& streets);
     void AddZones();
+    void AddAddressFormats();
     void AddCodes();
     void AddFinders();
     void AddFeatures();
@@ -163,6 +164,7 @@ IndexWriter_t::IndexWriter_t(const Recipe_t& recipe, const Group_t& index)
     AddSpellings("state", mNames.states, mStateStreets);
     AddSpellings("country", mNames.countries, mCountryStreets);
     AddZones();
+    AddAddressFormats();
     AddCodes();
     AddFinders();
     AddFeatures();
@@ -439,18 +441,20 @@ void IndexWriter_t::AddCities() {
     std::vector<std::string> names;
     for (const City_t& city : mNames.cities) {
         const bool isFirst = city.first == std::ssize(records) + 1;
+        const std::int64_t postalBit = std::int64_t{city.line->Has("postal")}
+                                       << (8 * indexSize - 1);
+        const std::int64_t inMap = city.line->Value("postal", city.base) | postalBit;
         records.push_back(
-            Map(city) +
-            Number(city.line->Value("postal", city.base) | std::int64_t{city.line->Has("postal")}
-                                                               << (8 * indexSize - 1),
-                   indexSize) +
+            Map(city) + Number(inMap, indexSize) +
             Number(city.tileLabel | (Any(flags, 0x10) && isFirst) << 23, 3) +
             Number(RegionOf(*city.line), 2 * Any(flags, 4)) + Label(city.text, Any(flags, 8)) +
             Number(city.IsBase() ? starts[city.first] : city.baseCity, streetsSize) +
             Number(hasStates ? city.state : city.country,
                    Any(flags, 0x400) *
                        WidthFor((hasStates ? mNames.states : mNames.countries).size())) +
-            (Any(flags, 0x1000) ? Form(city) : ""));
+            (Any(flags, 0x1000) ? Form(city) : "") +
+            Number(city.line->Value("format", 1),
+                   Any(flags, 0x2000) && mIndex.All("format").size() > 1));
         names.push_back(city.text);
     }
     AddTable("cities", records, flags | AddFlatAccelerator(names) << 5);
@@ -537,6 +541,14 @@ void IndexWriter_t::AddZones() {
         }
     }
     mFile.Table(644, records, Number(2 * size, 4) + Number(3, 4));
+}
+
+void IndexWriter_t::AddAddressFormats() {
+    std::string records;
+    for (const Line_t& format : mIndex.All("format")) {
+        records += Number(NumberOf(format.Word(0)), 8);
+    }
+    mFile.Table(624, records, Number(8, 4) + Number(3, 4));
 }
 
 void IndexWriter_t::AddCodes() {

@@ -49,6 +49,16 @@ std::int64_t AddPois(const Line_t& address, std::string& lists) {
     return lists.size() - bits.Bytes().size();
 }
 
+// The first is the default one.
+void AddLanguages(const std::vector<Line_t>& languages, Subfile_t& file) {
+    file.Put(772, Number(file.End(), 4) + Number(12, 2) + Number(languages.size(), 2));
+    for (const Line_t& language : languages) {
+        for (std::size_t word = 0; word < 3; ++word) {
+            file.Append(Number(NumberOf(language.Word(word)), 4));
+        }
+    }
+}
+
 }  // namespace
 
 // Each line belongs to the last one of the kind before it.
@@ -130,6 +140,7 @@ void AddJapaneseAddresses(const Group_t& index, const IndexNames_t& names, Subfi
     file.Table(600, directory,
                Number(20, 4) + Number(index.Has("natural") | cPoiCountBits << 3 | 28 << 9, 4));
     file.Table(764, pois);
+    AddLanguages(index.All("language"), file);
 }
 
 }  // namespace map_writer

@@ -58,7 +58,8 @@ void AddStates(const Lines_t& states, const Labels_t& labels, Subfile_t& lbl) {
 
 void AddTowns(const Lines_t& towns, const Labels_t& labels, Subfile_t& lbl) {
     const bool isLong = AnyHas(towns, "language") || AnyHas(towns, "alias");
-    std::vector<std::string> records;
+    const bool hasRegionCodes = AnyHas(towns, "iso");
+    std::vector<std::string> records, regionCodes;
     for (std::size_t i = 0; i < towns.size(); ++i) {
         const Line_t& town = towns[i];
         const std::int64_t point = town.Value("point", 0);
@@ -66,8 +67,14 @@ void AddTowns(const Lines_t& towns, const Labels_t& labels, Subfile_t& lbl) {
                                       : Number(labels.references.at(town.Word(0)), 3)) +
                           Number(RegionOf(town) | (point != 0) << 15, 2) +
                           Number(town.Value("language", 0) | ChainOf(towns, i) << 14, 2 * isLong));
+        if (town.Has("iso")) {
+            regionCodes.push_back(Number(town.Value("iso", 0), 3));
+        }
+        records.back() += Number(town.Has("iso") ? regionCodes.size() : 0, hasRegionCodes);
     }
-    AddRecords(lbl, 59, records, isLong);
+    Require(regionCodes.size() < 256, "too many region codes");
+    AddRecords(lbl, 59, records, isLong | hasRegionCodes << 1);
+    AddRecords(lbl, 528, regionCodes, 0);
 }
 
 void AddCodes(const Lines_t& codes, const Labels_t& labels, Subfile_t& lbl) {

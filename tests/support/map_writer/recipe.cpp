@@ -279,6 +279,8 @@ const std::map<std::string, Command_t> cCommands = {
     {"house", AddHouse},
     {"index", AddIndex},
     {"zone", AddToIndex},
+    {"format", AddToIndex},
+    {"language", AddToIndex},
     {"survey", AddToIndex},
     {"township", AddToIndex},
     {"range", AddToIndex},

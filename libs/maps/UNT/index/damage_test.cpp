@@ -27,7 +27,7 @@ const std::string cRecipe = cSortRecipe + R"(
     nation LAND details=0025010000000000 language=1
     nation PAYS alias language=4
     state NORTH nation=1
-    town ALBA state=1
+    town ALBA state=1 iso=0x4142 format=2
     town ALBE alias state=1 language=4
     town BERN state=1 postal=1
     town CORK state=1 point=0x10001
@@ -46,7 +46,8 @@ const std::string cRecipe = cSortRecipe + R"(
     road 6 label=SIDE towns=1 500,0 500,100
     index I natural parts delimiters=-. feature-flags=0x4C15 )";
 const std::string cItems =
-    "\nzone ZONE LAND\nsurvey IOWA\ntownship 1\nrange 2\nsection 3\ntract 0,0 1,1";
+    "\nzone ZONE LAND\nformat 1\nformat 2\nlanguage 4 1 2\nsurvey IOWA\ntownship 1\nrange "
+    "2\nsection 3\ntract 0,0 1,1";
 
 // Notes what each call answers and shows.
 class Tour_t {
@@ -199,9 +200,11 @@ private:
 
         MDB_ucity_type city{.city_ndx = 4};
         MDB_cntry_info_type details;
+        MDB_region_iso_code_rec_type regionCode;
         MDB_uline_type line;
         MDB_nrst_adrs_type address;
         Note(MDB_get_city_info(tile, city, true));
+        Note(MDB_csc_get_region_iso_code(tile, 1, regionCode));
         Note(MDB_csc_get_cntry_info(tile, 0, details));
         return mdb_extract_adr(tile, line, shape_mode::gcAllPoints, AddressMode_t::Match,
                                {.lnk_ndx = mAddresses[0].ainfo.lnk_ndx, .pnt_ndx = 2}, address);
@@ -218,13 +221,14 @@ protected:
 };
 INSTANTIATE_TEST_SUITE_P(
     InEveryForm, IndexFiles,
-    ::testing::Values("groups accelerator=2", "labels=huffman lists=regions sparse=1",
+    ::testing::Values("groups accelerator=2 city-flags=0x371D",
+                      "labels=huffman lists=regions sparse=1",
                       "labels=tiles groups lists=blocks accelerator=1 blocked"));
 
 TEST_P(IndexFiles, ReadAlikeThroughAnyPage) {
     const std::string expected = Tour_t(mSound, 4096).notes;
     EXPECT_NE(expected.npos, expected.find("OLD MAIN"));
-    EXPECT_TRUE(expected.ends_with("000")) << expected;
+    EXPECT_TRUE(expected.ends_with("0000")) << expected;
     for (const unsigned pageSize : {1, 3, 512}) {
         EXPECT_EQ(expected, Tour_t(mSound, pageSize).notes);
     }

@@ -75,6 +75,17 @@ TEST(IndexRecords, OfCitiesAndPostalCodes) {
     EXPECT_EQ(Failure, MDB_mdr_get_city(index, city, 1));
 }
 
+TEST(IndexRecords, NameAnAddressFormatOnlyAmongSeveral) {
+    for (const auto& [formats, expected] :
+         {std::pair{"", 0u}, {"format 7", 1}, {"format 7\nformat 8", 2}}) {
+        const MadeIndex_t index("tile T\ntown A format=2\nindex I city-flags=0x2000\n" +
+                                std::string(formats));
+        MDB_mdr_ucity_type city;
+        EXPECT_EQ(Ok, MDB_mdr_get_city(index, city, 1));
+        EXPECT_EQ(expected, city.addr_frmt);
+    }
+}
+
 TEST(IndexRecords, OfStreetsInEveryForm) {
     LiteralIndex_t file;
     file.Records(113, Hex("01 341280 100000 02 5b"), 9, 0x1 | 0x20 | 1 << 6 | 3 << 9);
