@@ -12,6 +12,12 @@
 
 namespace geo {
 
+// The π with which a tree measures rectangles. Its digits matter: they decide between rectangles
+// that are nearly as good, and so the order in which items are found.
+struct VolumeFactor_t {
+    static constexpr double cValue = 3.1415927410125732;
+};
+
 // An R-tree: items indexed by rectangles, so that those of a region are found without looking at
 // the others.
 //
@@ -20,7 +26,7 @@ namespace geo {
 // give the same tree, and the lists that the tree gives follow its shape.
 //
 // Rectangles are plain ones: none crosses the 180° meridian (see geo::SpatialIndex_t).
-template <typename Item>
+template <typename Item, typename VolumeFactor = VolumeFactor_t>
 class RTree {
 public:
     void Insert(const BoundingBox_t& box, const Item& item) {
@@ -108,9 +114,9 @@ private:
     }
 
     // The area of the circle around a rectangle. Unlike the rectangle's own area it tells thin ones
-    // and lines apart. The digits matter: they decide between rectangles that are nearly as good.
+    // and lines apart.
     static double Volume(const BoundingBox_t& box) {
-        constexpr double cQuarterPi = 3.1415927410125732 / 4;
+        constexpr double cQuarterPi = VolumeFactor::cValue / 4;
         const double height = static_cast<double>(box.north) - box.south;
         const double width = static_cast<double>(box.east) - box.west;
         return (height * height + width * width) * cQuarterPi;
@@ -275,8 +281,8 @@ private:
 //
 // Two groups begin with the two branches that belong together least. Then comes whichever branch
 // has the clearest preference, until one group has so many that the other needs all the rest.
-template <typename Item>
-class RTree<Item>::Split {
+template <typename Item, typename VolumeFactor>
+class RTree<Item, VolumeFactor>::Split {
 public:
     Split(Node& full, Branch&& extra) {
         std::move(full.begin(), full.end(), mBranches.begin());

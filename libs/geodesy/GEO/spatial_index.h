@@ -11,7 +11,7 @@ namespace geo {
 //
 // Boxes that cross the meridian are filed as two, so a search may give their items twice. Results
 // are in no particular order.
-template <typename Item, typename BoxFunctor>
+template <typename Item, typename BoxFunctor, typename VolumeFactor = VolumeFactor_t>
 class SpatialIndex_t {
 public:
     explicit SpatialIndex_t(const BoxFunctor& boxOf) : mBoxOf(boxOf) {}
@@ -42,7 +42,7 @@ public:
         return found;
     }
 
-    const RTree<Item>& Tree() const { return mTree; }
+    const RTree<Item, VolumeFactor>& Tree() const { return mTree; }
 
 private:
     template <typename Function>
@@ -63,7 +63,7 @@ private:
     }
 
     BoxFunctor mBoxOf;
-    RTree<Item> mTree;
+    RTree<Item, VolumeFactor> mTree;
 };
 
 }  // namespace geo

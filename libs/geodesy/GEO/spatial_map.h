@@ -14,7 +14,8 @@ namespace geo {
 // A functor tells the box of a value. To change a value's box, assign() the value; erasing is safe
 // even when that was forgotten. One that has no box is given as a place beyond the
 // pole, at latitude gcMaxLat + 1, where no search looks.
-template <typename Key, typename Value, typename BoxFunctor, typename Less = std::less<Key>>
+template <typename Key, typename Value, typename BoxFunctor, typename Less = std::less<Key>,
+          typename VolumeFactor = VolumeFactor_t>
 class SpatialMap_t {
 public:
     using Map_t = std::map<Key, Value, Less>;
@@ -132,7 +133,7 @@ private:
 
     BoxFunctor mBoxOf;
     Map_t mMap;
-    SpatialIndex_t<const_iterator, FunctorIndirector_t> mIndex;
+    SpatialIndex_t<const_iterator, FunctorIndirector_t, VolumeFactor> mIndex;
 };
 
 }  // namespace geo
