@@ -37,6 +37,9 @@ private:
 // output can't end up in the first files that we open. Child processes get the default behaviour.
 void ProtectStreams();
 
+// Lets the process hold as many open files as the system allows it to ask for.
+void RaiseOpenFileLimit();
+
 // For work that must not stop in the middle. While one lives, no request of the system ends or
 // suspends the program. The first request to end is kept, and takes effect in the destructor. There
 // is at most one at a time.

@@ -3,6 +3,7 @@
 #include <fcntl.h>
 #include <signal.h>
 #include <spawn.h>
+#include <sys/resource.h>
 #include <sys/wait.h>
 #include <unistd.h>
 
@@ -129,6 +130,13 @@ void ProtectStreams() {
         lowestFree = open("/dev/null", O_RDWR);
     } while (lowestFree >= 0 && lowestFree <= STDERR_FILENO);
     close(lowestFree);
+}
+
+void RaiseOpenFileLimit() {
+    if (rlimit limit{}; getrlimit(RLIMIT_NOFILE, &limit) == 0) {
+        limit.rlim_cur = limit.rlim_max;
+        setrlimit(RLIMIT_NOFILE, &limit);
+    }
 }
 
 // The kernel ends each argument with a zero byte.
