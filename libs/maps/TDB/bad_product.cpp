@@ -9,6 +9,7 @@
 #include "TUI/alert.h"
 #include "WIN/desktop.h"
 #include "WIN/files/file_operations.h"
+#include "base/files/path.h"
 #include "base/resource.h"
 #include "base/shutdown.h"
 
@@ -21,12 +22,9 @@ constexpr base::string::TextTable_t CommonText("Arvine");
 
 // Empty for the root, and for a path of one component.
 std::wstring ParentOf(const std::wstring& path) {
-    const auto nameEnd = path.find_last_not_of(L'/');
-    const auto slash = nameEnd == path.npos ? path.npos : path.rfind(L'/', nameEnd);
-    if (slash == path.npos) {
-        return {};
-    }
-    return slash == 0 ? L"/" : path.substr(0, slash);
+    const std::wstring withoutSlash = path.substr(0, path.find_last_not_of(L'/') + 1);
+    const std::wstring folder = base::file::PathComponents_t(withoutSlash).directory;
+    return folder.size() > 1 ? folder.substr(0, folder.size() - 1) : folder;
 }
 
 std::optional<std::wstring> BundleInMapsFolder(const std::wstring& path) {
