@@ -2,6 +2,7 @@
 
 #include <cstdint>
 #include <span>
+#include <string_view>
 
 #include "UNT/core/file.h"
 #include "UNT/core/status.h"
@@ -19,6 +20,16 @@ struct RTE_wa_type;
 
 bool rte_clist_prune_deadends(RTE_wa_type& wa, RTE_srch_wa_type& direction, bool all);
 bool rte_clist_prune_frontier(RTE_wa_type& wa, RTE_srch_wa_type& direction, std::uint8_t mode);
+
+// Guidance.
+
+struct MDB_rte_nxt_sign_sws_type;  // in guide/next_sign.h
+
+// The three texts of the first exit sign ahead, in the system format. `joiner` stands between the
+// entries of one text.
+bool MDB_get_nxt_road_sign_along_road(MDB_rte_nxt_sign_sws_type& search, std::span<char> first,
+                                      std::span<char> second, std::span<char> third,
+                                      std::wstring_view joiner, bool& isRamp);
 
 // Transit routes.
 

@@ -142,17 +142,11 @@ std::uint16_t DateCode(std::uint16_t year, std::uint8_t month) {
     return static_cast<std::uint16_t>((std::max(year, cFirstYear) - cFirstYear) * 16 + month);
 }
 
-// A chart is as old as the later of two dates of its own; any other tile as its file.
-std::uint16_t DateOfData(MDB_work_area_type& wa, const Header_t& header) {
-    if (MapKind(header) != gcMarineChartKind) {
-        return DateCode(header.Created().year, header.Created().month);
-    }
-    MDB_chart_meta_tag_type chart{.cm_index = 1};
-    if (MDB_get_chart_metadata(wa, chart) != Status_t::Ok) {
-        return 0;
-    }
-    return std::max(DateCode(chart.cm_date2.year, chart.cm_date2.month),
-                    DateCode(chart.cm_date3.year, chart.cm_date3.month));
+// Any tile but a chart is as old as its file.
+std::uint16_t DateOfData(const MDB_work_area_type& wa, const Header_t& header) {
+    return MapKind(header) == gcMarineChartKind
+               ? ChartDateCode(wa)
+               : DateCode(header.Created().year, header.Created().month);
 }
 
 Status_t Summarise(MDB_work_area_type& wa, MDB_map_info_tag_type& info,
@@ -197,6 +191,15 @@ Status_t MDB_get_map_fam_ser_rsltn(const MDB_work_area_type& wa, MDB_map_info_ta
     info.map_kind = MapKind(header);
     ListLevels(wa, info);
     return Status_t::Ok;
+}
+
+std::uint16_t ChartDateCode(const MDB_work_area_type& wa) {
+    MDB_chart_meta_tag_type chart{.cm_index = 1};
+    if (MDB_get_chart_metadata(wa, chart) != Status_t::Ok) {
+        return 0;
+    }
+    return std::max(DateCode(chart.cm_date2.year, chart.cm_date2.month),
+                    DateCode(chart.cm_date3.year, chart.cm_date3.month));
 }
 
 bool is_nrst_srch_pssbl(const MDB_work_area_type& wa, std::span<const std::uint16_t> types) {

@@ -54,6 +54,9 @@ Status_t MDB_get_map_info(MDB_work_area_type& wa, MDB_map_info_tag_type& info,
 // Only the resolutions, the family and the kind.
 Status_t MDB_get_map_fam_ser_rsltn(const MDB_work_area_type& wa, MDB_map_info_tag_type& info);
 
+// The `date_code` of a chart: the later of two dates in its record, or 0 without one.
+std::uint16_t ChartDateCode(const MDB_work_area_type& wa);
+
 // Whether the tile lists a point of one of the types at the current level.
 bool is_nrst_srch_pssbl(const MDB_work_area_type& wa, std::span<const std::uint16_t> types);
 
