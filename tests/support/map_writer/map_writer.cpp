@@ -223,9 +223,15 @@ std::string TileWriter_t::Tre(std::size_t base) const {
     }
     tre.Table(33, levels);
     tre.Table(41, mRegionTable);
+    std::string copyrights;
+    for (const std::string& text : mTile.copyrights) {
+        copyrights += Number(mLabels.references.at(text), 3);
+    }
+    tre.Table(49, copyrights, Number(3, 2));
     tre.Put(63, Number(mTile.Value("properties", 0), 4));
     tre.Put(69, Number(mTile.Value("kind", 0), 1));
     tre.Put(116, Number(mTile.Value("id", 1), 4));
+    tre.Put(120, Number(mTile.Value("scale", 0), 4));
     tre.Table(124, mExtendedOffsets, Number(12, 2) + Number(cAllThreeKinds, 4));
     tre.Table(174, Number(mTile.Value("family", 0), 2), Number(2, 2));
     if (!mTile.Has("unlisted")) {
@@ -253,6 +259,7 @@ std::string TileWriter_t::Lbl(std::size_t base) const {
     lbl.Put(170, Number(mTile.Value("codepage", 1252), 2) + Number(mTile.Value("sort", 1), 2));
     lbl.Table(208, mTile.charts, Number(46, 2));
     lbl.Table(292, mLabels.dictionary, Number(3, 2));
+    lbl.Table(422, mTile.zones);
     AddPlaces(mTile, mLabels, lbl);
     mDetails.AddTables(lbl);
     return lbl.Bytes();
@@ -333,13 +340,18 @@ Files_t MakeFiles(const std::string& text, Ids_t* ids) {
 
 Files_t WriteFiles(const std::string& recipe, const std::filesystem::path& folder, Ids_t* ids) {
     const Files_t files = MakeFiles(recipe, ids);
+    WriteFiles(files, folder);
+    return files;
+}
+
+void WriteFiles(const Files_t& files, const std::filesystem::path& folder) {
     std::filesystem::create_directories(folder);
     for (const auto& [name, bytes] : files) {
+        std::filesystem::create_directories((folder / name).parent_path());
         if (!(std::ofstream(folder / name, std::ios::binary) << bytes << std::flush)) {
             throw std::runtime_error("cannot write " + name);
         }
     }
-    return files;
 }
 
 }  // namespace map_writer

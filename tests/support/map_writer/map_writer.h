@@ -23,5 +23,6 @@ Files_t MakeFiles(const std::string& recipe, Ids_t* ids = nullptr);
 // The same into a folder, which is made if need be.
 Files_t WriteFiles(const std::string& recipe, const std::filesystem::path& folder,
                    Ids_t* ids = nullptr);
+void WriteFiles(const Files_t& files, const std::filesystem::path& folder);
 
 }  // namespace map_writer

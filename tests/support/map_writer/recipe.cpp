@@ -240,6 +240,25 @@ void AddToIndex(Recipe_t& recipe, const Line_t& line) {
     AddItem(recipe.indexes, line);
 }
 
+void AddCopyright(Recipe_t& recipe, const Line_t& line) {
+    LastTile(recipe).copyrights.push_back(line.Word(0));
+}
+
+// An area whose local field 4 leads to its record. Readers look for the size of that field in the
+// fifth declaration, so those before it are declared too.
+void AddTimeZone(Recipe_t& recipe, const Line_t& line) {
+    constexpr int cZoneField = 4;
+    Tile_t& tile = LastTile(recipe);
+    for (int field = 0; field <= cZoneField; ++field) {
+        tile.fieldSizes[Area].emplace(field, 1);
+    }
+    Require(tile.zones.size() <= 0xFF, "too many zones");
+    const char digits[] = "0123456789abcdef";
+    const std::string place{digits[tile.zones.size() / 16], digits[tile.zones.size() % 16]};
+    AddFeature(recipe, {"area", {"0x8D.2"}, line.positions, {{"field4", place}}});
+    tile.zones += BytesOf(line.Word(0));
+}
+
 using Command_t = void (*)(Recipe_t&, const Line_t&);
 const std::map<std::string, Command_t> cCommands = {
     {"tile",
@@ -287,6 +306,8 @@ const std::map<std::string, Command_t> cCommands = {
     {"section", AddToIndex},
     {"tract", AddToIndex},
     {"chart", AddChart},
+    {"copyright", AddCopyright},
+    {"timezone", AddTimeZone},
     {"elevation", AddRaster},
     {"samples", [](Recipe_t& r, const Line_t& l) { AddItem(LastTile(r).rasters, l); }},
     {"sea", AddSea},
@@ -368,6 +389,11 @@ std::string BytesOf(const std::string& hex) {
         bytes += static_cast<char>(NumberOf("0x" + hex.substr(i, 2)));
     }
     return bytes;
+}
+
+Line_t ReadLine(const std::string& text) {
+    const std::vector<std::string> words = Split(text);
+    return words.empty() ? Line_t() : LineOf(words);
 }
 
 Recipe_t ReadRecipe(const std::string& text) {

@@ -72,6 +72,8 @@ struct Tile_t : Line_t {
     std::string charts = {};
     Group_t places = {};
     std::vector<Line_t> nodes = {}, roads = {}, rules = {};
+    std::vector<std::string> copyrights = {};
+    std::string zones = {};
 };
 
 struct Partitions_t : Line_t {
@@ -86,6 +88,7 @@ struct Recipe_t {
     std::vector<Group_t> indexes;
 };
 
+Line_t ReadLine(const std::string& text);  // a blank one has no command
 Recipe_t ReadRecipe(const std::string& text);
 
 }  // namespace map_writer

@@ -75,6 +75,7 @@ std::vector<std::string> LabelsInOrder(const Tile_t& tile) {
             }
         }
     }
+    add(tile.copyrights);
     add(PlaceNames(tile));
     return labels;
 }
