@@ -55,6 +55,7 @@ constexpr std::span<const Verb_t> (*cSources[])() = {
     NearestVerbs,
     GraphVerbs,
     LinkVerbs,
+    MapVerbs,
     TimeVerbs,
     UsbVerbs,
     VolumeVerbs,

@@ -37,6 +37,7 @@ std::span<const Verb_t> FileVerbs();
 std::span<const Verb_t> GeoVerbs();
 std::span<const Verb_t> GridVerbs();
 std::span<const Verb_t> ImageryVerbs();
+std::span<const Verb_t> MapVerbs();
 std::span<const Verb_t> MtpVerbs();
 std::span<const Verb_t> ProgramVerbs();
 std::span<const Verb_t> ProtocolVerbs();

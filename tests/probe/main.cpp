@@ -3,6 +3,7 @@
 #include <iostream>
 
 #include "ERR/registered_products.h"
+#include "MPL/start.h"
 #include "PRO/profile_manager.h"
 #include "base/metadata.h"
 #include "base/shutdown.h"
@@ -48,6 +49,7 @@ int main(int argc, char** argv) {
                          plat::ReadableUtf8(program.FormattedVersion()));
     err::ReportRegisteredProducts();
     pro::UseManagerForRoutes();
+    mpl::Start();
     const int status = Run({argv + 1, argv + argc});
     base::system::ShutDown();
     return status;

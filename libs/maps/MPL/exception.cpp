@@ -54,4 +54,9 @@ void MdbAssert(bool succeeded, const char* sourceFile, unsigned short line, std:
     }
 }
 
+void MdbCheck(Status_t status, std::uint32_t mapId, std::source_location caller) {
+    MdbAssert(status, caller.file_name(), static_cast<unsigned short>(caller.line()),
+              MdbStrictCodes, mapId);
+}
+
 }  // namespace mpl

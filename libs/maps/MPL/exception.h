@@ -1,6 +1,7 @@
 #pragma once
 
 #include <cstdint>
+#include <source_location>
 #include <string>
 
 #include "GLO/exception.h"
@@ -62,5 +63,19 @@ void MdbAssert(unt::Status_t status, const char* sourceFile, unsigned short line
 // For a call that only succeeds or fails.
 void MdbAssert(bool succeeded, const char* sourceFile, unsigned short line,
                std::uint32_t mapId = 0);
+
+// The short forms, which find out the caller's place by themselves. The first accepts only Ok; the
+// second answers false for the MdbNoResultCodes.
+void MdbCheck(unt::Status_t status, std::uint32_t mapId = 0,
+              std::source_location caller = std::source_location::current());
+inline bool MdbFound(unt::Status_t status, std::uint32_t mapId = 0,
+                     std::source_location caller = std::source_location::current()) {
+    if (status == unt::Status_t::Ok) {
+        return true;
+    }
+    MdbAssert(status, caller.file_name(), static_cast<unsigned short>(caller.line()),
+              MdbNoResultCodes, mapId);
+    return false;
+}
 
 }  // namespace mpl

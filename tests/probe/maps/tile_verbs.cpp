@@ -71,10 +71,7 @@ Fields_t FieldsOf(const MDB_upnt_type& point) {
 }
 
 void Make(const Arguments_t& arguments, Answer_t& answer) {
-    std::string recipe;
-    if (const std::error_code error = plat::fs::ReadFile(NarrowTextOf(arguments[0]), recipe)) {
-        throw std::system_error(error);
-    }
+    const std::string recipe = RecipeIn(arguments[0]);
     map_writer::Ids_t ids;
     for (const auto& [name, bytes] :
          map_writer::WriteFiles(recipe, NarrowTextOf(arguments[1]), &ids)) {

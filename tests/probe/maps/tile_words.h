@@ -6,6 +6,7 @@
 #include "MPL/exception.h"
 #include "UNT/core/work_area.h"
 #include "UNT/tile/opening/open.h"
+#include "plat/fs.h"
 #include "probe/words.h"
 #include "support/folder_host.h"
 
@@ -14,8 +15,15 @@ namespace probe {
 
 // False for NotFound.
 inline bool Found(unt::Status_t status, std::uint32_t mapId = 0) {
-    mpl::MdbAssert(status, __FILE__, __LINE__, mpl::MdbNoResultCodes, mapId);
-    return status == unt::Status_t::Ok;
+    return mpl::MdbFound(status, mapId);
+}
+
+inline std::string RecipeIn(const std::string& pathWord) {
+    std::string recipe;
+    if (const std::error_code error = plat::fs::ReadFile(NarrowTextOf(pathWord), recipe)) {
+        throw std::system_error(error);
+    }
+    return recipe;
 }
 
 inline std::string ReferenceWord(std::uint32_t number) {

@@ -1,0 +1,43 @@
+#pragma once
+
+#include <cstdint>
+#include <map>
+#include <mutex>
+#include <string>
+
+#include "UNT/core/text/srt_work_area.h"
+
+namespace mpl {
+
+class Map_t;
+
+// In which order a product keeps its texts, and where the file that tells it lies.
+struct MapSortInfo_t {
+    MapSortInfo_t(const Map_t& map, const std::string& sortName);
+
+    std::uint16_t sortId;
+    std::uint16_t sortVersion;
+    bool isFromMapDirectory = false;  // then the file lies with the search index, not the base map
+    std::string sortName;             // without extension; empty when the product has no such file
+    unsigned int encoding;            // of its texts
+};
+
+// Works that out once for each product. May be used from any thread.
+class MapSorting_t {
+public:
+    // Both throw MapException_t for a product without a base map, and what opening that throws.
+    MapSortInfo_t Find(std::uint32_t productId);
+    static MapSortInfo_t Load(std::uint32_t productId);
+
+private:
+    std::mutex mMutex;
+    std::map<std::uint32_t, MapSortInfo_t> mByProduct;
+};
+
+MapSorting_t& MapSorting();
+
+// The table of a product that has a sort file. The file is read into bytes that never change, which
+// all copies of the result share. Throws MapException_t.
+unt::MDB_srt_wa_tag_type OpenSortWorkArea(std::uint32_t productId, const MapSortInfo_t& info);
+
+}  // namespace mpl

@@ -1,0 +1,102 @@
+#include "MPL/host.h"
+
+#include <algorithm>
+#include <string_view>
+
+#include "FIL/cached_read_file.h"
+#include "MPL/factory/map_factory.h"
+#include "MPL/family/named_trails.h"
+#include "MPL/text/generic_labels.h"
+#include "MPL/text/title_case.h"
+#include "WIN/encoding.h"
+#include "base/files/path.h"
+#include "plat/bundle.h"
+#include "plat/utf8.h"
+
+namespace mpl {
+namespace {
+
+struct Language_t {
+    std::string_view localisation;
+    std::uint8_t number;
+};
+constexpr Language_t cLanguages[] = {
+    {"ar", 41}, {"cs", 18},    {"da", 14},    {"de", 2},  {"el", 23},      {"en", 4},
+    {"es", 8},  {"fi", 6},     {"fr", 1},     {"he", 47}, {"hr", 19},      {"hu", 20},
+    {"it", 5},  {"ja", 37},    {"ko", 36},    {"nb", 15}, {"nl", 3},       {"pl", 21},
+    {"pt", 16}, {"pt-BR", 35}, {"pt-PT", 16}, {"ru", 25}, {"sk", 17},      {"sl", 24},
+    {"sv", 7},  {"th", 40},    {"tr", 22},    {"uk", 43}, {"zh-Hans", 38}, {"zh-Hant", 39},
+};
+
+}  // namespace
+
+std::string MDB_user_hndl_type_struct::TakeFolderOf(const std::wstring& path) {
+    const base::file::PathComponents_t parts(path);
+    folder = parts.drive + parts.directory;
+    return plat::ReadableUtf8(parts.BaseExtension());
+}
+
+unt::File_t MDB_user_hndl_type_struct::OpenMapFile(const std::string& name) {
+    const std::wstring wideName = plat::ReadableWide(name);
+    if (!database.IsOpen() || !database.FileExists(wideName)) {
+        return {};
+    }
+    return EngineFile(database.OpenFile(wideName));
+}
+
+unt::File_t MDB_user_hndl_type_struct::OpenFolderFile(const std::string& name) {
+    return unt::File_t(std::make_unique<fil::CachedReadFile_t>(folder + plat::ReadableWide(name)));
+}
+
+std::uint8_t MDB_user_hndl_type_struct::Language() {
+    return MDB_get_language();
+}
+
+unt::CodedText_t MDB_user_hndl_type_struct::GenericLabel(std::uint16_t family,
+                                                         unt::FeatureKind_t kind,
+                                                         std::uint16_t type, std::uint8_t subtype) {
+    return mpl::GenericLabel(family, kind, type, subtype);
+}
+
+std::wstring MDB_user_hndl_type_struct::IconText(std::uint8_t code, bool firstForm) {
+    return mpl::IconText(code, firstForm);
+}
+
+std::string MDB_user_hndl_type_struct::TitleCase(const unt::CodedText_t& text) {
+    std::string result = text.text;
+    if (const auto encoding = win::EncodingFromCodePage(text.code_page)) {
+        mpl::TitleCase(result.data(), *encoding);
+    }
+    return result.c_str();  // it may have become shorter
+}
+
+std::optional<unt::SidHandle_t> MDB_user_hndl_type_struct::FindSidFile(std::uint16_t type,
+                                                                       unt::SidHandle_t first) {
+    return MapFactory().SidFiles().FileExists(type, first) ? std::optional(first) : std::nullopt;
+}
+
+unt::File_t MDB_user_hndl_type_struct::OpenSidFile(unt::SidHandle_t handle) {
+    return MapFactory().SidFiles().Open(handle);
+}
+
+mdb::SqlFileSystem_t& MDB_user_hndl_type_struct::SqlFiles() {
+    return NamedTrailDbManager().FileSystem();
+}
+
+std::uint8_t EngineLanguageOf(std::span<const std::string> localisations) {
+    for (const std::string_view name : localisations) {
+        const auto known = std::ranges::find(cLanguages, name, &Language_t::localisation);
+        if (known != std::end(cLanguages)) {
+            return known->number;
+        }
+    }
+    return unt::gcLanguageEnglish;
+}
+
+std::uint8_t MDB_get_language() {
+    static const std::uint8_t language =
+        EngineLanguageOf(plat::Bundle::Main().PreferredLocalisations());
+    return language;
+}
+
+}  // namespace mpl

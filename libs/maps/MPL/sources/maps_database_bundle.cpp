@@ -1,0 +1,44 @@
+#include "MPL/sources/maps_database_bundle.h"
+
+#include "DSK/directory.h"
+#include "FIL/cached_read_file.h"
+#include "FIL/error.h"
+#include "WIN/error.h"
+#include "WIN/files/file_operations.h"
+#include "WIN/files/found_file.h"
+
+namespace mpl {
+
+MapsDatabaseBundle_t::MapsDatabaseBundle_t(const std::wstring& path) : MapsDatabaseImpl_t(path) {
+    if (!win::DirectoryExists(path)) {
+        throw fil::FileNotFound_t(__FILE__, __LINE__, path);
+    }
+    for (win::FoundFile_t found(path + L"*"); found.IsValid(); ++found) {
+        if (!found.IsDirectory()) {
+            AddFile(found.Name());
+        }
+    }
+}
+
+void MapsDatabaseBundle_t::CopyFile(const std::wstring& name,
+                                    const dsk::Directory_t& directory) const {
+    dsk::File_t copy(name, directory, dsk::File_t::WriteMode);
+    dsk::CopyDskFile(Path() + name, copy);
+    copy.Truncate();
+    copy.Close();
+}
+
+void MapsDatabaseBundle_t::ExtractFile(const std::wstring& name, const std::wstring& target) const {
+    if (!win::CopyFileDontOverwrite(Path() + name, target)) {
+        throw win::Error_t(__FILE__, __LINE__);
+    }
+}
+
+glo::AutoPtr<fil::FileIntf_t> MapsDatabaseBundle_t::OpenFile(const std::wstring& name) const {
+    constexpr unsigned long cPagesOfSearchIndex = 128;  // a search jumps between many tables
+    return std::make_unique<fil::CachedReadFile_t>(
+        Path() + name,
+        name.ends_with(L".MDR") ? cPagesOfSearchIndex : fil::CachedReadFile_t::gcDefaultPages);
+}
+
+}  // namespace mpl
