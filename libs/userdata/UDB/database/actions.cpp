@@ -16,4 +16,8 @@ void ChangeWaypointKeyBack(Database_t& database, const WaypointId_t& from, const
     }
 }
 
+void SpareFiles(Database_t& database, const FileClaims_t::Files_t& paths) {
+    database.FileClaims().AddForGood(paths);
+}
+
 }  // namespace udb

@@ -7,6 +7,7 @@
 
 #include "JNL/action.h"
 #include "UDB/database/database.h"
+#include "UDB/database/files_in_use.h"
 
 // What a database leaves in its journal. Each action keeps copies of what its change replaced, and
 // undoes it by a public operation. That journals in turn, which is how the Redo is recorded.
@@ -47,13 +48,17 @@ protected:
     std::tuple<Kept...> mKept;
 };
 
-// Of a record that has files. They stay on the disk for as long as it can be brought back.
+// Of a record that has files. They stay on the disk for as long as it can be brought back,
+// also when the erasure of another record that names them is discarded first.
 template <typename HowToUndo, typename Key, typename... Record>
 class Erasure_t : public Change_t<HowToUndo, Key, Record...> {
 public:
-    using Change_t<HowToUndo, Key, Record...>::Change_t;
+    Erasure_t(Database_t& database, const Key& key, const Record&... record)
+        : Change_t<HowToUndo, Key, Record...>(database, key, record...),
+          mClaim(database.FileClaims().Add(FilesOf(record...))) {}
 
     void Cleanup() override {
+        mClaim.reset();
         std::apply(
             [this](const Key&, Record&... record) { this->mDatabase->DiscardFiles(record...); },
             this->mKept);
@@ -61,6 +66,9 @@ public:
     std::unique_ptr<jnl::Action_t> Clone() const override {
         return std::make_unique<Erasure_t>(*this);
     }
+
+private:
+    FileClaims_t::Claim_t mClaim;
 };
 
 // The oldest action of a transaction, and so the last to be undone. That completes the transaction
@@ -82,6 +90,10 @@ public:
 
 // wpt_change_key(), except for a route-only waypoint that has gone with a route that was undone.
 void ChangeWaypointKeyBack(Database_t& database, const WaypointId_t& from, const WaypointId_t& to);
+
+// Undoing a merge erases records whose photos and overlay files are still those of its source.
+void SpareFiles(Database_t& database, const FileClaims_t::Files_t& paths);
+using FilesBorrowed_t = Change_t<Calls_t<&SpareFiles>, FileClaims_t::Files_t>;
 
 using WptInsert_t = Change_t<Calls_t<&Database_t::wpt_erase>, WaypointId_t>;
 using WptUpdate_t = Change_t<Calls_t<&Database_t::wpt_update, true>, WaypointId_t, Waypoint_t>;

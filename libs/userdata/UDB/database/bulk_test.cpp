@@ -104,6 +104,20 @@ TEST_F(Bulk, RoutesThatStayGetCopiesOfErasedWaypoints) {
     EXPECT_EQ(ViasOf(L"Tour"), "Campsite");
 }
 
+TEST_F(Bulk, AFeatureThatARouteLosesStopsNoErasureMidway) {
+    mDb.fast_clear();
+    AddWaypoint(L"Bend", {}, Type_t::MapPoint);
+    for (const wchar_t* name : {L"Alone", L"Camp", L"Lake"}) {
+        AddWaypoint(name);
+    }
+    AddRoute(L"Trip", {L"Bend", L"Camp", L"Lake"});
+    mDb.bulk_erase({Wpt(L"Bend"), Wpt(L"Camp"), Wpt(L"Camp1")}, {}, {}, {}, {});
+    EXPECT_EQ(NamesIn(mDb.Waypoints()), "Alone,Camp1,Lake");
+
+    EXPECT_THROW(mDb.bulk_erase({Wpt(L"Alone"), Wpt(L"Lake")}, {}, {}, {}, {}), KeyNotFound_t);
+    EXPECT_EQ(NamesIn(mDb.Waypoints()), "Alone,Camp1,Lake");
+}
+
 TEST_F(Bulk, OfReadOnlyRecordsOnlyRoutesStay) {
     AddWaypoint(L"Loose");
     mDb.SetReadOnly();

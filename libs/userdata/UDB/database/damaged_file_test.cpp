@@ -37,10 +37,7 @@ void SearchEverywhere(const Database_t& database) {
     database.trk_find(circle, all);
     database.trk_search_for(L"", {});
     database.jovl_search_for(L"", {});
-    try {
-        database.kovl_search_for(L"", {});
-    } catch (const base::except::OutOfRange_t&) {  // a ground overlay has lost its box
-    }
+    database.kovl_search_for(L"", {});
     CalculateRouteStats(database.rte_begin(), database.rte_end(), database);
 }
 

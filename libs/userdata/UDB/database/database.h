@@ -11,6 +11,7 @@
 #include <vector>
 
 #include "JNL/database.h"
+#include "UDB/database/file_claims.h"
 #include "UDB/database/filter.h"
 #include "UDB/database/observer.h"
 #include "UDB/database/owners.h"
@@ -299,7 +300,7 @@ public:
     virtual void kovl_unique_key(KmlOverlayDataId_t& key) const;
     static void GloballyUniqueKovlKey(KmlOverlayDataId_t& key, const Databases_t& databases);
 
-    // By the boxes of their ground overlays. One that has none throws base::except::OutOfRange_t.
+    // By the boxes of their ground overlays. One that has none is passed over.
     std::set<KmlOverlayDataId_t> kovl_find(const geo::Box_t& box) const;
     std::set<KmlOverlayDataId_t> kovl_find(const KmlGroundOverlayId_t& held) const;
     std::set<KmlOverlayDataId_t> kovl_find(const std::wstring& folderPath) const;
@@ -313,7 +314,8 @@ public:
     void PerformPathKovlInsert(const std::wstring& path, const KmlOverlayDataId_t& key);
     void RemovePathKovlEntry(const std::wstring& path, const KmlOverlayDataId_t& key);
 
-    // Ground overlays. Their updates are never journalled; the first needs bounding boxes.
+    // Ground overlays. Their updates are never journalled. The first refuses to take a bounding
+    // box away (base::except::OutOfRange_t).
     const KmlGroundOverlays_t& GroundOverlays() const { return mGroundOverlays; }
     void GovlsFromKovl(const KmlOverlayData_t& overlay, KmlGroundOverlays_t& found) const;
     govl_iterator govl_update(const KmlGroundOverlayId_t& id,
@@ -508,11 +510,13 @@ public:
     // What is used is never deleted with a record.
     virtual bool PathIsUsed(const std::wstring& path) const;
 
-    // For a record that is gone for good: deletes those of its files that no stored record names.
+    // For a record that is gone for good: deletes those of its files that no stored record names,
+    // and that are not claimed.
     void DiscardFiles(Waypoint_t& erased) const;
     void DiscardFiles(Track_t& erased) const;
     void DiscardFiles(KmlOverlayData_t& erased, KmlGroundOverlays_t& held) const;
     void DiscardFiles(JnxOverlayData_t& erased) const;
+    FileClaims_t& FileClaims() { return mFileClaims; }
     // For a database that is gone for good: deletes the files of its waypoints and overlays. One
     // without a record journal does not own them, and deletes nothing.
     void Cleanup();
@@ -564,6 +568,7 @@ private:
     }
 
     void MarkReadOnly(bool isReadOnly);
+    bool PathMustStay(const std::wstring& path) const;
 
     wpt_iterator UpdateAsCopy(const WaypointId_t& readOnlyKey, const Waypoint_t& waypoint,
                               bool isJournalled);
@@ -638,6 +643,7 @@ private:
 
     ChangedTables_t mChangedTables;
     mutable Broadcaster_t mBroadcaster;
+    FileClaims_t mFileClaims;
     // The numbers that new names try next.
     mutable std::uint32_t mNextWaypointNumber = 1;
     mutable std::uint32_t mNextRouteNumber = 1;

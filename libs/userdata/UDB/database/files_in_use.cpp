@@ -1,8 +1,10 @@
+#include "UDB/database/files_in_use.h"
+
 #include <algorithm>
 
-#include "UDB/database/database.h"
 #include "base/files/file_error.h"
 #include "base/files/path.h"
+#include "plat/utf8.h"
 
 namespace udb {
 
@@ -20,9 +22,6 @@ public:
         // The name rules out nearly all paths, and costs far less than normalising them.
         return !other.empty() && other.find(mName) != std::wstring::npos &&
                AsFolder(other).starts_with(mPath);
-    }
-    bool operator()(const Track_t::Text_t& other) const {
-        return other.IsKnown() && (*this)(other.GetValue());
     }
 
 private:
@@ -45,6 +44,11 @@ const SideFile_t& LogsFile(const Waypoint_t& waypoint) {
     return cache.IsKnown() ? cache.GetValue().LogsFile() : cNone;
 }
 
+bool IsClaimed(const FileClaims_t& claims, const std::string& sideFile) {
+    const std::wstring name = plat::ReadableWide(sideFile);
+    return claims.AnyOf([&](const std::wstring& file) { return file == name; });
+}
+
 // A file that stays behind does no harm, and whoever discards an action can do nothing about it.
 template <typename Function>
 void IgnoringFileErrors(Function remove) {
@@ -54,7 +58,93 @@ void IgnoringFileErrors(Function remove) {
     }
 }
 
+// ----- Whether one of the paths in a record matches. Some may be empty.
+
+bool AnyPathIn(const Track_t::Text_t& path, const auto& matches) {
+    return path.IsKnown() && matches(path.GetValue());
+}
+
+bool AnyPathIn(const Waypoint_t& waypoint, const auto& matches) {
+    return matches(waypoint.PhotoPath()) || matches(waypoint.VideoPath());
+}
+
+bool AnyPathIn(const Track_t& track, const auto& matches) {
+    return AnyPathIn(track.SonarFileName(), matches) || AnyPathIn(track.MoviePath(), matches);
+}
+
+bool AnyPathIn(const KmlOverlayData_t& overlay, const auto& matches) {
+    return matches(overlay.FolderPath());
+}
+
+bool AnyPathIn(const KmlGroundOverlay_t& overlay, const auto& matches) {
+    return matches(overlay.FilePath()) || (overlay.HasImagePath() && matches(overlay.ImagePath()));
+}
+
+bool AnyPathIn(const JnxOverlayData_t& overlay, const auto& matches) {
+    return AnyPathIn(overlay.JnxFilePath(), matches) || matches(overlay.TileFolderPath());
+}
+
+bool AnyPathIn(const JnxTile_t& tile, const auto& matches) {
+    return matches(tile.ImagePath());
+}
+
+bool AnyPathInTable(const auto& table, const auto& matches) {
+    return std::ranges::any_of(table,
+                               [&](const auto& entry) { return AnyPathIn(entry.second, matches); });
+}
+
+bool AnyPathIn(const Database_t& database, const auto& matches) {
+    return AnyPathInTable(database.Waypoints(), matches) ||
+           AnyPathInTable(database.Tracks(), matches) ||
+           AnyPathInTable(database.KmlOverlays(), matches) ||
+           AnyPathInTable(database.GroundOverlays(), matches) ||
+           AnyPathInTable(database.RasterOverlays(), matches) ||
+           AnyPathInTable(database.Tiles(), matches);
+}
+
+// Takes the place of a test, and matches nothing so that it is shown all.
+auto CollectorInto(FileClaims_t::Files_t& files) {
+    return [&files](const std::wstring& file) {
+        if (!file.empty()) {
+            files.push_back(file);
+        }
+        return false;
+    };
+}
+
+FileClaims_t::Files_t Collect(const auto& holder,
+                              std::initializer_list<std::string> sideFiles = {}) {
+    FileClaims_t::Files_t files;
+    AnyPathIn(holder, CollectorInto(files));
+    for (const std::string& name : sideFiles) {
+        CollectorInto(files)(plat::ReadableWide(name));
+    }
+    return files;
+}
+
 }  // namespace
+
+FileClaims_t::Files_t FilesOf(const Waypoint_t& waypoint) {
+    return Collect(waypoint, {ThumbnailFile(waypoint).Name(), LogsFile(waypoint).Name()});
+}
+
+FileClaims_t::Files_t FilesOf(const Track_t& track) {
+    return Collect(track, {track.SideFileName()});
+}
+
+FileClaims_t::Files_t FilesOf(const KmlOverlayData_t& overlay, const KmlGroundOverlays_t& held) {
+    FileClaims_t::Files_t files = Collect(overlay);
+    AnyPathInTable(held, CollectorInto(files));
+    return files;
+}
+
+FileClaims_t::Files_t FilesOf(const JnxOverlayData_t& overlay) {
+    return Collect(overlay);
+}
+
+FileClaims_t::Files_t PathsIn(const Database_t& database) {
+    return Collect(database);
+}
 
 bool Database_t::GeoTaggedPhotoIsUsed(const std::wstring& path) const {
     return !path.empty() && std::ranges::any_of(mWaypoints, [&](const auto& entry) {
@@ -75,57 +165,36 @@ bool Database_t::JnxFileIsUsed(const std::wstring& path) const {
 }
 
 bool Database_t::PathIsUsed(const std::wstring& path) const {
-    if (path.empty()) {
-        return false;
-    }
-    const PathPattern_t names(path);
-    const auto waypointNames = [&](const auto& entry) {
-        return names(entry.second.PhotoPath()) || names(entry.second.VideoPath());
-    };
-    const auto trackNames = [&](const auto& entry) {
-        return names(entry.second.SonarFileName()) || names(entry.second.MoviePath());
-    };
-    const auto kmlOverlayNames = [&](const auto& entry) {
-        return names(entry.second.FolderPath());
-    };
-    const auto groundOverlayNames = [&](const auto& entry) {
-        return names(entry.second.FilePath()) ||
-               (entry.second.HasImagePath() && names(entry.second.ImagePath()));
-    };
-    const auto rasterOverlayNames = [&](const auto& entry) {
-        return names(entry.second.JnxFilePath()) || names(entry.second.TileFolderPath());
-    };
-    const auto tileNames = [&](const auto& entry) { return names(entry.second.ImagePath()); };
-    return std::ranges::any_of(mWaypoints, waypointNames) ||
-           std::ranges::any_of(mTracks, trackNames) ||
-           std::ranges::any_of(mKmlOverlays, kmlOverlayNames) ||
-           std::ranges::any_of(mGroundOverlays, groundOverlayNames) ||
-           std::ranges::any_of(mRasterOverlays, rasterOverlayNames) ||
-           std::ranges::any_of(mTiles, tileNames);
+    return !path.empty() && AnyPathIn(*this, PathPattern_t(path));
+}
+
+bool Database_t::PathMustStay(const std::wstring& path) const {
+    return !path.empty() && (mFileClaims.AnyOf(PathPattern_t(path)) || PathIsUsed(path));
 }
 
 void Database_t::DiscardFiles(Waypoint_t& erased) const {
     // Side files go by name: a copy may not yet know where a save has put its file.
     const auto isShared = [&](const auto& fileOf) {
-        return fileOf(erased).HasName() && std::ranges::any_of(mWaypoints, [&](const auto& entry) {
-                   return fileOf(entry.second).Name() == fileOf(erased).Name();
-               });
+        const std::string& name = fileOf(erased).Name();
+        const auto namesIt = [&](const auto& entry) { return fileOf(entry.second).Name() == name; };
+        return !name.empty() &&
+               (IsClaimed(mFileClaims, name) || std::ranges::any_of(mWaypoints, namesIt));
     };
     IgnoringFileErrors([&] {
-        erased.CleanupFilesOnDisk({.photo = PathIsUsed(erased.PhotoPath()),
+        erased.CleanupFilesOnDisk({.photo = PathMustStay(erased.PhotoPath()),
                                    .thumbnail = isShared(ThumbnailFile),
                                    .logs = isShared(LogsFile)});
     });
 }
 
 void Database_t::DiscardFiles(Track_t& erased) const {
-    const auto sharesSideFile = [&](const auto& entry) {
+    const auto namesIt = [&](const auto& entry) {
         return entry.second.SideFileName() == erased.SideFileName();
     };
-    if (std::ranges::none_of(mTracks, sharesSideFile)) {
+    if (!IsClaimed(mFileClaims, erased.SideFileName()) && std::ranges::none_of(mTracks, namesIt)) {
         IgnoringFileErrors([&] { erased.Cleanup(); });
     }
-    if (erased.SonarFileName().IsKnown() && !PathIsUsed(erased.SonarFileName().GetValue())) {
+    if (erased.SonarFileName().IsKnown() && !PathMustStay(erased.SonarFileName().GetValue())) {
         erased.CleanupSonarFile();
     }
 }
@@ -137,17 +206,17 @@ void Database_t::DiscardFiles(KmlOverlayData_t& erased, KmlGroundOverlays_t& hel
             base::file::PathComponents_t(groundOverlay.FilePath()).directory;
         if (!kovl_find(id).empty() || !kovl_find(folder).empty()) {
             isAnyInUse = true;
-        } else if (groundOverlay.HasImagePath() && !PathIsUsed(groundOverlay.ImagePath())) {
+        } else if (groundOverlay.HasImagePath() && !PathMustStay(groundOverlay.ImagePath())) {
             groundOverlay.ClearGroundOverlayImages();
         }
     }
-    if (!isAnyInUse && !PathIsUsed(erased.FolderPath())) {
+    if (!isAnyInUse && !PathMustStay(erased.FolderPath())) {
         erased.CleanupFilesOnDisk();
     }
 }
 
 void Database_t::DiscardFiles(JnxOverlayData_t& erased) const {
-    if (erased.JnxFilePath().IsKnown() && !PathIsUsed(erased.JnxFilePath().GetValue())) {
+    if (erased.JnxFilePath().IsKnown() && !PathMustStay(erased.JnxFilePath().GetValue())) {
         erased.CleanupJnxFile();
     }
 }

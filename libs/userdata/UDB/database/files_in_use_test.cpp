@@ -2,6 +2,7 @@
 #include "GDI/images/image.h"
 #include "UDB/data_folders.h"
 #include "UDB/database/database_file.h"
+#include "UDB/database/merge.h"
 #include "UDB/database/testing.h"
 #include "UDB/testing.h"
 #include "UDB/tracks/testing.h"
@@ -80,6 +81,39 @@ TEST_F(FilesInUse, ThoseOfAWaypointGoWithTheLastThatNamesThem) {
     Forget();
     EXPECT_EQ(SideFiles(), 0u);
     EXPECT_FALSE(win::FileExists(photo));
+}
+
+TEST_F(FilesInUse, TheyStayWhileAnyRecordThatNamesThemCanComeBack) {
+    const std::wstring photo = NewFile(GeoTaggedPhotosFilePath(), L"twice.png");
+    mDb.wpt_insert(Wpt(L"View", Type_t::Photo), CacheWithPhoto(photo));
+    AddRoute(L"Trip", {L"View"});
+    mDb.wpt_erase(Wpt(L"View"));
+    Complete();
+    mDb.rte_erase(Rte(L"Trip"));  // and with it the copy
+    Complete();
+    for (const wchar_t* name : {L"A", L"B", L"C", L"D"}) {  // push the first erasure out
+        AddWaypoint(name);
+        Complete();
+    }
+    EXPECT_EQ(SideFiles(), 2u);
+    EXPECT_TRUE(win::FileExists(photo));
+    Forget();
+    EXPECT_EQ(SideFiles(), 0u);
+    EXPECT_FALSE(win::FileExists(photo));
+}
+
+TEST_F(FilesInUse, AnUndoneMergeLeavesThoseOfItsSource) {
+    for (const bool isUndone : {true, false}) {
+        const std::wstring photo =
+            NewFile(GeoTaggedPhotosFilePath(), isUndone ? L"u.png" : L"e.png");
+        Database_t source(Name_t(), 8);
+        source.wpt_insert(Wpt(L"View", Type_t::Photo), CacheWithPhoto(photo));
+        MergeDatabase(source, mDb, true);
+        isUndone ? Undo() : void(mDb.wpt_erase(Wpt(L"View")));
+        mRedo.clear();
+        Forget();
+        EXPECT_EQ(win::FileExists(photo), isUndone);
+    }
 }
 
 TEST_F(FilesInUse, OnlyADatabaseWithAJournalCleansUpAndOnlyItsOwn) {

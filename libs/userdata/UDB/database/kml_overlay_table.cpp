@@ -129,7 +129,8 @@ std::set<KmlOverlayDataId_t> Database_t::kovl_find(const geo::Box_t& box) const 
     return KeysNear(mKmlOverlays, box, [&](const auto&, const KmlOverlayData_t& overlay) {
         return std::ranges::any_of(overlay.GroundOverlayIds(), [&](const auto& id) {
             const auto entry = mGroundOverlays.find(id);
-            return entry != mGroundOverlays.end() && entry->second.BoundingBox().Overlaps(box);
+            return entry != mGroundOverlays.end() && entry->second.HasBoundingBox() &&
+                   entry->second.BoundingBox().Overlaps(box);
         });
     });
 }
@@ -201,8 +202,9 @@ govl_iterator Database_t::govl_update(const KmlGroundOverlayId_t& id,
                                       const KmlGroundOverlay_t& groundOverlay,
                                       bool isInTransaction) {
     return ChangeGroundOverlay(id, isInTransaction, [&](KmlGroundOverlay_t& stored) {
-        stored.BoundingBox();  // both throw when there is none
-        groundOverlay.BoundingBox();
+        if (stored.HasBoundingBox()) {
+            groundOverlay.BoundingBox();  // throws when there is none
+        }
         stored = groundOverlay;
     });
 }

@@ -3,6 +3,7 @@
 #include <functional>
 #include <utility>
 
+#include "UDB/database/actions.h"
 #include "UDB/files/side_file.h"
 #include "UDB/impl/keys.h"
 
@@ -46,7 +47,15 @@ Place_t<Key> FindPlace(const Key& key, const Record& record, const Table& source
     }
 }
 
-bool Finish(Database_t& destination, bool completesTransaction) {
+void JournalBorrowedFiles(const Database_t& source, Database_t& destination) {
+    jnl::Journal_t* const journal = destination.RecordJournal();
+    if (journal && journal->HasOpenTransaction()) {
+        journal->push(std::make_unique<FilesBorrowed_t>(destination, PathsIn(source)));
+    }
+}
+
+bool Finish(const Database_t& source, Database_t& destination, bool completesTransaction) {
+    JournalBorrowedFiles(source, destination);
     const bool hasChanges = destination.ChangedTables().any();
     if (completesTransaction) {
         destination.transaction_complete();
@@ -200,7 +209,7 @@ bool MergeDatabase(Database_t& source, Database_t& destination, bool completesTr
     merger.MergeRoutes();
     merger.MergeKmlOverlays();
     merger.MergeRasterOverlays();
-    return Finish(destination, completesTransaction);
+    return Finish(source, destination, completesTransaction);
 }
 
 bool CopyDbIntoDestination(const Database_t& source, Database_t& destination,
@@ -223,7 +232,7 @@ bool CopyDbIntoDestination(const Database_t& source, Database_t& destination,
                    [&](const auto& key, const auto& overlay) {
                        InsertKmlOverlay(source, overlay, destination, key);
                    });
-    return Finish(destination, completesTransaction);
+    return Finish(source, destination, completesTransaction);
 }
 
 Database_t DatabaseForBox(const Database_t& source, const geo::Box_t& box) {

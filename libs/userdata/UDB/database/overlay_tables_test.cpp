@@ -98,6 +98,12 @@ TEST_F(OverlayTables, SearchesGoByGroundOverlaysAndTiles) {
     EXPECT_EQ(NamesIn(mDb.kovl_search_for(L"ORN", {})), "Corners");
     EXPECT_EQ(NamesIn(mDb.kovl_search_for(L"SOU", Around(8.5, 8.5))), "Corners");
     EXPECT_EQ(NamesIn(mDb.kovl_search_for(L"west", {})), "");
+    const KmlGroundOverlayId_t edgeless("edgeless");
+    AddKml(L"Half", {{edgeless, GroundOverlay({9, {}, 9, 8, {}})},
+                     {KmlGroundOverlayId_t("whole"), GroundOverlay({9, 8, 9, 8, {}})}});
+    EXPECT_EQ(NamesIn(mDb.kovl_find(Around(8.5, 8.5))), "Corners,Half");
+    mDb.govl_update(edgeless, GroundOverlay(), true);
+    mDb.kovl_erase(Kml(L"Half"));
 
     JnxOverlayData_t tiled = RasterOverlay({});
     tiled.TileIds({JnxTileId_t("here"), JnxTileId_t("gone")});

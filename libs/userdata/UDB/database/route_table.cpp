@@ -304,11 +304,12 @@ void Database_t::ValidateRoute0() {
 }
 
 void Database_t::ValidateVias(const RouteId_t& key, const Route_t& route) const {
-    if (route.empty()) {
+    // Undo brings a route back as it was: also an empty one from a file, or one whose route-only
+    // waypoint had been erased.
+    const bool isUndoing = PlaybackJournal() != nullptr;
+    if (route.empty() && !isUndoing) {
         throw InvalidRoute_t(key, __FILE__, __LINE__);
     }
-    // Undo brings a route back as it was, also one whose route-only waypoint had been erased.
-    const bool isUndoing = PlaybackJournal() != nullptr;
     for (const RouteWaypoint_t& via : route.Vias()) {
         if (!isUndoing || !via.key.Type().IsRouteOnly()) {
             Existing(mWaypoints, via.key);
