@@ -72,9 +72,9 @@ Adventure_t::Adventure_t(const std::string& id, const std::wstring& folder)
 }
 
 Adventure_t::Adventure_t(const Adventure_t& other)
-    : Forwarder_t(),
+    : ThreadSafeRefCounter_t(),
       SuperjournalDbIntf_t(),
-      ThreadSafeRefCounter_t(),
+      Forwarder_t(),
       mDatabase(other.mDatabase),
       mId(other.mId),
       mMetadata(other.mMetadata),

@@ -33,9 +33,9 @@ class AdventureRecipe_t;
 // deletes a photo, nor any file outside its folder.
 //
 // One thread uses it at a time; only its reference count is safe for several.
-class Adventure_t : private impl::Forwarder_t,
+class Adventure_t : public glo::ThreadSafeRefCounter_t,
                     public jnl::SuperjournalDbIntf_t,
-                    public glo::ThreadSafeRefCounter_t {
+                    private impl::Forwarder_t {
 public:
     using DeviceFile_t = std::pair<std::wstring, std::wstring>;  // kind (bundle.h) and location
     using Number_t = glo::Optional_t<double>;

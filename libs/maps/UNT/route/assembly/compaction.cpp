@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <optional>
 #include <tuple>
+#include <utility>
 
 #include "UNT/nearest/road_rules.h"
 #include "UNT/route/existing/iterators.h"
