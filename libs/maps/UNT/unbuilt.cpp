@@ -2,14 +2,6 @@
 
 namespace unt {
 
-bool rte_clist_prune_deadends(RTE_wa_type&, RTE_srch_wa_type&, bool) {
-    return false;
-}
-
-bool rte_clist_prune_frontier(RTE_wa_type&, RTE_srch_wa_type&, std::uint8_t) {
-    return false;
-}
-
 Status_t MDB_is_multi_rte_map(_MDB_multi_nod_wa_type&, std::uint32_t, bool& covers) {
     covers = false;
     return Status_t::NotFound;

@@ -13,13 +13,6 @@
 namespace unt {
 
 struct _MDB_multi_nod_wa_type;
-struct RTE_srch_wa_type;
-struct RTE_wa_type;
-
-// The route search. Each answers whether it has freed any closed entry.
-
-bool rte_clist_prune_deadends(RTE_wa_type& wa, RTE_srch_wa_type& direction, bool all);
-bool rte_clist_prune_frontier(RTE_wa_type& wa, RTE_srch_wa_type& direction, std::uint8_t mode);
 
 // Guidance.
 

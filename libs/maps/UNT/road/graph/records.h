@@ -106,7 +106,6 @@ struct MDB_rte_node_block_type {
 // In a node's `flags`.
 namespace node_flag {
 inline constexpr std::uint8_t gcOnEdge = 1 << 3;  // of its map
-inline constexpr std::uint8_t gcOnMapEdge = 1 << 3;
 inline constexpr std::uint8_t gcRestrictions = 1 << 4;
 // Format 1.
 inline constexpr std::uint8_t gcHighestLevel = 0b111;

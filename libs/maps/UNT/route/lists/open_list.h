@@ -60,6 +60,10 @@ inline void RTE_open_list_incr_iter(RTE_open_list_iter& iter) {
     iter.current = iter.current != nullptr ? OpenTreap_t::Next(iter.current) : nullptr;
 }
 
+inline bool IsInOpenList(const RTE_srch_wa_type& search, const RTE_olist_entry_type& entry) {
+    return entry.trp_parent != nullptr || search.open_list.root == &entry;
+}
+
 // A cleared entry, or null when not even pruning finds memory. Closed entries may move or vanish.
 RTE_olist_entry_type* rte_alloc_olist_entry(RTE_wa_type& wa, RTE_srch_wa_type& search);
 
@@ -79,7 +83,7 @@ Status_t HoldBackJump(RTE_wa_type& wa, RTE_srch_wa_type& search, RTE_olist_entry
 // Adds those that were held back. Later ones are not.
 Status_t rte_add_bmap_jumps_to_open_list(RTE_wa_type& wa, RTE_srch_wa_type& search);
 
-// Those that were held back too.
+// Those that were held back too. None may be in the middle of its expansion.
 void release_olist_entries(RTE_wa_type& wa, RTE_srch_wa_type& search);
 
 }  // namespace unt

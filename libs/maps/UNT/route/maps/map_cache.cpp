@@ -6,8 +6,8 @@
 
 #include "UNT/core/subfile.h"
 #include "UNT/route/graph/access.h"
+#include "UNT/route/lists/pruning.h"
 #include "UNT/route/records/work_area.h"
-#include "UNT/unbuilt.h"
 
 namespace unt {
 namespace {
@@ -186,33 +186,6 @@ private:
     }
 };
 
-RTE_srch_wa_type& SearchToPrune(RTE_wa_type& search) {
-    return search.next_to_prune == SearchDirection_t::Forward ? search.fwd : search.bwd;
-}
-
-void PruneFrontier(RTE_wa_type& search) {
-    using enum SearchDirection_t;
-    if (!rte_clist_prune_frontier(search, SearchToPrune(search), 0)) {
-        search.next_to_prune = search.next_to_prune == Forward ? Backward : Forward;
-        rte_clist_prune_frontier(search, SearchToPrune(search), 0);
-    }
-}
-
-// Pruning frees closed entries, which make a whole block only once they are moved together.
-void* AllocateBlock(RTE_wa_type& search) {
-    void* block = mdb_blk_heap_alloc(search.list_mem.heap);
-    for (bool mayPrune = search.cfg->prune_when_full; block == nullptr && mayPrune;) {
-        mayPrune = rte_clist_prune_deadends(search, search.fwd, false) ||
-                   rte_clist_prune_deadends(search, search.bwd, false);
-        if (!mayPrune && search.solution_count == 0) {
-            PruneFrontier(search);
-        }
-        (void)rte_clist_defrag_block(search);
-        block = mdb_blk_heap_alloc(search.list_mem.heap);
-    }
-    return block;
-}
-
 // The victim keeps its work area until the file is known to open.
 Map_t* Reopen(Cache_t& cache, Info_t& info) {
     MDB_nod_wa_type nod;
@@ -248,8 +221,10 @@ void DestroyCopies(Cache_t& cache) {
 Status_t RTE_add_map(RTE_wa_type& search, Map_t& map, std::int16_t* index, bool copy) {
     mdb_blk_heap_wa_type& heap = search.list_mem.heap;
     void* block = nullptr;
-    const Status_t status = Registration_t{search.map_cache, heap, search.cfg->node_id_bits}.Add(
-        map, index, copy, [&] { return block = AllocateBlock(search); });
+    const Status_t status =
+        Registration_t{search.map_cache, heap, search.cfg->node_id_bits}.Add(map, index, copy, [&] {
+            return block = AllocateBlockByPruning(search, search.fwd, PruningMode_t::KeepAnchors);
+        });
     if (block != nullptr && block != search.map_cache.mru_head) {
         mdb_blk_heap_free(heap, block);
     }

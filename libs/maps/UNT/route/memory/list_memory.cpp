@@ -4,6 +4,7 @@
 #include <new>
 
 #include "UNT/core/math/fixed_point.h"
+#include "UNT/route/lists/validation.h"
 #include "UNT/route/records/work_area.h"
 
 namespace unt {
@@ -71,25 +72,8 @@ void RepointPaths(const Closed_t* old, Closed_t* moved) {
     }
 }
 
-// The pointer by which its treap holds the entry; null when none does.
-Closed_t** LinkTo(RTE_wa_type& wa, const Closed_t* entry) {
-    if (Closed_t* const above = entry->trp_parent) {
-        return above->trp_left == entry ? &above->trp_left : &above->trp_right;
-    }
-    for (const auto lists : {&RTE_srch_wa_type::clists, &RTE_srch_wa_type::prev_clists}) {
-        for (const RTE_srch_wa_type* search : {&wa.fwd, &wa.bwd}) {
-            RTE_closed_list_trp* const roots = search->*lists;
-            const std::uint32_t index = entry->node_id & search->clist_hash_mask;
-            if (roots != nullptr && roots[index].root == entry) {
-                return &roots[index].root;
-            }
-        }
-    }
-    return nullptr;
-}
-
 void RepointTreap(RTE_wa_type& wa, const Closed_t* old, Closed_t* moved) {
-    if (Closed_t** const link = LinkTo(wa, old)) {
+    if (Closed_t** const link = LinkToClosedEntry(wa, old)) {
         *link = moved;
     }
     for (Closed_t* const below : {moved->trp_left, moved->trp_right}) {
@@ -142,6 +126,22 @@ void rte_free_clist_entry_without_validation(Memory_t& mem, Closed_t* entry) {
     }
 }
 
+Closed_t** LinkToClosedEntry(RTE_wa_type& wa, const Closed_t* entry) {
+    if (Closed_t* const above = entry->trp_parent) {
+        return above->trp_left == entry ? &above->trp_left : &above->trp_right;
+    }
+    for (const auto lists : {&RTE_srch_wa_type::clists, &RTE_srch_wa_type::prev_clists}) {
+        for (const RTE_srch_wa_type* search : {&wa.fwd, &wa.bwd}) {
+            RTE_closed_list_trp* const roots = search->*lists;
+            const std::uint32_t index = entry->node_id & search->clist_hash_mask;
+            if (roots != nullptr && roots[index].root == entry) {
+                return &roots[index].root;
+            }
+        }
+    }
+    return nullptr;
+}
+
 Status_t rte_clist_defrag_block(RTE_wa_type& wa) {
     Memory_t& mem = wa.list_mem;
     if (wa.stats != nullptr) {
@@ -175,6 +175,7 @@ void swap_blocks(RTE_wa_type& wa, void* source, void* destination) {
             rte_free_clist_entry_without_validation(mem, SlotOf(mem, destination, slot));
         }
     }
+    AssertListsIfAsked(wa);
 }
 
 }  // namespace unt

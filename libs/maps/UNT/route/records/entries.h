@@ -103,6 +103,12 @@ struct EntryStage_t {
     std::uint8_t touched_shape_point : 1 = 0;  // its link crosses the circle of that via
 };
 
+// An entry's cost ends here, which leaves room for any sensible estimate.
+inline constexpr std::uint32_t gcMostEntryCost = 0x7FFFFFFF;
+constexpr std::uint32_t EntryCost(std::int64_t sum) {
+    return std::clamp<std::int64_t>(sum, 0, gcMostEntryCost);
+}
+
 // What open and closed entries share: their place in the tree of paths from the origin.
 struct RTE_list_entry_base_type {
     std::uint32_t node_id = 0;
@@ -113,7 +119,10 @@ struct RTE_list_entry_base_type {
     RTE_list_entry_base_type* next_sibling = nullptr;
     EntryFlags_t entry_flags;
     EntryStage_t stage_byte;
-    std::uint8_t spare[5]{};  // so that assigning a head touches nothing that follows it
+    // Only while the frontier is pruned: how many entries from here upwards an open one needs.
+    std::uint8_t reach = 0;
+    bool is_kept = false;
+    std::uint8_t spare[3]{};  // so that assigning a head touches nothing that follows it
 
     constexpr RTE_seg_id_type Key() const {
         return {node_id, parent ? parent->node_id : gcNone, link_word.link_id,
@@ -124,6 +133,8 @@ struct RTE_list_entry_base_type {
         return node_id != key.node_id ? node_id <=> key.node_id : Key() <=> key;
     }
     constexpr bool HasLink() const { return link_word.link_id != gcNoId24; }
+    // An origin, or where pruning has cut the path.
+    constexpr bool IsBeginningOfPath() const { return parent == nullptr || entry_flags.frontier; }
     constexpr bool Is(EntryState_t state) const { return entry_flags.state == state; }
     constexpr void CountChild() {
         if (entry_flags.child_cnt < EntryFlags_t::cManyChildren) {
@@ -156,6 +167,11 @@ struct LinkAttrs_t {
     constexpr SpeedPair_t SpeedPair() const {
         return {static_cast<std::uint8_t>(speed_class), static_cast<std::uint8_t>(speed_step),
                 mph != 0};
+    }
+    constexpr void SetSpeedPair(SpeedPair_t pair) {
+        speed_class = pair.speed_class;
+        speed_step = pair.step;
+        mph = pair.mph;
     }
 };
 

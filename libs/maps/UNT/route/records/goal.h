@@ -18,6 +18,7 @@ inline constexpr std::uint32_t gcControlledAccess = 1 << 11;
 inline constexpr std::uint32_t gcInNoThroughZone = 1 << 27;
 inline constexpr std::uint32_t gcInEnvironmentalZone = 1 << 29;
 inline constexpr std::uint32_t gcInRestrictionGroup = 1 << 30;
+inline constexpr std::uint32_t gcInAccessGroup = 1U << 31;
 
 inline constexpr unsigned gcLinkKindAt = 3;
 inline constexpr unsigned gcLevelAt = 6;
@@ -58,6 +59,21 @@ struct MDB_rte_goal_type {
     constexpr std::uint8_t Level() const { return Field(goal_flag::gcLevelAt); }
     constexpr SpeedPair_t SpeedTowardsA() const { return SpeedAt(goal_flag::gcSpeedTowardsAAt); }
     constexpr SpeedPair_t SpeedTowardsB() const { return SpeedAt(goal_flag::gcSpeedTowardsBAt); }
+
+    // Of the end at node a, or else at node b.
+    constexpr std::uint32_t NodeAt(bool a) const { return a ? node_a : node_b; }
+    constexpr std::uint32_t DistanceTo(bool a) const { return a ? dist_a : dist_b; }
+    constexpr SpeedPair_t SpeedTowards(bool a) const {
+        return a ? SpeedTowardsA() : SpeedTowardsB();
+    }
+    // Whether a route may leave a start by that node, or come to a destination from it.
+    constexpr bool MayUse(bool a) const {
+        return NodeAt(a) != gcNone && Has(a ? goal_flag::gcTowardsA : goal_flag::gcTowardsB);
+    }
+
+    constexpr bool Has(std::uint32_t flag) const { return (goal_flags & flag) != 0; }
+    constexpr std::uint8_t LinkKind() const { return Field(goal_flag::gcLinkKindAt); }
+
     // `at` is one of the two places of a speed in `goal_flags`.
     constexpr void SetSpeedAt(unsigned at, SpeedPair_t pair) {
         constexpr unsigned cBits = goal_flag::gcFieldBits;

@@ -109,14 +109,13 @@ using RouteProgressEx_t = bool (*)(std::uint8_t phase, const MDB_rte_node_id_typ
                                    const MDB_rte_node_id_type* previous, std::uint8_t percent,
                                    void* user, void* extra);
 
-// The caller's estimate of the cost from a position to the destination.
+// The caller's estimate of the metres from a position to the destination.
 using CustomHeuristic_t = std::uint32_t (*)(const scposn_type& position, void* user);
 
 // Its parts point at each other, so it stays where it was set up.
 struct RTE_wa_type {
     _RTE_list_mem_ws_type list_mem;
-    RTE_closed_list_trp* scratch_clists = nullptr;  // to regroup closed entries in
-    std::uint64_t level_ctl_arg = 0;                // the size of the caller's buffer
+    std::uint64_t level_ctl_arg = 0;  // the size of the caller's buffer
     RTE_map_cache_type map_cache;
     RTE_srch_wa_type fwd, bwd;
 
@@ -143,7 +142,11 @@ struct RTE_wa_type {
     SearchDirection_t next_to_prune = SearchDirection_t::Backward;
     // While a gap of an earlier result is searched: the direction whose `prev_clists` hold that.
     RTE_srch_wa_type* gap_srch = nullptr;
-    std::uint64_t closing_count = 0;  // of all searches in this work area
+
+    // What was pruned can be found again, so a search in little memory might never end. All
+    // searches in this work area together may close so many entries, which grows with each map.
+    std::uint64_t closing_count = 0, closing_limit = 0;
+    std::int16_t maps_in_limit = 0;
 
     scposn_type start_pos{}, goal_pos{};
 
@@ -165,7 +168,7 @@ struct RTE_wa_type {
 
     // Progress, in percent.
     std::uint32_t goal_distance = 0;  // the estimate for the whole trip, as a cost
-    std::uint16_t post_solution_steps = 0;
+    std::uint32_t post_solution_steps = 0;
     std::uint8_t progress = 0, progress_span = 100, progress_cap = 80;
     bool long_route = false;
 
@@ -175,12 +178,7 @@ struct RTE_wa_type {
     RTE_position_factor_type pos_factor;
     MDB_rte_adj_link_cache_type link_cache;
 
-    // The node that is being expanded: its adjacencies, what turning into each costs or
-    // gcForbidden, and whether each lies in an environmental zone.
-    std::array<MDB_adj_node_info_type, gcMaxAdjacencies> adjs;
-    std::array<std::uint32_t, gcMaxAdjacencies> adj_restr_cost{};
-    std::array<std::uint8_t, gcMaxAdjacencies> adj_zone{};
-    std::uint32_t adj_seg_mask = 0;  // those whose segments were looked up
+    std::array<MDB_adj_node_info_type, gcMaxAdjacencies> adjs;  // of the node being expanded
 
     MDB_g2s_wa_type g2s_wa;  // stable segment ids
     G2sProvider_t g2s_params;

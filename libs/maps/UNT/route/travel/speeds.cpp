@@ -37,20 +37,33 @@ std::uint16_t PaceOf(std::uint16_t speed) {
     return gcPaceScale / std::max<std::uint16_t>(speed, 1);
 }
 
+void SetClassSpeed(const MDB_rte_cfg_type& cfg, std::size_t i, std::uint16_t speed,
+                   SpeedTables_t& tables) {
+    tables.dmps[i] = Capped(cfg, speed);
+    tables.pace[i] = PaceOf(tables.dmps[i]);
+    tables.mps[i] = (tables.dmps[i] + 5) / 10;
+}
+
 void FillClass(const MDB_rte_cfg_type& cfg, std::size_t i, SpeedTables_t& tables) {
     const std::uint16_t usual = gcDefaultClassSpeeds[i];
     const std::uint16_t wanted = cfg.speeds[i] != 0 ? cfg.speeds[i] : usual;
     const std::uint32_t ratio = usual * gcRatioScale / wanted;
     tables.ratio[i] = cfg.cost_type == CostType_t::Distance && ratio != gcRatioScale ? ratio : 0;
 
-    tables.dmps[i] = Capped(cfg, wanted);
-    tables.pace[i] = PaceOf(tables.dmps[i]);
-    tables.mps[i] = (tables.dmps[i] + 5) / 10;
+    SetClassSpeed(cfg, i, wanted, tables);
     tables.mph[i] = tables.mps[i] * gcMphPer1024Mps / 1024;
     tables.kph[i] = tables.mps[i] * gcKphPer1024Mps / 1024;
 }
 
 }  // namespace
+
+void UseCustomSpeeds(RTE_wa_type& wa) {
+    for (std::size_t i = 0; i < gcSpeedClassCount; ++i) {
+        if (const std::uint16_t speed = wa.cfg->custom_speeds[i]; speed != 0) {
+            SetClassSpeed(*wa.cfg, i, speed, wa.class_speeds);
+        }
+    }
+}
 
 void rte_fill_speed_tables(RTE_wa_type& wa) {
     const MDB_rte_cfg_type& cfg = *wa.cfg;

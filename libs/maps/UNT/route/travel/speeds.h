@@ -19,6 +19,8 @@ struct RTE_wa_type;
 // Works out the speeds of the classes, `min_time_factor` and the average fuel rates from `wa.cfg`.
 // All that takes a work area here and in fuel.h needs that first.
 void rte_fill_speed_tables(RTE_wa_type& wa);
+// Puts `custom_speeds` in their place, to time a route that has been found.
+void UseCustomSpeeds(RTE_wa_type& wa);
 
 // For this vehicle. The pair must have a speed.
 std::uint16_t SpeedOf(const RTE_wa_type& wa, SpeedPair_t pair);
