@@ -140,6 +140,9 @@ void AddRoad(Recipe_t& recipe, const Line_t& line) {
 // In a road, the name of a node stands for its position.
 std::vector<std::string> WithNodesPlaced(Recipe_t& recipe, std::vector<std::string> words) {
     for (std::size_t i = 2; i < words.size() && words.front() == "road"; ++i) {
+        if (words[i].find_first_of(",=") != std::string::npos || words[i] == "one-way") {
+            continue;
+        }
         for (const Line_t& node : LastTile(recipe).nodes) {
             if (node.Word(0) == words[i]) {
                 const Position_t at = node.positions.front();

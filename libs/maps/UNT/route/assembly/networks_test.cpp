@@ -54,9 +54,8 @@ public:
         std::map<int, std::string> tiles;
         for (const auto& [junction, itsTiles] : mTilesOf) {
             for (const int tile : itsTiles) {
-                tiles[tile] +=
-                    "node " + Name(junction) + " " + std::to_string(mPlaces[junction][0]) + "," +
-                    std::to_string(mPlaces[junction][1]) + (itsTiles.size() > 1 ? " edge\n" : "\n");
+                tiles[tile] += "node " + Name(junction) + " " + PlaceOf(junction) +
+                               (itsTiles.size() > 1 ? " edge\n" : "\n");
             }
         }
         for (const Road_t& road : mRoads) {
@@ -65,7 +64,7 @@ public:
                     lines += "region\n";
                 }
             }
-            tiles[road.tile] += "road 6 " + Name(road.from) + " " + Name(road.to) +
+            tiles[road.tile] += "road 6 " + PlaceOf(road.from) + " " + PlaceOf(road.to) +
                                 " length=" + std::to_string(road.metres) +
                                 " speed=" + std::to_string(road.speedClass) +
                                 (road.isOneWay ? " one-way\n" : "\n");
@@ -124,6 +123,10 @@ public:
 
 private:
     int Below(std::size_t limit) { return mRandom() % limit; }
+
+    std::string PlaceOf(int junction) const {
+        return std::to_string(mPlaces[junction][0]) + "," + std::to_string(mPlaces[junction][1]);
+    }
 
     static std::uint32_t CostOf(const Road_t& road, CostType_t type) {
         constexpr int cPaces[] = {465, 176, 92, 65, 50, 39, 34, 28};  // 1/1024 seconds a metre
@@ -206,6 +209,37 @@ TEST(RandomNetworks, TheExactSearchCostsWhatDijkstraFinds) {
     }
     EXPECT_GT(found, 200);
     EXPECT_GT(unreachable, 0);
+}
+
+// Answers how many of the routes needed gap searches.
+int SearchInEverLessMemory(Network_t& network, testing::Country_t& country, int last,
+                           std::size_t largest, int percent) {
+    int withGaps = 0;
+    for (std::size_t size = largest; size > 30000; size = size * percent / 100) {
+        SCOPED_TRACE(size);
+        const RouteAttempt_t attempt =
+            country.Attempt(country.At(network.Name(0)), country.At(network.Name(last)), size);
+        const auto route = country.Route(attempt);
+        std::cout << size << " bytes: status " << static_cast<int>(country.status) << ", "
+                  << country.stats.closed_nodes << " closed, " << country.stats.gap_searches
+                  << " gaps" << std::endl;
+        if (country.status != Ok) {
+            EXPECT_EQ(Full, country.status);
+            continue;
+        }
+        EXPECT_EQ(network.Name(0), route.front());
+        EXPECT_EQ(network.Name(last), route.back());
+        EXPECT_TRUE(network.CostOf(route, country.cfg.cost_type));
+        withGaps += country.stats.gap_searches != 0;
+    }
+    return withGaps;
+}
+
+TEST(RandomNetworks, BansHoldAcrossRebuiltGaps) {
+    Network_t network(3, {.side = 50, .isTidy = false, .isCut = true});
+    testing::Country_t country(network.Recipe("format=1"));
+    ASSERT_TRUE(network.LeastCost(0, 2499, CostType_t::Time));
+    EXPECT_GT(SearchInEverLessMemory(network, country, 2499, 300000, 80), 0);
 }
 
 }  // namespace

@@ -170,7 +170,8 @@ void PruneFrontiers(RTE_wa_type& wa, PruningMode_t last) {
 auto AllocateByPruning(RTE_wa_type& wa, RTE_srch_wa_type& first, PruningMode_t last,
                        const auto& allocate) {
     auto* memory = allocate();
-    for (bool mayPrune = wa.cfg->prune_when_full; memory == nullptr && mayPrune;) {
+    const bool hasLists = first.clists != nullptr;
+    for (bool mayPrune = wa.cfg->prune_when_full && hasLists; memory == nullptr && mayPrune;) {
         mayPrune = rte_clist_prune_deadends(wa, first, false) ||
                    rte_clist_prune_deadends(wa, wa.Opposite(first), false);
         if (!mayPrune && wa.solution_count == 0) {
