@@ -1,10 +1,14 @@
 #include <gtest/gtest.h>
 
+#include <array>
 #include <cmath>
 #include <map>
 #include <optional>
 #include <random>
 #include <set>
+#include <string>
+#include <tuple>
+#include <vector>
 
 #include "UNT/route/assembly/testing.h"
 
@@ -213,16 +217,13 @@ TEST(RandomNetworks, TheExactSearchCostsWhatDijkstraFinds) {
 
 // Answers how many of the routes needed gap searches.
 int SearchInEverLessMemory(Network_t& network, testing::Country_t& country, int last,
-                           std::size_t largest, int percent) {
+                           std::initializer_list<std::size_t> sizes) {
     int withGaps = 0;
-    for (std::size_t size = largest; size > 30000; size = size * percent / 100) {
+    for (const std::size_t size : sizes) {
         SCOPED_TRACE(size);
         const RouteAttempt_t attempt =
             country.Attempt(country.At(network.Name(0)), country.At(network.Name(last)), size);
         const auto route = country.Route(attempt);
-        std::cout << size << " bytes: status " << static_cast<int>(country.status) << ", "
-                  << country.stats.closed_nodes << " closed, " << country.stats.gap_searches
-                  << " gaps" << std::endl;
         if (country.status != Ok) {
             EXPECT_EQ(Full, country.status);
             continue;
@@ -235,11 +236,20 @@ int SearchInEverLessMemory(Network_t& network, testing::Country_t& country, int 
     return withGaps;
 }
 
+TEST(RandomNetworks, ALargeGridIsCrossedInEverLessMemory) {
+    Network_t network(1, {.side = 100, .isTidy = true, .isCut = false});
+    testing::Country_t country(network.Recipe("format=1"));
+    ASSERT_TRUE(network.LeastCost(0, 9999, CostType_t::Time));
+    EXPECT_GT(SearchInEverLessMemory(network, country, 9999, {1170000, 400000, 100000, 30000}), 0);
+}
+
 TEST(RandomNetworks, BansHoldAcrossRebuiltGaps) {
     Network_t network(3, {.side = 50, .isTidy = false, .isCut = true});
     testing::Country_t country(network.Recipe("format=1"));
     ASSERT_TRUE(network.LeastCost(0, 2499, CostType_t::Time));
-    EXPECT_GT(SearchInEverLessMemory(network, country, 2499, 300000, 80), 0);
+    EXPECT_GT(SearchInEverLessMemory(network, country, 2499,
+                                     {340000, 320000, 300000, 280000, 260000, 150000, 60000}),
+              0);
 }
 
 }  // namespace

@@ -158,25 +158,27 @@ bool PruneEitherFrontier(RTE_wa_type& wa, PruningMode_t mode) {
     return rte_clist_prune_frontier(wa, wa.Opposite(due), mode);
 }
 
-void PruneFrontiers(RTE_wa_type& wa, PruningMode_t last) {
-    if (PruneEitherFrontier(wa, PruningMode_t::KeepAnchors) || last == PruningMode_t::KeepAnchors) {
-        return;
+bool PruneFrontiers(RTE_wa_type& wa, PruningMode_t last) {
+    if (PruneEitherFrontier(wa, PruningMode_t::KeepAnchors)) {
+        return true;
     }
-    if (PruneEitherFrontier(wa, PruningMode_t::DropAnchors) && wa.stats != nullptr) {
+    const bool hasPruned =
+        last == PruningMode_t::DropAnchors && PruneEitherFrontier(wa, PruningMode_t::DropAnchors);
+    if (hasPruned && wa.stats != nullptr) {
         wa.stats->pruned_anchors = true;
     }
+    return hasPruned;
 }
 
+// It goes on while there is anything to prune: one freed entry is only half a block.
 auto AllocateByPruning(RTE_wa_type& wa, RTE_srch_wa_type& first, PruningMode_t last,
                        const auto& allocate) {
     auto* memory = allocate();
     const bool hasLists = first.clists != nullptr;
     for (bool mayPrune = wa.cfg->prune_when_full && hasLists; memory == nullptr && mayPrune;) {
         mayPrune = rte_clist_prune_deadends(wa, first, false) ||
-                   rte_clist_prune_deadends(wa, wa.Opposite(first), false);
-        if (!mayPrune && wa.solution_count == 0) {
-            PruneFrontiers(wa, last);
-        }
+                   rte_clist_prune_deadends(wa, wa.Opposite(first), false) ||
+                   (wa.solution_count == 0 && PruneFrontiers(wa, last));
         memory = allocate();
     }
     return memory;
