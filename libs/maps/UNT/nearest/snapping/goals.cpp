@@ -54,24 +54,18 @@ Status_t FindNodesAround(MDB_work_area_type& wa, MDB_ulnk_hdr_type& link, std::u
 }
 
 // Between two nodes the graph has the heading in which each is left. NotFound when it hasn't.
-Status_t AngleFromGraph(const MDB_work_area_type& wa, std::uint32_t node,
-                        const MDB_rte_goal_type& goal, std::uint8_t& angle) {
+Status_t AngleFromGraph(const MDB_work_area_type& wa, bool ofNodeB, const MDB_rte_goal_type& goal,
+                        std::uint8_t& angle) {
     if (goal.node_a == gcNone || goal.node_b == gcNone) {
         return Status_t::NotFound;
     }
     MDB_rte_nod_wa_type map;
-    std::array<MDB_adj_node_info_type, 2> ways;
-    std::uint8_t count = 0;
+    MDB_adj_node_info_type towardsGoal;
     UNT_TRY(MDB_open_rte_nod_work_area(wa, map));
-    const Status_t status = MDB_get_node_adj_list(map, node, ways, count, nullptr, goal.net_ofs);
-    UNT_TRY(status == Status_t::Full ? Status_t::Ok : status);
-    for (const MDB_adj_node_info_type& way : std::span(ways).first(count)) {
-        if (way.node == goal.node_a || way.node == goal.node_b) {
-            angle = way.heading - cHalfTurn;
-            return Status_t::Ok;
-        }
-    }
-    return Status_t::NotFound;
+    UNT_TRY(RTE_get_node_adjacency_along_link(map, ofNodeB ? goal.node_b : goal.node_a,
+                                              goal.net_ofs, !ofNodeB, towardsGoal));
+    angle = towardsGoal.heading - cHalfTurn;
+    return Status_t::Ok;
 }
 
 // The shape's point next to the node, on the goal's side. `line` has the node.
@@ -138,13 +132,14 @@ Status_t mdb_fill_goal_nodes_from_address_segment(MDB_work_area_type& wa, MDB_ul
     return status == Status_t::NotFound ? Status_t::Ok : status;
 }
 
-Status_t get_node_angle(MDB_work_area_type& wa, std::uint32_t node, MDB_ulnk_hdr_type& link,
+Status_t get_node_angle(MDB_work_area_type& wa, bool ofNodeB, MDB_ulnk_hdr_type& link,
                         const MDB_rte_goal_type& goal, MDB_uline_type& line, std::uint16_t mode,
                         std::uint8_t& angle, MDB_rte_aseg_info_tag_type& place) {
     angle = 0;
-    place = {.lnk_id = goal.net_ofs, .node_id = node};
-    UNT_TRY(MDB_get_node_segpoint(wa, line, mode, place));
-    if (const Status_t status = AngleFromGraph(wa, node, goal, angle);
+    place = {.lnk_id = goal.net_ofs, .node_id = ofNodeB ? goal.node_b : goal.node_a};
+    UNT_TRY(MDB_get_node_segpoint(wa, line, mode, place,
+                                  ofNodeB ? goal.node_b_ndx : goal.nodes_before));
+    if (const Status_t status = AngleFromGraph(wa, ofNodeB, goal, angle);
         status != Status_t::NotFound) {
         return status;
     }
@@ -171,11 +166,8 @@ Status_t WaysOut_t::Read(const MDB_rte_nod_wa_type& map, const MDB_rte_goal_type
 
 bool IsClosedToAll(const MDB_adj_node_info_type& way, std::span<const std::uint8_t> vehicles,
                    const MDB_nod_wa_type& nod) {
-    using namespace adj_flag;
-    const std::uint16_t classes = Bits(way.flags, gcAccessClassesAt, gcAccessClassesBits) |
-                                  way.level_ext << gcAccessClassesBits;
     return std::ranges::all_of(vehicles, [&](std::uint8_t vehicle) {
-        return mdb_is_access_flag_set_with_weight(vehicle, 0, classes, nod.access_mask);
+        return mdb_is_access_flag_set_with_weight(vehicle, 0, way.AccessClasses(), nod.access_mask);
     });
 }
 

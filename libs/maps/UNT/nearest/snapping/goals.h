@@ -36,8 +36,9 @@ Status_t mdb_fill_goal_nodes_from_address_segment(MDB_work_area_type& wa, MDB_ul
                                                   MDB_rte_goal_type& goal,
                                                   std::uint16_t* segment = nullptr);
 
-// The angle in which one of its nodes is reached from the goal, and where that lies on the link.
-Status_t get_node_angle(MDB_work_area_type& wa, std::uint32_t node, MDB_ulnk_hdr_type& link,
+// The angle in which `node_a` or `node_b` is reached from the goal, and where that lies on the
+// link. On a link that closes, the two may be one node.
+Status_t get_node_angle(MDB_work_area_type& wa, bool ofNodeB, MDB_ulnk_hdr_type& link,
                         const MDB_rte_goal_type& goal, MDB_uline_type& line, std::uint16_t mode,
                         std::uint8_t& angle, MDB_rte_aseg_info_tag_type& place);
 

@@ -80,6 +80,44 @@ TEST(Snapping, LiesBetweenTwoNodesOrOnOne) {
     }
 }
 
+TEST(Snapping, TheLastStretchOfAClosedLinkEndsAtItsFirstNode) {
+    for (const char* form : gcGraphForms) {
+        SCOPED_TRACE(form);
+        Snapper_t town(form, R"(node A 0,0
+            node B 400,400
+            node E 5000,0
+            road 6 name=ring A 400,0 B 0,400 A
+            road 6 name=loop E 5400,0 5400,400 5000,400 E)");
+        const MDB_rte_goal_type& goal = town.goal;
+        EXPECT_EQ("ring B<>A", town.Snap({.posn = At(-4, 150)}));
+        EXPECT_NEAR(650 * 256, goal.dist_a, 16);
+        EXPECT_NEAR(150 * 256, goal.dist_b, 16);
+        EXPECT_NEAR(cEast, goal.angle_a, 1);
+        EXPECT_NEAR(cSouth, goal.angle_b, 1);
+
+        EXPECT_EQ("loop E<>E", town.Snap({.posn = At(5404, 100)}));
+        EXPECT_NEAR(500 * 256, goal.dist_a, 16);
+        EXPECT_NEAR(1100 * 256, goal.dist_b, 16);
+        EXPECT_NEAR(cWest, goal.angle_a, 1);
+        EXPECT_NEAR(cSouth, goal.angle_b, 1);
+    }
+}
+
+TEST(Snapping, ARuleOfAnotherRoadBetweenTheSameNodesDoesNotCount) {
+    for (const char* form : gcGraphForms) {
+        SCOPED_TRACE(form);
+        Snapper_t town(form, R"(node A 0,0
+            node B 400,0
+            road 6 name=straight A B
+            road 6 name=bow A 200,300 B
+            rule 3 A B over=straight)");
+        EXPECT_EQ("straight A>B",
+                  town.Snap({.posn = At(200, 0), .snap_flag = true, .road_only = true}));
+        EXPECT_EQ("bow A<>B",
+                  town.Snap({.posn = At(200, 300), .snap_flag = true, .road_only = true}));
+    }
+}
+
 TEST(Snapping, CirclesGrowAndMissNoCorner) {
     Snapper_t town("", "road 6 name=R 146,146 150,146");  // 350 m north and east
     EXPECT_EQ("!3", town.Snap({.max_dist = 400}));

@@ -17,7 +17,8 @@ constexpr std::uint8_t cNoSpeedLimit = 7;
 constexpr std::uint8_t cSecondRushHour = 2;
 
 // Values of `vehicle_type`. The last counts only at a start, and for itself.
-constexpr std::array<std::uint8_t, 5> cMotorTraffic = {vehicle::gcCar, 3, 10, 6, 8};
+constexpr std::array<std::uint8_t, 5> cMotorTraffic = {vehicle::gcCar, vehicle::gcCarpool, 10,
+                                                       vehicle::gcTruck, vehicle::gcLocalAccess};
 
 // In 1/256 of a turn.
 constexpr int cHalfTurn = 128, cWithTheRoad = 48, cAlongTheRoad = 31;
@@ -38,13 +39,12 @@ std::uint32_t When(bool condition, std::uint32_t bits) {
 
 std::uint32_t GoalFlagsOf(const MDB_lnk_rte_info_ex_wa_t& road, std::uint8_t kind,
                           const MDB_nod_wa_type& nod) {
-    constexpr std::uint32_t cHasNoThroughZones = 1u << 22;
     const std::uint32_t speed =
         road.spd_class | road.spd_cat_lmt << gcFieldBits | road.spd_cat_lmt_hi << 2 * gcFieldBits;
     return When(road.ri_b3, gcOneWay) | Bits(kind, 0, gcFieldBits) << gcLinkKindAt |
            road.road_class << gcLevelAt | When(road.ri_b13, gcControlledAccess) |
            speed << gcSpeedTowardsAAt | speed << gcSpeedTowardsBAt |
-           When(road.ri_b23 && nod.HasFlag(cHasNoThroughZones), gcInNoThroughZone) |
+           When(road.ri_b23 && nod.HasFlag(nod_flag::gcNoThroughZones), gcInNoThroughZone) |
            When(road.ri_a2_b2, 1u << 28) | When(road.ri_a2_b4, 1u << 31);
 }
 
@@ -176,9 +176,10 @@ private:
             return Status_t::Ok;
         }
         MDB_rte_aseg_info_tag_type place;
-        UNT_TRY(get_node_angle(mWa, end.node, mLink, mGoal, mLine, mMode, end.angle, place));
+        const bool isB = end.direction == gcTowardsB;
+        UNT_TRY(get_node_angle(mWa, isB, mLink, mGoal, mLine, mMode, end.angle, place));
         const std::int64_t ahead = std::int64_t{place.len} - mGoal.link_dist;
-        end.dist = std::max<std::int64_t>(end.direction == gcTowardsB ? ahead : -ahead, 0);
+        end.dist = std::max<std::int64_t>(isB ? ahead : -ahead, 0);
         end.posn = place.posn;
         return Status_t::Ok;
     }

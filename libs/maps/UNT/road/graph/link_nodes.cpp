@@ -70,6 +70,18 @@ Status_t FindSurroundingNodes(Points_t& points, std::uint16_t start, std::uint16
     return Status_t::Ok;
 }
 
+Status_t FindNode(Points_t points, std::uint32_t node, std::uint16_t leastNodeIndex,
+                  std::uint16_t& point, std::uint16_t& nodeIndex) {
+    point = nodeIndex = 0;
+    UNT_TRY(points.First());
+    while (points.node != node || nodeIndex < leastNodeIndex) {
+        UNT_TRY(points.Next());
+        ++point;
+        nodeIndex += points.IsNode() ? 1 : 0;
+    }
+    return Status_t::Ok;
+}
+
 // Goes along a line until it has come to the segment point `info.seg_ndx`, and tells whether it
 // has. It takes the marks off the points that it passes.
 bool SeekSegmentPoint(std::vector<scposn_type>& points, std::uint32_t& passed,
@@ -246,20 +258,11 @@ Status_t MDB_get_node_segpoint_idx(MDB_work_area_type& wa, std::uint32_t node,
                                    MDB_ulnk_hdr_type& link, std::uint16_t& point,
                                    std::uint16_t* nodesBefore) {
     std::uint16_t unwanted = 0;
-    std::uint16_t& nodes = nodesBefore != nullptr ? *nodesBefore : unwanted;
-    point = nodes = 0;
-    Points_t points(wa, link);
-    UNT_TRY(points.First());
-    while (points.node != node) {
-        UNT_TRY(points.Next());
-        ++point;
-        nodes += points.IsNode() ? 1 : 0;
-    }
-    return Status_t::Ok;
+    return FindNode({wa, link}, node, 0, point, nodesBefore != nullptr ? *nodesBefore : unwanted);
 }
 
 Status_t MDB_get_node_segpoint(MDB_work_area_type& wa, MDB_uline_type& line, std::uint16_t mode,
-                               MDB_rte_aseg_info_tag_type& info) {
+                               MDB_rte_aseg_info_tag_type& info, std::uint16_t leastNodeIndex) {
     if (info.lnk_id == gcNone || info.node_id == gcNone) {
         return Status_t::Failure;
     }
@@ -268,7 +271,7 @@ Status_t MDB_get_node_segpoint(MDB_work_area_type& wa, MDB_uline_type& line, std
     MDB_ulnk_hdr_type link;
     UNT_TRY(ReadLink(wa, info.lnk_id, link));
     UNT_TRY(MDB_get_lnk_rte_info(wa, link, nullptr, &info.spd_class));
-    UNT_TRY(MDB_get_node_segpoint_idx(wa, info.node_id, link, info.seg_ndx, &info.node_ndx));
+    UNT_TRY(FindNode({wa, link}, info.node_id, leastNodeIndex, info.seg_ndx, info.node_ndx));
 
     const std::uint16_t withMarks = mode | shape_mode::gcKeepExtraBits;
     std::uint32_t passed = 0;

@@ -66,9 +66,10 @@ struct MDB_rte_aseg_info_tag_type {
     std::uint32_t len = 0;  // from the link's start, in semicircles
 };
 
-// `line` is left holding the line with the node, read in that mode.
+// `line` is left holding the line with the node, read in that mode. A link that closes passes a
+// node twice: the first pass counts whose `node_ndx` is at least `leastNodeIndex`.
 Status_t MDB_get_node_segpoint(MDB_work_area_type& wa, MDB_uline_type& line, std::uint16_t mode,
-                               MDB_rte_aseg_info_tag_type& info);
+                               MDB_rte_aseg_info_tag_type& info, std::uint16_t leastNodeIndex = 0);
 
 // The nodes at the points `from` to `to`, gcNone where there is none. With `widen` the first and
 // the last are the nearest nodes outside the range instead. Full when the range has more points

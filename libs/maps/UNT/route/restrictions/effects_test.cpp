@@ -210,8 +210,33 @@ TEST(Fees, ASystemIsEnteredOnceAndPaidAtItsExit) {
     EXPECT_EQ(55 + 5 + 255, money.total);
 }
 
-MDB_rte_goal_type GoalBetween(std::uint32_t a, std::uint32_t b, std::int32_t east) {
-    MDB_rte_goal_type goal{.posn = {0, east << 8}, .node_a = a, .node_b = b};
+TEST(Fees, AreNotDueOnAnotherRoadBetweenTheSameNodes) {
+    const testing::Town_t town("format=2", R"(node A 0,0
+        node B 1130,0
+        road 2 A B name=ab
+        road 6 A 500,400 B name=free
+        rule 10 A B over=ab subtype=3 when=02800405)");
+    RTE_wa_type search;
+    Cfg_t cfg = gcInApril;
+    search.cfg = &cfg;
+    for (const auto& [link, due] : {std::pair{"ab", 5u}, {"free", 0u}}) {
+        MDB_rte_monetary_cost_wa_type money;
+        search.money_ids = &money;
+        NodeSite_t site;
+        MDB_adj_node_info_type adj;
+        std::uint8_t count = 0;
+        ASSERT_EQ(Ok, ReadNodeSite(town.map, nullptr, town.Node("A"), {.link_id = town.Link(link)},
+                                   site, {&adj, 1}, count));
+        ASSERT_EQ(Ok, RTE_get_money_restrs(town.map, search, site, adj, false));
+        EXPECT_EQ(due, money.total) << link;
+    }
+}
+
+MDB_rte_goal_type GoalOn(const RuledRoad_t& road, std::int32_t east) {
+    MDB_rte_goal_type goal{.posn = {0, east << 8},
+                           .node_a = road.Node("A"),
+                           .node_b = road.Node("B"),
+                           .net_ofs = road.Link("ab")};
     goal.goal_flags = goal_flag::gcTowardsA | goal_flag::gcTowardsB;
     goal.SetSpeedAt(goal_flag::gcSpeedTowardsAAt, {6, 2});
     goal.SetSpeedAt(goal_flag::gcSpeedTowardsBAt, {6, 2});
@@ -240,7 +265,7 @@ TEST(GoalRestrictions, CloseTheWrongWay) {
                  {"3 A B when=008c0e0f", false, 500, cA}};
     for (const auto& c : cases) {
         const RuledRoad_t road(std::string("rule ") + c.rule);
-        MDB_rte_goal_type goal = GoalBetween(road.Node("A"), road.Node("B"), c.east);
+        MDB_rte_goal_type goal = GoalOn(road, c.east);
         const MDB_rte_start_info_type start{
             .snap_flag = c.isStart, .road_only = true, .rte_cfg = &c.cfg, .trip_start = &farAway};
         EXPECT_EQ(Ok, RTE_check_goal_restrictions(road.map, goal, start));
@@ -250,7 +275,7 @@ TEST(GoalRestrictions, CloseTheWrongWay) {
 
 TEST(GoalRestrictions, SetSpeedsZoneAndGroup) {
     const RuledRoad_t road("rule 3 A B subtype=2\nrule 8 A B subtype=8 speed=60 group\nrule 28");
-    MDB_rte_goal_type goal = GoalBetween(road.Node("A"), road.Node("B"), 500);
+    MDB_rte_goal_type goal = GoalOn(road, 500);
     goal.goal_flags |= goal_flag::gcOneWay;
     ASSERT_EQ(
         Ok, RTE_check_goal_restrictions(road.map, goal, {.road_only = true, .rte_cfg = &road.cfg}));
@@ -260,7 +285,8 @@ TEST(GoalRestrictions, SetSpeedsZoneAndGroup) {
 }
 
 // Calls all that reads restrictions, and answers how many it met.
-int ReadAllRules(const MDB_rte_nod_wa_type& map, std::uint32_t a, std::uint32_t b) {
+int ReadAllRules(const MDB_rte_nod_wa_type& map, std::uint32_t a, std::uint32_t b,
+                 std::uint32_t link) {
     static constexpr std::uint32_t cTanks[] = {900, 5000};
     Cfg_t cfg = gcInApril;
     cfg.has_dimensions = cfg.propane_flag = cfg.toll_paid = true;
@@ -271,7 +297,7 @@ int ReadAllRules(const MDB_rte_nod_wa_type& map, std::uint32_t a, std::uint32_t 
     search.cfg = &cfg;
     search.money_ids = &money;
 
-    MDB_rte_goal_type goal = GoalBetween(a, b, 50);
+    MDB_rte_goal_type goal{.posn = {0, 50 << 8}, .node_a = a, .node_b = b, .net_ofs = link};
     (void)RTE_check_goal_restrictions(map, goal, {.road_only = true, .rte_cfg = &cfg});
     (void)RTE_find_edge_node(map, {}, goal.node_a, 0);
     NodeSite_t site;
@@ -313,7 +339,7 @@ TEST(Restrictions, SurviveDamageAndSmallPages) {
         node A 0,0 edge
         node B 100,0 edge
         node C 100,100 new-block
-        road 2 A B
+        road 2 A B name=ab
         road 6 B C
         rule 0 A B C
         rule 3 A B when=408d3e07891e
@@ -340,7 +366,7 @@ TEST(Restrictions, SurviveDamageAndSmallPages) {
             MDB_rte_nod_wa_type map;
             map.user_hndl = &host;
             return MDB_open_nod_file(map.nod_wa, "T", host) == Ok
-                       ? ReadAllRules(map, town.Node("A"), town.Node("B"))
+                       ? ReadAllRules(map, town.Node("A"), town.Node("B"), town.Link("ab"))
                        : 0;
         };
         for (const unsigned page : {1, 3, 512, 4096}) {

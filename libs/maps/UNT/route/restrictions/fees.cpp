@@ -127,7 +127,7 @@ Status_t RTE_get_money_restrs(const MDB_rte_nod_wa_type& map, RTE_wa_type& searc
     constexpr auto cTolls = MDB_rte_restr_type_mask_create_for_single_type(restr_type::gcToll);
     return ForEachLinkRestriction(map, &search, site, cTolls, [&](const Restriction_t& toll) {
         const bool isDue =
-            PaymentOf(toll) != Payment_t::None && toll.HoldsFromTo(from, to) &&
+            PaymentOf(toll) != Payment_t::None && toll.HoldsFromTo(from, to, adj.link_id) &&
             !rte_ignore_restriction(*search.cfg, toll, {}, &adj, map, &search.goal_pos);
         return isDue ? AddToll(map, search, toll, site.node.posn) : Status_t::Ok;
     });
