@@ -140,7 +140,9 @@ Links_t::Links_t(const Tile_t& tile, const Labels_t& labels, Network_t& network,
         std::ranges::stable_sort(mOrder, {},
                                  [&](std::size_t i) { return network.BlockOf(network.links[i]); });
         for (std::size_t i = 0; i < network.links.size(); ++i) {
-            mShapes.push_back(Shapes(network.links[i], i, codes));
+            Link_t& link = network.links[i];
+            mShapes.push_back(Shapes(link, i, codes) +
+                              (link.Has("splits") ? BytesOf(link.Text("splits")) : ""));
         }
     }
     std::vector<std::uint32_t> ids;

@@ -60,8 +60,9 @@ public:
     // NotFound when the stream ends before a point does.
     Status_t Decode(const scposn_type& first) {
         const bool goesOn = mCoding.is_read && !mPoints.empty();
-        scposn_type position = goesOn ? mPoints.back() : first;
+        scposn_type& position = mCoding.position;
         if (!goesOn) {
+            mCoding = {.signs = {}, .position = first};
             mPoints.assign(1, first);
             UNT_TRY(ReadStart(position));
         }

@@ -41,7 +41,7 @@ constexpr bool HasHuffmanShapes(const RgnFields_t& rgn) {
 }
 Status_t GetAuxHuffmanTable(MDB_work_area_type& wa, MDB_huffman_tbl_type& table);
 
-// What the header of a shape's stream says.
+// What the header of a shape's stream says, and where the stream has got to.
 struct AuxShapeCoding_t {
     static constexpr std::uint8_t cHuffmanCoded = 8;
 
@@ -49,6 +49,7 @@ struct AuxShapeCoding_t {
     DifferenceSigns_t signs;
     std::uint8_t extra_bits = 0;  // of the value behind each point; 0: there is none
     bool first_has_extra = false;
+    scposn_type position{};  // of the last point, without its extra value
 };
 
 // The shape of an extended area or line of the current region. A `coding` that has been filled by

@@ -219,6 +219,30 @@ TEST_P(Along, AListOfLinks) {
     EXPECT_EQ(7, Units(beside.dist));
 }
 
+TEST(AlongClassic, AListPassesOverLinesWhoseRegionIsOutsideTheSearchBox) {
+    Town_t town("", R"(road 6 0,0 100,0 200,0 300,0 400,0 lines=1,2,3 name=a
+        road 6 400,0 400,100 400,200 lines=1 name=b)");
+    const std::uint32_t links[] = {town.Link("a"), town.Link("b")};
+    const MDB_lnk_list_type list{.kind = MDB_lnk_list_type::Kind_t::List,
+                                 .start_posn = At(50, 0),
+                                 .end_posn = At(400, 150),
+                                 .links = links};
+    const auto starts = [&](const scposn_type& centre) {
+        MDB_set_srch_bbox(town, centre, 256, 0);
+        std::vector<scposn_type> points;
+        MDB_uline_type line;
+        MDB_netline_ws_type ws;
+        for (auto step = MDB_get_1st_net_line; step(town, line, cMode, list, ws) == Status_t::Ok;
+             step = MDB_get_nxt_net_line) {
+            points.push_back(line.shape.points.front());
+        }
+        return Described(points);
+    };
+    EXPECT_EQ("50,0 100,0 200,0 300,0 400,0 400,100", starts(At(200, 50)));
+    // The first line, the last of each link and the whole last link are always given.
+    EXPECT_EQ("50,0 300,0 400,0 400,100", starts(At(9000, 9000)));
+}
+
 TEST(AlongClassic, DistancesAreScaledToTheStoredLength) {
     Town_t town("", "road 6 0,0 400,0 length=2000 unrouted name=road");
     MDB_uline_type line;

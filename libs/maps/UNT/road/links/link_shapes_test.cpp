@@ -114,6 +114,23 @@ TEST(HuffmanShape, OfAnExtendedFeature) {
     }
 }
 
+TEST(HuffmanShape, AFurtherStreamGoesOnWithoutAHeader) {
+    const std::string table = Hex(cTable);
+    MDB_work_area_type wa;
+    // The second case above; then 110 0 0: 2,0 without its extra bit; 0 0: the end; and 10 10 0.
+    wa.rgn_file = FileOf(table + Hex("bc 3f 24  c1 40"));
+    wa.huff_tbl_sz = table.size();
+    wa.rgn_flags = 1 << 1;
+    wa.cur_rgn_bits = 22;
+    mdb_ual_type_tag shape;
+    AuxShapeCoding_t coding;
+    for (const Stream_t stream : {Stream_t{wa.huff_tbl_sz, 3}, Stream_t{wa.huff_tbl_sz + 3, 2}}) {
+        ASSERT_EQ(Status_t::Ok,
+                  mdb_fetch_aux_huff_geo_frmt2(wa, At(8, 8), stream, cWithMarks, shape, &coding));
+    }
+    EXPECT_EQ("8,8* 28,0 32,0* 40,0", Described(shape.points));
+}
+
 std::vector<std::string> LinesOf(Town_t& town, const std::string& name, bool reverse = false) {
     MDB_ulnk_hdr_type link;
     MDB_uline_type line;
@@ -186,6 +203,20 @@ TEST(LinkLines, RoadReferencesNameWholeLinksOrStretches) {
     town.line_fltr.insert(4);
     EXPECT_EQ(1, AllFeatures(town).size());
     EXPECT_EQ(5, LinesOf(town, "cut").size());
+}
+
+TEST(LinkLines, LeadToTheSplitsOfTheirStretch) {
+    // None for the first stretch; for the second, with two-byte segments, value 7 halfway along 1.
+    Town_t town(
+        "format=2",
+        "node B 50,0\nroad 6 0,0 20,5 B 70,5 90,0 name=road attrs=0x2000000 splits=002a0101008007");
+    MDB_ulnk_hdr_type link = town.Header("road");
+    MDB_uline_type line;
+    std::vector<Splits_t> splits;
+    EXPECT_EQ(Status_t::Ok, ForEachLinkLine(town, link, line, cWithMarks, [&](int) {
+                  return MDB_get_2d_line_splits(town, line.lnk_ref, splits.emplace_back());
+              }));
+    EXPECT_EQ((std::vector<Splits_t>{{}, {{1, 128, 7}}}), splits);
 }
 
 TEST(LinkLines, ARingEnds) {

@@ -337,5 +337,20 @@ TEST_F(MapCache, TheTransitSearchRegistersWhatItIsGiven) {
     EXPECT_EQ(slots[0], found);
 }
 
+TEST_F(MapCache, TheTransitSearchSnapsIntoAnotherSeries) {
+    Add(3);
+    MultimodalMaps_t maps{cache, search.pos_factor, &cfg, Provide, this};
+    const EdgeCrossing_t edge{{0, 3000 << 8}, 64};
+    Map_t* found = nullptr;
+    EXPECT_EQ(NotFound, rte_get_edge_adjacency(maps, *slots[0], edge, adjs, count, found));
+
+    MDB_work_area_type tile;
+    maps.series_wa = &tile;
+    maps.line = &line;
+    ASSERT_EQ(Ok, rte_get_edge_adjacency(maps, *slots[0], edge, adjs, count, found));
+    EXPECT_EQ(std::tuple(4U, 1, Node(4, "E")), std::tuple(found->map_id, +count, adjs[0].node));
+    EXPECT_TRUE(found->nod_wa.nod_file);
+}
+
 }  // namespace
 }  // namespace unt
