@@ -23,12 +23,12 @@ Status_t ForEachLinkSegment(MDB_work_area_type& wa, MDB_ulnk_hdr_type& link, MDB
             segment.cos_lat = CosOfLatitude((points.front().lat >> 1) + (points.back().lat >> 1));
         }
         for (std::size_t i = 0; i < points.size(); ++i) {
-            segment.from = std::exchange(segment.to, {points[i].lat & ~1, points[i].lon});
+            segment.from = std::exchange(segment.to, Unmarked(points[i]));
             segment.seg_ndx = i - 1;
             if (i > 0 && !visit(segment)) {
                 return Status_t::Ok;
             }
-            segment.marks += points[i].lat & 1;
+            segment.marks += IsSegmentPoint(points[i]) ? 1 : 0;
         }
     }
 }

@@ -5,6 +5,7 @@
 #include <cstdlib>
 
 #include "UNT/core/math/fixed_point.h"
+#include "UNT/road/links/link_lines.h"
 
 namespace unt {
 namespace {
@@ -15,10 +16,6 @@ struct Offset_t {
 
     friend bool operator==(const Offset_t&, const Offset_t&) = default;
 };
-
-scposn_type Unmarked(const scposn_type& point) {
-    return {point.lat & ~1, point.lon};
-}
 
 // Twice the area of the triangle, with a sign for the side of p-q on which r lies. All of it wraps
 // only for segments that go a good way round the earth.

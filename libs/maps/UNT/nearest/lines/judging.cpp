@@ -9,6 +9,7 @@
 #include "UNT/nearest/road_rules.h"
 #include "UNT/nearest/road_types.h"
 #include "UNT/nearest/snapping/goals.h"
+#include "UNT/road/graph/link_types.h"
 #include "UNT/road/links/link_records.h"
 #include "UNT/tile/labels.h"
 #include "UNT/tile/names/road_names.h"
@@ -21,20 +22,10 @@ using Options_t = mdb_get_nrst_lines_options_type;
 constexpr std::size_t cSurfaces = 3;
 
 // Values of `vehicle_type`.
-constexpr std::uint8_t cOtherMotorVehicles[] = {vehicle::gcCar, 3, 6, 8, 12};
+constexpr std::uint8_t cOtherMotorVehicles[] = {vehicle::gcCar, vehicle::gcCarpool,
+                                                vehicle::gcTruck, vehicle::gcLocalAccess,
+                                                vehicle::gcMotorHome};
 constexpr std::uint8_t cVehicleWithActivities = 10;
-
-// The index into `line_class_avoid`.
-std::size_t LineClassOf(std::uint16_t type) {
-    constexpr struct {
-        std::uint16_t type;
-        std::uint8_t lineClass;
-    } cClasses[] = {{1, 1},   {11, 1},  {2, 2},   {3, 3},   {4, 4},   {5, 5},   {6, 6},
-                    {7, 7},   {8, 8},   {9, 8},   {10, 9},  {45, 10}, {46, 10}, {47, 11},
-                    {12, 12}, {26, 13}, {27, 13}, {22, 14}, {48, 15}};
-    const auto row = std::ranges::find_if(cClasses, [=](auto r) { return r.type == type; });
-    return row != std::end(cClasses) ? row->lineClass : 0;
-}
 
 template <typename Levels>
 bool Avoids(const Levels* levels, std::size_t index) {
@@ -53,7 +44,7 @@ Status_t JudgeAvoidance(MDB_work_area_type& wa, const MDB_uline_type& line,
     const bool hasSurface = road.blk_flag3_b6 && road.lnk_attrs2_lo < cSurfaces;
     avoided =
         (options.line_class_avoid &&
-         Avoids(options.line_class_avoid, LineClassOf(line.shape.type))) ||
+         Avoids(options.line_class_avoid, LinkTypeOf(line.shape.type))) ||
         (options.road_class_avoid &&
          Avoids(options.road_class_avoid, RoadCategoryOf(road, wa.nod_wa))) ||
         (hasSurface && Avoids(options.surface_avoid, road.lnk_attrs2_lo)) ||

@@ -7,6 +7,7 @@
 #include "UNT/road/graph/adjacency_request.h"
 #include "UNT/road/graph/blocks.h"
 #include "UNT/road/graph/entry_reader.h"
+#include "UNT/road/graph/link_types.h"
 #include "UNT/road/graph/nodes.h"
 #include "UNT/road/links/link_records.h"
 #include "UNT/road/links/link_walk.h"
@@ -25,36 +26,6 @@ constexpr std::uint8_t cHalfTurn = 128;
 constexpr std::uint8_t cRunFlag = 1 << 0;
 constexpr std::uint8_t cSameBlock = 1 << 1;
 constexpr std::uint8_t cAwaitsHeading = 1 << 2;
-
-// What the search calls a road whose lines have that type.
-std::uint8_t LinkTypeOf(std::uint8_t lineType) {
-    constexpr std::uint8_t cAccessPath = 15;
-    switch (lineType) {
-        case 11:
-            return link_type::gcInterstate;
-        case 8:
-        case 9:
-            return link_type::gcRamp;
-        case 10:
-            return link_type::gcUnpaved;
-        case 12:
-            return link_type::gcRoundabout;
-        case 22:
-            return link_type::gcTrail;
-        case 26:
-        case 27:
-            return link_type::gcFerry;
-        case 45:
-        case 46:
-            return link_type::gcClimbingPath;
-        case 47:
-            return link_type::gcCableCar;
-        case 48:
-            return cAccessPath;
-        default:
-            return lineType < link_type::gcRamp ? lineType : 0;
-    }
-}
 
 // The middle of the way clockwise from `before` to `after`.
 std::uint8_t HeadingBetween(std::uint8_t before, std::uint8_t after) {

@@ -77,6 +77,7 @@ Status_t RTE_find_edge_node(const MDB_rte_nod_wa_type& map, const scposn_type& p
     std::int32_t first = 0;
     const bool isFound = mdb_binary_search(std::cref(compare), 0, count - 1, first) != 0;
     UNT_TRY(status);
+    // A search that succeeds asks last for the record that matches.
     node = isFound ? edge.node : gcNone;
     return isFound ? Status_t::Ok : Status_t::NotFound;
 }

@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <utility>
 
+#include "UNT/nearest/road_types.h"
 #include "UNT/nearest/snapping/snapping.h"
 #include "UNT/road/start_info.h"
 #include "UNT/route/graph/access.h"
@@ -28,12 +29,10 @@ constexpr std::uint8_t gcMostChangesOfSeries = 3;
 constexpr std::uint16_t gcMapJumpLineTypes[] = {1,  2,  3,  4,  5,  8,  9,  11,
                                                 12, 13, 14, 15, 16, 17, 18, 19};
 
-mpl::Filter_t FilterOf(std::span<const std::uint16_t> types) {
+mpl::Filter_t MapJumpFilter() {
     mpl::Filter_t filter(mpl::Filter_t::Inclusive);
-    for (const std::uint16_t type : types) {
-        if (type != 0) {
-            filter.insert(type);
-        }
+    for (const std::uint16_t type : gcMapJumpLineTypes) {
+        filter.insert(type);
     }
     return filter;
 }
@@ -371,8 +370,7 @@ Status_t rte_find_nrst_node(const MDB_rte_cfg_type* cfg, MDB_uline_type* line,
                                         .use_heading = snap.heading.has_value(),
                                         .rte_cfg = cfg};
     mpl::Filter_t saved =
-        std::exchange(wa.line_fltr, snap.any_road ? FilterOf(MDB_get_rd_line_typs())
-                                                  : FilterOf(gcMapJumpLineTypes));
+        std::exchange(wa.line_fltr, snap.any_road ? RoadFilter() : MapJumpFilter());
     MDB_nrst_linfo_type nearest;
     const Status_t status =
         MDB_get_nrst_nodes(wa, start, *line, shape_mode::gcAllPoints, nearest, goal);

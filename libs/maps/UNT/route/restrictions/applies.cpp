@@ -32,7 +32,6 @@ constexpr unsigned gcForRoadKindAt = 9;
 enum class RoadKind_t { Interstate, MarkedHighway, UnmarkedHighway, Other };
 
 constexpr unsigned gcHighwayMarkBit = 15;  // in an adjacency's `level_ext`
-constexpr std::uint8_t gcTrailLinkType = 14;
 
 // With `dimension_flag`, only these are of interest.
 constexpr std::uint8_t gcKeptTrafficControls[] = {20, 27, 28, 29, 33, 42};
@@ -65,7 +64,7 @@ bool IsOfKind(const MDB_adj_node_info_type& adj, RoadKind_t kind) {
             return isHighway && !Bit(adj.level_ext, gcHighwayMarkBit);
         default:
             return type > gcStateHighway && type < link_type::gcCount && type != gcCableCar &&
-                   type != gcFerry && type != gcTrailLinkType;
+                   type != gcFerry && type != gcTrail;
     }
 }
 
@@ -95,7 +94,7 @@ Status_t ReadFirstAdjacency(const MDB_rte_nod_wa_type& map, const Restriction_t&
 bool IsOnClosedLink(const MDB_rte_cfg_type& cfg, const MDB_rte_nod_wa_type& map,
                     const Restriction_t& restriction, const MDB_adj_node_info_type* adj) {
     const auto isClosed = [&](const MDB_adj_node_info_type& link) {
-        return IsVehicleAmong(cfg, ClosedClassesOf(link), map.nod_wa.access_mask);
+        return IsVehicleAmong(cfg, link.AccessClasses(), map.nod_wa.access_mask);
     };
     if (adj != nullptr && isClosed(*adj)) {
         return true;
@@ -259,7 +258,7 @@ Status_t RTE_restr_applies_to_cfg(const MDB_rte_cfg_type& cfg, const MDB_rte_nod
 std::uint16_t ClassesShutOutBy(const Restriction_t& restriction,
                                const MDB_adj_node_info_type* adj) {
     return (~restriction.restr_flags & gcRestrictionClasses) |
-           (adj != nullptr ? ClosedClassesOf(*adj) : 0);
+           (adj != nullptr ? adj->AccessClasses() : 0);
 }
 
 }  // namespace unt

@@ -59,13 +59,6 @@ Status_t RTE_restr_applies_to_cfg(const MDB_rte_cfg_type& cfg, const MDB_rte_nod
                                   const RestrictionDetails_t& details,
                                   const scposn_type* destination, bool& applies);
 
-// The access classes that the link is closed to.
-constexpr std::uint16_t ClosedClassesOf(const MDB_adj_node_info_type& adj) {
-    return static_cast<std::uint16_t>(
-        Bits(adj.flags, adj_flag::gcAccessClassesAt, adj_flag::gcAccessClassesBits) |
-        adj.level_ext << adj_flag::gcAccessClassesBits);
-}
-
 // Those that an access restriction, or else its link, shuts out. `adj` may be null.
 std::uint16_t ClassesShutOutBy(const MDB_rte_restriction_type& restriction,
                                const MDB_adj_node_info_type* adj);
