@@ -45,6 +45,7 @@ constexpr std::span<const Verb_t> (*cSources[])() = {
     RegistryVerbs,
     ReportVerbs,
     RouteGroundVerbs,
+    RouteVerbs,
     RuleVerbs,
     ServerVerbs,
     TextVerbs,

@@ -20,10 +20,6 @@ using namespace unt;
 using Arguments_t = std::vector<std::string>;
 using Words_t = std::span<const std::string>;
 
-scposn_type PlaceOf(const std::string& word) {
-    return scposn_type::cvt(PositionOf(word));
-}
-
 std::string NumberOrNone(std::uint32_t number) {
     return number == gcNone ? "none" : NumberWord(number);
 }
@@ -38,29 +34,6 @@ FolderHost_t HostOf(Words_t paths) {
         }
     }
     return FolderHost_t(std::move(files));
-}
-
-MDB_rte_cfg_type ConfigOfKind(const std::string& word) {
-    const std::vector<std::string> parts = PartsOf(word, ':');
-    const auto is = [&](const char* kind, std::size_t numbers) {
-        return parts[0] == kind && parts.size() == numbers + 1;
-    };
-    MDB_rte_cfg_type cfg;
-    if (is("walk", 0)) {
-        MDB_init_route_config_ped(cfg);
-    } else if (is("walk", 2)) {
-        MDB_init_route_config_ped_dist(cfg, NumberOf<std::uint32_t>(parts[1]),
-                                       NumberOf<std::uint32_t>(parts[2]));
-    } else if (is("within", 1)) {
-        MDB_init_route_config_max_distance(cfg, NumberOf<std::uint32_t>(parts[1]));
-    } else if (is("activity", 2)) {
-        MDB_init_route_config_activity(cfg, NumberOf<std::uint8_t>(parts[1]),
-                                       NumberOf<std::uint8_t>(parts[2]));
-    } else {
-        RequireArguments(is("car", 0));
-        MDB_init_route_config(cfg);
-    }
-    return cfg;
 }
 
 void Defaults(const Arguments_t& arguments, Answer_t& answer) {

@@ -252,6 +252,33 @@ constexpr Setting_t cSettings[] = {
 
 }  // namespace
 
+scposn_type PlaceOf(const std::string& word) {
+    return scposn_type::cvt(PositionOf(word));
+}
+
+Config_t ConfigOfKind(const std::string& word) {
+    const std::vector<std::string> parts = PartsOf(word, ':');
+    const auto is = [&](const char* kind, std::size_t numbers) {
+        return parts[0] == kind && parts.size() == numbers + 1;
+    };
+    Config_t cfg;
+    if (is("walk", 0)) {
+        MDB_init_route_config_ped(cfg);
+    } else if (is("walk", 2)) {
+        MDB_init_route_config_ped_dist(cfg, NumberOf<std::uint32_t>(parts[1]),
+                                       NumberOf<std::uint32_t>(parts[2]));
+    } else if (is("within", 1)) {
+        MDB_init_route_config_max_distance(cfg, NumberOf<std::uint32_t>(parts[1]));
+    } else if (is("activity", 2)) {
+        MDB_init_route_config_activity(cfg, NumberOf<std::uint8_t>(parts[1]),
+                                       NumberOf<std::uint8_t>(parts[2]));
+    } else {
+        RequireArguments(is("car", 0));
+        MDB_init_route_config(cfg);
+    }
+    return cfg;
+}
+
 std::vector<std::string> RouteSettingNames() {
     std::vector<std::string> names;
     for (const Setting_t& setting : cSettings) {

@@ -9,6 +9,11 @@
 // argument.
 namespace probe {
 
+scposn_type PlaceOf(const std::string& word);
+
+// `car`, `walk`, `walk:A:B`, `within:METRES` or `activity:TYPE:SUBTYPE`.
+unt::MDB_rte_cfg_type ConfigOfKind(const std::string& word);
+
 std::vector<std::string> RouteSettingNames();
 std::vector<std::string> RouteSettingWords(const unt::MDB_rte_cfg_type& cfg,
                                            const std::string& name);
