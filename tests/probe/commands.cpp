@@ -53,6 +53,7 @@ constexpr std::span<const Verb_t> (*cSources[])() = {
     TileVerbs,
     SideVerbs,
     FindVerbs,
+    MoveVerbs,
     NearestVerbs,
     GraphVerbs,
     LinkVerbs,

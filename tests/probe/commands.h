@@ -60,6 +60,7 @@ std::span<const Verb_t> FindVerbs();
 std::span<const Verb_t> GraphVerbs();
 std::span<const Verb_t> LinkVerbs();
 std::span<const Verb_t> TileVerbs();
+std::span<const Verb_t> MoveVerbs();
 std::span<const Verb_t> NearestVerbs();
 std::span<const Verb_t> TimeVerbs();
 std::span<const Verb_t> UsbVerbs();

@@ -127,7 +127,6 @@ private:
 
     RouteCode_t Prepare();
     bool CopyVignettes();
-    void AdaptConfiguration();
 
     Status_t SearchUntilSettled();
     Status_t Attempt(RouteEnd_t start, RouteEnd_t destination);
@@ -198,12 +197,7 @@ RouteCode_t Calculation_t::Run() {
 RouteCode_t Calculation_t::Prepare() {
     constexpr std::size_t cViaTableHeader = 16;
 
-    if (mCfg.toll_level > 1) {
-        mCfg.toll_level = avoidance::gcAvoidStrongly;
-    }
-    if (mCfg.curvy_roads) {
-        mCfg.activity_extra = 0;
-    }
+    AdaptAvoidances(mCfg);
     if (mRequest.via_points.size() > gcMostVias) {
         return RouteCode_t::Failure;
     }
@@ -228,7 +222,7 @@ RouteCode_t Calculation_t::Prepare() {
     if (!CopyVignettes()) {
         return RouteCode_t::Full;
     }
-    AdaptConfiguration();
+    AdaptToTrip(mCfg, mRequest.start_info.posn, mRequest.goal_posn, mRoom.size());
     return RouteCode_t::Ok;
 }
 
@@ -243,17 +237,6 @@ bool Calculation_t::CopyVignettes() {
     mVignettes.assign(mCfg.vignettes, mCfg.vignettes + mCfg.vignette_count);
     mCfg.vignettes = mVignettes.data();
     return true;
-}
-
-void Calculation_t::AdaptConfiguration() {
-    mdb_determine_initial_heuristic_speed(mCfg, mRequest.start_info.posn, mRequest.goal_posn,
-                                          mRoom.size());
-    NormaliseRoadCategories(mCfg);
-    NormaliseUnpaved(mCfg);
-    // The costs between partitions are those of a car that takes every road.
-    if (!HasMotor(mCfg.vehicle_type) || ForbidsHighways(mCfg)) {
-        mCfg.use_ppd = false;
-    }
 }
 
 Status_t Calculation_t::SearchUntilSettled() {
@@ -469,6 +452,26 @@ void Calculation_t::Complete() {
 RouteCode_t MDB_calc_route(Request_t& request) {
     request.ClearResults();
     return request.cfg != nullptr ? Calculation_t(request).Run() : RouteCode_t::Failure;
+}
+
+void AdaptAvoidances(MDB_rte_cfg_type& cfg) {
+    if (cfg.toll_level > 1) {
+        cfg.toll_level = avoidance::gcAvoidStrongly;
+    }
+    if (cfg.curvy_roads) {
+        cfg.activity_extra = 0;
+    }
+}
+
+void AdaptToTrip(MDB_rte_cfg_type& cfg, const scposn_type& start, const scposn_type& destination,
+                 std::size_t bufferSize) {
+    mdb_determine_initial_heuristic_speed(cfg, start, destination, bufferSize);
+    NormaliseRoadCategories(cfg);
+    NormaliseUnpaved(cfg);
+    // The costs between partitions are those of a car that takes every road.
+    if (!HasMotor(cfg.vehicle_type) || ForbidsHighways(cfg)) {
+        cfg.use_ppd = false;
+    }
 }
 
 long MDB_rte_log_begin_route_calc_detail(const Request_t& request) {

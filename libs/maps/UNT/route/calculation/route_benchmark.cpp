@@ -15,7 +15,9 @@
 #include <future>
 #include <map>
 #include <numeric>
+#include <optional>
 #include <random>
+#include <span>
 #include <stdexcept>
 #include <string>
 #include <vector>
