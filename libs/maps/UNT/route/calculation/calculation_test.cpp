@@ -1,0 +1,364 @@
+#include "UNT/route/calculation/calculation.h"
+
+#include <gmock/gmock.h>
+
+#include <algorithm>
+#include <vector>
+
+#include "UNT/route/assembly/route_chain.h"
+#include "UNT/route/calculation/candidate_maps.h"
+#include "UNT/route/calculation/relaxing.h"
+#include "UNT/route/calculation/testing.h"
+#include "UNT/route/existing/testing.h"
+#include "UNT/route/records/money.h"
+
+namespace unt {
+namespace {
+
+using namespace testing;
+using ::testing::ElementsAre;
+using enum RouteCode_t;
+
+//     G  H
+//     |  |
+//  A--B--C--D--E    one link from A to D, and one on to E
+//           |
+//           F
+const std::string gcStreet = R"(
+    tile 1 id=1 format=2
+    level 0
+    node A 0,0
+    node B 400,0
+    node C 800,0
+    node D 1200,0
+    node E 1600,0
+    node F 1200,-400
+    node G 400,400
+    node H 800,400
+    road 6 A B C D name=main
+    road 6 D E name=east speed=4
+    road 6 D F
+    road 6 B G
+    road 6 C H
+)";
+constexpr scposn_type gcWest = Place(100, 2), gcEast = Place(1500, 2);
+
+TEST(Calculation, MergesWhatStaysOnALinkAndSumsItUp) {
+    Land_t land(gcStreet);
+    MakeExact(land.request.config);
+    land.request.config.compact_flag = true;
+    ASSERT_EQ(Ok, land.request.Calculate(gcWest, gcEast));
+    EXPECT_EQ("BCD", land.Nodes());
+    const MDB_rte_type whole = *land.request.route;
+    // 1100 units at 11.1 m/s, and 300 at 20.1 m/s.
+    EXPECT_NEAR(3344, whole.total_distance, 6);
+    EXPECT_NEAR(237 + 36, whole.total_time, 3);
+    EXPECT_EQ(land.request.buffer.data(), reinterpret_cast<std::byte*>(land.request.route));
+    EXPECT_EQ(144 + 3 * 52, land.request.route_size);
+    EXPECT_EQ(512, land.request.start_snap_dist);
+    EXPECT_EQ(Place(1200, 0), land.request.Nodes().back().position);
+    EXPECT_EQ(land.ids["1"].links["east"], land.request.Nodes().back().link_id);
+    EXPECT_EQ(0, land.host.OpenFiles());
+
+    // The searches meet at one of the nodes, which is kept.
+    land.request.config = {};
+    MakeExact(land.request.config);
+    ASSERT_EQ(Ok, land.request.Calculate(gcWest, gcEast));
+    EXPECT_THAT(land.Nodes(), ::testing::AnyOf("BD", "BCD"));
+    EXPECT_NEAR(whole.total_distance, land.request.route->total_distance, 1);
+    const bool eastward = MDB_get_route_node_link_direction(land.request.Nodes()[0].flags);
+    ASSERT_EQ(Ok, land.request.Calculate(gcEast, gcWest));
+    EXPECT_NE(eastward, MDB_get_route_node_link_direction(land.request.Nodes()[0].flags));
+}
+
+TEST(Calculation, ALongRoadBecomesFewEntriesButKeepsItsViasAndChangesOfSpeed) {
+    std::string recipe = "tile 1 id=1 format=2\nlevel 0\n", road = "road 6";
+    for (char name = 'A'; name <= 'T'; ++name) {
+        const std::string east = std::to_string((name - 'A') * 100);
+        recipe += std::string("node ") + name + " " + east + ",0\n";
+        recipe += std::string("road 6 ") + name + " " + east + ",50\n";
+        road += std::string(" ") + name;
+    }
+    Land_t land(recipe + road + "\nrule 8 P Q speed=20");
+    const MDB_rte_shape_point_type vias[] = {{Place(450, 1), 0}, {Place(460, 3), 1000}};
+    land.request.via_points = vias;
+    ASSERT_EQ(Ok, land.request.Calculate(Place(50, 0), Place(1850, 0)));
+    EXPECT_THAT(land.Nodes(), ::testing::MatchesRegex("B.?E.?PQR?S"));
+    const MDB_rte_type& route = *land.request.route;
+    EXPECT_THAT(std::span(route.shape_match, route.shape_match_len), ElementsAre(2));
+    EXPECT_NEAR(1800 * 2.3887, route.total_distance, 12);
+}
+
+TEST(Calculation, TellsWhatIsWrongWithARequest) {
+    using Change_t = void (*)(RouteRequest_t&);
+    static const std::vector<MDB_rte_shape_point_type> many(63, {Place(600, 0), 0});
+    static constexpr MDB_rte_shape_point_type far[] = {{Place(0, 5000), 0}, {Place(0, 300), 999}};
+    const std::pair<Change_t, RouteCode_t> cases[] = {
+        {[](auto& r) { r.start_info.max_dist = 0; }, Failure},
+        {[](auto& r) { r.map_enum_user = nullptr; }, Failure},
+        {[](auto& r) { r.buffer = {}; }, Failure},
+        {[](auto& r) { r.via_points = many; }, Failure},
+        {[](auto& r) { r.via_points = std::span(many).first(62); }, Ok},
+        {[](auto& r) { r.notify_cb = [](auto...) { return false; }; }, Failure},
+        {[](auto& r) { r.SetBufferSize(500); }, Full},
+        {[](auto& r) { r.SetBufferSize(15000); }, OutOfMemory},
+        {[](auto& r) { r.start_info.posn = Place(0, 5000); }, NoRoadAtStart},
+        {[](auto& r) { r.goal_posn = Place(0, 5000); }, NoRoadAtDestination},
+        {[](auto& r) {
+             r.via_points = {&far[0], 1};
+         },
+         NoRoadAtVia},
+        {[](auto& r) {
+             r.via_points = {&far[1], 1};
+         },
+         NoRoadAtVia},
+    };
+    for (int number = 0; const auto& [change, code] : cases) {
+        SCOPED_TRACE(number++);
+        Land_t land(gcStreet);
+        const Vignette_t vignette;
+        land.request.config = {.vignettes = &vignette, .vignette_count = 1};
+        land.request.start_info.posn = gcWest;
+        land.request.goal_posn = gcEast;
+        change(land.request);
+        EXPECT_EQ(code, MDB_calc_route(land.request));
+        EXPECT_EQ(code == Ok, land.request.route != nullptr);
+        EXPECT_EQ(nullptr, land.request.config.vignettes);
+        EXPECT_EQ(0, land.host.OpenFiles());
+    }
+}
+
+TEST(Calculation, AvoidingAllRoadsAlikeIsAvoidingNone) {
+    using Levels_t = std::array<std::uint8_t, 4>;
+    Land_t land(gcStreet);
+    for (const auto& [given, used] :
+         {std::pair<Levels_t, Levels_t>{{128, 128, 128, 128}, {0, 0, 0, 0}},
+          {{128, 128, 128, 255}, {0, 0, 0, 255}},
+          {{255, 255, 255, 255}, {0, 0, 0, 0}},
+          {{200, 128, 128, 128}, {200, 128, 128, 128}}}) {
+        land.request.config = {.road_class_levels = given};
+        EXPECT_EQ(Ok, land.request.Calculate(gcWest, gcEast));
+        EXPECT_EQ(used, land.request.config.road_class_levels);
+    }
+}
+
+TEST(Relaxing, GivesUpOneThingAtATimeAndComesToAnEnd) {
+    Vignette_t vignettes[] = {{1, 255}, {2, 7}};
+    MDB_rte_cfg_type cfg{.forbid_ferries = true,
+                         .toll_level = 255,
+                         .vehicle_type = vehicle::gcBicycle,  // the first limits leave it out
+                         .road_class_levels = {255, 0, 0, 255},
+                         .avoid_area_count = 1,
+                         .has_dimensions = true,
+                         .link_type_levels = {255},
+                         .surface_levels = {0, 255, 0, 255},
+                         .toll_paid = true,
+                         .propane_flag = true};
+    std::vector<std::uint32_t> steps;
+    while (steps.size() < 99 && steps.emplace_back(relax_avoids(cfg, vignettes)) != 0) {
+    }
+    EXPECT_THAT(steps, ElementsAre(0x1, 0x300, 0x8, 0x10, 0x20000, 0x40000, 0x400, 0x1000, 0x2000,
+                                   0x4000, 0x10000, 0x2, 0x800, 0x24, 0x8000, 0x2, 0));
+    EXPECT_EQ(std::pair(5, 7), (std::pair<int, int>(vignettes[0].level, vignettes[1].level)));
+    EXPECT_EQ(std::pair(1800U, 3600U), std::pair(cfg.dimension_costs[0], cfg.dimension_costs[1]));
+}
+
+TEST(CandidateMaps, AreTriedInTheirOrder) {
+    constexpr scposn_type cPoint{5, 5};
+    constexpr std::uint16_t cPreferred = 40;
+    const struct {
+        bool wanted = false, base = false;
+        std::uint8_t priority = 0;
+        std::uint16_t family = 0, date = 0, series = 0;
+        MDB_bbox_type box{};
+    } rows[] = {{.wanted = true, .base = true},
+                {.priority = 9, .family = 99},
+                {.family = 40},
+                {.family = 17},
+                {.family = 22},
+                {.family = 3, .date = 8, .series = 1},
+                {.family = 3, .date = 7, .series = 3},
+                {.family = 3, .date = 7, .series = 2},
+                {.family = 4, .box = {9, 9, 0, 0}},
+                {.family = 4},
+                {.base = true, .priority = 31},
+                {.base = true}};
+    CandidateMaps_t maps;
+    for (const auto& row : rows) {
+        const MDB_map_info_tag_type info{.info_b10 = row.priority,
+                                         .map_kind = row.series,
+                                         .bbox = row.box,
+                                         .date_code = row.date,
+                                         .map_family = row.family};
+        maps.push_back({row.base, nullptr, {}, info, &cPoint, &cPreferred, row.wanted});
+    }
+    for (std::size_t a = 0; a < maps.size(); ++a) {
+        for (std::size_t b = 0; b < maps.size(); ++b) {
+            EXPECT_EQ(a < b, cmp_maps(maps[a], maps[b])) << a << " " << b;
+        }
+    }
+}
+
+// A road through three tiles.
+const std::string gcThreeTiles = R"(
+    tile 1 id=1 family=7
+    level 0
+    node A 0,0
+    node B 1000,0 edge
+    road 2 A B class=2
+    tile 2 id=2 family=7 format=2
+    level 0
+    node C 1000,0 edge
+    node D 9000,0 edge
+    road 2 C D class=2
+    tile 3 id=3 family=7
+    level 0
+    node E 9000,0 edge
+    node F 10000,0
+    road 2 E F class=2
+)";
+
+TEST(Calculation, TakesTheNumberOfMapsFromAnEnumerationThatOffersOnlyThoseAtTheEnds) {
+    Land_t land(gcThreeTiles);
+    static MapEnumerator_t all;
+    all =
+        std::exchange(land.request.map_enum_cb, [](bool first, MDB_rte_map_info_type& map, auto* a,
+                                                   auto* b, MDB_rte_cfg_type* cfg, void* user) {
+            Status_t status = all(first, map, a, b, cfg, user);
+            if (status == Status_t::Ok && map.info.map_id == 2) {
+                status = all(false, map, a, b, cfg, user);
+            }
+            cfg->map_cache_max = status == Status_t::Ok ? cfg->map_cache_max : 999;
+            return status;
+        });
+    ASSERT_EQ(Ok, land.request.Calculate(Place(100, 0), Place(9900, 0)));
+    EXPECT_EQ("BCDE", land.Nodes());
+    EXPECT_EQ(255, land.request.config.map_cache_max);
+    EXPECT_NEAR(9800 * 2.3887, land.request.route->total_distance, 20);
+    EXPECT_EQ(0, land.host.OpenFiles());
+}
+
+TEST(Calculation, SnapsToAnotherSeriesOrTheBaseMapOnlyWhenItIsMuchNearer) {
+    const std::string second = " family=8\nlevel 0\nroad 2 -2000,300 2000,300";
+    const struct {
+        std::string other;
+        int north;
+        bool isInFirst;  // its box holds the start
+        std::uint32_t map;
+    } cases[] = {{"tile 2 id=2", 200, true, 1},  {"tile 2 id=2", 280, true, 2},
+                 {"tile 2 id=2", 200, false, 2}, {"tile 9 id=9", 280, true, 1},
+                 {"tile 9 id=9", 200, false, 1}, {"tile 9 id=9", 280, false, 9}};
+    for (const auto& c : cases) {
+        Land_t land("tile 1 id=1 family=7\nlevel 0\nroad 2 -2000,0 2000,0\n" +
+                    std::string(c.isInFirst ? "point 42 0,900\n" : "") + c.other + second);
+        std::ignore = land.request.Calculate(Place(500, c.north), Place(1500, 0));
+        EXPECT_EQ(c.map, land.request.start_goal.map_id) << &c - cases;
+    }
+}
+
+TEST(Calculation, AnEndOnRoadsThatLeadNowhereIsMovedToTheBaseMap) {
+    const std::string recipe = R"(
+        tile 1 id=1 family=7
+        level 0
+        road 6 0,0 400,0
+        road 6 5000,0 5400,0
+        tile 9 id=9 family=8
+        level 0
+        node A -500,200
+        node B 2000,200
+        node C 4000,200
+        node D 6000,200
+        road 2 A B class=3
+        road 2 B C class=3
+        road 2 C D class=3)";
+    Land_t land(recipe);
+    ASSERT_EQ(Ok, land.request.Calculate(Place(100, 0), Place(5100, 0)));
+    EXPECT_EQ("BC", land.Nodes());
+    EXPECT_EQ(9, land.request.goal_goal.map_id);
+    EXPECT_EQ(200 * 256, land.request.start_snap_dist);
+    EXPECT_EQ(0, land.host.OpenFiles());
+
+    land.request.config = {.has_dimensions = true};
+    EXPECT_EQ(NoRoute, land.request.Calculate(Place(100, 0), Place(5100, 0)));
+    land.request.config = {.max_distance = 99000};
+    EXPECT_EQ(NoRoute, land.request.Calculate(Place(100, 0), Place(5100, 0)));
+    EXPECT_EQ(1, land.request.attempts);
+}
+
+// The only way from A to D is 14 km long, and has a toll on each of its links. The radius file
+// sends the first search up a level.
+TEST(Calculation, ARoundaboutRouteIsSoughtAgainAndItsTollsCountOnce) {
+    Land_t land(R"(
+        tile 1 id=1 format=2
+        level 0
+        node A 0,0
+        node B 0,3000
+        node M 100,3000
+        node C 200,3000
+        node D 200,0
+        road 2 A B class=3
+        road 2 B M class=3
+        road 2 M C class=3
+        road 2 C D class=3
+        rule 10 A B subtype=3 when=02800401
+        rule 10 B M subtype=3 when=02800402
+        rule 10 M C subtype=3 when=02800404
+        rule 10 C M subtype=3 when=02800408
+        rule 10 C D subtype=3 when=02800410
+        radii R 0,0 9000,9000
+        partition 1 1 1 1)");
+    MDB_rte_monetary_cost_wa_type money;
+    money.total = 100;
+    static std::vector<std::uint32_t> log;
+    log.clear();
+    RouteRequest_t& request = land.request;
+    request.money_ids = &money;
+    request.config = {.log_detail = true, .log_switches = {true}, .use_rlr = true};
+    request.trace_hook.log_cb = [](std::uint32_t code, const void*, std::uint64_t) {
+        log.push_back(code);
+        return 0L;
+    };
+    ASSERT_EQ(Ok, request.Calculate(Place(0, 100), Place(200, 100)));
+    EXPECT_EQ(2, request.attempts);
+    EXPECT_EQ(0, request.config.hierarchy_level);
+    EXPECT_EQ(100 + 1 + 2 + 4 + 16, money.total);
+    EXPECT_THAT(log, ElementsAre(0, 4, 5, 1, 0, 4, 5, 1, 22, 22, 22));
+}
+
+TEST(Calculation, TheCallersDelaysAddToTheTime) {
+    Land_t land(gcStreet);
+    static std::int32_t delay;
+    const auto seconds = [&](std::int32_t each) {
+        delay = each;
+        land.request.config = {.compact_flag = true, .dyn_cost_default = 5};
+        EXPECT_EQ(Ok, land.request.Calculate(gcWest, gcEast));
+        return land.request.route->total_time;
+    };
+    land.request.cost_hooks.dynamic_cost.call = [](const auto&, void*) { return delay; };
+    const std::uint32_t without = seconds(0);
+    EXPECT_EQ(without + 2 * 30, seconds(30));
+    EXPECT_EQ(30, land.request.Nodes()[0].dynamic_delay());
+    EXPECT_EQ(gcNone, seconds(-1));
+}
+
+TEST(Calculation, TellsWhereItJoinsTheRouteThatWasItsGoal) {
+    Land_t land(gcStreet);
+    ASSERT_EQ(Ok, land.request.Calculate(Place(0, 0), gcEast));
+    const map_writer::TileIds_t& ids = land.ids["1"];
+    const bool eastward = MDB_get_route_node_link_direction(land.request.Nodes()[0].flags);
+    KeptRoute_t old;
+    old.nodes = {{1, ids.nodes.at("A"), ids.links.at("main"), 0, eastward},
+                 {1, ids.nodes.at("D"), ids.links.at("east"), 1, eastward}};
+
+    land.request.config = {};
+    land.request.ext_goal_route.last_node = old.At(1);
+    ASSERT_EQ(Ok, land.request.Calculate(Place(400, 300), gcEast));
+    const MDB_route_join_info_type& join = land.request.join_info;
+    EXPECT_TRUE(join.join_found);
+    EXPECT_EQ(1, join.leg_index);
+    EXPECT_EQ("B", Land_t::NameIn(ids.nodes, join.start_entry.node_id));
+    EXPECT_EQ("D", Land_t::NameIn(ids.nodes, join.join_entry.node_id));
+}
+
+}  // namespace
+}  // namespace unt
