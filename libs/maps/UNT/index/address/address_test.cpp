@@ -286,6 +286,36 @@ TEST_P(BothFormats, FindWhereTwoStreetsMeet) {
     EXPECT_EQ("250,0 key 7 city 2 dir 4,10;", crossings({.between_points = true}, "BRIDGE"));
 }
 
+TEST_P(BothFormats, FindCrossingsWithACacheOfAnySize) {
+    MadeTile_t wa(Tile() + R"(
+        road 6 label=MAIN 0,0 100,0
+        road 6 label=MAIN 200,0 300,0
+        road 6 label=MAIN 400,0 500,0
+        road 6 label=SIDE 100,0 100,50
+        road 6 label=SIDE 300,0 300,50
+        road 6 label=SIDE 500,0 500,50
+    )");
+    for (const std::size_t size : {0, 1, 3, 9}) {
+        SCOPED_TRACE(size);
+        // What an earlier search left in it does not count.
+        std::vector<CachedLink_t> cache(size, {true, MDB_invalid_bbox});
+        std::array<MDB_iinfo_type, 4> results;
+        ASSERT_EQ(
+            Ok, MDB_intrsctn_srch(wa, {LabelOf(wa, "MAIN"), LabelOf(wa, "SIDE")}, results, cache));
+        EXPECT_EQ(1, std::ranges::count_if(results, &MDB_iinfo_type::IsEmpty));
+    }
+}
+
+TEST(PointAddresses, TakeTheFirstReadingThatSuitsThem) {
+    const std::uint8_t plainPoint = NumberCode(NumberKind_t::Point, point_number::gcPlain);
+    const mdb_adr_fmt_nmbr_type ways[] = {
+        {NumberCode(NumberKind_t::Hyphenated), 1203}, {plainPoint, 0}, {0, 12}, {plainPoint, 3}};
+    EXPECT_EQ(12, mdb_get_best_adr_num_to_match_with_point_adr(plainPoint, ways));
+    EXPECT_EQ(1203, mdb_get_best_adr_num_to_match_with_point_adr(ways[0].code, ways));
+    EXPECT_FALSE(
+        mdb_get_best_adr_num_to_match_with_point_adr(NumberCode(NumberKind_t::Point, 7), ways));
+}
+
 // MAIN lies in three maps and two countries. In the last map the city is only a postal code.
 class Product : public BothFormats {
 protected:

@@ -48,30 +48,47 @@ public:
                      std::span<Crossing_t> results)
         : mTile(wa), mRequest(request), mResults(results) {}
 
-    // The street with fewer links is kept in memory.
-    Status_t Run() {
+    Status_t Run(std::span<CachedLink_t> cache) {
         RecordRun_t first, second;
         UNT_TRY(FindStreetEntries(mTile, mRequest.lbl_id1, false, first));
         UNT_TRY(FindStreetEntries(mTile, mRequest.lbl_id2, false, second));
-        const bool keepsFirst = first.count < second.count;
-        const RecordRun_t inner = keepsFirst ? first : second;
-        const RecordRun_t outer = keepsFirst ? second : first;
-        std::vector<Road_t> kept;
-        for (std::uint32_t entry = inner.first; entry < inner.End(); ++entry) {
-            UNT_TRY(ReadRoad(entry, kept.emplace_back()));
-        }
-        for (std::uint32_t entry = outer.first; entry < outer.End() && !kept.empty(); ++entry) {
+        const bool firstIsInner = first.count < second.count;
+        const RecordRun_t inner = firstIsInner ? first : second;
+        const RecordRun_t outer = firstIsInner ? second : first;
+
+        // The last entry was read when it was found, so the file has this many.
+        std::vector<CachedLink_t> ownCache(cache.empty() ? inner.count : 0);
+        cache = cache.empty() ? ownCache
+                              : cache.first(std::min<std::size_t>(cache.size(), inner.count));
+        std::ranges::fill(cache, CachedLink_t());
+
+        for (std::uint32_t entry = outer.first; entry < outer.End() && !inner.IsEmpty(); ++entry) {
             Road_t road;
             UNT_TRY(ReportTileProgress(mTile));
             UNT_TRY(ReadRoad(entry, road));
-            for (const Road_t& other : kept) {
-                UNT_TRY(keepsFirst ? Compare(other, road) : Compare(road, other));
-            }
+            UNT_TRY(road.segments.empty() ? Status_t::Ok
+                                          : CompareWithStreet(road, inner, firstIsInner, cache));
         }
         return Status_t::Ok;
     }
 
 private:
+    Status_t CompareWithStreet(const Road_t& road, RecordRun_t street, bool streetIsFirst,
+                               std::span<CachedLink_t> cache) {
+        for (std::uint32_t i = 0; i < street.count; ++i) {
+            CachedLink_t uncached;
+            CachedLink_t& known = i < cache.size() ? cache[i] : uncached;
+            if (known.filled && !MDB_bbxs_ovrlp(road.box, known.box)) {
+                continue;
+            }
+            Road_t other;
+            UNT_TRY(ReadRoad(street.first + i, other));
+            known = {true, other.box};
+            UNT_TRY(streetIsFirst ? Compare(other, road) : Compare(road, other));
+        }
+        return Status_t::Ok;
+    }
+
     // One that runs elsewhere gets no segments.
     Status_t ReadRoad(std::uint32_t entry, Road_t& road) {
         bool isWanted = false;
@@ -190,10 +207,10 @@ private:
 }  // namespace
 
 Status_t MDB_intrsctn_srch(MDB_work_area_type& wa, const MDB_dsrd_int_type& request,
-                           std::span<Crossing_t> results) {
+                           std::span<Crossing_t> results, std::span<CachedLink_t> linkCache) {
     std::ranges::fill(results, Crossing_t());
     const DetailedLevel_t detailed(wa);
-    return CrossingSearch_t(wa, request, results).Run();
+    return CrossingSearch_t(wa, request, results).Run(linkCache);
 }
 
 void mdb_lbl2sortkey(std::span<char> text) {

@@ -46,10 +46,20 @@ struct MDB_iinfo_type {
     bool IsEmpty() const { return skey == int_key::gcNoMatch; }
 };
 
+// What a search remembers of a link of the street that has fewer, to pass it over unread.
+struct CachedLink_t {
+    bool filled = false;
+    MDB_bbox_type box = {};  // invalid for a link that runs elsewhere
+};
+
 // Fills `results`, best first, with each position once. Links that carry both names are one road.
 // NotFound when the tile has no street index.
+//
+// `linkCache` is room to work in, and links beyond it are read afresh each time. Without it the
+// search makes room for all.
 Status_t MDB_intrsctn_srch(MDB_work_area_type& wa, const MDB_dsrd_int_type& request,
-                           std::span<MDB_iinfo_type> results);
+                           std::span<MDB_iinfo_type> results,
+                           std::span<CachedLink_t> linkCache = {});
 
 // Turns a label into the form that it is sorted by: the code of a road shield becomes a letter at
 // its end, and other control bytes become blanks.

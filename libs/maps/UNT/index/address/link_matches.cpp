@@ -189,9 +189,21 @@ private:
         return Status_t::Ok;
     }
 
+    // When the range holds several readings of the text, the one that suits a point is meant.
+    Match_t MatchOfPoints(const PointRange_t& range, std::uint8_t side) const {
+        Match_t match = MatchOf(range, side);
+        const auto meant =
+            mdb_get_best_adr_num_to_match_with_point_adr(range.format, mWanted.numbers);
+        if (std::int32_t number = 0;
+            match.IsExact() && meant && NumberKey(range, *meant, number) == 0) {
+            match.number = std::max(number, 0);
+        }
+        return match;
+    }
+
     // Some trails are house numbers in their own right.
     Status_t get_trail_matches(const PointRange_t& range, std::uint8_t side) {
-        const Match_t ofRange = MatchOf(range, side);
+        const Match_t ofRange = MatchOfPoints(range, side);
         for (std::uint32_t position = 0; position < range.count; ++position) {
             NumberRange_t trail;
             UNT_TRY(mdb_get_next_point_addr_trail(mTile, mHeader, trail));
@@ -215,7 +227,7 @@ private:
     }
 
     Status_t get_non_trail_matches(const PointRange_t& range, std::uint8_t side) {
-        Match_t match = MatchOf(range, side);
+        Match_t match = MatchOfPoints(range, side);
         if (!range.BelongsTo(match.lbl_slot)) {
             return Status_t::Ok;
         }

@@ -219,6 +219,19 @@ std::uint32_t mdb_get_point_adr_match_idx(const NumberRange_t& range, std::int32
     return std::abs((std::int64_t{number} - range.start) / StepOf(range));
 }
 
+std::optional<std::int32_t> mdb_get_best_adr_num_to_match_with_point_adr(
+    std::uint8_t format, std::span<const mdb_adr_fmt_nmbr_type> ways) {
+    const bool takesPlain = KindOfNumber(format) == NumberKind_t::Point &&
+                            VariantOfNumber(format) <= point_number::gcWithSuffix;
+    for (const mdb_adr_fmt_nmbr_type& way : ways) {
+        if (way.number != 0 &&
+            (way.code == format || (takesPlain && KindOfNumber(way.code) == NumberKind_t::Plain))) {
+            return way.number;
+        }
+    }
+    return std::nullopt;
+}
+
 bool HasTrails(const NumberRange_t& range) {
     return range.format == NumberCode(NumberKind_t::Point, point_number::gcWithTrail);
 }

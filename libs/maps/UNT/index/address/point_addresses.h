@@ -2,7 +2,10 @@
 
 #include <array>
 #include <cstdint>
+#include <optional>
+#include <span>
 
+#include "UNT/nearest/address/house_numbers.h"
 #include "UNT/nearest/address/nearest_address.h"
 #include "UNT/nearest/address/node_addresses.h"
 
@@ -20,6 +23,11 @@ std::uint32_t mdb_get_point_addr_rng_cnt(const NumberRange_t& range);
 // The number of a range's point, and the other way round. `position` counts from 0.
 std::int32_t NumberOfPoint(const NumberRange_t& range, std::uint32_t position);
 std::uint32_t mdb_get_point_adr_match_idx(const NumberRange_t& range, std::int32_t number);
+
+// Of the ways to read a typed number, the first that suits points of this format: one of that very
+// format, or a plain number. 0 is no number.
+std::optional<std::int32_t> mdb_get_best_adr_num_to_match_with_point_adr(
+    std::uint8_t format, std::span<const mdb_adr_fmt_nmbr_type> ways);
 
 bool HasTrails(const NumberRange_t& range);
 

@@ -244,7 +244,7 @@ Status_t MDB_mdr_adr_srch_ex(Index_t& index, std::span<const Match_t> matches,
 Status_t MDB_mdr_intrsctn_srch(Index_t& index, std::span<const Match_t> first,
                                std::span<const Match_t> second, const MDB_csc_type& place,
                                std::uint32_t postalCode, std::span<Crossing_t> results,
-                               bool betweenPoints) {
+                               bool betweenPoints, std::span<CachedLink_t> linkCache) {
     std::ranges::fill(results, Crossing_t());
     Bounds_t bounds;
     UNT_TRY(bounds.Open(index, place, postalCode));
@@ -264,7 +264,7 @@ Status_t MDB_mdr_intrsctn_srch(Index_t& index, std::span<const Match_t> first,
         UNT_TRY(bounds.Apply(index, one.map_rnum, request, isThere));
         std::vector<MDB_iinfo_type> found(isThere ? results.size() : 0);
         const auto search = [&](MDB_work_area_type& tile) {
-            return MDB_intrsctn_srch(tile, request, found);
+            return MDB_intrsctn_srch(tile, request, found, linkCache);
         };
         UNT_TRY(isThere ? WithWatchedMap(index, one.map_rnum, search) : Status_t::Ok);
         UNT_TRY(ReportShare(index, pair + 1, pairs));

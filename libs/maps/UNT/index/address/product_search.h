@@ -11,8 +11,8 @@
 // Addresses and crossings in a whole product. The index tells which maps have a street, each of
 // them is searched, and the results are ranked together:
 //
-//     MDB_mdr_get_street_mtch_list(index, street.rec_idx, {.place = city}, index.maps.cnt,
-//     matches); MDB_mdr_adr_srch(index, matches, "15", city, gcNone, results);
+//     MDB_mdr_get_street_mtch_list(index, street.rec_idx, {.place = city}, capacity, matches);
+//     MDB_mdr_adr_srch(index, matches, "15", city, gcNone, results);
 //
 // A place is a city record or a spelling of the index, and a postal code a record of the index or
 // gcNone. A map that lacks either is passed over. After a failure or a cancel the results hold what
@@ -33,8 +33,8 @@ struct StreetMatchOptions_t {
     MDB_csc_type place = {};                   // whose list the street is a record of
     std::span<const std::uint32_t> maps = {};  // empty: all
     bool exact_only = false;
-    bool prefix_free =
-        true;  // only records of whole names; otherwise the street's `pfx_len` counts
+    // Only records of whole names; otherwise the street's `pfx_len` counts.
+    bool prefix_free = true;
 };
 
 // The maps that have the street, and then those that have another of its body. Full when there are
@@ -92,7 +92,8 @@ Status_t MDB_mdr_intrsctn_srch(MDB_mdr_work_area_type& index,
                                std::span<const MDB_mdr_strt_mtch_type> first,
                                std::span<const MDB_mdr_strt_mtch_type> second,
                                const MDB_csc_type& place, std::uint32_t postalCode,
-                               std::span<MDB_mdr_iinfo_type> results, bool betweenPoints = false);
+                               std::span<MDB_mdr_iinfo_type> results, bool betweenPoints = false,
+                               std::span<CachedLink_t> linkCache = {});
 
 // The number on the road that is nearest to a record of the postal-code finder. NotFound when no
 // road with a name lies within about 150 m.

@@ -63,6 +63,13 @@ struct PrefixCache_t {
     RecordRun_t run;
 };
 
+// The records of a class of features that lie among those, kept likewise.
+struct ClassCache_t {
+    std::optional<std::uint16_t> key;  // the group, or the code of the type
+    RecordRun_t features;
+    RecordRun_t members;
+};
+
 // An open index. The caller owns it and hands it to every call; one thread at a time may use it.
 struct MDB_mdr_work_area_type : IndexTables_t {
     std::string mdr_name;
@@ -88,6 +95,7 @@ struct MDB_mdr_work_area_type : IndexTables_t {
     void* srch_prg_data = nullptr;
 
     PrefixCache_t city_cache, feat_cache;
+    ClassCache_t group_cache, type_cache;
 
     bool IsOpen() const { return MDB_fopen_chk(mdr_file); }
 };

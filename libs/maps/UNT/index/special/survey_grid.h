@@ -34,6 +34,18 @@ struct MDB_mdr_pls_uobj_type {
     std::uint32_t area_id = 0;
 };
 
+// A section, as the class field of its area names it.
+struct MDB_pls_info_input_type {
+    std::uint16_t state_id = 0;  // in the area's map
+    std::uint8_t state_code = 0;
+    std::uint8_t twnshp_dir = 0, twnshp_kind = 0;
+    std::uint16_t twnshp_number = 0;
+    std::uint8_t range_dir = 0, range_kind = 0;
+    std::uint16_t range_number = 0;
+    std::uint8_t range_half = 0;
+    std::uint8_t section_number = 0;
+};
+
 Status_t MDB_mdr_get_pls_state(const MDB_mdr_work_area_type& index, std::uint32_t number,
                                MDB_mdr_pls_ustate_type& state);
 Status_t MDB_mdr_get_pls_township(const MDB_mdr_work_area_type& index, std::uint32_t number,

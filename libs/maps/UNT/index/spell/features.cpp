@@ -76,16 +76,33 @@ Status_t OpenGroup(const Index_t& index, Class_t& walked) {
     return found.IsEmpty() ? Status_t::Ok : FindFeatureGroup(index, found.first, walked.slice);
 }
 
-// The records of a class whose features lie in a run.
-Status_t FindMembers(const Index_t& index, const Class_t& walked, RecordRun_t features,
-                     RecordRun_t& members) {
+// Those of a class's records `within` whose features lie in a run.
+Status_t FindMembers(const Index_t& index, const Class_t& walked, RecordRun_t within,
+                     RecordRun_t features, RecordRun_t& members) {
     const auto compare = [&](std::uint32_t number, int& order) {
         Member_t member;
         UNT_TRY(GetMember(index, walked, number, member));
         order = member.feature < features.first ? 1 : member.feature >= features.End() ? -1 : 0;
         return Status_t::Ok;
     };
-    return FindRun(walked.slice, compare, members);
+    return FindRun(within, compare, members);
+}
+
+// The answer is noted in the index, and with `reuse` taken from there.
+Status_t NarrowClass(Index_t& index, Class_t& walked, RecordRun_t features, bool reuse) {
+    if (features == RecordRun_t::Of(index.features)) {
+        walked.in_range = walked.slice;
+        return Status_t::Ok;
+    }
+    ClassCache_t& cache = walked.type_code ? index.type_cache : index.group_cache;
+    const std::uint16_t key = walked.type_code.value_or(walked.grp_type);
+    if (!reuse || cache.key != key || cache.features != features) {
+        RecordRun_t members;
+        UNT_TRY(FindMembers(index, walked, walked.slice, features, members));
+        cache = {key, features, members};
+    }
+    walked.in_range = cache.members;
+    return Status_t::Ok;
 }
 
 Status_t PassesPlaces(Index_t& index, const Search_t& search, const MDB_mdr_ufeat_type& feature,
@@ -139,7 +156,7 @@ public:
     Status_t Start(std::string_view text, bool reusePrefix) {
         UNT_TRY(FindName(text, reusePrefix));
         UNT_TRY(Progress());
-        UNT_TRY(OpenClasses());
+        UNT_TRY(OpenClasses(reusePrefix));
         std::uint32_t place = MovedByMode(mSearch.range, mSearch.feat_idx, mSearch.match_cnt);
         UNT_TRY(Settle(mSearch.range, place));
         return MoveTo(place);
@@ -158,13 +175,14 @@ public:
     }
 
 private:
-    Status_t OpenClasses() {
+    Status_t OpenClasses(bool reusePrefix) {
         for (Class_t& walked : mSearch.classes) {
             walked = {.grp_type = walked.grp_type, .sub_mask = walked.sub_mask};
             if (mSearch.classes.size() == 1 && std::has_single_bit(walked.sub_mask)) {
                 UNT_TRY(OpenTypeList(mIndex, walked));
             }
             UNT_TRY(walked.type_code ? Status_t::Ok : OpenGroup(mIndex, walked));
+            UNT_TRY(NarrowClass(mIndex, walked, mSearch.range, reusePrefix));
         }
         return Status_t::Ok;
     }
@@ -255,7 +273,9 @@ private:
     Status_t SeekInClass(Class_t& walked, RecordRun_t features, bool forward) {
         if (!mGoesOn) {
             RecordRun_t members;
-            UNT_TRY(FindMembers(mIndex, walked, features, members));
+            const bool isInRange = features.Within(mSearch.range) == features;
+            UNT_TRY(FindMembers(mIndex, walked, isInRange ? walked.in_range : walked.slice,
+                                features, members));
             return WalkClass(walked, forward ? members.first : members.Last(), features, forward);
         }
         if (walked.exhausted || features.Contains(walked.cur_feat)) {

@@ -14,6 +14,7 @@ struct MDB_mdr_feat_grp_sws_type {
 
     std::optional<std::uint16_t> type_code = {};  // when it walks the list of one type
     RecordRun_t slice = {};                       // its records in that list, or in the groups'
+    RecordRun_t in_range = {};  // those whose features lie in the search's `range`
     std::uint32_t grp_pos = 0;
     std::uint32_t cur_feat = 0;
     std::uint8_t cur_sub = 0;
@@ -33,7 +34,8 @@ struct MDB_mdr_feat_sws_type : SpellState_t, PlaceFilter_t {
     std::optional<bool> moved_forward;  // once every class stands on its next one that way
 };
 
-// `reusePrefix` may take a prefix's features from the index's last search.
+// `reusePrefix` may take a prefix's features, and a class's records among them, from the index's
+// last search.
 Status_t MDB_mdr_splfnd_nrst_feat(MDB_mdr_work_area_type& index, std::string_view text,
                                   MDB_mdr_feat_sws_type& search, bool reusePrefix = false);
 Status_t MDB_mdr_splfnd_next_feat(MDB_mdr_work_area_type& index, MDB_mdr_feat_sws_type& search);

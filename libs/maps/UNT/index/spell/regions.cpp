@@ -46,7 +46,7 @@ Status_t get_nxt_prev_cntry(Index_t& index, Countries_t& walk, int step) {
             MDB_mdr_ucntry_alpha_spl_type country;
             walk.cntry_idx = number;
             UNT_TRY(MDB_mdr_get_cntry_alpha_spl(index, country, number));
-            return ReadName(index, country, walk.name);
+            return walk.reads_names ? ReadName(index, country, walk.name) : Status_t::Ok;
         }
     }
     return Status_t::NotFound;
@@ -81,7 +81,7 @@ Status_t get_nxt_prev_state(Index_t& index, States_t& walk, int step) {
         if (isWanted) {
             walk.list_pos = place;
             walk.state_idx = number;
-            return load_cntry_state_labels(index, walk);
+            return walk.reads_names ? load_cntry_state_labels(index, walk) : Status_t::Ok;
         }
     }
     return Status_t::NotFound;

@@ -12,6 +12,7 @@ struct RegionWalk_t {
     std::uint32_t flags = 0;
     bool all_names = false;  // whatever their language
 
+    bool reads_names = true;  // which in an index without labels opens maps
     std::string name;
     std::uint32_t canon_idx = 0;  // the spelling of its base name
 };
@@ -25,8 +26,8 @@ Status_t MDB_mdr_get_next_cntry(MDB_mdr_work_area_type& index, MDB_mdr_cntry_spe
 Status_t MDB_mdr_get_prev_cntry(MDB_mdr_work_area_type& index, MDB_mdr_cntry_spell_sws_type& walk);
 
 struct MDB_mdr_state_spell_sws_type : RegionWalk_t {
-    std::uint32_t cntry_id =
-        gcNone;  // a spelling, to walk only its states where the index lists them
+    // A spelling, to walk only its states where the index lists them.
+    std::uint32_t cntry_id = gcNone;
 
     std::uint32_t state_idx = 0;
     std::string cntry_name;

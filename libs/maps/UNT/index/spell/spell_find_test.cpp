@@ -323,6 +323,23 @@ TEST(FeatureSearch, MergesClassesAndBringsExhaustedOnesBack) {
     }
 }
 
+TEST(FeatureSearch, ReusesTheRecordsOfAClassOnlyForThatClassAndPrefix) {
+    MadeIndex_t index(cTowns);
+    const auto nearest = [&](const char* text, std::uint8_t group, std::uint32_t subtypes) {
+        auto search = Typed(MDB_mdr_feat_sws_type(), text, 3);
+        search.classes = {{group, subtypes}};
+        return MDB_mdr_splfnd_nrst_feat(index, text, search, true) == Ok ? search.name : "-";
+    };
+    EXPECT_EQ("-", nearest("B", 2, 0));
+    EXPECT_EQ("BAR", nearest("B", 3, 0));
+    EXPECT_EQ("BAR", nearest("BA", 3, 0));
+    EXPECT_EQ("DOME", nearest("D", 3, 0));
+    EXPECT_EQ("-", nearest("E", 2, 0b100));
+    EXPECT_EQ("ECO", nearest("E", 2, 0b10));
+    index.type_cache.members = {index.feat_rec_list.cnt + 1, 0};  // shows that it is asked
+    EXPECT_EQ("-", nearest("EC", 2, 0b10));
+}
+
 TEST(MergedSearch, ShowsACityBeforeACodeOfItsNameAndTurnsRound) {
     for (const char* form : {"", "labels=tiles"}) {
         MadeIndex_t index(cTowns + form);
