@@ -2,6 +2,7 @@
 # reserved for tests or examples. libs/foundation/plat/maker.h.in says what each is for.
 set(MAKER_USB_VENDOR_ID "0x1209" CACHE STRING "USB vendor id of the maker's devices")
 set(MAKER_SCHEMA_HOST "schemas.brelko.example" CACHE STRING "Host in the names of the maker's XML schemas")
+set(MAKER_LISTING_HOST "stashfield.example" CACHE STRING "Host and domain of the service that lists geocaches")
 set(MAKER_RELEASE_ACCOUNTS "release;builder;packager" CACHE STRING "The three accounts whose builds count as releases")
 set(MAKER_SHARING_HOST "sharing.example" CACHE STRING "Host of the service that recommends pages on social networks")
 set(MAKER_SHARING_PUBLISHER "brelko" CACHE STRING "The maker's name at that service")

@@ -30,6 +30,7 @@ constexpr std::span<const Verb_t> (*cSources[])() = {
     DiskVerbs,
     FileVerbs,
     GeoVerbs,
+    GpxVerbs,
     GridVerbs,
     ImageryVerbs,
     ProgramVerbs,

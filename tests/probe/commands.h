@@ -35,6 +35,7 @@ std::span<const Verb_t> AdventureVerbs();
 std::span<const Verb_t> DiskVerbs();
 std::span<const Verb_t> FileVerbs();
 std::span<const Verb_t> GeoVerbs();
+std::span<const Verb_t> GpxVerbs();
 std::span<const Verb_t> GridVerbs();
 std::span<const Verb_t> ImageryVerbs();
 std::span<const Verb_t> MapVerbs();

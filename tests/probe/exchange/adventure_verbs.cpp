@@ -5,6 +5,7 @@
 #include "ADV/recipe.h"
 #include "UDB/database/database_file.h"
 #include "probe/commands.h"
+#include "probe/exchange/data_files.h"
 
 namespace probe {
 
@@ -30,10 +31,6 @@ Adventure_t& AdventureOf(const std::string& word) {
     return *entry->second;
 }
 
-std::unique_ptr<udb::Database_t> SourceOf(const std::string& word) {
-    return udb::OpenDatabase(TextOf(word));
-}
-
 udb::TrackId_t TrackKeyOf(const std::string& word) {
     return {udb::Name_t(TextOf(word)), udb::TrackType_t::User};
 }
@@ -44,7 +41,7 @@ std::string NameWord(const udb::Key_t& key) {
 
 std::set<adv::AdventureRecipe_t> RecipesOf(const std::string& source) {
     std::set<adv::AdventureRecipe_t> recipes;
-    adv::PossibleAdventures(*SourceOf(source), recipes);
+    adv::PossibleAdventures(*DatabaseOf(source), recipes);
     return recipes;
 }
 
@@ -121,7 +118,7 @@ constexpr struct {
     {"replace", 2,
      [](Adventure_t& a, Words_t w) { a.UpdatePhoto(TextOf(w[0]), TextOf(w[1]), {}); }},
     {"drop", 1, [](Adventure_t& a, Words_t w) { a.RemovePhoto(TextOf(w[0])); }},
-    {"merge", 1, [](Adventure_t& a, Words_t w) { a.Merge(*SourceOf(w[0])); }},
+    {"merge", 1, [](Adventure_t& a, Words_t w) { a.Merge(*DatabaseOf(w[0])); }},
     {"delete", 0, [](Adventure_t& a, Words_t) { LoadedManager().Remove(a.Id()); }},
 };
 

@@ -5,6 +5,7 @@
 #include "GLO/temporary_value.h"
 #include "UDB/database/actions.h"
 #include "UDB/database/database.h"
+#include "UDB/extensions/route_only_mark.h"
 #include "UDB/impl/keys.h"
 #include "UDB/registry.h"
 
@@ -13,9 +14,6 @@ namespace udb {
 namespace {
 
 constexpr std::size_t cNumberDigits = WaypointPreferences_t::gcMinNameLength;  // of a new name
-
-using RouteOnlyMark_t =
-    base::containers::ValueExtension_t<bool, base::containers::cBooleanValueGuid>;
 
 bool IsSameInAllRespects(const WaypointId_t& a, const WaypointId_t& b) {
     return a.Name().Equals(b.Name()) && a.Type() == b.Type();

@@ -1,0 +1,107 @@
+#include "GPXEX/gpx_file.h"
+
+#include <xercesc/dom/DOMDocument.hpp>
+
+#include "FIL/file.h"
+#include "GLO/xslt.h"
+#include "GPXEX/records/records.h"
+#include "GPXEX/validation.h"
+#include "UDB/database/merge.h"
+#include "WIN/files/temp_file.h"
+#include "XML/error.h"
+#include "base/files/replacement.h"
+
+namespace gpxex {
+
+namespace {
+
+constexpr wchar_t cCreator[] = L"Firmwalder";
+constexpr glo::XsltSheet_t cSheetForGpx10{L"gpxex", L"GPX10toGPX11.xsl"};
+
+// The document's tree is gone when this returns: it is far larger than the records.
+void ReadRecords(const std::wstring& path, Import_t import) {
+    xml::IFileStream_t input(path);
+    const xml::Reader_t reader(input.InputSource(), ValidationSchemas());
+    const Element_t root(reader.Node().Get());
+    if (!root.Is(gcGpx11, u"gpx")) {  // the root of any extension is valid too
+        throw InvalidGpxFile_t(__FILE__, __LINE__, L"The root element is not that of GPX 1.1");
+    }
+    WaypointReader_t waypoints(root, import);
+    waypoints.ReadWaypoints();
+    ReadRoutes(root, waypoints, import);
+    ReadTracks(root, import);
+}
+
+bool IsGpx10(const std::wstring& path) {
+    const xml::OptXercesString_t root = xml::RootNamespace(path);
+    return root.IsKnown() && root.GetValue() == gcGpx10.uri;
+}
+
+void OpenRoot(Output_t& out) {
+    out.Open(L"gpx");
+    out.Attribute(L"version", L"1.1");
+    out.Attribute(L"creator", cCreator);
+    for (const Schema_t& schema : gcSchemas) {
+        if (schema.prefix != nullptr) {
+            out.Declare(schema.prefix, schema.uri);
+        }
+    }
+}
+
+}  // namespace
+
+void ReadDatabaseFromDocument(const std::wstring& path, const thr::CancelRequested_t& cancelled,
+                              udb::Database_t& database) {
+    if (!IsGpx10(path)) {
+        ReadDatabaseFromDocument11(path, cancelled, database);
+        return;
+    }
+    const win::SmartTempFile_t converted(L"gpx", 0);
+    try {
+        glo::TransformXmlFile(path, converted.Path(), cSheetForGpx10);
+    } catch (const glo::XsltException_t&) {
+        throw InvalidGpxFile_t(__FILE__, __LINE__, L"The GPX 1.0 file can't be converted to 1.1");
+    }
+    ReadDatabaseFromDocument11(converted.Path(), cancelled, database);
+}
+
+void ReadDatabaseFromDocument11(const std::wstring& path, const thr::CancelRequested_t& cancelled,
+                                udb::Database_t& database) {
+    udb::Database_t records(database.Name(), database.MaxNameLength());
+    try {
+        ReadRecords(path, {records, cancelled});
+    } catch (const xml::Exception_t& error) {
+        throw InvalidGpxFile_t(__FILE__, __LINE__, error.Reason());
+    } catch (const base::except::OutOfRange_t&) {
+        throw InvalidGpxFile_t(__FILE__, __LINE__, L"A position or time is out of range");
+    }
+    ThrowIfCancelled(cancelled);
+    udb::MergeDatabase(records, database, true);
+}
+
+void WriteDocument(const std::wstring& path, const udb::Database_t& database,
+                   const thr::CancelRequested_t& cancelled, WriteExtensionMode_t mode,
+                   bool convertsGeocaches, bool addsPrefixes) {
+    WriteDocument(path, database, cancelled, {}, {}, {}, mode, convertsGeocaches, addsPrefixes);
+}
+
+void WriteDocument(const std::wstring& path, const udb::Database_t& database,
+                   const thr::CancelRequested_t& cancelled, WaypointExtensions_t waypointExtensions,
+                   RouteExtensions_t routeExtensions, TrackExtensions_t trackExtensions,
+                   WriteExtensionMode_t mode, bool /*convertsGeocaches*/, bool /*addsPrefixes*/) {
+    const xml::Lib_t hold;
+    base::file::Replacement_t replacement(path);
+    fil::File_t file(replacement.Path(), fil::File_t::OpenForWrite);
+    Output_t out(file);
+    const Export_t job{database, out, mode, cancelled};
+    OpenRoot(out);
+    WriteWaypoints(job, waypointExtensions);
+    WriteRoutes(job, routeExtensions);
+    WriteTracks(job, trackExtensions);
+    out.Close();
+    file.Close();
+    ThrowIfCancelled(cancelled);
+    replacement.Commit();
+}
+
+}  // namespace gpxex

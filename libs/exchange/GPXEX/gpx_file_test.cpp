@@ -1,0 +1,197 @@
+#include "GPXEX/gpx_file.h"
+
+#include <gtest/gtest.h>
+
+#include <xercesc/dom/DOM.hpp>
+
+#include "GPXEX/testing.h"
+#include "GPXEX/validation.h"
+#include "JNL/database.h"
+#include "base/files/file_error.h"
+#include "support/damaged_input.h"
+
+namespace {
+
+using testing::HasSubstr;
+using GpxFile = GpxTest_t;
+
+const std::string cWaypoint = R"(<wpt lat="1" lon="2"><name>A</name></wpt>)";
+
+TEST_F(GpxFile, EveryExtensionComesBack) {
+    const std::string inside = EveryExtension(TESTDATA);
+    Read(inside);
+    EXPECT_EQ(Squeezed(inside), Written() + "\n");
+}
+
+TEST_F(GpxFile, RefusesWhatIsNoValidGpxAndChangesNothing) {
+    const auto inPoint = [](const std::string& inside) {
+        return Document(cWaypoint + R"(<wpt lat="1" lon="2">)" + inside + "</wpt>");
+    };
+    const struct {
+        const char* what;
+        std::string file;
+    } cases[] = {
+        {"empty", ""},
+        {"another format", "<kml/>"},
+        {"an extension as root", "<PowerInWatts xmlns='" +
+                                     Narrow(xml::XercesToWide(gpxex::gcPwrx1.uri)) +
+                                     "'>1</PowerInWatts>"},
+        {"cut short", Document(cWaypoint).substr(0, Document(cWaypoint).size() - 3)},
+        {"1.0 cut short", "<gpx xmlns='http://www.topografix.com/GPX/1/0'><wpt"},
+        {"beyond the pole", Document(cWaypoint + R"(<wpt lat="90.1" lon="2"/>)")},
+        {"empty time", inPoint("<time/>")},
+        {"empty altitude", inPoint("<ele/>")},
+        {"bad extension", inPoint("<extensions><gpxx:WaypointExtension><gpxx:DisplayMode>symbolonly"
+                                  "</gpxx:DisplayMode></gpxx:WaypointExtension></extensions>")},
+        {"bad extension that is never read",
+         inPoint("<extensions><tmd:TripMetaData/></extensions>")},
+    };
+    for (const auto& c : cases) {
+        SCOPED_TRACE(c.what);
+        Put(L"in.gpx", c.file);
+        try {
+            gpxex::ReadDatabaseFromDocument(mFolder + L"in.gpx", mCancelled, mDatabase);
+            ADD_FAILURE() << "it was read";
+        } catch (const gpxex::InvalidGpxFile_t& error) {
+            EXPECT_NE(L"", error.Reason());
+        }
+        EXPECT_TRUE(mDatabase.empty());
+    }
+    EXPECT_THROW(gpxex::ReadDatabaseFromDocument(mFolder + L"missing", mCancelled, mDatabase),
+                 gpxex::InvalidGpxFile_t);
+}
+
+TEST_F(GpxFile, AFileIsMergedAsOneTransaction) {
+    Read(cWaypoint);
+    jnl::UndoJournal_t journal(mDatabase);
+    const std::string before = Written();
+    Read(EveryExtension(TESTDATA));
+    const std::string merged = Written();
+    EXPECT_THAT(merged, HasSubstr(before));
+    EXPECT_TRUE(mDatabase.ChangedTables().none());
+    mDatabase.playback_from(journal);
+    EXPECT_EQ(before, Written());
+
+    Read(EveryExtension(TESTDATA));
+    Read(EveryExtension(TESTDATA));
+    EXPECT_EQ(1, mDatabase.Routes().size());
+    EXPECT_EQ(1, mDatabase.Tracks().size());
+    EXPECT_EQ(7, mDatabase.Waypoints().size());
+}
+
+TEST_F(GpxFile, ACancelOrAnErrorLeavesDatabaseAndFile) {
+    Read(cWaypoint);
+    EXPECT_THROW(gpxex::WriteDocument(mFolder + L"no/such.gpx", mDatabase, mCancelled, Mode_t::Both,
+                                      false, false),
+                 base::file::Exception_t);
+    Put(L"out.gpx", "old");
+    mCancelled.Set();
+    EXPECT_THROW(Read(EveryExtension(TESTDATA)), glo::Terminate_t);
+    EXPECT_EQ(1, mDatabase.Waypoints().size());
+    EXPECT_THROW(Written(), glo::Terminate_t);
+    EXPECT_EQ("old", Content(L"out.gpx"));
+    EXPECT_THAT(Names(), testing::ElementsAre("in.gpx", "out.gpx"));
+}
+
+TEST_F(GpxFile, ReadsVersion10) {
+    Put(L"old.gpx", R"(<gpx xmlns="http://www.topografix.com/GPX/1/0" version="1.0" creator="x"
+            xmlns:c="http://www.groundspeak.com/cache/1/0">
+        <name>File</name><author>Ann</author><bounds minlat="0" minlon="0" maxlat="1" maxlon="1"/>
+        <wpt lat="45" lon="90"><ele>5</ele><name>GC1</name><cmt>Note</cmt><url> http://a/ </url>
+            <urlname>A</urlname><sym>Geocache</sym><c:cache><c:name>Oak</c:name></c:cache></wpt>
+        <rte><name>R</name><number>1</number><rtept lat="45" lon="90"><name>GC1</name></rtept></rte>
+        <trk><name>T</name><trkseg><trkpt lat="45" lon="0"><time>2001-02-03T04:05:06Z</time>
+            <course>1</course><speed>2</speed></trkpt></trkseg></trk></gpx>)");
+    EXPECT_THROW(gpxex::ReadDatabaseFromDocument11(mFolder + L"old.gpx", mCancelled, mDatabase),
+                 gpxex::InvalidGpxFile_t);
+    gpxex::ReadDatabaseFromDocument(mFolder + L"old.gpx", mCancelled, mDatabase);
+    const std::string written = Written();
+    EXPECT_THAT(written, HasSubstr(R"(<wpt lat="45" lon="90"><ele>5</ele><name>GC1</name>)"
+                                   R"(<desc>Note</desc><link href="http://a/"/><sym>Geocache<)"));
+    EXPECT_THAT(written, HasSubstr("<groundspeak:name>Oak<"));
+    EXPECT_THAT(written, HasSubstr(R"(<trkpt lat="45" lon="0"><time>2001-02-03T04:05:06Z<)"));
+    EXPECT_EQ(1, mDatabase.Routes().size());
+    EXPECT_EQ(1, mDatabase.Waypoints().size());
+}
+
+TEST_F(GpxFile, ACallersExtensionsKeepTheirNamespaces) {
+    Read(cWaypoint + "<trk><name>T</name></trk>");
+    const auto document = [](const std::string& text) {
+        xml::IStringStream_t input(text);
+        xml::Reader_t reader(input.InputSource(), xml::SchemaList_t());
+        return std::make_unique<xml::DomDocument_t>(reader.Document()->Release());
+    };
+    gpxex::WaypointExtensions_t waypoints;
+    waypoints.emplace(mDatabase.wpt_begin()->first,
+                      document("<gpxx:a xmlns:gpxx='urn:a' gpxx:b='1'>x<plain/>y</gpxx:a>"));
+    gpxex::TrackExtensions_t tracks;
+    tracks.emplace(mDatabase.trk_begin()->first, document("<one xmlns='urn:b'/>"));
+    tracks.emplace(mDatabase.trk_begin()->first, document("<two xmlns='urn:b'/>"));
+    gpxex::WriteDocument(mFolder + L"out.gpx", mDatabase, mCancelled, std::move(waypoints), {},
+                         std::move(tracks), Mode_t::Both, true, true);
+    EXPECT_THAT(Content(L"out.gpx"),
+                HasSubstr(R"(<gpxx:a xmlns:gpxx="urn:a" gpxx:b="1">x<plain xmlns=""/>y</gpxx:a>)"));
+    EXPECT_THAT(Squeezed(Content(L"out.gpx")),
+                HasSubstr(R"(<one xmlns="urn:b"/><two xmlns="urn:b"/></extensions></trk>)"));
+}
+
+// Whatever is read can be written, and is valid then.
+class DamagedGpx : public GpxTest_t {
+protected:
+    void Convert(const std::string& file) {
+        Put(L"in.gpx", file);
+        udb::Database_t database;
+        try {
+            gpxex::ReadDatabaseFromDocument(mFolder + L"in.gpx", mCancelled, database);
+        } catch (const gpxex::InvalidGpxFile_t&) {
+            EXPECT_TRUE(database.empty());
+            return;
+        }
+        ++mAccepted;
+        gpxex::WriteDocument(mFolder + L"out.gpx", database, mCancelled, Mode_t::Both, true, true);
+        xml::IFileStream_t written(mFolder + L"out.gpx");
+        xml::Reader_t(written.InputSource(), gpxex::ValidationSchemas());
+    }
+
+    const std::string mSound = Document(EveryExtension(TESTDATA));
+    int mAccepted = 0;
+};
+
+TEST_F(DamagedGpx, Bytes) {
+    ForEachDamaged(mSound, [&](const std::string& file) { Convert(file); },
+                   {.cuts = 10, .mutations = 150, .places = {}});
+}
+
+// Damaged bytes seldom get past validation. These do.
+TEST_F(DamagedGpx, ExtremeValues) {
+    const std::string huge(320, '9');
+    const std::pair<std::string, std::string> replacements[] = {
+        {"<ele>[^<]*", "<ele>" + huge},
+        {"Secs>12.5", "Secs>-" + huge},
+        {"rpt lat=\"45\" lon=\"[^\"]*", "rpt lat=\"45\" lon=\"" + huge},
+        {"lat=\"4[^\"]*", "lat=\"-90"},
+        {"lat=\"45.703125\" lon=\"11.25", "lat=\"-45\" lon=\"-168.75"},
+        {">2012-", ">-2012-"},
+        {">2012-", ">999999999-"},
+        {"2012-06-01T..", "1970-01-01T00"},
+        {"PT45M", "P2147483647DT2147483647H"},
+        {"PT45M", "-P99999D"},
+        {"PT45M", "PT" + huge + ".5S"},
+        {">(50.5|1.5|12.5|18)</(gpx|wpt)", ">INF</$2"},
+        {">(50.5|1.5|12.5|18)</(gpx|wpt)", ">-1e308</$2"},
+        {">(50.5|1.5|12.5|18)</(gpx|wpt)", ">NaN</$2"},
+        {">2.5<", "><"},
+        {">2.5<", ">1e99<"},
+        {"log_wpt lat=\"22.5\" lon=\"45", "log_wpt lat=\"x\" lon=\"1e999"},
+    };
+    for (const auto& [pattern, text] : replacements) {
+        SCOPED_TRACE(text);
+        const std::string file = std::regex_replace(mSound, std::regex(pattern), text);
+        ASSERT_NE(mSound, file);
+        const int before = mAccepted;
+        EXPECT_NO_THROW(Convert(file));
+        EXPECT_EQ(before + 1, mAccepted);
+    }
+}
+
+}  // namespace

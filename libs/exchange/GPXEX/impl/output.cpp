@@ -1,0 +1,197 @@
+#include "GPXEX/impl/output.h"
+
+#include <algorithm>
+#include <charconv>
+#include <cmath>
+#include <xercesc/dom/DOM.hpp>
+
+#include "FIL/file.h"
+#include "plat/utf8.h"
+
+namespace gpxex {
+
+namespace {
+
+constexpr std::size_t cBufferSize = 64 * 1024;
+constexpr std::size_t cIndent = 2;
+constexpr std::size_t cLongestDecimal = 400;  // the smallest double has 324 places
+constexpr double cDegreesPerSemicircle = 180.0 / 0x80000000;
+
+// Null for a character that stands for itself. A parser would change the white space.
+const char* EscapeOf(char letter, bool isAttribute) {
+    switch (letter) {
+        case '&':
+            return "&amp;";
+        case '<':
+            return "&lt;";
+        case '>':
+            return "&gt;";
+        case '\r':
+            return "&#13;";
+        case '"':
+            return isAttribute ? "&quot;" : nullptr;
+        case '\n':
+            return isAttribute ? "&#10;" : nullptr;
+        case '\t':
+            return isAttribute ? "&#9;" : nullptr;
+        default:
+            return nullptr;
+    }
+}
+
+}  // namespace
+
+Output_t::Output_t(fil::FileIntf_t& file)
+    : mFile(file), mBuffer(R"(<?xml version="1.0" encoding="UTF-8"?>)") {}
+
+void Output_t::Open(std::wstring_view name) {
+    OpenUnlessEmpty(name);
+    BeginStartTag(mLevels.size() - 1);
+}
+
+void Output_t::OpenUnlessEmpty(std::wstring_view name) {
+    mLevels.push_back({plat::ReadableUtf8(name), State_t::Deferred, mDeclarations.size()});
+}
+
+void Output_t::Close() {
+    const Level_t& level = mLevels.back();
+    if (level.state == State_t::InStartTag) {
+        mBuffer += "/>";
+    } else if (level.state != State_t::Deferred) {
+        if (level.state == State_t::HasChildren) {
+            NewLine(mLevels.size() - 1);
+        }
+        mBuffer.append("</").append(level.name).append(">");
+    }
+    mDeclarations.resize(level.outerDeclarations);
+    mLevels.pop_back();
+
+    if (mLevels.empty()) {
+        NewLine(0);
+    }
+    if (mLevels.empty() || mBuffer.size() >= cBufferSize) {
+        mFile.Write(mBuffer.data(), mBuffer.size());
+        mBuffer.clear();
+    }
+}
+
+void Output_t::Attribute(std::wstring_view name, const std::wstring& value) {
+    mBuffer.append(" ").append(plat::ReadableUtf8(name)).append("=\"");
+    Escape(value, true);
+    mBuffer += '"';
+}
+
+void Output_t::Position(const geo::Position_t& position) {
+    Attribute(L"lat", DecimalText(DegreesOf(position.Lat())));
+    Attribute(L"lon", DecimalText(DegreesOf(position.Lon())));
+}
+
+void Output_t::Declare(const std::wstring& prefix, const char16_t* uri) {
+    const std::u16string_view wanted = uri != nullptr ? uri : u"";
+    const auto inForce = std::find_if(mDeclarations.rbegin(), mDeclarations.rend(),
+                                      [&](const auto& known) { return known.first == prefix; });
+    if (inForce == mDeclarations.rend() || inForce->second != wanted) {
+        mDeclarations.emplace_back(prefix, wanted);
+        Attribute(prefix.empty() ? L"xmlns" : L"xmlns:" + prefix, xml::XercesToWide(uri));
+    }
+}
+
+void Output_t::Text(const std::wstring& text) {
+    if (mLevels.back().state == State_t::InStartTag) {
+        mBuffer += '>';
+    }
+    mLevels.back().state = State_t::HasText;
+    Escape(text, false);
+}
+
+void Output_t::Leaf(std::wstring_view name, const std::wstring& text) {
+    if (!text.empty()) {
+        Open(name);
+        Text(text);
+        Close();
+    }
+}
+
+void Output_t::Copy(const xercesc::DOMElement& element) {
+    using xercesc::DOMNode;
+    Open(xml::XercesToWide(element.getTagName()));
+    Declare(xml::XercesToWide(element.getPrefix()), element.getNamespaceURI());
+    CopyAttributes(element);
+    for (const DOMNode* child = element.getFirstChild(); child; child = child->getNextSibling()) {
+        const DOMNode::NodeType type = child->getNodeType();
+        if (type == DOMNode::ELEMENT_NODE) {
+            Copy(static_cast<const xercesc::DOMElement&>(*child));
+        } else if (type == DOMNode::TEXT_NODE || type == DOMNode::CDATA_SECTION_NODE) {
+            Text(xml::XercesToWide(child->getNodeValue()));
+        }
+    }
+    Close();
+}
+
+void Output_t::BeginStartTag(std::size_t depth) {
+    bool followsText = false;
+    if (depth > 0) {
+        State_t& parent = mLevels[depth - 1].state;
+        if (parent == State_t::Deferred) {
+            BeginStartTag(depth - 1);
+        }
+        if (parent == State_t::InStartTag) {
+            mBuffer += '>';
+            parent = State_t::HasChildren;
+        }
+        followsText = parent == State_t::HasText;
+    }
+    if (!followsText) {
+        NewLine(depth);
+    }
+    mBuffer.append("<").append(mLevels[depth].name);
+    mLevels[depth].state = State_t::InStartTag;
+}
+
+void Output_t::NewLine(std::size_t depth) {
+    mBuffer += '\n';
+    mBuffer.append(depth * cIndent, ' ');
+}
+
+void Output_t::Escape(const std::wstring& text, bool isAttribute) {
+    for (const char letter : plat::ReadableUtf8(xml::WritableText(text))) {
+        if (const char* escape = EscapeOf(letter, isAttribute)) {
+            mBuffer += escape;
+        } else {
+            mBuffer += letter;
+        }
+    }
+}
+
+void Output_t::CopyAttributes(const xercesc::DOMElement& element) {
+    constexpr std::wstring_view cDeclaration = L"xmlns:";
+    const xercesc::DOMNamedNodeMap& attributes = *element.getAttributes();
+    for (XMLSize_t index = 0; index < attributes.getLength(); ++index) {
+        const xercesc::DOMNode& attribute = *attributes.item(index);
+        const std::wstring name = xml::XercesToWide(attribute.getNodeName());
+        if (name == L"xmlns") {
+            Declare({}, attribute.getNodeValue());
+        } else if (name.starts_with(cDeclaration)) {
+            Declare(name.substr(cDeclaration.size()), attribute.getNodeValue());
+        } else {
+            if (attribute.getPrefix() != nullptr) {
+                Declare(xml::XercesToWide(attribute.getPrefix()), attribute.getNamespaceURI());
+            }
+            Attribute(name, xml::XercesToWide(attribute.getNodeValue()));
+        }
+    }
+}
+
+std::wstring DecimalText(double number) {
+    if (!std::isfinite(number)) {
+        return {};
+    }
+    char digits[cLongestDecimal];
+    return {digits, std::to_chars(digits, std::end(digits), number, std::chars_format::fixed).ptr};
+}
+
+double DegreesOf(geo::Semicircle_t angle) {
+    return angle * cDegreesPerSemicircle;
+}
+
+}  // namespace gpxex

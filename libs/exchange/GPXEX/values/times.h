@@ -1,0 +1,17 @@
+#pragma once
+
+#include "GLO/time.h"
+#include "GPXEX/bindings/xml_schema.h"
+
+// Between the suite's times and those of the bindings.
+namespace gpxex {
+
+xml_schema::date_time DateTimeOf(const glo::Time_t& time);  // in UTC
+// One without a zone is in UTC. Fractions of a second are dropped.
+glo::Time_t TimeOf(const xml_schema::date_time& time);
+
+xml_schema::duration DurationOf(const glo::TimeSpan_t& span);  // in days and smaller units
+// Years and months have no fixed length and count nothing.
+glo::TimeSpan_t SpanOf(const xml_schema::duration& duration);
+
+}  // namespace gpxex
