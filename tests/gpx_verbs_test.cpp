@@ -33,8 +33,7 @@ protected:
     }
 
     const std::string mPath = Narrow(mFolder);
-    const std::string mSample =
-        Document(EveryExtension(TESTDATA "../../libs/exchange/GPXEX/testdata/"));
+    const std::string mSample = Document(EveryExtension(GPX_TESTDATA));
 };
 
 TEST_F(GpxVerbs, TwoConversionsAgreeAndAreValid) {

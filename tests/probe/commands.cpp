@@ -29,6 +29,7 @@ constexpr std::span<const Verb_t> (*cSources[])() = {
     AdventureVerbs,
     DiskVerbs,
     FileVerbs,
+    FitVerbs,
     GeoVerbs,
     GpxVerbs,
     GridVerbs,

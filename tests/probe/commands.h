@@ -34,6 +34,7 @@ std::span<const Verb_t> BinaryVerbs();
 std::span<const Verb_t> AdventureVerbs();
 std::span<const Verb_t> DiskVerbs();
 std::span<const Verb_t> FileVerbs();
+std::span<const Verb_t> FitVerbs();
 std::span<const Verb_t> GeoVerbs();
 std::span<const Verb_t> GpxVerbs();
 std::span<const Verb_t> GridVerbs();

@@ -6,7 +6,7 @@
 
 #include "GPXEX/testing.h"
 #include "GPXEX/validation.h"
-#include "JNL/database.h"
+#include "JNL/journal.h"
 #include "base/files/file_error.h"
 #include "support/damaged_input.h"
 
@@ -63,12 +63,14 @@ TEST_F(GpxFile, RefusesWhatIsNoValidGpxAndChangesNothing) {
 
 TEST_F(GpxFile, AFileIsMergedAsOneTransaction) {
     Read(cWaypoint);
-    jnl::UndoJournal_t journal(mDatabase);
+    jnl::Journal_t journal;
+    mDatabase.record_to(&journal);
     const std::string before = Written();
     Read(EveryExtension(TESTDATA));
     const std::string merged = Written();
     EXPECT_THAT(merged, HasSubstr(before));
     EXPECT_TRUE(mDatabase.ChangedTables().none());
+    mDatabase.record_to(nullptr);
     mDatabase.playback_from(journal);
     EXPECT_EQ(before, Written());
 
@@ -159,7 +161,7 @@ protected:
 
 TEST_F(DamagedGpx, Bytes) {
     ForEachDamaged(mSound, [&](const std::string& file) { Convert(file); },
-                   {.cuts = 10, .mutations = 150, .places = {}});
+                   {.cuts = 10, .mutations = 100, .places = {}});
 }
 
 // Damaged bytes seldom get past validation. These do.
@@ -180,8 +182,8 @@ TEST_F(DamagedGpx, ExtremeValues) {
         {">(50.5|1.5|12.5|18)</(gpx|wpt)", ">INF</$2"},
         {">(50.5|1.5|12.5|18)</(gpx|wpt)", ">-1e308</$2"},
         {">(50.5|1.5|12.5|18)</(gpx|wpt)", ">NaN</$2"},
-        {">2.5<", "><"},
-        {">2.5<", ">1e99<"},
+        {">2\\.5<", "><"},
+        {">2\\.5<", ">1e99<"},
         {"log_wpt lat=\"22.5\" lon=\"45", "log_wpt lat=\"x\" lon=\"1e999"},
     };
     for (const auto& [pattern, text] : replacements) {

@@ -30,7 +30,7 @@ TEST_F(TripExtensions, TellTheFirstDayThatHoldsARoute) {
                   "<tmd:Date>2012-06-01T00:00:00Z</tmd:Date>"
                   "<tmd:DayNumber>3</tmd:DayNumber></tmd:TripMetaData></extensions>"));
     EXPECT_THAT(Between(written, "<name>B<", "</rte>"),
-                HasSubstr("</tmd:TripName><tmd:DayNumber>4</tmd:DayNumber></tmd:TripMetaData>"));
+                HasSubstr("<tmd:TripName/><tmd:DayNumber>4</tmd:DayNumber></tmd:TripMetaData>"));
     EXPECT_THAT(Between(written, "<name>C<", "</rte>"), Not(HasSubstr("tmd:")));
 }
 
