@@ -1,6 +1,7 @@
 #include "FITEX/fit/profile.h"
 
 #include <algorithm>
+#include <iterator>
 
 namespace fit {
 

@@ -267,6 +267,7 @@ TEST_F(GpxRecords, StopsKeepTheirLength) {
         {"PT26H", "P1DT2H"}, {"PT90S", "PT1M30S"}, {"PT12.5S", "PT12.5S"}, {"P0Y", "P0Y"}};
     for (const auto& [read, written] : cases) {
         ReadRoute(
+            Point("rtept", "") +
             Point("rtept", Tag("extensions", Tag("trp:ViaPoint", Tag("trp:StopDuration", read)))));
         EXPECT_EQ(written, Between(Written(), "<trp:StopDuration>", "<"));
     }
