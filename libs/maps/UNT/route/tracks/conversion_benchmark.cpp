@@ -31,10 +31,11 @@ std::string GridRecipe() {
     return recipe;
 }
 
-// Up a street and down the next.
+// Up a street and down the next, away from the edge, where fewer roads would be near.
 std::vector<scposn_type> Zigzag(std::size_t count) {
-    testing::Track_t track(0, 0);
-    for (int x = 0; track.size() < count; ++x) {
+    constexpr int cFirst = 6;
+    testing::Track_t track(cFirst * cBlock, 0);
+    for (int x = cFirst; track.size() < count; ++x) {
         const int north = x % 2 == 0 ? (cSide - 1) * cBlock : 0;
         track.To(x * cBlock, north, 5).To((x + 1) * cBlock, north, 5);
     }
