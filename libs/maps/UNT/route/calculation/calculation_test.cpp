@@ -6,7 +6,7 @@
 #include <vector>
 
 #include "UNT/route/assembly/route_chain.h"
-#include "UNT/route/calculation/candidate_maps.h"
+#include "UNT/route/calculation/preparation.h"
 #include "UNT/route/calculation/relaxing.h"
 #include "UNT/route/calculation/testing.h"
 #include "UNT/route/existing/testing.h"
@@ -142,6 +142,31 @@ TEST(Calculation, AvoidingAllRoadsAlikeIsAvoidingNone) {
     }
 }
 
+TEST(Calculation, StaysBelowTheLevelsThatAreMadeOfWhatItAvoids) {
+    Land_t land(R"(
+        tile 1 id=1
+        level 0
+        region
+        road 2 0,0 1000,0
+        road 2 1000,0 30000,0
+        road 2 30000,0 60000,0
+        region
+        road 2 60000,0 90000,0
+        road 2 90000,0 110000,0)");
+    const auto levelTo = [&](int east, const MDB_rte_cfg_type& cfg) {
+        land.request.config = cfg;
+        land.request.config.hierarchy_level = 5;
+        EXPECT_EQ(Ok, land.request.Calculate(Place(500, 0), Place(east, 0)));
+        return land.request.config.hierarchy_level;
+    };
+    constexpr int c150Km = 63000, c250Km = 105000;
+    EXPECT_EQ(5, levelTo(c150Km, {}));
+    EXPECT_EQ(2, levelTo(c150Km, {.toll_level = 2}));
+    EXPECT_EQ(3, levelTo(c250Km, {.toll_level = 2}));
+    EXPECT_EQ(3, levelTo(c150Km, {.road_class_levels = {0, 0, 0, 255}}));
+    EXPECT_EQ(2, levelTo(c250Km, {.road_class_levels = {0, 0, 255, 0}}));
+}
+
 TEST(Relaxing, GivesUpOneThingAtATimeAndComesToAnEnd) {
     Vignette_t vignettes[] = {{1, 255}, {2, 7}};
     MDB_rte_cfg_type cfg{.forbid_ferries = true,
@@ -236,6 +261,21 @@ TEST(Calculation, TakesTheNumberOfMapsFromAnEnumerationThatOffersOnlyThoseAtTheE
     EXPECT_EQ(255, land.request.config.map_cache_max);
     EXPECT_NEAR(9800 * 2.3887, land.request.route->total_distance, 20);
     EXPECT_EQ(0, land.host.OpenFiles());
+}
+
+TEST(Calculation, TheMapsConnectTheEndsOnlyInAnUnbrokenChain) {
+    Land_t land(gcThreeTiles + "tile 9 id=9\nlevel 0\nroad 1 0,900 10000,-900");
+    land.request.start_info.posn = Place(100, 0);
+    land.request.goal_posn = Place(9900, 0);
+    for (const bool hasMiddle : {true, false}) {
+        std::erase_if(land.maps.maps,
+                      [&](auto& map) { return !hasMiddle && map.info.map_id == 2; });
+        Preparation_t prepared;
+        std::span<std::byte> room = land.request.buffer;
+        ASSERT_EQ(Ok, mdb_init_route_search(land.request, prepared, room));
+        EXPECT_TRUE(prepared.HasBaseMap());
+        EXPECT_EQ(hasMiddle, prepared.connected);
+    }
 }
 
 TEST(Calculation, SnapsToAnotherSeriesOrTheBaseMapOnlyWhenItIsMuchNearer) {
