@@ -62,6 +62,7 @@ constexpr std::span<const Verb_t> (*cSources[])() = {
     MapVerbs,
     TimeVerbs,
     UsbVerbs,
+    UsbDataVerbs,
     VolumeVerbs,
     MtpVerbs,
     DatabaseVerbs,

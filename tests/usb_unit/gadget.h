@@ -43,6 +43,7 @@ public:
     virtual void ShownAt(int /*address*/) {}
     virtual bool IsFrozen() const { return false; }
     virtual bool MayBeClaimed(unsigned int /*interface*/) { return true; }
+    virtual void Claimed() {}
 
     // A transfer to its one output endpoint; gives the error.
     virtual int Take(const Bytes_t& transfer) = 0;

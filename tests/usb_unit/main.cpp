@@ -13,21 +13,21 @@
 
 namespace {
 
-std::vector<usb_unit::Rule_t> RulesOf(const char* path) {
-    std::ifstream script(path);
-    if (!script) {
+usb_unit::Script_t ScriptAt(const char* path) {
+    std::ifstream file(path);
+    if (!file) {
         throw std::runtime_error(std::string("cannot open ") + path);
     }
-    std::vector<usb_unit::Rule_t> rules = usb_unit::ReadScript(script);
+    usb_unit::Script_t script = usb_unit::ReadScript(file);
     const std::vector<usb_unit::Rule_t> ordinary = usb_unit::OrdinaryRules();
-    rules.insert(rules.end(), ordinary.begin(), ordinary.end());
-    return rules;
+    script.rules.insert(script.rules.end(), ordinary.begin(), ordinary.end());
+    return script;
 }
 
 }  // namespace
 
 int main(int count, char** arguments) {
     return usb_unit::RunPluggedIn(count, arguments, [](const char* script, const char* transcript) {
-        return std::make_unique<usb_unit::Unit_t>(RulesOf(script), transcript);
+        return std::make_unique<usb_unit::Unit_t>(ScriptAt(script), transcript);
     });
 }

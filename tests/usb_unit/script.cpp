@@ -145,7 +145,27 @@ Action_t ReadAction(const std::string& name, std::istream& line) {
     return action;
 }
 
-void ReadLine(const std::string& text, std::vector<Rule_t>& rules) {
+Record_t ReadRecord(std::istream& line) {
+    std::uint8_t layer = 0;
+    Record_t record;
+    if (!ReadPacketName(line, layer, record.id)) {
+        throw std::invalid_argument("no packet");
+    }
+    record.data = ReadData(line);
+    return record;
+}
+
+void ReadFailure(std::istream& line, Contents_t& contents) {
+    std::string kind;
+    line >> contents.recordsUntilFailure.emplace() >> kind;
+    if (kind != "silent" && kind != "vanish") {
+        throw std::invalid_argument(kind);
+    }
+    contents.vanishesThen = kind == "vanish";
+}
+
+void ReadLine(const std::string& text, Script_t& script) {
+    std::vector<Rule_t>& rules = script.rules;
     std::istringstream line(text);
     std::string word;
     if (!(line >> word) || word.starts_with('#')) {
@@ -153,6 +173,12 @@ void ReadLine(const std::string& text, std::vector<Rule_t>& rules) {
     }
     if (word == "on") {
         rules.push_back(ReadRule(line));
+    } else if (word == "record") {
+        script.contents.records.push_back(ReadRecord(line));
+    } else if (word == "maplist") {
+        script.contents.mapList = ReadData(line);
+    } else if (word == "after") {
+        ReadFailure(line, script.contents);
     } else {
         rules.at(rules.size() - 1).actions.push_back(ReadAction(word, line));
     }
@@ -168,21 +194,21 @@ Bytes_t Packet(std::uint8_t layer, std::uint16_t id, const Bytes_t& data) {
     return packet;
 }
 
-std::vector<Rule_t> ReadScript(std::istream& script) {
-    std::vector<Rule_t> rules;
-    for (std::string line; std::getline(script, line);) {
+Script_t ReadScript(std::istream& text) {
+    Script_t script;
+    for (std::string line; std::getline(text, line);) {
         try {
-            ReadLine(line, rules);
+            ReadLine(line, script);
         } catch (const std::logic_error&) {
             throw std::runtime_error("cannot read this line of the unit's script: " + line);
         }
     }
-    return rules;
+    return script;
 }
 
 std::vector<Rule_t> OrdinaryRules() {
     std::istringstream script(cOrdinaryUnit);
-    return ReadScript(script);
+    return ReadScript(script).rules;
 }
 
 }  // namespace usb_unit

@@ -3,6 +3,7 @@
 #include <cstdint>
 #include <iosfwd>
 #include <limits>
+#include <optional>
 #include <string>
 #include <vector>
 
@@ -32,6 +33,14 @@
 //     freeze MS               takes and sends nothing, as a unit that is busy with its memory
 //     vanish                  loses its plug
 //     return                  is plugged in again and gets a new address
+//
+// Lines of these kinds may stand anywhere. They tell what the unit has in its memory, which answers
+// the packets that no rule fits (memory.h).
+//
+//     record PACKET DATA      a waypoint, a header, a point …, behind those before it
+//     maplist DATA            its list of maps; without one it refuses that file
+//     after COUNT silent      from so many records on, given or taken, its memory does nothing
+//     after COUNT vanish      the same, and it loses its plug
 namespace usb_unit {
 
 struct Action_t {
@@ -49,11 +58,28 @@ struct Rule_t {
     std::vector<Action_t> actions;
 };
 
+struct Record_t {
+    std::uint16_t id = 0;
+    Bytes_t data;
+};
+
+struct Contents_t {
+    std::vector<Record_t> records;
+    std::optional<Bytes_t> mapList;
+    std::optional<unsigned int> recordsUntilFailure;
+    bool vanishesThen = false;
+};
+
+struct Script_t {
+    std::vector<Rule_t> rules;
+    Contents_t contents;
+};
+
 // Header and data, as they travel.
 Bytes_t Packet(std::uint8_t layer, std::uint16_t id, const Bytes_t& data);
 
 // Throws std::runtime_error with the line that it cannot read.
-std::vector<Rule_t> ReadScript(std::istream& script);
+Script_t ReadScript(std::istream& text);
 
 // What any good unit does. Its rules stand behind those of the script.
 std::vector<Rule_t> OrdinaryRules();

@@ -52,8 +52,10 @@ bool Fits(const Rule_t& rule, const Bytes_t& packet) {
 
 }  // namespace
 
-Unit_t::Unit_t(std::vector<Rule_t> rules, const std::string& transcriptPath)
-    : mRules(std::move(rules)), mTranscript(transcriptPath) {
+Unit_t::Unit_t(Script_t script, const std::string& transcriptPath)
+    : mRules(std::move(script.rules)),
+      mMemory(std::move(script.contents)),
+      mTranscript(transcriptPath) {
     Do({Action_t::Kind_t::Return, {}, 0});
 }
 
@@ -66,6 +68,14 @@ void Unit_t::Tick() {
         const Action_t action = std::move(mDue.front().action);
         mDue.pop_front();
         Do(action);
+    }
+}
+
+// A unit does not go on with a transfer that the last program left unfinished.
+void Unit_t::Claimed() {
+    if (std::exchange(mHasMemoryAnswered, false)) {
+        mInterruptTransfers.clear();
+        mBulkTransfers.clear();
     }
 }
 
@@ -107,11 +117,30 @@ void Unit_t::Answer(const Bytes_t& packet) {
     const auto rule = std::find_if(mRules.begin(), mRules.end(),
                                    [&](const Rule_t& rule) { return Fits(rule, packet); });
     if (rule == mRules.end()) {
+        AskMemory(packet);
         return;
     }
     --rule->timesLeft;
+    Schedule(rule->actions);
+}
+
+void Unit_t::AskMemory(const Bytes_t& packet) {
+    if (packet.size() < cHeaderSize || packet[0] != Memory_t::gcLayer) {
+        return;
+    }
+    const auto id = static_cast<std::uint16_t>(packet[4] | packet[5] << 8);
+    const Memory_t::Reply_t reply =
+        mMemory.Take({id, {packet.begin() + cHeaderSize, packet.end()}});
+    for (const std::string& remark : reply.remarks) {
+        Note(remark);
+    }
+    mHasMemoryAnswered |= !reply.actions.empty();
+    Schedule(reply.actions);
+}
+
+void Unit_t::Schedule(const std::vector<Action_t>& actions) {
     auto time = mDue.empty() ? Clock_t::now() : std::max(Clock_t::now(), mDue.back().time);
-    for (const Action_t& action : rule->actions) {
+    for (const Action_t& action : actions) {
         if (action.kind == Action_t::Kind_t::Wait) {
             time += std::chrono::milliseconds(action.milliseconds);
         } else {

@@ -8,6 +8,7 @@
 #include <vector>
 
 #include "usb_unit/gadget.h"
+#include "usb_unit/memory.h"
 #include "usb_unit/script.h"
 
 namespace usb_unit {
@@ -22,6 +23,8 @@ namespace usb_unit {
 //     > 20.75 0e00            a packet to the unit
 //     > +                     the transfer of length zero behind a packet that filled its endpoint
 //     < 20.74 0000            a packet from the unit
+//     wrong count: 3 announced, 2 sent
+//     wrong closing command: 6, not 7
 //     released
 //     unplugged
 class Unit_t : public Gadget_t {
@@ -29,12 +32,13 @@ public:
     static constexpr std::size_t gcPacketSize = 64;  // of each endpoint
     enum class Endpoint_t { Interrupt = 0x81, BulkOut = 0x02, BulkIn = 0x82 };
 
-    Unit_t(std::vector<Rule_t> rules, const std::string& transcriptPath);
+    Unit_t(Script_t script, const std::string& transcriptPath);
 
     Bytes_t Descriptors() const override;
     void Tick() override;
     int Address() const override { return mIsPlugged ? mAddress : 0; }
     bool IsFrozen() const override { return Clock_t::now() < mFrozenUntil; }
+    void Claimed() override;
     int Take(const Bytes_t& transfer) override;
     std::optional<Outcome_t> Give(unsigned int endpoint, std::size_t size) override;
     void Note(const std::string& event) override;
@@ -47,6 +51,8 @@ private:
     };
 
     void Answer(const Bytes_t& packet);
+    void AskMemory(const Bytes_t& packet);
+    void Schedule(const std::vector<Action_t>& actions);
     void Do(const Action_t& action);
     void NotePacket(const char* direction, const Bytes_t& packet);
     std::deque<Bytes_t>& Ready(Endpoint_t endpoint) {
@@ -54,6 +60,8 @@ private:
     }
 
     std::vector<Rule_t> mRules;
+    Memory_t mMemory;
+    bool mHasMemoryAnswered = false;  // since it was last claimed
     std::ofstream mTranscript;
     bool mIsPlugged = false;
     int mAddress = 1;

@@ -187,6 +187,7 @@ Usbfs_t::Answer_t Usbfs_t::Claim(UMockdevIoctlClient* client, int node) {
     mOwner = client;
     mOwnersNode = node;
     mGadget.Note("claimed");
+    mGadget.Claimed();
     return {};
 }
 

@@ -79,9 +79,10 @@ public:
     void AbortTransfer();
     void CheckCommandProtocol() const;  // throws Exception_t when the unit takes no commands
 
+    iol::Link_t& Link() const { return mLink; }
+
 protected:
     void SendCommand(Command_t command) const;
-    iol::Link_t& Link() const { return mLink; }
 
 private:
     // How long a unit that has a list of protocols may take to send it.

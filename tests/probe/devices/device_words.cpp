@@ -4,7 +4,9 @@
 #include <filesystem>
 #include <sstream>
 
+#include "GLO/exception.h"
 #include "IOA/candidates.h"
+#include "IOU/devices.h"
 #include "plat/utf8.h"
 
 namespace probe {
@@ -54,6 +56,14 @@ void InventoryLines(const ioa::ProductInventory_t& inventory, Answer_t& answer) 
                     types.empty() ? "none" : types, TextWord(info.partNumber),
                     TextWord(info.description));
     }
+}
+
+std::string FirstUnit() {
+    const auto name = iou::FindFirstBrelkoDevice();
+    if (!name) {
+        throw glo::Exception_t(__FILE__, __LINE__, L"no unit is plugged in");
+    }
+    return *name;
 }
 
 std::wstring FolderOf(const std::string& word) {

@@ -19,6 +19,9 @@ ioa::Protocols_t ProtocolsOf(const std::string& word);
 // A line a region: region, version, types, part number, description.
 void InventoryLines(const ioa::ProductInventory_t& inventory, Answer_t& answer);
 
+// The name of its link. Throws glo::Exception_t when no unit is plugged in.
+std::string FirstUnit();
+
 // The absolute path of a folder, with a "/" at its end.
 std::wstring FolderOf(const std::string& word);
 

@@ -26,14 +26,6 @@ thr::CancelRequestedFunctor_t& NeverCancelled() {
     return request;
 }
 
-std::string FirstUnit() {
-    const auto name = iou::FindFirstBrelkoDevice();
-    if (!name) {
-        throw glo::Exception_t(__FILE__, __LINE__, L"no unit is plugged in");
-    }
-    return *name;
-}
-
 // The first unit, with a link and a channel of its own for each command.
 struct Unit_t {
     iou::UsbLink_t link{NeverCancelled(), FirstUnit(), iol::gcDefaultTimeout};

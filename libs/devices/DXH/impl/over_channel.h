@@ -5,11 +5,11 @@
 
 namespace dxh {
 
-template <typename Exchange>
+template <typename Channel, typename Exchange>
 auto Gps_t::OverChannel(thr::CancelRequested_t& cancelRequested, Exchange exchange) const {
     const win::SmartCriticalSection_t lock(mLinkLock);
     const glo::AutoPtr<iol::Link_t> link = GetLink(cancelRequested);
-    ioa::Channel_t channel(*link);
+    Channel channel(*link);
     return exchange(channel);
 }
 

@@ -13,6 +13,12 @@ namespace ioa {
 class Channel_t;
 class Protocols_t;
 }  // namespace ioa
+namespace iox {
+class Channel_t;
+}
+namespace tui {
+class ProgressDlgIntf_t;
+}
 namespace win {
 class DebugServer_t;
 }
@@ -25,7 +31,7 @@ class CapabilitiesFinderList_t;
 //
 // The device is asked for its identity once, in the constructor. Each operation after that opens a
 // link of its own and closes it again; a device takes only one link at a time, so they wait for
-// each other. Errors of the link pass to the caller.
+// each other. Errors of the link pass to the caller, except where the user's data travels.
 class Gps_t : public Device_t {
 public:
     const Capabilities_t& Capabilities() const override { return mCapabilities; }
@@ -39,6 +45,29 @@ public:
     void SendUpdates(const std::vector<std::wstring>& updateFiles,
                      thr::CancelRequested_t& cancelRequested,
                      TransferProgress_t& progress) const override;
+
+    // The user's data: those of the types that the device knows. After an error of the link or of a
+    // record these tell the user, and throw glo::ExitThread_t. What came before it stays.
+    //
+    // Maps don't travel yet. Asking for them throws Exception_t if the device takes any.
+    using Device_t::ReceiveDatabase;
+    using Device_t::SendDatabase;
+    void SendDatabase(const udb::Database_t& database, const XferTypes_t& types,
+                      const TransferContext_t& context) const override;
+    // All routes of the database get the current profile, and all its tracks the device's name. A
+    // cancel throws glo::ExitThread_t too.
+    void ReceiveDatabase(udb::Database_t& database, const XferTypes_t& types,
+                         const TransferContext_t& context) const override;
+    void ReceiveWaypointCategoryNames(tui::ProgressDlgIntf_t& dialog, tui::MessageBoxIntf_t& box,
+                                      thr::CancelRequested_t& cancelRequested) const;
+
+    // Their steps. With `pausesFirst` the device gets a pause before the first transfer too.
+    virtual void SendUserData(const udb::Database_t& database, const XferTypes_t& types,
+                              iox::Channel_t& channel, TransferProgress_t& progress,
+                              bool pausesFirst) const;
+    virtual void ReceiveUserData(udb::Database_t& database, const XferTypes_t& types,
+                                 iox::Channel_t& channel, const TransferContext_t& context,
+                                 bool pausesFirst) const;
 
     virtual std::uint32_t ReceiveDeviceDisconnectTimeout() const;
     virtual glo::AutoPtr<iol::Link_t> GetLink(thr::CancelRequested_t& cancelRequested) const = 0;
@@ -63,7 +92,7 @@ protected:
               const CapabilitiesFinderList_t& finders, win::DebugServer_t* log);
 
     // Calls the exchange with an open channel, while no other operation has a link.
-    template <typename Exchange>
+    template <typename Channel = ioa::Channel_t, typename Exchange>
     auto OverChannel(thr::CancelRequested_t& cancelRequested, Exchange exchange) const;
     template <typename Exchange>
     auto OverChannel(Exchange exchange) const;

@@ -1,0 +1,92 @@
+#include "DXH/transfer/received_data.h"
+
+#include <filesystem>
+#include <vector>
+
+#include "GLO/exception.h"
+#include "GLO/text.h"
+#include "THR/cancel.h"
+#include "UDB/database/database.h"
+#include "WIN/files/file_operations.h"
+#include "base/files/path.h"
+
+namespace dxh {
+
+namespace {
+
+// An update may give a record another key, or store a copy beside it. So walks go by these.
+template <typename Table>
+auto KeysOf(const Table& table) {
+    std::vector<typename Table::Map_t::key_type> keys;
+    for (const auto& [key, record] : table) {
+        keys.push_back(key);
+    }
+    return keys;
+}
+
+// By "..", or by a link of the file system.
+bool LeadsOutOf(const std::wstring& folder, const std::wstring& path) {
+    std::error_code folderError;
+    std::error_code pathError;
+    const auto root = std::filesystem::canonical(base::file::SystemPath(folder), folderError);
+    const auto file = std::filesystem::canonical(base::file::SystemPath(path), pathError);
+    return folderError || pathError || !file.string().starts_with((root / "").string());
+}
+
+bool NamesFileBelow(const std::wstring& folder, const std::wstring& link) {
+    return link.find(L"http:") == std::wstring::npos && win::FileExists(folder + link) &&
+           !LeadsOutOf(folder, folder + link);
+}
+
+}  // namespace
+
+void GiveRoutesCurrentProfile(udb::Database_t& database) {
+    for (udb::RouteId_t& key : KeysOf(database.Routes())) {
+        udb::Route_t route = database.rte_find(key)->second;
+        route.ProfileId(udb::Profiles().CurrentProfileId());
+        database.rte_update(key, route);
+    }
+}
+
+void AddDeviceInfoToTracksInDb(udb::Database_t& database,
+                               const thr::CancelRequested_t& cancelRequested,
+                               const glo::Optional_t<std::wstring>& modelDescription,
+                               const glo::Optional_t<std::wstring>& partNumber) {
+    if (!modelDescription.IsKnown() && !partNumber.IsKnown()) {
+        return;
+    }
+    glo::Optional_t<std::wstring> model;
+    if (modelDescription.IsKnown()) {
+        const std::wstring& description = modelDescription.GetValue();
+        model = glo::TrimWhiteSpace(description.substr(0, description.find(L'(')));
+    }
+    for (const udb::TrackId_t& key : KeysOf(database.Tracks())) {
+        if (cancelRequested()) {
+            throw glo::Terminate_t(__FILE__, __LINE__);
+        }
+        udb::Track_t track = database.trk_find(key)->second;
+        track.DeviceName(model);
+        track.DevicePartNumber(partNumber);
+        database.trk_update(key, track);
+    }
+}
+
+void FixReceivedWptLinks(udb::Database_t& database, const std::wstring& baseFolder) {
+    for (const udb::WaypointId_t& key : KeysOf(database.Waypoints())) {
+        udb::Waypoint_t waypoint = database.wpt_find(key)->second;
+        udb::Links_t links = waypoint.Links();
+        for (std::wstring& link : links) {
+            if (key.Type() != udb::WaypointType_t::Photo && NamesFileBelow(baseFolder, link)) {
+                link = baseFolder + link;
+            }
+        }
+        waypoint.Links(links);
+        if (waypoint.HasPhoto()) {
+            waypoint.Duplicate();  // or the new thumbnail would delete the one that Undo needs
+            waypoint.RefreshThumbnail();
+        }
+        database.wpt_update(key, waypoint, true);
+    }
+}
+
+}  // namespace dxh

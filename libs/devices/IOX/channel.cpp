@@ -1,0 +1,129 @@
+#include "IOX/channel.h"
+
+#include <algorithm>
+#include <limits>
+#include <utility>
+
+#include "IOA/exception.h"
+#include "IOX/exception.h"
+#include "IOX/impl/text.h"
+#include "IOX/impl/timeouts.h"
+#include "IOX/records/type_factory.h"
+#include "IOX/records/waypoint.h"
+#include "UDB/waypoints/category_names.h"
+
+namespace iox {
+
+namespace {
+
+using ioa::Command_t;
+using Phase_t = thr::TransferPhase_t;
+
+constexpr wchar_t cMapListFile[] = L"KORVENDA.KVX";
+
+struct Kind_t {
+    Command_t command;
+    Phase_t phase;
+    const char* limitTextKey;  // tells the user that there are too many
+    // Of more records the rest is passed over.
+    std::size_t mostReceived = std::numeric_limits<std::size_t>::max();
+};
+
+constexpr Kind_t cKinds[] = {
+    {Command_t::WaypointCategories, Phase_t::WaypointCategories, "IDS_UDB_494",
+     udb::WaypointCategoryNames_t::gcCount},
+    {Command_t::Waypoints, Phase_t::Waypoints, "IDS_UDB_494"},
+    {Command_t::ProximityWaypoints, Phase_t::ProximityWaypoints, "IDS_UDB_495"},
+    {Command_t::Routes, Phase_t::Routes, "IDS_UDB_496"},
+    {Command_t::Tracks, Phase_t::Tracks, "IDS_UDB_497"},
+};
+
+const Kind_t& KindOf(Command_t command) {
+    return *std::ranges::find(cKinds, command, &Kind_t::command);
+}
+
+}  // namespace
+
+void Channel_t::GetMaps(const std::wstring& path, TransferProgress_t& progress) {
+    using Error_t = ioa::QftpError_t::ErrorType_t;
+    try {
+        QftpRead({.path = cMapListFile}, path);
+    } catch (const ioa::QftpTransferError_t& error) {
+        if (Error_t{error.Type()} != Error_t::CannotRead) {
+            throw;
+        }
+        const win::SmartCriticalSection_t lock(progress.Lock());
+        progress.Completed(progress.Total());
+    } catch (const iol::Abort_t&) {
+        SendPacket(ioa::QftpError_t(Error_t::Abandoned));
+        throw;
+    }
+}
+
+// The layout of the transfer's first, second or third kind of record.
+ioa::Protocol_t Channel_t::DataType(const ioa::Protocol_t& transfer, std::size_t index) const {
+    auto entry = Protocols().find(transfer);
+    base::Assert(entry != Protocols().entries.end());
+    for (std::size_t i = 0; i <= index; ++i) {
+        if (++entry == Protocols().entries.end() || entry->tag != 'D') {
+            throw ioa::Exception_t(__FILE__, __LINE__);
+        }
+    }
+    return *entry;
+}
+
+std::unique_ptr<Waypoint_t> Channel_t::MakeWaypointType(const ioa::Protocol_t& transfer,
+                                                        std::size_t index) const {
+    return MakeWaypoint(transfer, DataType(transfer, index), Protocols());
+}
+
+void Channel_t::Receive(Command_t command, TransferProgress_t& progress,
+                        const std::function<void(std::size_t count)>& receive) {
+    const Kind_t& kind = KindOf(command);
+    AbortingOnCancel([&] {
+        SendCommand(command);
+        const std::size_t count = std::min<std::size_t>(GetRecordCount(), kind.mostReceived);
+        progress.Phase(kind.phase, static_cast<std::uint32_t>(count));
+        if (count > 0) {
+            receive(count);
+        }
+        GetXferCmplt(command);
+    });
+}
+
+void Channel_t::Send(Command_t command, std::size_t count, TransferProgress_t& progress,
+                     const std::function<void()>& send) {
+    if (count == 0) {
+        return;
+    }
+    const Kind_t& kind = KindOf(command);
+    AbortingOnCancel([&] {
+        progress.Phase(kind.phase, static_cast<std::uint32_t>(count));
+        SendRecordCount(count, kind.limitTextKey);
+        send();
+        Link().SendPacket(ioa::XferCmplt_t(static_cast<unsigned short>(command)),
+                          command == Command_t::Routes ? gcRouteTimeout : Link().mTimeout);
+    });
+}
+
+void Channel_t::SendRecordCount(std::size_t count, const char* limitTextKey) {
+    if (!std::in_range<unsigned short>(count)) {
+        throw SendLimitExceeded_t(__FILE__, __LINE__, Text(limitTextKey));
+    }
+    SendPacket(ioa::RecordCount_t(static_cast<unsigned short>(count)));
+}
+
+void Channel_t::AbortingOnCancel(const std::function<void()>& transfer) {
+    try {
+        transfer();
+    } catch (const glo::Terminate_t&) {
+        AbortTransfer();
+        throw;
+    }
+}
+
+const iol::Packet_t* Channel_t::GetAnyOf(const iol::Link_t::Packets_t& packets) {
+    return *Link().GetPacket(packets, Link().mTimeout);
+}
+
+}  // namespace iox

@@ -1,0 +1,121 @@
+#pragma once
+
+#include <cstddef>
+#include <functional>
+#include <map>
+#include <memory>
+#include <string>
+#include <vector>
+
+#include "IOA/channel.h"
+
+namespace udb {
+class Database_t;
+class RouteId_t;
+class Track_t;
+}  // namespace udb
+
+namespace iox {
+
+class TrackPoint_t;
+class Waypoint_t;
+struct BadWaypoint_t;
+
+using ioa::TransferProgress_t;
+
+// From a waypoint's name as the unit sent it to the one that it was stored under. It holds only
+// those that could not be stored at the first attempt.
+using WaypointNames_t = std::map<std::string, std::wstring>;
+
+// A channel that moves the user's data between a database and a unit, in whichever layouts the
+// unit lists. What the unit has no transfer for is silently left out.
+//
+// A transfer is a count, so many records, and a packet that closes it. Each has a phase of the
+// progress, and a step for each record. What arrived before an error stays where it is; nothing
+// here completes the database's transaction.
+//
+// Besides the errors of the link it throws ioa::Exception_t for a unit that takes no commands or
+// whose list lacks a data type, ioa::DataTypeNotFound_t for a layout that we don't know, and those
+// of IOX/exception.h. When a glo::Terminate_t ends a transfer, the unit is told to abort it. After
+// other errors it is not.
+class Channel_t : public ioa::Channel_t {
+public:
+    using ioa::Channel_t::Channel_t;
+
+    // ----- Receiving.
+
+    // Those with a proximity alarm, all others, and the names of the categories. A waypoint whose
+    // name the database has is dropped.
+    void GetAllWaypoints(udb::Database_t& database, TransferProgress_t& progress);
+    void GetWaypointCategoryNames(TransferProgress_t& progress);  // into the user's settings
+    // With their waypoints. A route whose name is taken gets a number. The one that the unit is
+    // following becomes the database's route 0.
+    void GetRoutes(udb::Database_t& database, TransferProgress_t& progress);
+    // Each segment becomes a track. Under A300 and A302 a name that the database has throws
+    // udb::KeyExists_t.
+    void GetTracks(udb::Database_t& database, TransferProgress_t& progress);
+    // Copies the unit's list of its maps. The file is empty when it has none.
+    void GetMaps(const std::wstring& path, TransferProgress_t& progress);
+
+    // ----- Sending. A transfer without records is not begun.
+
+    void SendAllWaypoints(const udb::Database_t& database, TransferProgress_t& progress);
+    // Throws udb::KeyNotFound_t on the way when the database lacks the waypoint of a via point.
+    void SendRoutes(const udb::Database_t& database, TransferProgress_t& progress);
+    void SendTracks(const udb::Database_t& database, TransferProgress_t& progress);
+
+private:
+    using Command_t = ioa::Command_t;
+    using BadWaypoints_t = std::vector<BadWaypoint_t>;
+
+    struct RouteTypes_t;
+    struct TrackTypes_t;
+
+    // ----- What all transfers share (channel.cpp).
+
+    bool Has(const ioa::Protocol_t& transfer) const { return Protocols().Contains(transfer); }
+    ioa::Protocol_t DataType(const ioa::Protocol_t& transfer, std::size_t index) const;
+    std::unique_ptr<Waypoint_t> MakeWaypointType(const ioa::Protocol_t& transfer,
+                                                 std::size_t index) const;
+
+    // Both frame the records, which `receive` and `send` move and count as steps of the progress.
+    void Receive(Command_t command, TransferProgress_t& progress,
+                 const std::function<void(std::size_t count)>& receive);
+    void Send(Command_t command, std::size_t count, TransferProgress_t& progress,
+              const std::function<void()>& send);
+    void SendRecordCount(std::size_t count, const char* limitTextKey);
+    void AbortingOnCancel(const std::function<void()>& transfer);
+
+    // Waits for any of the packets, and gives the one that came.
+    const iol::Packet_t* GetAnyOf(const iol::Link_t::Packets_t& packets);
+
+    // ----- waypoint_transfers.cpp
+
+    void ReceiveWaypoints(const ioa::Protocol_t& transfer, udb::Database_t& database,
+                          TransferProgress_t& progress, BadWaypoints_t& bad);
+    void ReceiveA101(TransferProgress_t& progress);
+    void SendWaypoints(const ioa::Protocol_t& transfer, const udb::Database_t& database,
+                       TransferProgress_t& progress);
+    void SendA101(TransferProgress_t& progress);
+
+    // ----- route_transfers.cpp
+
+    RouteTypes_t MakeRouteTypes(const ioa::Protocol_t& transfer) const;
+    void ReceiveA200(udb::Database_t& database, TransferProgress_t& progress);
+    void ReceiveA201(udb::Database_t& database, TransferProgress_t& progress);
+    void SendRoute(const udb::Database_t& database, const udb::RouteId_t& key, std::uint32_t number,
+                   RouteTypes_t& records, TransferProgress_t& progress);
+
+    // ----- track_transfers.cpp
+
+    TrackTypes_t MakeTrackTypes(const ioa::Protocol_t& transfer) const;
+    void ReceiveA300(udb::Database_t& database, TransferProgress_t& progress);
+    void ReceiveA301Or302(const ioa::Protocol_t& transfer, udb::Database_t& database,
+                          TransferProgress_t& progress);
+    void SendTrackPoints(const udb::Track_t& track, TrackPoint_t& record,
+                         TransferProgress_t& progress);
+
+    WaypointNames_t mWaypointNames;
+};
+
+}  // namespace iox

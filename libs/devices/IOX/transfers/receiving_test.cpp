@@ -1,0 +1,371 @@
+#include "IOA/exception.h"
+#include "IOX/exception.h"
+#include "IOX/testing.h"
+#include "UDB/waypoints/category_names.h"
+#include "WIN/error.h"
+#include "support/damaged_input.h"
+
+using namespace iox;
+using namespace iox::testing;
+
+namespace {
+
+using Frames_t = std::vector<iol::Frame_t>;
+
+iol::Frame_t Via(const std::string& name, std::int32_t longitude,
+                 const std::string& wireClass = "00") {
+    return D108(30, name, longitude, wireClass);
+}
+iol::Frame_t Feature(const std::string& name, std::int32_t longitude) {
+    return Via(name, longitude, "80");
+}
+iol::Frame_t Node(std::int32_t longitude) {
+    return D108(30, "", longitude, "84", "1f");
+}
+iol::Frame_t Numbered(char number, std::string name) {
+    name.resize(20, ' ');
+    return Frame(29, number + name);
+}
+iol::Frame_t Link() {
+    return Record(98, "0100 01 05 07000000 08000000 ffffffffffffffff 'Elm'");
+}
+iol::Frame_t Header(const std::string& name) {
+    return Record(99, "01 09 '" + name + "'");
+}
+iol::Frame_t Point(bool isNewSegment, std::int32_t latitude = 1000) {
+    return FrameOf(34, latitude, 2000, 800'000'000u, isNewSegment);
+}
+
+constexpr std::int32_t cNoLatitude = 0x7FFFFFFF;
+
+// The system fails it once.
+class StumblingObserver_t : public udb::StdObserver_t {
+    void start_transaction() override {
+        if (std::exchange(isDue, false)) {
+            throw win::Error_t(__FILE__, __LINE__);
+        }
+    }
+
+public:
+    bool isDue = true;
+};
+
+class Receiving : public DatabaseFixture_t {
+protected:
+    void Routes(const std::string& protocols, const Frames_t& records) {
+        ScriptedUnit_t unit(protocols);
+        unit.Has(4, records);
+        unit.Channel().GetRoutes(mDb, mProgress);
+        EXPECT_EQ(unit.Heard(), "10=4");
+        EXPECT_EQ(mProgress.Completed(), records.size());
+    }
+
+    // Names and numbers of points: "Walk:2,Walk 001:1".
+    std::string Tracks(const std::string& protocols, const Frames_t& records) {
+        ScriptedUnit_t unit(protocols);
+        unit.Has(6, records);
+        unit.Channel().GetTracks(mDb, mProgress);
+        std::string list;
+        for (const auto& [key, track] : mDb.Tracks()) {
+            list += (list.empty() ? "" : ",") + Narrow(key.Name().Str()) + ":" +
+                    std::to_string(track.size());
+        }
+        return list;
+    }
+
+    WatchedProgress_t mProgress;
+};
+
+template <typename Function>
+std::pair<int, std::string> InvalidDataOf(Function function) {
+    try {
+        function();
+    } catch (const InvalidUserData_t& error) {
+        return {static_cast<int>(error.DataType()), error.Name()};
+    }
+    return {-1, ""};
+}
+
+}  // namespace
+
+TEST_F(Receiving, WaypointsWithAnAlarmComeFirstAndStay) {
+    ScriptedUnit_t unit("A100 D108 A101 D120 A400 D108");
+    unit.Has(3, {D108(19, "Reef", 1)});
+    unit.Has(7, {D108(35, "Caf\xe9", 2), D108(35, "REEF", 3), D108(35, "Caf\xe8", 4),
+                 D108(35, "Café", 5)});
+    Frames_t names(18, Record(152, "00"));
+    names[1] = Record(152, "'Harbours and anchorages'");
+    names[17] = Record(152, "'One too many'");
+    unit.Has(121, names);
+    unit.Channel().GetAllWaypoints(mDb, mProgress);
+
+    EXPECT_EQ(unit.Heard(), "10=3 10=7 10=121");
+    EXPECT_EQ(unit.cancel.pauses, 2);
+    EXPECT_EQ(NamesIn(mDb.Waypoints()), "Cafè,Café,Reef");
+    EXPECT_TRUE(WaypointOf(L"Reef").Proximity().Equal(100));
+    EXPECT_FALSE(WaypointOf(L"Café").Proximity().IsKnown());
+    EXPECT_EQ(WaypointOf(L"Café").Position().Lon(), 2);
+    EXPECT_EQ(mProgress.Total(), 16u);
+    const auto categories = udb::WaypointCategoryNames().CategoryNames();
+    EXPECT_EQ(categories[0] + L"," + categories[1], L"Category 1,Harbours and anc");
+}
+
+TEST_F(Receiving, WhatGoesWrongEndsIt) {
+    const iol::Frame_t two = Record(27, "0200");
+    const iol::Frame_t camp = D108(35, "Camp", 1);
+    const std::tuple<std::string, Frames_t, std::string> cases[] = {
+        {"A100", {}, "ioa::Exception_t"},
+        {"A100 A400 D400", {}, "glo::Timeout_t"},
+        {"A100 D153", {}, "ioa::DataTypeNotFound_t"},
+        {"A101 D121", {}, "ioa::DataTypeNotFound_t"},
+        {"A100 D108", {two, camp, Record(12, "0700")}, "glo::Timeout_t"},
+        {"A100 D108", {two, camp, Record(35, "00")}, "iol::BadFrame_t"},
+        {"A100 D108", {two, camp, camp, Record(12, "0300")}, "ioa::Exception_t"},
+    };
+    for (const auto& [protocols, frames, expected] : cases) {
+        SCOPED_TRACE(protocols);
+        mDb.fast_clear();
+        ScriptedUnit_t unit(protocols);
+        std::ranges::for_each(frames, [&](const auto& frame) { unit.Says(frame); });
+        try {
+            unit.Channel().GetAllWaypoints(mDb, mProgress);
+            ADD_FAILURE();
+        } catch (const glo::Exception_t& error) {
+            EXPECT_EQ(error.ExceptionName(), expected);
+        }
+        EXPECT_EQ(mDb.Waypoints().size(), frames.empty() ? 0u : 1u);
+        EXPECT_THAT(unit.Heard(), ::testing::Not(::testing::HasSubstr("10=0")));
+    }
+}
+
+TEST_F(Receiving, OnlyACancelInsideATransferAbortsIt) {
+    ScriptedUnit_t unit("A100 D108 A400 D108 A301 D310 D300");
+    mProgress.watchedStep = 1;
+    unit.Has(3, {D108(19, "Reef", 1)});
+    EXPECT_THROW(unit.Channel().GetAllWaypoints(mDb, mProgress), glo::Terminate_t);
+    EXPECT_EQ(unit.Heard(), "10=3 10=0");
+
+    mProgress.watchedStep = 2;
+    mProgress.atThatStep = [&] { unit.cancel.Set(); };
+    unit.Has(3, {D108(19, "Reef", 1)});
+    EXPECT_THROW(unit.Channel().GetAllWaypoints(mDb, mProgress), glo::Terminate_t);
+    EXPECT_EQ(unit.Heard(), "10=3");
+
+    unit.cancel.Clear();
+    mProgress.watchedStep = 5;
+    unit.Has(6, {Header("A"), Point(true), Header("B"), Point(true)});
+    EXPECT_THROW(unit.Channel().GetTracks(mDb, mProgress), glo::Terminate_t);
+    EXPECT_EQ(unit.Heard(), "10=6 10=0");
+    EXPECT_EQ(NamesIn(mDb.Tracks()), "A");
+    EXPECT_FALSE(unit.cancel());
+}
+
+TEST_F(Receiving, TheActiveRouteIsStoredOnceIfItHasATwin) {
+    const std::string a200 = "A200 D201 D108";
+    Routes(a200, {});
+    Routes(a200, {Numbered(0, "TRIP"), Numbered(1, "EMPTY")});
+    EXPECT_TRUE(mDb.empty() && !mDb.Route0());
+
+    Routes(a200, {Numbered(0, "TRIP"), Via("A", 1), Via("B", 2), Numbered(1, ""), Via("B", 2),
+                  Via("A", 1), Numbered(2, "TRIP"), Via("A", 1), Via("B", 2)});
+    EXPECT_EQ(NamesIn(mDb.Routes()), "B to A,TRIP");
+    EXPECT_TRUE(mDb.Route0()->hasStoredTwin);
+    EXPECT_FALSE(WaypointOf(L"A").Proximity().IsKnown());
+
+    Routes(a200, {Numbered(1, "TRIP"), Via("A", 1), Numbered(0, "TRIP"), Via("B", 2)});
+    EXPECT_EQ(ViasOf(L"TRIP 1") + ViasOf(L"TRIP 2"), "BA");
+    EXPECT_EQ(mDb.Route0()->key, Rte(L"TRIP 1"));
+    EXPECT_FALSE(mDb.Route0()->hasStoredTwin);
+}
+
+TEST_F(Receiving, RoutesWithLinksGetDirectLegs) {
+    Routes("A201 D202 D108 D210",
+           {Record(29, "00"), Node(5), Link(), Via("A", 10), Link(), Node(20), Link(), Via("B", 30),
+            Record(29, "'Empty'"), Record(29, "00"), Via("A", 10)});
+
+    const udb::Route_t& route = mDb.rte_find(udb::RouteId_t({}, false))->second;
+    EXPECT_EQ(NamesIn(route.Vias()), "A,B");
+    ASSERT_EQ(route.total_size(), 3u);
+    const udb::Path_t& leg = std::next(route.begin())->Path();
+    EXPECT_EQ(leg.type, udb::Path_t::Type_t::Direct);
+    EXPECT_EQ(std::pair(leg.Polyline().front().Lon(), leg.Polyline().back().Lon()),
+              std::pair(20, 30));
+    EXPECT_EQ(route.BoundingBox().SW().Lon(), 10);
+    EXPECT_EQ(mDb.Routes().size(), 2u);
+    EXPECT_TRUE(WaypointOf(L"A").Proximity().IsKnown());
+}
+
+TEST_F(Receiving, WaitingRoutesFollowAFeatureThatGivesUpItsName) {
+    AddWaypoint(L"Home", {0, 9});
+    Routes("A200 D201 D108",
+           {Numbered(1, "FIRST"), Feature("Inn", 1), Feature("Inn", 2), Feature("Inn", 1),
+            Numbered(2, "SECOND"), Feature("Inn", 1), Via("Inn", 3), Via("Home", 4)});
+    EXPECT_EQ(ViasOf(L"FIRST"), "Inn2,Inn1,Inn2");
+    EXPECT_EQ(ViasOf(L"SECOND"), "Inn2,Inn,Home");
+    EXPECT_EQ(WaypointOf(L"Inn").Position().Lon(), 3);
+    EXPECT_EQ(WaypointOf(L"Home").Position().Lon(), 9);
+}
+
+TEST_F(Receiving, AviationPointsMayBeLockedOrShareAName) {
+    const auto point = [](char wireClass, char longitude) {
+        std::string bytes = "VOR   " + std::string(120, '\0');
+        bytes[10] = longitude;
+        bytes[123] = wireClass;
+        return Frame(30, bytes);
+    };
+    Routes("A200 D201 D154",
+           {Numbered(1, "FLIGHT"), point(4, 1), point(9, 2), point(4, 3), point(5, 4)});
+    EXPECT_EQ(ViasOf(L"FLIGHT"), "VOR,VOR,VOR1");
+    EXPECT_THROW(Routes("A201 D201 D154 D210", {Numbered(1, "X"), point(9, 2)}), WaypointLocked_t);
+
+    std::string beyondPole = BytesOf(Via("A", 1));
+    beyondPole[27] = 0x7F;
+    EXPECT_EQ(InvalidDataOf([&] {
+                  Routes("A200 D201 D108", {Numbered(1, "BAD"), Frame(30, beyondPole)});
+              }),
+              std::pair(1, std::string("BAD")));
+}
+
+// With work that grows with the square of its length this would take minutes.
+TEST_F(Receiving, ALongRouteAlongOneRoad) {
+    mDb.record_to(nullptr);
+    mDb.Broadcaster().Detach(&mObserver);
+    Frames_t records{Numbered(0, "LONG")};
+    const std::string point = BytesOf(Feature("Main St", 0));
+    for (std::int32_t i = 1; i <= 20'000; ++i) {
+        records.push_back(
+            Frame(30, std::string(point).replace(28, 4, BytesOf(FrameOf(0, i * 100)))));
+    }
+    Routes("A200 D201 D108", records);
+    EXPECT_EQ(mDb.rte_begin()->second.via_size(), 20'000u);
+    EXPECT_EQ(mDb.Waypoints().size(), 20'000u);
+}
+
+TEST_F(Receiving, EachSegmentBecomesATrack) {
+    const Frames_t log{Point(true), Point(false), Point(true), Point(true)};
+    EXPECT_EQ(Tracks("A300 D300", log), "Track Log 001:2,Track Log 002:1,Track Log 003:1");
+    EXPECT_THROW(Tracks("A300 D300", log), udb::KeyExists_t);
+
+    const Frames_t named{Header("Walk"),  Point(true),    Point(true), Point(false),
+                         Header("Empty"), Header("Ride"), Point(false)};
+    mDb.fast_clear();
+    EXPECT_EQ(Tracks("A302 D310 D300", named), "Ride:1,Walk:1,Walk 001:2");
+    EXPECT_EQ(mDb.trk_find(Trk(L"Walk 001"))->second.Color(), udb::Color_t::Red);
+    EXPECT_THROW(Tracks("A302 D310 D300", named), udb::KeyExists_t);
+    EXPECT_EQ(Tracks("A301 D310 D300", named),
+              "Ride:1,Ride 001:1,Walk:1,Walk 001:2,Walk 002:1,Walk 003:2");
+}
+
+TEST_F(Receiving, OnlyFitnessUnitsMayHavePointsWithoutAPosition) {
+    const auto fitness = [](std::int32_t latitude) {
+        return FrameOf(34, latitude, 0, 0, 1.0f, '\x50');
+    };
+    EXPECT_EQ(Tracks("A302 D311 D303",
+                     {Record(99, "0700"), fitness(1), fitness(cNoLatitude), fitness(2)}),
+              "7:2");
+    EXPECT_EQ(InvalidDataOf([&] {
+                  Tracks("A301 D310 D300", {Header("Walk"), Point(true, cNoLatitude)});
+              }),
+              std::pair(2, std::string("Walk")));
+    EXPECT_EQ(InvalidDataOf([&] { Tracks("A300 D300", {Point(true, cNoLatitude)}); }),
+              std::pair(3, std::string()));
+}
+
+TEST_F(Receiving, WhatTheSystemFailsToStoreGetsASecondTry) {
+    StumblingObserver_t observer;
+    mDb.Broadcaster().Attach(&observer);
+    ScriptedUnit_t unit("A100 D108 A201 D202 D108 D210 A302 D310 D300");
+    unit.Has(7, {D108(35, "Camp", 1), D108(35, "Camp", 2)});
+    unit.Has(4, {Record(29, "'Trip'"), Via("Lake", 3)});
+    unit.Has(6, {Header("Walk"), Point(true), Header("Walk"), Point(true)});
+    Channel_t& channel = unit.Channel();
+    channel.GetAllWaypoints(mDb, mProgress);
+    observer.isDue = true;  // for the via point, and after that for its route
+    mProgress.watchedStep = 4;
+    mProgress.atThatStep = [&] { observer.isDue = true; };
+    channel.GetRoutes(mDb, mProgress);
+    observer.isDue = true;
+    channel.GetTracks(mDb, mProgress);
+    mDb.Broadcaster().Detach(&observer);
+
+    EXPECT_EQ(NamesIn(mDb.Waypoints()), "Camp,Camp1,Lake");
+    EXPECT_EQ(ViasOf(L"Trip"), "Lake");
+    EXPECT_EQ(NamesIn(mDb.Tracks()), "Walk,Walk 001");
+}
+
+TEST_F(Receiving, TheListOfMaps) {
+    ScriptedUnit_t unit("");
+    mProgress.Phase(thr::TransferPhase_t::Data, 2);
+    unit.Says(Record(92, "0200 00"));
+    unit.Channel().GetMaps(mFolder + L"list", mProgress);
+    EXPECT_EQ(BytesOf(unit.Received().at(0)), Bytes("0000 0000 0a00 'KORVENDA.KVX'"));
+    EXPECT_EQ(Content(L"list"), "");
+    EXPECT_EQ(mProgress.Completed(), 2u);
+
+    unit.Says(Record(92, "0100 00"));
+    EXPECT_THROW(unit.Channel().GetMaps(mFolder + L"list", mProgress), ioa::QftpTransferError_t);
+    unit.whenSilent = [] {
+        throw iol::Abort_t(__FILE__, __LINE__, iol::Abort_t::Cause_t::ByDevice);
+    };
+    EXPECT_THROW(unit.Channel().GetMaps(mFolder + L"list", mProgress), iol::Abort_t);
+    EXPECT_EQ(unit.Heard(), "89 92");
+}
+
+// What each kind of unit is sent, comes back with its bytes damaged: also the ids and lengths.
+TEST_F(Receiving, NoDamageStopsTheProcess) {
+    AddWaypoint(L"Camp", At(47, 8));
+    AddWaypoint(L"Inn", At(-47, -172), Type_t::MapPoint);
+    udb::Waypoint_t reef(At(1, 2));
+    reef.Proximity(50.0);
+    mDb.wpt_insert(Wpt(L"Reef"), reef);
+    AddRoute(L"Trip", {L"Camp", L"Inn", L"Reef"});
+    AddRoute(L"Back", {L"Reef", L"Camp"});
+    mDb.rt0_insert({Rte(L"Trip"), true});
+    mDb.trk_insert(Trk(L"Walk"), TrackThrough({At(1, 1), At(2, 2), At(3, 3)}));
+
+    for (const std::string protocols :
+         {"A100 D110 A400 D109 A101 D120 A201 D202 D110 D210 A301 D312 D302 A904",
+          "A100 D107 A400 D403 A200 D201 D108 A300 D300",
+          "A100 D155 A400 D150 A200 D200 D154 A301 D311 D304",
+          "A100 D106 A400 D101 A201 D201 D105 D210 A301 D310 D301"}) {
+        SCOPED_TRACE(protocols);
+        ScriptedUnit_t sender(protocols);
+        Channel_t& sending = sender.Channel();
+        sending.SendAllWaypoints(mDb, mProgress);
+        sending.SendRoutes(mDb, mProgress);
+        sending.SendTracks(mDb, mProgress);
+        std::string sound;
+        for (const iol::Frame_t& frame : sender.Received()) {
+            sound += std::string{static_cast<char>(frame.Id()),
+                                 static_cast<char>(frame.Bytes().size())} +
+                     BytesOf(frame);
+        }
+        const auto receive = [&](const std::string& bytes) {
+            ScriptedUnit_t unit(protocols);
+            for (std::size_t at = 0; at + 2 <= bytes.size();) {
+                const std::string data =
+                    bytes.substr(at + 2, static_cast<unsigned char>(bytes[at + 1]));
+                unit.Says(Frame(static_cast<unsigned char>(bytes[at]), data));
+                at += 2 + data.size();
+            }
+            udb::Database_t database(udb::Name_t(), 8);
+            try {
+                Channel_t& channel = unit.Channel();
+                channel.GetAllWaypoints(database, mProgress);
+                channel.GetRoutes(database, mProgress);
+                channel.GetTracks(database, mProgress);
+            } catch (const glo::CommunicationsError_t&) {
+            } catch (const InvalidUserData_t&) {
+            } catch (const WaypointLocked_t&) {
+            } catch (const udb::KeyExists_t&) {
+            }
+            return database.Tracks().size();
+        };
+        ASSERT_EQ(receive(sound), 1u);
+        ForEachDamaged(sound, receive, {.cuts = 20, .mutations = 300, .places = {}});
+    }
+    for (std::size_t i = 0; i < udb::WaypointCategoryNames_t::gcCount; ++i) {
+        udb::WaypointCategoryNames().SetCategoryName(i,
+                                                     udb::WaypointCategoryNames().DefaultValue(i));
+    }
+}

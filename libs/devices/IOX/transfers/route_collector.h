@@ -1,0 +1,75 @@
+#pragma once
+
+#include <map>
+#include <memory>
+#include <optional>
+#include <string>
+#include <tuple>
+#include <variant>
+#include <vector>
+
+#include "IOX/channel.h"
+#include "IOX/records/route_records.h"
+#include "IOX/records/waypoint.h"
+#include "IOX/transfers/utilities.h"
+
+namespace iox {
+
+// What a header tells. Keys are ordered by their bytes, and the active route after its namesakes.
+struct RouteKey_t {
+    friend bool operator<(const RouteKey_t& a, const RouteKey_t& b) {
+        return std::tie(a.ident, a.isActive) < std::tie(b.ident, b.isActive);
+    }
+
+    std::string ident;
+    udb::RouteId_t id;
+    bool isActive = false;
+};
+
+// Makes routes of the records that arrive. Waypoints enter the database at once; routes wait until
+// they are stored, with direct legs.
+class RouteCollector_t {
+public:
+    // Under A200 the points lose their proximity, and locked ones are dropped.
+    RouteCollector_t(const ioa::Protocol_t& transfer, udb::Database_t& database,
+                     WaypointNames_t& names)
+        : mTransfer(transfer), mDatabase(database), mNames(names) {}
+
+    void Begin(const RouteHeader_t& header);
+    // To the route that was last begun. A node before its first waypoint is dropped.
+    void Add(const Waypoint_t& point);
+
+    // Both store the routes that have points, and forget all. The first takes their names as they
+    // are. The second gives nameless ones automatic names, and knows of the active route.
+    void SaveRoutes();
+    void SaveRoutesWithActiveOne();
+    // The second try for those that the system failed to store.
+    void InsertBadRoutes();
+
+private:
+    // All waiting via points of one waypoint share its key, so they follow when it is moved aside.
+    using SharedKey_t = std::shared_ptr<udb::WaypointId_t>;
+    using Points_t = std::vector<std::variant<SharedKey_t, udb::RouteNode_t>>;
+    using Routes_t = std::multimap<RouteKey_t, Points_t>;
+
+    void AddNode(const Waypoint_t& point);
+    void AddWaypoint(const Waypoint_t& point);
+    void SaveWaypoint(udb::WaypointId_t& key, const udb::Waypoint_t& waypoint, bool isNameUnique);
+
+    udb::Route_t RouteThrough(const Points_t& points) const;
+    void SaveActiveRoute();
+    void SaveRoute(const RouteKey_t& key, const Points_t& points, bool mayBeAutoNamed);
+    udb::RouteId_t Insert(const RouteKey_t& key, const Points_t& points, bool mayBeAutoNamed);
+
+    ioa::Protocol_t mTransfer;
+    udb::Database_t& mDatabase;
+    WaypointNames_t& mNames;
+    LastNumbers_t mLastNumbers;
+    std::map<udb::WaypointId_t, SharedKey_t> mViaKeys;
+    Routes_t mRoutes;
+    Routes_t::iterator mCurrent;
+    std::optional<RouteKey_t> mActiveKey;
+    std::vector<Routes_t::value_type> mBadRoutes;
+};
+
+}  // namespace iox

@@ -1,0 +1,186 @@
+// Routes. Under A201 a link stands between each two points.
+#include <vector>
+
+#include "IOX/channel.h"
+#include "IOX/impl/timeouts.h"
+#include "IOX/protocols.h"
+#include "IOX/records/type_factory.h"
+#include "IOX/transfers/route_collector.h"
+
+namespace iox {
+
+struct Channel_t::RouteTypes_t {
+    std::unique_ptr<RouteHeader_t> header;
+    std::unique_ptr<Waypoint_t> point;
+    std::unique_ptr<RteLink_t> link;  // null under A200
+};
+
+namespace {
+
+struct NumberedRoute_t {
+    udb::RouteId_t key;
+    std::uint32_t number;
+};
+
+// Under A200 number 0 is the route to follow. It has a second number only if it came with one.
+std::vector<NumberedRoute_t> RoutesToSend(const udb::Database_t& database,
+                                          const ioa::Protocol_t& transfer) {
+    const udb::Route0_t* const active = transfer == gcA200 ? database.Route0() : nullptr;
+    std::vector<NumberedRoute_t> routes;
+    if (active && database.Routes().contains(active->key)) {
+        routes.push_back({database.rte_find(active->key)->first, gcActiveRouteNumber});
+    }
+    std::uint32_t number = transfer == gcA200 ? gcActiveRouteNumber + 1 : 0;
+    for (const auto& [key, route] : database.Routes()) {
+        if (!active || active->hasStoredTwin || key != active->key) {
+            routes.push_back({key, number++});
+        }
+    }
+    return routes;
+}
+
+// A unit that can't calculate routes gets only those nodes that tell of a turn.
+std::vector<const udb::RoutePointIntf_t*> PointsToSend(const udb::Route_t& route,
+                                                       bool calculatesRoutes) {
+    std::vector<const udb::RoutePointIntf_t*> points;
+    for (const udb::RoutePointIntf_t& point : route) {
+        if (calculatesRoutes || !point.IsRouteNode() || !point.TurnDirections().empty()) {
+            points.push_back(&point);
+        }
+    }
+    return points;
+}
+
+// The extended id would make a unit take the point for a node of its own calculation.
+void AcceptVia(Waypoint_t& record, const udb::WaypointId_t& key, const udb::Database_t& database) {
+    const udb::wpt_iterator entry = database.wpt_find(key);
+    if (entry == database.wpt_end()) {
+        throw udb::KeyNotFound_t(key.String(), __FILE__, __LINE__);
+    }
+    udb::Waypoint_t waypoint = entry->second;
+    udb::MapIds_t ids = waypoint.BestMapIds();
+    ids.extFeatureId.Clear();
+    waypoint.DestinationMapIds(ids);
+    waypoint.ShapingMapIds(ids);
+    waypoint.CreationTime(entry->second.CreationTime());  // those setters make one up
+    record.AcceptUdbWaypoint(entry->first, waypoint);
+}
+
+void AcceptNode(Waypoint_t& record, udb::RouteNode_t node, bool calculatesRoutes) {
+    if (!calculatesRoutes) {
+        node.extFeatureId.Clear();
+    }
+    record.AcceptUdbRouteNode(node);
+}
+
+}  // namespace
+
+void Channel_t::GetRoutes(udb::Database_t& database, TransferProgress_t& progress) {
+    CheckCommandProtocol();
+    if (Has(gcA200)) {
+        ReceiveA200(database, progress);
+    } else if (Has(gcA201)) {
+        ReceiveA201(database, progress);
+    }
+}
+
+void Channel_t::SendRoutes(const udb::Database_t& database, TransferProgress_t& progress) {
+    CheckCommandProtocol();
+    const ioa::Protocol_t transfer = Has(gcA200) ? gcA200 : gcA201;
+    if (!Has(transfer) || database.Routes().empty()) {
+        return;
+    }
+    RouteTypes_t records = MakeRouteTypes(transfer);
+    const std::vector<NumberedRoute_t> routes = RoutesToSend(database, transfer);
+    std::size_t count = routes.size();
+    for (const auto& [key, number] : routes) {
+        const std::size_t points =
+            PointsToSend(database.rte_find(key)->second, Protocols().SupportsAutoRouting()).size();
+        count += points + (records.link && points > 0 ? points - 1 : 0);
+    }
+    Send(Command_t::Routes, count, progress, [&] {
+        for (const auto& [key, number] : routes) {
+            SendRoute(database, key, number, records, progress);
+        }
+    });
+}
+
+Channel_t::RouteTypes_t Channel_t::MakeRouteTypes(const ioa::Protocol_t& transfer) const {
+    return {MakeRouteHeader(DataType(transfer, 0)), MakeWaypointType(transfer, 1),
+            transfer == gcA201 ? MakeRouteLink(DataType(transfer, 2)) : nullptr};
+}
+
+// No route is stored before all have come: any of them may be the twin of the active one.
+void Channel_t::ReceiveA200(udb::Database_t& database, TransferProgress_t& progress) {
+    const RouteTypes_t records = MakeRouteTypes(gcA200);
+    RouteCollector_t collector(gcA200, database, mWaypointNames);
+    Receive(Command_t::Routes, progress, [&](std::size_t count) {
+        iol::Link_t::Packets_t expected{records.header.get()};
+        for (; count > 0; --count) {
+            if (GetAnyOf(expected) == records.header.get()) {
+                collector.Begin(*records.header);
+                expected = {records.header.get(), records.point.get()};
+            } else {
+                collector.Add(*records.point);
+            }
+            progress.Increment(1);
+        }
+    });
+    collector.SaveRoutesWithActiveOne();
+    collector.InsertBadRoutes();
+}
+
+// What a link tells is not kept. A record that may not follow the one before is passed over.
+void Channel_t::ReceiveA201(udb::Database_t& database, TransferProgress_t& progress) {
+    const RouteTypes_t records = MakeRouteTypes(gcA201);
+    RouteCollector_t collector(gcA201, database, mWaypointNames);
+    Receive(Command_t::Routes, progress, [&](std::size_t count) {
+        iol::Link_t::Packets_t expected{records.header.get()};
+        for (; count > 0; --count) {
+            const iol::Packet_t* const record = GetAnyOf(expected);
+            if (record == records.header.get()) {
+                collector.SaveRoutes();
+                collector.Begin(*records.header);
+                expected = {records.header.get(), records.point.get()};
+            } else if (record == records.point.get()) {
+                collector.Add(*records.point);
+                expected = {records.header.get(), records.link.get()};
+            } else {
+                expected = {records.point.get()};
+            }
+            progress.Increment(1);
+        }
+        collector.SaveRoutes();
+    });
+    collector.InsertBadRoutes();
+}
+
+void Channel_t::SendRoute(const udb::Database_t& database, const udb::RouteId_t& key,
+                          std::uint32_t number, RouteTypes_t& records,
+                          TransferProgress_t& progress) {
+    const auto send = [&](const iol::Packet_t& record) {
+        Link().SendPacket(record, gcRouteTimeout);
+        progress.Increment(1);
+    };
+    records.header->AcceptUdbRouteId(key, number);
+    SendPacket(*records.header);
+
+    const bool calculatesRoutes = Protocols().SupportsAutoRouting();
+    const auto points = PointsToSend(database.rte_find(key)->second, calculatesRoutes);
+    for (const udb::RoutePointIntf_t* const point : points) {
+        if (point->IsRouteNode()) {
+            AcceptNode(*records.point, point->RouteNode(), calculatesRoutes);
+        } else {
+            AcceptVia(*records.point, point->RouteWaypoint().key, database);
+        }
+        send(*records.point);
+        if (records.link && point != points.back()) {
+            records.link->AcceptUdbPath(calculatesRoutes && point->IsRouteNode() ? point->Path()
+                                                                                 : udb::Path_t());
+            send(*records.link);
+        }
+    }
+    progress.Increment(1);  // for the header
+}
+
+}  // namespace iox

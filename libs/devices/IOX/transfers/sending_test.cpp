@@ -1,0 +1,155 @@
+#include "IOX/exception.h"
+#include "IOX/testing.h"
+
+using namespace iox;
+using namespace iox::testing;
+
+namespace {
+
+class Sending : public DatabaseFixture_t {
+protected:
+    // "Trip" has two nodes between its waypoints, of which the second tells of a turn.
+    void AddRoutes() {
+        AddWaypoint(L"A", {0, 10});
+        udb::Waypoint_t feature({0, 40});
+        feature.DestinationMapIds({1, 0, 7, 8, 9, cOfNode});
+        mDb.wpt_insert(Wpt(L"B", Type_t::MapPoint), feature);
+        udb::Route_t route = RouteThrough(mDb, {L"A", L"B"});
+        for (const wchar_t* directions : {L"", L"Left"}) {
+            udb::RouteNode_t node({0, 20}, {}, Type_t::MapLine, 7, 8, 1, cOfNode, 1, {}, directions,
+                                  {});
+            node.path.type = udb::Path_t::Type_t::Calculated;
+            const udb::Route_t::iterator last = std::prev(route.via_end());
+            route.insert(last, node, std::prev(last)->Path());
+        }
+        mDb.rte_insert_noAutoname(Rte(L"Trip"), route);
+        AddRoute(L"Zero", {L"A"});
+    }
+
+    // One byte of each record with that id, as a number.
+    static std::vector<int> BytesAt(const ScriptedUnit_t& unit, unsigned short id,
+                                    std::size_t offset) {
+        std::vector<int> bytes;
+        for (const iol::Frame_t& frame : unit.Received()) {
+            if (frame.Id() == id) {
+                bytes.push_back(static_cast<unsigned char>(frame.Bytes().at(offset)));
+            }
+        }
+        return bytes;
+    }
+
+    const udb::ExtFeatureId_t cOfNode{{0x1F, 0, 0, 0, 0, 0, 0, 0}};
+    WatchedProgress_t mProgress;
+};
+
+using ::testing::ElementsAre;
+
+}  // namespace
+
+TEST_F(Sending, WaypointsOfTheUserAndTheCategories) {
+    ScriptedUnit_t unit("A100 D108 A400 D400 A201 D202 D108 D210 A301 D310 D301");
+    AddWaypoint(L"Bend", {}, Type_t::MapPoint);
+    Channel_t& channel = unit.Channel();
+    channel.SendAllWaypoints(mDb, mProgress);
+    channel.SendRoutes(mDb, mProgress);
+    channel.SendTracks(mDb, mProgress);
+    EXPECT_EQ(unit.Heard(), "");
+
+    AddWaypoint(L"Camp");
+    udb::Waypoint_t reef;
+    reef.Proximity(50.0);
+    mDb.wpt_insert(Wpt(L"Reef", Type_t::Geocache), reef);
+    channel.SendAllWaypoints(mDb, mProgress);
+    EXPECT_EQ(unit.Heard(), "27=1 19 12=3 27=2 35 35 12=7");
+
+    mProgress.watchedStep = mProgress.steps + 2;
+    EXPECT_THROW(unit.Channel().SendAllWaypoints(mDb, mProgress), glo::Terminate_t);
+    EXPECT_EQ(unit.Heard(), "27=1 19 12=3 27=2 10=0");
+
+    ScriptedUnit_t categories("A101 D120");
+    categories.Channel().SendAllWaypoints(mDb, mProgress);
+    ASSERT_EQ(categories.Received().size(), 18u);
+    EXPECT_EQ(BytesOf(categories.Received()[16]), Bytes("'Category 16'"));
+    EXPECT_THAT(categories.Heard(), ::testing::MatchesRegex("27=16( 152)+ 12=121"));
+}
+
+TEST_F(Sending, TheActiveRouteIsNumberZero) {
+    AddRoutes();
+    ScriptedUnit_t unit("A200 D201 D108");
+    const std::tuple<std::optional<udb::Route0_t>, std::string, std::vector<int>> cases[] = {
+        {std::nullopt, "27=6 29 30 30 30 29 30 12=4", {1, 2}},
+        {{{Rte(L"ZERO"), false}}, "27=6 29 30 29 30 30 30 12=4", {0, 1}},
+        {{{Rte(L"ZERO"), true}}, "27=8 29 30 29 30 30 30 29 30 12=4", {0, 1, 2}},
+        {{{Rte(L"Gone"), true}}, "27=6 29 30 30 30 29 30 12=4", {1, 2}},
+    };
+    for (const auto& [active, heard, numbers] : cases) {
+        if (active) {
+            mDb.Route0() ? mDb.rt0_update(*active) : mDb.rt0_insert(*active);
+        }
+        unit.Channel().SendRoutes(mDb, mProgress);
+        EXPECT_EQ(unit.Heard(), heard);
+        EXPECT_EQ(BytesAt(unit, 29, 0), numbers);
+        EXPECT_EQ(mProgress.Completed(), mProgress.Total());
+    }
+}
+
+TEST_F(Sending, OnlyAUnitThatCalculatesRoutesGetsAllNodesAndTheirRoads) {
+    AddRoutes();
+    mDb.rt0_insert({Rte(L"Zero"), true});
+    constexpr std::size_t cExtendedId = 16;
+    ScriptedUnit_t plain("A201 D200 D108 D210");
+    plain.Channel().SendRoutes(mDb, mProgress);
+    EXPECT_EQ(plain.Heard(), "27=8 29 30 98 30 98 30 29 30 12=4");
+    EXPECT_THAT(BytesAt(plain, 29, 0), ElementsAre(0, 1));
+    EXPECT_THAT(BytesAt(plain, 30, cExtendedId), ::testing::Each(0xFF));
+    EXPECT_THAT(BytesAt(plain, 98, 0), ElementsAre(3, 3));
+    EXPECT_THAT(std::vector(plain.SendTimeouts().end() - 4, plain.SendTimeouts().end()),
+                ElementsAre(15000, 3000, 15000, 15000));
+
+    ScriptedUnit_t routing("A201 D200 D108 D210 A904");
+    routing.Channel().SendRoutes(mDb, mProgress);
+    EXPECT_EQ(routing.Heard(), "27=10 29 30 98 30 98 30 98 30 29 30 12=4");
+    EXPECT_THAT(BytesAt(routing, 30, cExtendedId), ElementsAre(0xFF, 0x1F, 0x1F, 0xFF, 0xFF));
+    EXPECT_THAT(BytesAt(routing, 98, 0), ElementsAre(3, 1, 1));
+
+    mDb.wpt_erase(Wpt(L"B"));
+    EXPECT_THROW(plain.Channel().SendRoutes(mDb, mProgress), udb::KeyNotFound_t);
+    EXPECT_EQ(plain.Heard(), "27=8 29 30 98 30 98");
+}
+
+TEST_F(Sending, ATrackIsOneSegment) {
+    udb::Track_t walk = TrackThrough({At(1, 1)});
+    udb::Trackpoint_t afterBreak(At(2, 2));
+    afterBreak.NewSegment = true;
+    walk.push_back(afterBreak);
+    mDb.trk_insert(Trk(L"A"), walk);
+    mDb.trk_insert(Trk(L"B"), {});
+    mDb.trk_insert(Trk(L"C"), TrackThrough({At(3, 3)}));
+    const std::tuple<std::string, std::string, std::vector<int>> cases[] = {
+        {"A300 D300", "27=3 34 34 34 12=6", {1, 0, 1}},
+        {"A301 D310 D300", "27=6 99 34 34 99 99 34 12=6", {1, 0, 1}},
+        {"A302 D310 D300", "", {}},
+    };
+    for (const auto& [protocols, heard, flags] : cases) {
+        ScriptedUnit_t unit(protocols);
+        unit.Channel().SendTracks(mDb, mProgress);
+        EXPECT_EQ(unit.Heard(), heard);
+        EXPECT_EQ(BytesAt(unit, 34, 12), flags);
+    }
+}
+
+TEST_F(Sending, NoMoreThanACountCanTell) {
+    mDb.record_to(nullptr);
+    mDb.trk_insert(Trk(L"Long"), TrackThrough(std::vector<geo::Position_t>(65'535)));
+    ScriptedUnit_t headed("A301 D310 D300");
+    try {
+        headed.Channel().SendTracks(mDb, mProgress);
+        ADD_FAILURE();
+    } catch (const SendLimitExceeded_t& error) {
+        EXPECT_EQ(error.Message(), L"The tracks have too many points to be sent at once.");
+    }
+    EXPECT_EQ(headed.Heard(), "");
+    ScriptedUnit_t log("A300 D300");
+    log.Channel().SendTracks(mDb, mProgress);
+    EXPECT_EQ(BytesOf(log.Received().front()), Bytes("ffff"));
+}
