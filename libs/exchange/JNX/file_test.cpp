@@ -1,9 +1,7 @@
 #include "JNX/file.h"
 
 #include <gmock/gmock.h>
-#include <sys/resource.h>
 
-#include <csignal>
 #include <fstream>
 
 #include "FIL/error.h"
@@ -11,6 +9,7 @@
 #include "JNX/paints.h"
 #include "JNX/testing.h"
 #include "support/damaged_input.h"
+#include "support/full_disk.h"
 #include "support/test_folder.h"
 
 namespace jnx {
@@ -215,14 +214,9 @@ TEST_F(JnxFile, StaysReadableWhenTheDiskFillsUp) {
     const std::string image = "\xff\xd8" + std::string(100, 'x');
     Put(L"download", image);
     const std::string before = Bytes();
-    std::signal(SIGXFSZ, SIG_IGN);
-    rlimit usual;
-    getrlimit(RLIMIT_FSIZE, &usual);
     for (const int room : {0, 50, 95}) {
-        const rlimit full{before.size() + room, usual.rlim_max};
-        setrlimit(RLIMIT_FSIZE, &full);
+        const FullDisk_t full(before.size() + room);
         EXPECT_THROW(mFile.DownloadCompleted(0, mFolder + L"download"), FileWriteException_t);
-        setrlimit(RLIMIT_FSIZE, &usual);
         EXPECT_EQ(before, Bytes());
     }
     Complete(0, image);

@@ -67,13 +67,13 @@ void Image_t::SaveExifData() {
             impl::WriteText(exif, impl::gcDescriptionKey, plat::ReadableUtf8(mDescription));
         }
     }
-    impl::WriteExif(mPath, exif);
+    impl::WriteExif(mPath, exif, impl::Excess_t::Refuse);
 }
 
 void Image_t::ExportExifData(const std::wstring& path) const {
     Exiv2::ExifData exif = mImpl->exif;
     impl::Erase(exif, impl::gcOrientationKey);
-    impl::WriteExif(path, exif);
+    impl::WriteExif(path, exif, impl::Excess_t::Drop);
 }
 
 std::pair<udb::WaypointId_t, udb::Waypoint_t> Image_t::CreateWaypoint() const {

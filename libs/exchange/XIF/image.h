@@ -39,7 +39,8 @@ public:
     glo::Optional_t<glo::Time_t> TimeCreated() const;  // the camera's clock, taken as local time
 
     // Without a position it saves no altitude or description either. Angles and altitude that were
-    // not set keep their stored digits. A link is followed.
+    // not set keep their stored digits. A link is followed. It fails rather than drop anything that
+    // the file holds, as it would have to when the EXIF data outgrow their room.
     //
     // Both throw ExivError_t, or base::file::Exception_t when the file is locked or can't be
     // written, and leave it as it was.

@@ -1,7 +1,5 @@
 #include <gmock/gmock.h>
-#include <sys/resource.h>
 
-#include <csignal>
 #include <filesystem>
 #include <fstream>
 
@@ -11,6 +9,7 @@
 #include "XIF/geotagging.h"
 #include "base/files/file_error.h"
 #include "support/damaged_input.h"
+#include "support/full_disk.h"
 #include "support/test_folder.h"
 
 namespace xif {
@@ -88,6 +87,46 @@ TEST_F(Photo, IsTaggedWithoutTouchingItsPicture) {
     EXPECT_EQ(L"Grüße", Image_t(path).Description());
 }
 
+TEST_F(Photo, KeepsXmpThatIsNotWellFormed) {
+    const std::wstring path = Make({"Xmp.dc.source you-and-me"});
+    std::string bytes = Content(L"a.jpg");
+    bytes.replace(bytes.find("-and-"), 5, " & < ");
+    Put(L"a.jpg", bytes);
+    ASSERT_TRUE(UpdatePhotoExifData({}, {}, {}, path));
+    EXPECT_THAT(Content(L"a.jpg"), HasSubstr("you & < me"));
+}
+
+// Each page is one grey pixel.
+std::string Tiff(unsigned int pages) {
+    constexpr unsigned int cPageSize = 2 + 5 * 12 + 4 + 2;
+    bin::stringstream file;
+    file << 0x002A4949u << 8u;
+    for (unsigned int page = 1; page <= pages; ++page) {
+        const unsigned int next = 8 + page * cPageSize;
+        file << std::uint16_t{5};
+        for (const auto& [tag, value] :
+             {std::pair{256, 1u}, {257, 1u}, {258, 8u}, {273, next - 2}, {279, 1u}}) {
+            file << static_cast<std::uint16_t>(tag) << std::uint16_t{4} << 1u << value;
+        }
+        file << (page < pages ? next : 0u) << std::uint16_t{128};
+    }
+    return file.str();
+}
+
+TEST_F(Photo, IsLeftUntaggedRatherThanLoseAnything) {
+    const std::wstring path = Make({"Exif.Image.Artist " + std::string(40000, 'a')});
+    const std::string before = Content(L"a.jpg");
+    EXPECT_FALSE(UpdatePhotoExifData({}, {}, std::wstring(26000, L'd'), path));
+    EXPECT_TRUE(before == Content(L"a.jpg"));
+    EXPECT_TRUE(UpdatePhotoExifData({}, {}, L"short", path));
+
+    Put(L"four.tif", Tiff(4));
+    Put(L"five.tif", Tiff(5));
+    EXPECT_TRUE(UpdatePhotoExifData({}, {}, {}, mFolder + L"four.tif"));
+    EXPECT_FALSE(UpdatePhotoExifData({}, {}, {}, mFolder + L"five.tif"));
+    EXPECT_EQ(Tiff(5), Content(L"five.tif"));
+}
+
 TEST_F(Photo, TellsOnlyPossiblePlaces) {
     const Image_t photo(MakeAt("0/1 30/1 0/1", "180/1 0/1 0/1"));
     EXPECT_EQ(Position_t(-5965232, geo::gcMinLon), photo.Position().GetValue());
@@ -140,14 +179,10 @@ TEST_F(Photo, IsNeverHarmedByASave) {
     EXPECT_FALSE(tag(path));
     plat::fs::SetMode(Narrow(path), 0640);
 
-    rlimit usual;
-    getrlimit(RLIMIT_FSIZE, &usual);
-    const rlimit fullDisk{100, usual.rlim_max};
-    std::signal(SIGXFSZ, SIG_IGN);
-    setrlimit(RLIMIT_FSIZE, &fullDisk);
-    const bool isTagged = tag(path);
-    setrlimit(RLIMIT_FSIZE, &usual);
-    EXPECT_FALSE(isTagged);
+    {
+        const FullDisk_t full(100);
+        EXPECT_FALSE(tag(path));
+    }
     EXPECT_EQ(before, Content(L"a.jpg"));
 
     std::filesystem::create_symlink("a.jpg", Narrow(mFolder + L"link.jpg"));

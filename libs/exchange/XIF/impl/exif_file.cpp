@@ -1,10 +1,13 @@
 #include "XIF/impl/exif_file.h"
 
+#include <algorithm>
 #include <exiv2/basicio.hpp>
 #include <exiv2/error.hpp>
 #include <exiv2/image.hpp>
 #include <memory>
 #include <mutex>
+#include <set>
+#include <string_view>
 
 #include "FIL/file.h"
 #include "WIN/files/file_operations.h"
@@ -75,14 +78,46 @@ std::string ReadWhole(const std::wstring& path) {
 }
 
 // In memory, because the library does not notice when it fails to write a file.
-std::string WithExif(std::string bytes, const Exiv2::ExifData& exif) {
+std::string WithExif(const std::string& bytes, const Exiv2::ExifData& exif) {
     const Photo_t photo(
         Exiv2::ImageFactory::open(reinterpret_cast<const Exiv2::byte*>(bytes.data()), bytes.size())
             .release());
     photo->readMetadata();
     photo->setExifData(exif);
+    photo->writeXmpFromPacket(true);  // as it is: one that can't be parsed would be dropped
     photo->writeMetadata();
     return {reinterpret_cast<const char*>(photo->io().mmap()), photo->io().size()};
+}
+
+// Of a TIFF file, else 0. The library writes only the first four.
+//
+// The header ends with the place of the first page. Each is a count of entries, those, and the
+// place of the next.
+std::size_t PageCount(std::string_view file) {
+    constexpr std::size_t cFirstLinkAt = 4, cLinkSize = 4, cCountSize = 2, cEntrySize = 12;
+    if (!file.starts_with("II*") && !file.starts_with(std::string_view("MM\0*", 4))) {
+        return 0;
+    }
+    const Exiv2::ByteOrder order = file.front() == 'I' ? Exiv2::littleEndian : Exiv2::bigEndian;
+    const auto* const bytes = reinterpret_cast<const Exiv2::byte*>(file.data());
+    std::set<std::size_t> pages;
+    for (std::size_t link = cFirstLinkAt; link + cLinkSize <= file.size();) {
+        const std::size_t page = Exiv2::getULong(bytes + link, order);
+        if (page == 0 || page + cCountSize > file.size() || !pages.insert(page).second) {
+            break;
+        }
+        link = page + cCountSize + Exiv2::getUShort(bytes + page, order) * cEntrySize;
+    }
+    return pages.size();
+}
+
+// Small tags may go because they describe another kind of file, large ones only for lack of room.
+bool LacksLargeTag(const Exiv2::ExifData& written, const Exiv2::ExifData& wanted) {
+    constexpr long cLargestSmallTag = 4096;
+    return std::ranges::any_of(wanted, [&](const Exiv2::Exifdatum& tag) {
+        return tag.size() + tag.sizeDataArea() > cLargestSmallTag &&
+               written.findKey(Exiv2::ExifKey(tag.key())) == written.end();
+    });
 }
 
 }  // namespace
@@ -96,16 +131,20 @@ Exiv2::ExifData ReadExif(const std::wstring& path) {
     });
 }
 
-void WriteExif(const std::wstring& path, const Exiv2::ExifData& exif) {
+void WriteExif(const std::wstring& path, const Exiv2::ExifData& exif, Excess_t excess) {
     RequireFile(path);
-    std::string bytes = ReadWhole(path);
-    bytes = CallLibrary([&] { return WithExif(std::move(bytes), exif); });
+    const std::string original = ReadWhole(path);
+    const std::string bytes = CallLibrary([&] { return WithExif(original, exif); });
 
     base::file::Replacement_t replacement(path);
     fil::File_t copy(replacement.Path(), fil::File_t::OpenForWrite);
     copy.Write(bytes.data(), bytes.size());
     copy.Close();
-    ReadExif(replacement.Path());
+    const Exiv2::ExifData written = ReadExif(replacement.Path());
+    if (PageCount(bytes) < PageCount(original) ||
+        (excess == Excess_t::Refuse && CallLibrary([&] { return LacksLargeTag(written, exif); }))) {
+        throw ExivError_t(__FILE__, __LINE__);
+    }
     replacement.Commit();
 }
 

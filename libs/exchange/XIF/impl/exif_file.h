@@ -6,8 +6,13 @@
 // The EXIF data of a file as a whole. The library's errors come as xif::ExivError_t.
 namespace xif::impl {
 
+// A JPEG has room for 64 kB of EXIF data. Beyond that the library drops the large tags, such as
+// the camera's own notes and previews.
+enum class Excess_t { Refuse, Drop };
+
 Exiv2::ExifData ReadExif(const std::wstring& path);
-void WriteExif(const std::wstring& path, const Exiv2::ExifData& exif);
+// Refuses a file that would lose a page.
+void WriteExif(const std::wstring& path, const Exiv2::ExifData& exif, Excess_t excess);
 bool IsPhoto(const std::wstring& path);
 
 }  // namespace xif::impl
