@@ -2,6 +2,7 @@
 
 #include <gmock/gmock.h>
 
+#include <filesystem>
 #include <fstream>
 
 #include "UDB/data_folders.h"
@@ -134,7 +135,9 @@ TEST_F(Imagery, PacksAPlainFileIntoAFolderThatNobodyElseHas) {
 TEST_F(Imagery, LeavesNothingBehindWhenNoOverlayIsOfUse) {
     Put(L"secret.jpg");
     Put(L"in/a.jpg");
-    const std::string outside = Overlay("../secret.jpg") + Overlay("%2e%2e/secret.jpg") +
+    std::filesystem::create_symlink("..", Narrow(mFolder + L"in/link"));
+    const std::string outside = Overlay("link/secret.jpg") + Overlay("../secret.jpg") +
+                                Overlay("%2e%2e/secret.jpg") +
                                 Overlay(Narrow(mFolder) + "secret.jpg") +
                                 Overlay("file://" + Narrow(mFolder) + "secret.jpg") + Overlay("");
     Put(L"in/outside.kml", Document(outside));

@@ -1,6 +1,7 @@
 #include "KML/impl/source.h"
 
 #include <algorithm>
+#include <filesystem>
 #include <map>
 #include <vector>
 
@@ -53,6 +54,14 @@ std::optional<std::wstring> NameOf(const std::wstring& folder, const std::wstrin
         name += (name.empty() ? L"" : L"/") + component;
     }
     return name;
+}
+
+// With links followed: one could make any file of the user's a part of the overlay.
+bool LiesBelow(const std::wstring& folder, const std::wstring& name) {
+    const auto resolved = [](const std::wstring& path) {
+        return std::filesystem::canonical(base::file::SystemPath(path));
+    };
+    return *resolved(folder + name).lexically_relative(resolved(folder + L".")).begin() != "..";
 }
 
 void Copy(const std::wstring& from, const std::wstring& to) {
@@ -125,7 +134,9 @@ public:
 
 private:
     std::wstring FolderOfDocument() const override { return {}; }
-    bool Has(const std::wstring& name) const override { return win::FileExists(mFolder + name); }
+    bool Has(const std::wstring& name) const override {
+        return win::FileExists(mFolder + name) && LiesBelow(mFolder, name);
+    }
 
     std::wstring mPath;
     std::wstring mFolder;
