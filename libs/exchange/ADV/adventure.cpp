@@ -6,7 +6,9 @@
 
 #include "ADV/bundle.h"
 #include "ADV/recipe.h"
+#include "UDB/database/files_in_use.h"
 #include "WIN/files/file_operations.h"
+#include "WIN/files/folders.h"
 #include "WIN/system_info.h"
 #include "XIF/geotagging.h"
 
@@ -25,6 +27,19 @@ auto KeysOf(const Table& table) {
         keys.push_back(key);
     }
     return keys;
+}
+
+// Such a file could not be copied in.
+bool HasOverlayFileOutside(const std::wstring& folder, const udb::Database_t& database) {
+    const auto isOutside = [&](const std::wstring& path) {
+        return !win::NormalizePath(path).starts_with(folder) && win::FileExists(path);
+    };
+    const auto namesOne = [&](const auto&... record) {
+        return std::ranges::any_of(udb::FilesOf(record...), isOutside);
+    };
+    return namesOne(udb::KmlOverlayData_t(), database.GroundOverlays()) ||
+           std::ranges::any_of(database.RasterOverlays(),
+                               [&](const auto& entry) { return namesOne(entry.second); });
 }
 
 }  // namespace
@@ -245,6 +260,9 @@ void Adventure_t::MakeRecordsIndependent() {
         mDatabase.wpt_update(key, waypoint, false);
     }
     MoveOverlaysIn();
+    if (HasOverlayFileOutside(mPaths.root, mDatabase)) {
+        throw FailedWrite_t(__FILE__, __LINE__, mId, mPaths.root);
+    }
 }
 
 void GetPhotoPosition(const std::wstring& path, const Adventure_t& adventure,

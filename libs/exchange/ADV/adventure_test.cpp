@@ -16,6 +16,7 @@
 #include "WIN/files/file_operations.h"
 #include "XML/error.h"
 #include "support/damaged_input.h"
+#include "support/full_disk.h"
 #include "support/test_folder.h"
 
 namespace adv {
@@ -199,6 +200,8 @@ TEST_F(Adventure, KeepsEveryPhoto) {
     EXPECT_THAT(Read(Waypoint(*mOne, L"B").PhotoPath()), HasSubstr("first"));
     EXPECT_THAT(Read(Waypoint(*mOne, L"B1").PhotoPath()), HasSubstr("third"));
     mOne->UpdatePhoto(L"B", Photo(L"4/a.jpg", "fourth"), L"");
+    mOne->UpdatePhoto(L"B", mFolder + L"missing.jpg", L"Only this changes");
+    EXPECT_EQ(mBundle + L"Photos/a.jpg", Waypoint(*mOne, L"B").PhotoPath());
 
     mOne->RemovePhoto(L"b");
     EXPECT_EQ(Wpt(L"B1"), mOne->CoverPhotoId().GetValue());
@@ -315,6 +318,46 @@ TEST_F(Adventure, NeitherDeletesNorMixesUpTheFilesOfOverlays) {
     mOne->Undo();
     ForgetAllEdits();
     EXPECT_EQ("third", Read(udb::JnxFilesPath() + L"third.jnx"));
+}
+
+TEST_F(Adventure, UndoFindsAnOverlayAsItWasWhoeverTookItsName) {
+    const udb::KmlOverlayDataId_t map(udb::Name_t(L"A"));
+    const auto add = [&](const std::string& content) {
+        const std::wstring path = mFolder + L"source/file";
+        Write(path, content);
+        const udb::KmlGroundOverlays_t ground{
+            {udb::KmlGroundOverlayId_t(content), GroundOverlay({1, 0, 1, 0, {}}, path, path)}};
+        mOne->AddKmlOverlayData(map, KmlOverlay(ground, mFolder + L"source/"), ground);
+        mOne->AddJnxOverlayData(Raster(L"A"), RasterOverlay(path));
+        mOne->TransactionComplete();
+    };
+    const auto contents = [&] {
+        const udb::Database_t& database = mOne->Database();
+        return Read(database.jovl_begin()->second.JnxFilePath().GetValue()) + " " +
+               Read(database.GroundOverlays().begin()->second.ImagePath());
+    };
+    add("first");
+    mOne->RenameKmlOverlayData(map, udb::KmlOverlayDataId_t(udb::Name_t(L"B")));
+    mOne->RenameJnxOverlayData(Raster(L"A"), Raster(L"B"));
+    mOne->TransactionComplete();
+    add("second");
+    mOne->Undo();
+    EXPECT_EQ("first first", contents());
+
+    mOne->Undo();
+    mOne->Remove({}, {}, {}, {map}, {Raster(L"A")});
+    add("third");
+    EXPECT_EQ("third third", contents());
+    mOne->Undo();
+    EXPECT_EQ("first first", contents());
+}
+
+TEST_F(Adventure, IsNotDuplicatedWithoutItsOverlays) {
+    Put(L"a.jnx", std::string(5000, 'x'));
+    mOne->AddJnxOverlayData(Raster(L"A"), RasterOverlay(mFolder + L"a.jnx"));
+    Adventure_t copy(*mOne);
+    const FullDisk_t full(4000);
+    EXPECT_THROW(copy.Duplicate(), FailedWrite_t);
 }
 
 TEST_F(Adventure, WritesOnlyWhatItHasAndKeepsTheOldFilesOnFailure) {

@@ -113,7 +113,6 @@ void Adventure_t::AddKmlOverlayData(const udb::KmlOverlayDataId_t& key,
     if (mDatabase.KmlOverlays().contains(free)) {
         mDatabase.kovl_unique_key(free);
     }
-    MoveOverlaysIn();
     mDatabase.kovl_insert(free, overlay, groundOverlays);
     MoveOverlaysIn();
 }
@@ -124,7 +123,6 @@ void Adventure_t::RemoveKmlOverlayData(const udb::KmlOverlayDataId_t& key) {
 
 void Adventure_t::RenameKmlOverlayData(const udb::KmlOverlayDataId_t& from,
                                        const udb::KmlOverlayDataId_t& to) {
-    MoveOverlaysIn();
     impl::TryToRename(cKmlOverlay, [&] { mDatabase.kovl_change_key(from, to); });
 }
 
@@ -139,7 +137,6 @@ void Adventure_t::AddJnxOverlayData(const udb::JnxOverlayDataId_t& key,
     if (mDatabase.RasterOverlays().contains(free)) {
         mDatabase.jovl_unique_key(free);
     }
-    MoveOverlaysIn();
     mDatabase.jovl_insert(free, overlay);
     MoveOverlaysIn();
 }
@@ -150,7 +147,6 @@ void Adventure_t::RemoveJnxOverlayData(const udb::JnxOverlayDataId_t& key) {
 
 void Adventure_t::RenameJnxOverlayData(const udb::JnxOverlayDataId_t& from,
                                        const udb::JnxOverlayDataId_t& to) {
-    MoveOverlaysIn();
     impl::TryToRename(cRasterOverlay, [&] { mDatabase.jovl_change_key(from, to); });
 }
 
@@ -198,7 +194,6 @@ std::unique_ptr<udb::Database_t> Adventure_t::MergeRecords(const udb::Database_t
     }
     CopyTracksAndOverlays(source, *staged);
 
-    MoveOverlaysIn();
     udb::MergeDatabase(*staged, mDatabase, false);
     MoveOverlaysIn();
     mDirty = true;
@@ -229,12 +224,11 @@ bool Adventure_t::Redirect(udb::Route_t& route, const StoredKeys_t& keys) {
     return isRenamed;
 }
 
-// Each overlay's files are copied to where its name says, over what lies there. So this is also
-// done before a name is given out: a renamed overlay may still live under it.
+// No file is replaced: it may be that of an overlay which was renamed, or which Undo brings back.
 void Adventure_t::MoveOverlaysIn() {
     if (!mPaths.root.empty()) {
-        udb::MoveJovl(mDatabase, mPaths.root + udb::gcJnxOverlaysFolder + L"/");
-        udb::MoveKovl(mDatabase, mPaths.root + udb::gcKmlOverlaysFolder + L"/");
+        udb::GatherJovl(mDatabase, mPaths.root + udb::gcJnxOverlaysFolder + L"/");
+        udb::GatherKovl(mDatabase, mPaths.root + udb::gcKmlOverlaysFolder + L"/");
     }
 }
 

@@ -4,6 +4,7 @@
 #include "ADV/adventure.h"
 #include "ADV/impl/edits.h"
 #include "ADV/route_calculator.h"
+#include "UDB/files/image_files.h"
 #include "WIN/files/file_names.h"
 #include "WIN/files/file_operations.h"
 #include "WIN/files/folders.h"
@@ -162,6 +163,10 @@ void Adventure_t::RenameVideo(const std::wstring& from, const std::wstring& to) 
 void Adventure_t::UpdatePhoto(const std::wstring& name, const std::wstring& path,
                               const std::wstring& description) {
     UpdateByName(name, cPhoto, [&](udb::Waypoint_t& waypoint) {
+        if (!udb::IsSupportedImageFile(path)) {
+            waypoint.Description(description);
+            return;
+        }
         const std::wstring namesake =
             win::NormalizePath(mPaths.photos + base::file::PathComponents_t(path).BaseExtension());
         const auto showsIt = [&](const udb::Waypoint_t& each) {

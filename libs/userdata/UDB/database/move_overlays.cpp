@@ -9,6 +9,7 @@
 #include "WIN/files/file_operations.h"
 #include "base/files/file_operations.h"
 #include "base/files/path.h"
+#include "plat/fs.h"
 
 namespace udb {
 
@@ -52,15 +53,39 @@ private:
     std::set<std::wstring> mTargets;
 };
 
+// Where the overlays of one kind go.
+struct Destination_t {
+    // For one whose file or folder is at `present`. `pathFor` makes a path in the folder of a name.
+    template <typename PathFor>
+    std::wstring PlaceOf(const std::wstring& name, const std::wstring& present,
+                         PathFor pathFor) const {
+        if (keepsFiles && NormalizePath(present).starts_with(NormalizePath(folder))) {
+            return present;
+        }
+        std::wstring path = pathFor(name);
+        for (int number = 1; keepsFiles && plat::fs::Exists(base::file::SystemPath(path));
+             ++number) {
+            path = pathFor(name + L" " + std::to_wstring(number));
+        }
+        return path;
+    }
+
+    std::wstring folder;
+    bool keepsFiles;
+};
+
 bool MoveFileOf(Database_t& database, const JnxOverlayDataId_t& key,
-                const JnxOverlayData_t& overlay, const std::wstring& folder) {
+                const JnxOverlayData_t& overlay, const Destination_t& destination) {
     if (!overlay.JnxFilePath().IsKnown()) {
         return false;
     }
     const std::wstring from = NormalizePath(overlay.JnxFilePath().GetValue());
-    const PathComponents_t destination(folder);
-    const std::wstring to = JnxFilePath(key, destination.drive, destination.directory,
-                                        PathComponents_t(from).extension);
+    const PathComponents_t folder(destination.folder);
+    const std::wstring to =
+        destination.PlaceOf(key.Name().Str(), from, [&](const std::wstring& name) {
+            return JnxFilePath(JnxOverlayDataId_t(Name_t(name)), folder.drive, folder.directory,
+                               PathComponents_t(from).extension);
+        });
     const MovedJnxOverlay_t moved = to == from ? MovedJnxOverlay_t() : MoveJnx(overlay, from, to);
     if (moved.isMoved) {
         database.jovl_update(key, moved.overlay, true);
@@ -69,10 +94,13 @@ bool MoveFileOf(Database_t& database, const JnxOverlayDataId_t& key,
 }
 
 bool MoveFolderOf(Database_t& database, const KmlOverlayDataId_t& key,
-                  const KmlOverlayData_t& overlay, const std::wstring& baseFolder) {
+                  const KmlOverlayData_t& overlay, const Destination_t& destination) {
     KmlGroundOverlays_t before;
     database.GovlsFromKovl(overlay, before);
-    const std::wstring folder = KmlOverlayDataFolderPath(baseFolder, key.Name().Str());
+    const std::wstring folder =
+        destination.PlaceOf(key.Name().Str(), overlay.FolderPath(), [&](const std::wstring& name) {
+            return KmlOverlayDataFolderPath(destination.folder, name);
+        });
     const MovedKmlOverlay_t moved = MoveKmlOverlay(overlay, before, overlay.FolderPath(), folder);
     if (!moved.isMoved) {
         return false;
@@ -89,11 +117,12 @@ bool MoveFolderOf(Database_t& database, const KmlOverlayDataId_t& key,
 }
 
 template <typename Table, typename Move>
-bool MoveAll(Database_t& database, const Table& overlays, const std::wstring& folder, Move move) {
+bool MoveAll(Database_t& database, const Table& overlays, const Destination_t& destination,
+             Move move) {
     bool hasMoved = false;
     try {
         for (const auto& [key, overlay] : overlays) {
-            hasMoved |= move(database, key, overlay, folder);
+            hasMoved |= move(database, key, overlay, destination);
         }
     } catch (const std::exception&) {  // ours are in the log
     }
@@ -134,11 +163,19 @@ MovedKmlOverlay_t MoveKmlOverlay(const KmlOverlayData_t& overlay,
 }
 
 bool MoveJovl(Database_t& database, const std::wstring& folder) {
-    return MoveAll(database, database.RasterOverlays(), folder, MoveFileOf);
+    return MoveAll(database, database.RasterOverlays(), {folder, false}, MoveFileOf);
 }
 
 bool MoveKovl(Database_t& database, const std::wstring& baseFolder) {
-    return MoveAll(database, database.KmlOverlays(), baseFolder, MoveFolderOf);
+    return MoveAll(database, database.KmlOverlays(), {baseFolder, false}, MoveFolderOf);
+}
+
+bool GatherJovl(Database_t& database, const std::wstring& folder) {
+    return MoveAll(database, database.RasterOverlays(), {folder, true}, MoveFileOf);
+}
+
+bool GatherKovl(Database_t& database, const std::wstring& baseFolder) {
+    return MoveAll(database, database.KmlOverlays(), {baseFolder, true}, MoveFolderOf);
 }
 
 }  // namespace udb

@@ -35,4 +35,9 @@ MovedKmlOverlay_t MoveKmlOverlay(const KmlOverlayData_t& overlay,
 bool MoveJovl(Database_t& database, const std::wstring& folder);
 bool MoveKovl(Database_t& database, const std::wstring& baseFolder);
 
+// The same for a folder whose files must all stay as they are, because Undo or a saved document may
+// name them. An overlay that lies in it already stays; another gets a number if its name is taken.
+bool GatherJovl(Database_t& database, const std::wstring& folder);
+bool GatherKovl(Database_t& database, const std::wstring& baseFolder);
+
 }  // namespace udb
