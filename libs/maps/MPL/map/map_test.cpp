@@ -266,6 +266,70 @@ TEST(Map, TheHouseNumberGoesWhereTheCountryPutsIt) {
     }
 }
 
+TEST(Map, APointHasItsEntrances) {
+    constexpr std::uint32_t cHasEntrances = 0x100;
+    const Map_t map = MapOf("tile T\npoint 1 0,0");
+    const std::string details = FromHex(
+        "000000"
+        "25"
+        "41010000000040"
+        "40"
+        "110200000300800500c0");
+    ReplaceLabelFile(map, details);
+    map.WorkArea().poi_props = {.ofs = 0, .sz = static_cast<std::uint32_t>(details.size())};
+    map.WorkArea().poi_glbl_mask = cHasEntrances;
+
+    Point_t point = map.Point(unt::FeatureRef(1, 1));
+    EXPECT_TRUE(map.GetEntryPoints(point).empty());
+    point.poi_ref = 0;
+    EXPECT_THAT(map.GetEntryPoints(point),
+                ElementsAre(FieldsAre(geo::Position_t(geo::gcMinLat, 256), 0, true, 0),
+                            FieldsAre(At(2, 3), 0, false, 0)));
+}
+
+TEST(Map, FeaturesMayHaveTheirOwnLookAndAClearance) {
+    const Map_t map = MapOf(R"(tile T
+        declare area 0 size=2
+        declare line 0 size=2
+        declare point 0 size=1
+        declare point 2 size=1
+        declare point 3 size=2   # its size is sought in the fourth declaration
+        area 0x87.1 field0=450d field1=02080000070201 0,0 9,0 9,9
+        area 0x87.1 0,0 9,0 9,9
+        line 0x41.1 field0=4601 field1=02080000080201 0,0 9,9
+        line 0x41.1 0,0 9,9
+        point 0x103.1 field1=02080000090201 field3=3412 0,0
+        point 0x103.1 0,0)");
+    const std::vector<Area_t> areas = AllOf(map.FindAreas({24, cWorld}));
+    std::vector<Line_t> lines = AllOf(map.FindLines({24, cWorld}));
+    const std::vector<Point_t> points = AllOf(map.FindPoints({24, cWorld}));
+
+    std::uint8_t fill = 0;
+    std::uint32_t symbol = 0;
+    unt::MDB_lcl_clear_info_tag_type ofArea, ofLine, ofPoint;
+    for (const bool hasFields : {false, true}) {
+        const std::size_t i = hasFields ? 0 : 1;
+        EXPECT_THAT(
+            (std::array{map.GetLocalAreaFillStyle(areas.at(i), fill),
+                        map.GetLocalPointSymbol(points.at(i), symbol),
+                        map.GetLocalAreaClearance(areas[i], ofArea),
+                        map.GetLocalLineClearance(lines.at(i), ofLine),
+                        map.GetLocalPointClearance(points[i], ofPoint),
+                        Map_t::HasLocalClearance(areas[i]), Map_t::HasLocalClearance(lines[i]),
+                        Map_t::HasLocalClearance(points[i])}),
+            ::testing::Each(hasFields));
+    }
+    EXPECT_EQ(3, fill);
+    EXPECT_EQ(0x1234, symbol);
+    EXPECT_THAT((std::array{ofArea.clear_val1, ofLine.clear_val1, ofPoint.clear_val1}),
+                ElementsAre(7, 8, 9));
+
+    ASSERT_TRUE(map.LineStyleOverride(lines[0]));
+    const auto& look = std::get<unt::ClassColourAndStyle_t>(lines[0].aux.values);
+    EXPECT_EQ(5, look.cl_colour);
+    EXPECT_EQ(6, look.cl_style);
+}
+
 TEST(Map, APhotoComesWholeOrNotAtAll) {
     const Map_t map = MapOf(R"(tile T
         photo 0102

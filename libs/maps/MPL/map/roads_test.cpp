@@ -69,6 +69,49 @@ TEST_F(Roads, ALinkIsOneRunOfPointsInEitherDirection) {
     EXPECT_TRUE(ramp.IsRamp() && ramp.IsUnnamed());
 }
 
+// Only a damaged map has such lines, so the test empties them itself.
+TEST_F(Roads, LinesWithoutPointsAreSteppedOver) {
+    const std::vector<int> remaining[] = {{200, 300, 400, 500}, {0, 100, 200}};
+    for (const int emptied : {0, 1}) {
+        Link_t link = HighStreet(Link_t::AsStored);
+        const_cast<unt::MDB_uline_type&>(link.lines_begin()[emptied]).shape.points.clear();
+        std::vector<int> expected = remaining[emptied];
+        EXPECT_EQ(expected, Eastings(link));
+        EXPECT_EQ(link.begin(), --link.begin());
+        std::ranges::reverse(expected);
+        EXPECT_EQ(expected, Eastings(link.polyline(--link.end(), link.begin())));
+    }
+}
+
+TEST_F(Roads, LinesAreCountedInTheStoredOrderAndOnlyWhereTheyAreDrawn) {
+    const MadeFamily_t family(gcProduct + R"(
+        leaf 1
+        tile T
+        level 2 bits=16 inherited
+        region
+        level 1 bits=20
+        line 1 0,0 160,160
+        level 0
+        road 6 lines=1 0,0 100,9 200,0)");
+    const MapReference_t reference(family.Open());
+    const Map_t& map = reference.Map();
+    const auto found = map.FindLines({24, unt::gcWorldBox});
+    const std::vector<Line_t> lines(found.begin(), found.end());
+    const std::uint32_t linkId = lines.at(0).net_ofs;
+    unt::MDB_ulnk_hdr_type header;
+    map.GetLnkHdr(linkId, true, header);
+    EXPECT_EQ(0, map.GetLinkLineIndex(header, lines.at(0).shape.feature_ref));
+    EXPECT_EQ(1, map.GetLinkLineIndex(header, lines.at(1).shape.feature_ref));
+    EXPECT_THROW(map.GetLinkLineIndex(header, unt::FeatureRef(9, 9)), MdbException_t);
+
+    const Link_t undrawn(reference, linkId, 20, Link_t::AsStored);
+    EXPECT_TRUE(undrawn.empty() && undrawn.begin() == undrawn.end());
+    EXPECT_EQ(0, undrawn.Type());
+    EXPECT_EQ(L"", undrawn.Label());
+    EXPECT_THROW(undrawn.front(), MdbException_t);
+    EXPECT_THROW(undrawn.back(), MdbException_t);
+}
+
 TEST_F(Roads, PolylinesRunEitherWay) {
     const Link_t link = HighStreet(Link_t::AsStored);
     const auto first = link.find(0, 1), second = link.find(1, 2);

@@ -1,5 +1,6 @@
 #include <gmock/gmock.h>
 
+#include "DSK/error.h"
 #include "DSK/file_media.h"
 #include "FIL/error.h"
 #include "MPL/exception.h"
@@ -126,6 +127,37 @@ TEST(DataFactory, ErrorsSayWhatWasBeingOpened) {
     EXPECT_THROW(withoutStrategies.OpenTimeZoneMap({}), MapException_t);
     EXPECT_THROW(ProductFileFactory().OpenProductFile(tdb::FileSystemType_t::Device, {}),
                  MapException_t);
+}
+
+struct DamagedImages_t : OpenMapsDbStrategyIntf_t {
+    MapsDatabase_t OpenMapsDatabase(const tdb::Product_t&, ContentCategory_t, std::uint32_t,
+                                    const std::wstring&) const override {
+        throw dsk::BadStream_t(__FILE__, __LINE__);
+    }
+    MapsDatabase_t OpenMdrDatabase(const tdb::Family_t&,
+                                   const thr::CancelRequested_t&) const override {
+        throw dsk::BadStream_t(__FILE__, __LINE__);
+    }
+    MapsDatabase_t OpenBaseMapDatabase(const tdb::Product_t&, const std::wstring&) const override {
+        throw dsk::BadStream_t(__FILE__, __LINE__);
+    }
+    bool Supports(tdb::FileSystemType_t) const override { return true; }
+};
+
+TEST(DataFactory, ADamagedImageIsAnErrorOfMaps) {
+    const MadeFamily_t family(gcProduct);
+    MapsDataFactory_t factory;
+    glo::AutoPtr<OpenMapsDbStrategyIntf_t> strategy(new DamagedImages_t);
+    factory.AddOpenMapsDbStrategy(strategy);
+    EXPECT_EQ(L"DSK File error when opening  " + family.Product().BaseMapName() +
+                  L"\nProduct id: " + std::to_wstring(family.ProductId()) + L"\n",
+              ReasonOf<MapException_t>([&] { factory.OpenBaseMapDatabase(family.Product(), {}); }));
+    EXPECT_EQ(L"DSK Error finding MDR image file.\nFamily: " + std::to_wstring(family.id) +
+                  L"\nMdr file name: \n",
+              ReasonOf<MapException_t>([&] {
+                  factory.OpenMdrDatabase(tdb::ProductDir().FindFamily(family.id),
+                                          thr::CancelRequestedFunctor_t());
+              }));
 }
 
 // The order of a search shows how the tree was split.
