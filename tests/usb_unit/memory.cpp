@@ -115,9 +115,9 @@ void Memory_t::GiveMapList(Reply_t& reply) const {
     Send(FileAccepted, BytesOf(pieces, 4), reply);
     for (std::size_t piece = 0; piece < pieces; ++piece) {
         const std::size_t start = piece * cFilePiece;
-        Bytes_t data{static_cast<std::uint8_t>(piece)};
-        data.insert(data.end(), file.begin() + start,
-                    file.begin() + std::min(start + cFilePiece, file.size()));
+        const std::size_t size = std::min(cFilePiece, file.size() - start);
+        Bytes_t data(1 + size, static_cast<std::uint8_t>(piece));  // behind its number
+        std::copy_n(file.begin() + start, size, data.begin() + 1);
         Send(FileData, data, reply);
     }
 }
