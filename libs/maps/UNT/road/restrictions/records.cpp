@@ -336,7 +336,7 @@ Status_t MDB_rte_get_restr(const MDB_rte_nod_wa_type& map, const MDB_rte_node_bl
                            Restriction_t& restriction, std::uint32_t offset,
                            MDB_rte_adj_link_cache_type* cache,
                            const MDB_rte_restr_type_mask_type& mask) {
-    restriction = {};
+    restriction = {.restr_ofs = offset};
     if (offset >= block.restr_area_len) {
         return Status_t::Failure;
     }

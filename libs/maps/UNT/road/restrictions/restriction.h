@@ -22,11 +22,15 @@ inline constexpr std::uint8_t gcDirectionOfTravel = 3;
 inline constexpr std::uint8_t gcReservedUse = 4;  // a carpool lane, or a congestion charge
 inline constexpr std::uint8_t gcBannedMove = 5;
 inline constexpr std::uint8_t gcAccess = 6;
+inline constexpr std::uint8_t gcForcedManeuver = 7;
 inline constexpr std::uint8_t gcSpeedLimit = 8;
 inline constexpr std::uint8_t gcVehiclesOnlyNotice = 9;
 inline constexpr std::uint8_t gcToll = 10;
 inline constexpr std::uint8_t gcLaneConnections = 12;
+inline constexpr std::uint8_t gcLaneStretch = 13;
+inline constexpr std::uint8_t gcNoManeuver = 16;
 inline constexpr std::uint8_t gcTransportLimit = 17;
+inline constexpr std::uint8_t gcManeuverSpan = 18;
 inline constexpr std::uint8_t gcAdminSpeed = 19;  // a limit by law, rather than by a sign
 inline constexpr std::uint8_t gcAvoidable = 20;
 inline constexpr std::uint8_t gcTrafficControl = 21;
@@ -56,6 +60,8 @@ struct MDB_rte_restriction_type {
     std::uint16_t restr_subtype = 0;
     RestrictionLevel_t restr_level = RestrictionLevel_t::Link;
     std::uint16_t restr_flags = 0;  // a bit for each access class that is exempt
+
+    std::uint32_t restr_ofs = 0;  // of one on links, in its block's area
 
     // 0 stands for none.
     std::uint32_t restr_dtm_pos = 0;    // when it is in force

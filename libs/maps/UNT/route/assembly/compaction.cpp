@@ -60,17 +60,6 @@ Status_t ReadWay(RTE_wa_type& wa, const Map_t& map, std::uint32_t from, std::uin
     return status == Status_t::NotFound ? ReadWay(wa, map, from, to, link, true, way) : status;
 }
 
-std::uint32_t FlagsOf(const Way_t& way, const Map_t& map, const MDB_rte_cfg_type& cfg) {
-    const MDB_adj_node_info_type& adj = way.adj;
-    const auto when = [](bool condition, std::uint32_t flag) { return condition ? flag : 0; };
-    const std::uint8_t type = adj.LinkType();
-    return when(way.Direction(), node_flag::gcAgainstLink) |
-           when(adj.Has(adj_access::gcControlledAccess), node_flag::gcControlledAccess) |
-           when(type == link_type::gcFerry || type == link_type::gcCableCar, node_flag::gcFerry) |
-           when((adj.level_ext & gcHasLaneGuidance) != 0, node_flag::gcLaneGuidance) |
-           when(!IsOpenTo(cfg, adj.AccessClasses(), map.nod_wa), node_flag::gcRestricted);
-}
-
 bool IsSamePlace(const MDB_rte_node_id_type& a, const MDB_rte_node_id_type& b) {
     return a.map_id == b.map_id && a.node_id == b.node_id && a.link_id == b.link_id;
 }
@@ -168,7 +157,7 @@ Status_t Compaction_t::DescribeLink(Record_t& record, const Map_t& map, Way_t& w
     record.speed_category = pair.speed_class;
     record.speed_limit_step = pair.step;
     record.speed_in_mph = pair.mph;
-    record.flags |= FlagsOf(way, map, *wa.cfg);
+    record.flags |= StretchFlags(*wa.cfg, map, way.adj, way.Direction());
     if (wa.cfg->alt_factors && record.speed == 0) {
         record.speed = way.adj.speed;
     }
@@ -322,6 +311,17 @@ Status_t AddTollsOfHalf(RTE_wa_type& wa, const Record_t* record, bool forwardHal
 }
 
 }  // namespace
+
+std::uint32_t StretchFlags(const MDB_rte_cfg_type& cfg, const Map_t& map,
+                           const MDB_adj_node_info_type& adj, bool direction) {
+    const auto when = [](bool condition, std::uint32_t flag) { return condition ? flag : 0; };
+    const std::uint8_t type = adj.LinkType();
+    return when(direction, node_flag::gcAgainstLink) |
+           when(adj.Has(adj_access::gcControlledAccess), node_flag::gcControlledAccess) |
+           when(type == link_type::gcFerry || type == link_type::gcCableCar, node_flag::gcFerry) |
+           when((adj.level_ext & gcHasLaneGuidance) != 0, node_flag::gcLaneGuidance) |
+           when(!IsOpenTo(cfg, adj.AccessClasses(), map.nod_wa), node_flag::gcRestricted);
+}
 
 Status_t compact_route(RTE_wa_type& wa, MDB_rte_type& route, Record_t* first, bool backwardHalf,
                        shape_point_match_counts_type& matches,

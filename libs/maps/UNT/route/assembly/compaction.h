@@ -10,6 +10,9 @@
 // along the same road. The forward half comes first; its last record is the backward half's first.
 namespace unt {
 
+struct MDB_adj_node_info_type;
+struct MDB_rte_cfg_type;
+struct MDB_rte_nod_wa_type;
 struct RTE_wa_type;
 namespace Mdb {
 class RouteNodeIterator;
@@ -42,5 +45,9 @@ Status_t compact_route(RTE_wa_type& wa, MDB_rte_type& route, _mdb_rte_node_link_
 // When they can't hold a fee they are marked as failed, and the route stays good.
 Status_t get_route_money_costs(RTE_wa_type& wa, const MDB_rte_type& route,
                                const _mdb_rte_node_link_t* first, bool forwardHalf);
+
+// The node flags that a stretch has from its adjacency.
+std::uint32_t StretchFlags(const MDB_rte_cfg_type& cfg, const MDB_rte_nod_wa_type& map,
+                           const MDB_adj_node_info_type& adj, bool direction);
 
 }  // namespace unt

@@ -26,6 +26,7 @@ struct RouteServices_t {
     CostHooks_t cost_hooks{};
     CustomHeuristic_t custom_h_cb = nullptr;
     void* custom_h_user = nullptr;
+    JunctionViewFiles_t jcv_cb{};
 
     MDB_rte_monetary_cost_wa_type* money_ids = nullptr;
     G2sProvider_t g2s_params{};

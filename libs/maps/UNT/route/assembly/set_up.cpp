@@ -286,6 +286,7 @@ void SearchSpace_t::TakeConfiguration() {
     wa.cost_hooks = services.cost_hooks;
     wa.custom_h_cb = services.custom_h_cb;
     wa.custom_h_user = services.custom_h_user;
+    wa.jcv_cb = services.jcv_cb;
     wa.money_ids = services.money_ids;
     wa.g2s_params = services.g2s_params;
 

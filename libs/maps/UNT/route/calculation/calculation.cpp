@@ -276,6 +276,7 @@ Status_t Calculation_t::Attempt(RouteEnd_t start, RouteEnd_t destination) {
         attempt.services.custom_h_cb = oldRoute.custom_h_cb;
         attempt.services.custom_h_user = oldRoute.custom_h_user;
     }
+    attempt.services.jcv_cb = mRequest.jcv_cb;
     MDB_rte_log_begin_route_calc_detail(mRequest);
     const Status_t status = mdb_find_route(attempt, mRoute);
     MDB_rte_log_end_route_calc_detail(mRequest);

@@ -111,6 +111,7 @@ struct MDB_rte_srch_wa_type : RouteServices_t, RouteResults_t {
         CustomHeuristic_t custom_h_cb = nullptr;
         void* custom_h_user = nullptr;
     } ext_goal_route{};
+    JunctionViewFiles_t jcv_cb{};
     void* ext_goal_ctx = nullptr;  // with one, neither end is moved to the base map
 
     // The maps of the two ends, while the calculation runs.

@@ -111,8 +111,8 @@ struct MDB_rte_cfg_type {
     CostType_t cost_type = CostType_t::Time;
     bool use_levels = true;            // far from both ends, keep to the higher routing levels
     bool undated_restrictions = true;  // timed restrictions are judged without a date
-    std::uint8_t maneuver_flag = 0;    // carried
-    bool spare_flag = true;            // for the topology of maneuvers
+    std::uint8_t maneuver_flag = 0;    // with the next: lanes are shown only at maneuvers
+    bool spare_flag = true;            // guidance looks for lanes
     std::uint8_t vehicle_type = vehicle::gcCar;
     std::uint8_t vehicle_subtype = vehicle::gcNoSubtype;
 
@@ -226,7 +226,7 @@ struct MDB_rte_cfg_type {
     bool list_flag_b = false;       // the closed lists are validated at every step
     bool prune_when_full = true;    // rather than give up when the list memory runs out
     std::uint8_t spare_flag_c = 0;  // carried
-    std::uint32_t spare_word = 0;   // its low byte is a switch for maneuvers
+    std::uint32_t spare_word = 0;   // unless its low byte is 0, guidance announces toll roads
 
     // Fuel. Neither table may be missing.
     const MDB_rte_fuel_consumption_rates_table_type* fuel_rates =
@@ -290,7 +290,12 @@ struct MDB_rte_cfg_type {
     std::uint8_t pref_min_count = 3;
     const std::uint32_t* pref_min_traveled = nullptr;
 
-    std::array<bool, 4> attr_enable = {true, true, true, true};  // for the types of maneuvers
+    // Guidance. The indexes of `attr_enable` are in guide/maneuver.h.
+    std::array<bool, 4> attr_enable = {true, true, true, true};
+    std::uint8_t lane_flavour = 0;  // which of a map's two kinds of lane data counts
+    bool plain_forced = false;      // a maneuver that a map forces counts without a subtype too
+    bool natural_guidance = false;  // landmarks and other cues are collected
+    bool toll_positions = false;    // the places where tolls begin are listed
 
     // Avoidance levels.
     std::uint8_t narrow_level = avoidance::gcAvoidStrongly;
@@ -348,7 +353,7 @@ struct MDB_rte_cfg_type {
     std::array<std::uint16_t, 2> group_distances = {2500, 2500};
 
     // Curvy roads.
-    bool curvy_flag = true;  // for the topology of maneuvers
+    bool curvy_flag = true;  // guidance heeds maneuvers that a map spans over several nodes
     bool curvy_roads = false;
     bool curvy_strict = false;
     std::uint8_t curvy_factor = 255;

@@ -12,6 +12,7 @@
 // called on the search's thread, and each may be missing.
 namespace unt {
 
+struct MDB_jcv_wa_type;
 struct MDB_rte_nod_wa_type;
 struct MDB_uline_type;
 struct MDB_work_area_type;
@@ -56,6 +57,10 @@ struct Hook_t {
     explicit operator bool() const { return call != nullptr; }
     auto operator()(auto&&... arguments) const { return call(arguments..., user); }
 };
+
+// Opens the product's first or next junction-view file into the work area; NotFound behind the
+// last.
+using JunctionViewFiles_t = Hook_t<Status_t(bool first, MDB_jcv_wa_type&, void* user)>;
 
 struct CostHooks_t {
     void* context = nullptr;  // goes into every MDB_dyn_cost_data_type

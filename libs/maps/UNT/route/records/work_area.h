@@ -199,6 +199,7 @@ struct RTE_wa_type {
     MDB_rlr_wa_type* rlr_wa = nullptr;  // only with a radius file
     CustomHeuristic_t custom_h_cb = nullptr;
     void* custom_h_user = nullptr;
+    JunctionViewFiles_t jcv_cb;
 
     bool IsForward(const RTE_srch_wa_type& search) const { return &search == &fwd; }
     SearchDirection_t DirectionOf(const RTE_srch_wa_type& search) const {

@@ -174,15 +174,18 @@ Status_t ReadRestrictionDetails(const MDB_rte_cfg_type& cfg, const MDB_rte_nod_w
     return Status_t::Ok;
 }
 
-bool IsVehicleAmong(const MDB_rte_cfg_type& cfg, std::uint16_t classes,
-                    std::uint16_t statedClasses) {
+bool MakeCarpoolLane(std::uint16_t classes, std::uint16_t statedClasses) {
     const auto areAllBut = [&](std::uint16_t open) {
         return (classes & statedClasses) == (~open & statedClasses);
     };
-    const bool makeCarpoolLane = areAllBut(gcCarpoolClasses) || areAllBut(gcWiderCarpoolClasses);
+    return areAllBut(gcCarpoolClasses) || areAllBut(gcWiderCarpoolClasses);
+}
+
+bool IsVehicleAmong(const MDB_rte_cfg_type& cfg, std::uint16_t classes,
+                    std::uint16_t statedClasses) {
     const std::uint16_t weight = std::min<std::uint32_t>(WeightInTenths(cfg), 0xFFFF);
     return mdb_is_access_flag_set_with_weight(cfg.vehicle_type, weight, classes, statedClasses) &&
-           (cfg.avoid_carpool || !makeCarpoolLane);
+           (cfg.avoid_carpool || !MakeCarpoolLane(classes, statedClasses));
 }
 
 bool rte_config_ignores_restriction(const MDB_rte_cfg_type& cfg, const Restriction_t& restriction,

@@ -27,6 +27,9 @@ Status_t ReadRestrictionDetails(const MDB_rte_cfg_type& cfg, const MDB_rte_nod_w
                                 const MDB_rte_restriction_type& restriction,
                                 RestrictionDetails_t& details);
 
+// Whether the access classes are all but those for which a carpool lane is meant.
+bool MakeCarpoolLane(std::uint16_t classes, std::uint16_t statedClasses);
+
 // Whether the vehicle's bit is set among some access classes: those that a link is closed to, or
 // those that are exempt from a restriction. One that may use carpool lanes is not among classes
 // that only make such a lane.
