@@ -228,6 +228,9 @@ void IndexWriter_t::AddLabels() {
     };
     gather(mNames.countries, mNames.states, mNames.cities, mNames.streets, mNames.codes,
            mNames.finders, mNames.features);
+    // A map may write a name otherwise than the spelling that it sorts with.
+    const std::vector<Named_t> nations = mNames.Gather("nation"), states = mNames.Gather("state");
+    gather(nations, states);
     std::vector<std::string> surveys;
     for (const Line_t& survey : mIndex.All("survey")) {
         surveys.push_back(InCodePage(survey.Word(0), mIndex));

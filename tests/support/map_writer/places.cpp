@@ -114,7 +114,7 @@ std::string FinderRecord(const Line_t& finder, std::size_t codeCount) {
     bits.HighestFirst(finder.Value("code", 1) - 1, std::max<int>(std::bit_width(codeCount - 1), 1));
     for (const std::string& suffix : finder.words) {
         for (const char c : suffix) {
-            bits.HighestFirst(c >= 'A' ? c - 'A' + 1 : c - '0' + 32, 6);
+            bits.HighestFirst(c == ' ' ? 0 : c >= 'A' ? c - 'A' + 1 : c - '0' + 32, 6);
         }
     }
     bits.HighestFirst(0, bits.Spare());

@@ -17,7 +17,8 @@ struct Section_t : Line_t {
 };
 
 std::vector<Section_t> SectionsOf(const std::string& text) {
-    const std::set<std::string> cHeadings = {"family", "file", "product", "base", "leaf", "image"};
+    const std::set<std::string> cHeadings = {"family", "file",      "product", "base",
+                                             "leaf",   "directory", "image"};
     std::vector<Section_t> sections;
     std::string family = "0";
     std::istringstream lines(text);
@@ -89,6 +90,8 @@ public:
             AddProduct(section);
         } else if (section.command == "base") {
             Put(mProductFolder + "Base/", MakeFiles(section.recipe));
+        } else if (section.command == "directory") {
+            AddDirectory(section);
         } else {
             AddLeaf(section);
         }
@@ -155,6 +158,7 @@ private:
         const std::int64_t id = NumberOf(leaf.Word(0));
         const std::string digits = std::to_string(id);
         const Recipe_t recipe = ReadRecipe(leaf.recipe);
+        mLeaves += leaf.recipe;
         Put(mProductFolder + std::string(cDigits - std::min(cDigits, digits.size()), '0') + digits +
                 "/",
             MakeFiles(leaf.recipe));
@@ -167,12 +171,22 @@ private:
         }
     }
 
+    // Its index is made together with all tiles of the family's leaves so far.
+    void AddDirectory(const Section_t& directory) {
+        Files_t files = MakeFiles(mLeaves + directory.recipe);
+        std::erase_if(files, [](const auto& file) {
+            return !file.first.ends_with(".MDR") && !file.first.ends_with(".SRT");
+        });
+        mListed.emplace("MDR", "Directory");
+        Put("Directory/", files);
+    }
+
     std::string Description() const {
         std::string files;
         for (const auto& [key, name] : mListed) {  // their order is that of version 1
             if (mVersion != 1) {
                 files += FileElement(key, name);
-            } else if (key == "IDX" || key == "TRF" || key == "TYP") {
+            } else if (key == "IDX" || key == "MDR" || key == "TRF" || key == "TYP") {
                 files += Element(key, name);
             }
         }
@@ -190,6 +204,7 @@ private:
     std::string mProductFolder;                       // of the last product
     std::string mProducts;                            // their descriptions
     std::string mIndex;
+    std::string mLeaves;  // their recipes
 };
 
 }  // namespace
