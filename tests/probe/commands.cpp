@@ -60,6 +60,7 @@ constexpr std::span<const Verb_t> (*cSources[])() = {
     GraphVerbs,
     LinkVerbs,
     MapVerbs,
+    SearchVerbs,
     TimeVerbs,
     UsbVerbs,
     UsbDataVerbs,

@@ -40,6 +40,7 @@ std::span<const Verb_t> GpxVerbs();
 std::span<const Verb_t> GridVerbs();
 std::span<const Verb_t> ImageryVerbs();
 std::span<const Verb_t> MapVerbs();
+std::span<const Verb_t> SearchVerbs();
 std::span<const Verb_t> MtpVerbs();
 std::span<const Verb_t> ProgramVerbs();
 std::span<const Verb_t> ProtocolVerbs();

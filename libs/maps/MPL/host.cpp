@@ -5,9 +5,11 @@
 
 #include "FIL/cached_read_file.h"
 #include "MPL/factory/map_factory.h"
+#include "MPL/factory/mdr_maps.h"
 #include "MPL/family/named_trails.h"
 #include "MPL/text/generic_labels.h"
 #include "MPL/text/title_case.h"
+#include "UNT/index/file/records.h"
 #include "WIN/encoding.h"
 #include "base/files/path.h"
 #include "plat/bundle.h"
@@ -81,6 +83,20 @@ unt::File_t MDB_user_hndl_type_struct::OpenSidFile(unt::SidHandle_t handle) {
 
 mdb::SqlFileSystem_t& MDB_user_hndl_type_struct::SqlFiles() {
     return NamedTrailDbManager().FileSystem();
+}
+
+unt::MDB_work_area_type* MDB_user_hndl_type_struct::LoadIndexedMap(
+    const unt::MDB_mdr_work_area_type& index, std::uint32_t map) {
+    std::uint32_t mapId = 0;
+    if (MDB_mdr_map_rnum_to_id(index, map, mapId) != unt::Status_t::Ok) {
+        return nullptr;
+    }
+    try {
+        return &MdrMapCache().Open(familyId, mapId).WorkArea();
+    } catch (...) {
+        indexedMapError = std::current_exception();
+        return nullptr;
+    }
 }
 
 std::uint8_t EngineLanguageOf(std::span<const std::string> localisations) {

@@ -1,6 +1,7 @@
 #pragma once
 
 #include <cstdint>
+#include <exception>
 #include <span>
 #include <string>
 
@@ -16,6 +17,8 @@ struct MDB_user_hndl_type_struct : glo::RefCounter_t, unt::HostIntf_t {
     MapsDatabase_t database;  // for map files; may be empty
     std::uint16_t familyId = 0;
     std::wstring folder;  // for plain files; ends in "/"
+    // Why LoadIndexedMap() failed last, which the engine does not hand on.
+    std::exception_ptr indexedMapError;
 
     // Makes the folder that of the path, and gives the name by which the engine opens the file.
     std::string TakeFolderOf(const std::wstring& path);
@@ -36,6 +39,11 @@ struct MDB_user_hndl_type_struct : glo::RefCounter_t, unt::HostIntf_t {
     void CloseSidFile(const unt::File_t& /*file*/) override {}  // its handles count themselves
 
     mdb::SqlFileSystem_t& SqlFiles() override;
+
+    // From the thread's MdrMapCache(), where it also stays.
+    unt::MDB_work_area_type* LoadIndexedMap(const unt::MDB_mdr_work_area_type& index,
+                                            std::uint32_t map) override;
+    void ReleaseIndexedMap(const unt::MDB_mdr_work_area_type& /*index*/) override {}
 };
 
 // The engine's number of the first localisation ("de", "pt-BR") that it knows, or else English.

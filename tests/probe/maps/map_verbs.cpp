@@ -6,10 +6,13 @@
 #include "MPL/factory/map_caching.h"
 #include "MPL/factory/mdr_maps.h"
 #include "MPL/map/search_criteria.h"
+#include "MPL/search/address_searches.h"
 #include "MPL/text/generic_labels.h"
 #include "MPL/text/label_values.h"
 #include "MPL/text/title_case.h"
 #include "MPL/zones/time_zone.h"
+#include "UNT/core/math/geometry.h"
+#include "UNT/nearest/address/nearest_address.h"
 #include "UNT/tile/label_options.h"
 #include "probe/commands.h"
 #include "probe/maps/tile_words.h"
@@ -120,6 +123,32 @@ void NearestLine(const mpl::Map_t& map, const geo::Position_t& position, Answer_
     answer.Line("line", label, NumberWord(link.Id()), NumberWord(link.max_size()));
 }
 
+// That of the side on which the position lies, or else of the other.
+void NearestAddress(const mpl::Map_t& map, const geo::Position_t& position, Answer_t& answer) {
+    unt::MDB_uline_type line;
+    unt::MDB_nrst_linfo_type nearest;
+    unt::MDB_nrst_adrs_type address;
+    if (!map.GetNrstLines(position, line, nearest, 1) ||
+        !map.GetNrstAddressInfo(line, nearest, address)) {
+        return;
+    }
+    const auto distanceTo = [&](bool isSideB) {
+        return unt::MDB_flat_dist(mpl::BesideStreet(address.line_posn, address.heading, isSideB),
+                                  scposn_type::cvt(position));
+    };
+    const bool isSideB = distanceTo(true) < distanceTo(false);
+    const auto& side = address.side[address.side[isSideB].number != 0 ? isSideB : !isSideB];
+    if (side.number == 0) {
+        return;
+    }
+    std::wstring city, state, postalCode, country;
+    map.LocationInfo(side, city, state, postalCode, country);
+    const std::wstring text =
+        map.MakeAddress(side.number, side.nmbr_fmt, map.GetLabel(nearest, cAsShown));
+    answer.Line("address", TextWord(text), TextWord(city), TextWord(state), TextWord(postalCode),
+                TextWord(country));
+}
+
 void Near(const Arguments_t& arguments, Answer_t& answer) {
     constexpr auto cOneKilometre = static_cast<std::uint32_t>(1000 / geo::gcMetersPerSemicircle);
     const geo::Position_t position = PositionOf(arguments[1]);
@@ -129,6 +158,7 @@ void Near(const Arguments_t& arguments, Answer_t& answer) {
     criteria.BoundingCircle({position, cOneKilometre});
 
     NearestLine(map, position, answer);
+    NearestAddress(map, position, answer);
     if (unt::mdb_ual_type_tag area; map.GetNrstArea(position, area)) {
         answer.Line("area", TextWord(map.GetLabel(area, cAsShown)));
     }
@@ -184,7 +214,8 @@ constexpr Verb_t cVerbs[] = {
      "map id, name, extents, least and greatest resolution, routable; its copyrights", Open},
     {"map features", "PRODUCT BOX RESOLUTION",
      "map id, kind, type, subtype, label, height and depth of each", Features},
-    {"map near", "PRODUCT POS", "the line, area and point within a kilometre; the elevation", Near},
+    {"map near", "PRODUCT POS",
+     "the line, address, area and point within a kilometre; the elevation", Near},
     {"map text", "title/depth/area/line/point TEXT/TYPE [SUBTYPE]",
      "the title case; metres; the generic label", Text},
     {"map zone", "POS TIME", "offset, saving, its start and end, and the offset in force", Zone},

@@ -5,6 +5,7 @@
 #include "MPL/exception.h"
 #include "MPL/impl/reason.h"
 #include "MPL/map/map.h"
+#include "MPL/search/map_directory.h"
 #include "MPL/sources/data_factory.h"
 #include "TDB/product_dir.h"
 #include "THR/cancel.h"
@@ -29,6 +30,14 @@ MapsDatabase_t DatabaseWithSortFile(std::uint32_t productId, const MapSortInfo_t
 
 }  // namespace
 
+MapSortInfo_t::MapSortInfo_t(const MapDirectory_t& directory)
+    : sortId(directory.WorkArea().sort_id),
+      sortVersion(
+          static_cast<std::uint16_t>(unt::Bits(directory.WorkArea().sort_vrsn, 0, cVersionBits))),
+      isFromMapDirectory(true),
+      sortName(directory.WorkArea().srt_name),
+      encoding(directory.Encoding()) {}
+
 MapSortInfo_t::MapSortInfo_t(const Map_t& map, const std::string& sortName)
     : sortId(map.WorkArea().sort_id1),
       sortVersion(static_cast<std::uint16_t>(unt::Bits(map.WorkArea().sort_id2, 0, cVersionBits))),
@@ -42,8 +51,11 @@ MapSortInfo_t MapSorting_t::Find(std::uint32_t productId) {
                                      : mByProduct.emplace(productId, Load(productId)).first->second;
 }
 
-// The first sort file counts, if a base map has its name.
+// Of the base map's sort files the first counts, if a map has its name.
 MapSortInfo_t MapSorting_t::Load(std::uint32_t productId) {
+    if (const auto directory = MapDirectoryOfProduct(productId); directory->IsOpen()) {
+        return MapSortInfo_t(*directory);
+    }
     const tdb::Product_t& product = tdb::ProductDir().FindProduct(productId);
     if (product.BaseMapName().empty()) {
         throw MapException_t(__FILE__, __LINE__,

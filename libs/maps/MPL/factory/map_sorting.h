@@ -10,9 +10,11 @@
 namespace mpl {
 
 class Map_t;
+class MapDirectory_t;
 
 // In which order a product keeps its texts, and where the file that tells it lies.
 struct MapSortInfo_t {
+    explicit MapSortInfo_t(const MapDirectory_t& directory);
     MapSortInfo_t(const Map_t& map, const std::string& sortName);
 
     std::uint16_t sortId;
@@ -25,7 +27,8 @@ struct MapSortInfo_t {
 // Works that out once for each product. May be used from any thread.
 class MapSorting_t {
 public:
-    // Both throw MapException_t for a product without a base map, and what opening that throws.
+    // The family's search index tells it, or else the base map. Both throw MapException_t for a
+    // product that has neither, and what opening the base map throws.
     MapSortInfo_t Find(std::uint32_t productId);
     static MapSortInfo_t Load(std::uint32_t productId);
 

@@ -1,6 +1,7 @@
 #pragma once
 
 #include <cstdint>
+#include <type_traits>
 
 #include "GLO/auto_ptr.h"
 #include "MPL/exception.h"
@@ -12,6 +13,16 @@ template <typename Item>
 void KeepIfFound(glo::AutoPtr<Item>& item, unt::Status_t status, std::uint32_t mapId) {
     if (!MdbFound(status, mapId)) {
         item.Reset();
+    }
+}
+
+// Makes the item, or overwrites the one that is there.
+template <typename Item>
+void Refill(glo::AutoPtr<Item>& item, const std::type_identity_t<Item>& found) {
+    if (item) {
+        *item = found;
+    } else {
+        item.Reset(new Item(found));
     }
 }
 

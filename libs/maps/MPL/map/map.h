@@ -12,6 +12,7 @@
 #include "GLO/optional.h"
 #include "MPL/host.h"
 #include "MPL/map/features.h"
+#include "MPL/map/places.h"
 #include "UNT/core/work_area.h"
 #include "UNT/nearest/points.h"
 #include "UNT/road/links/link_header.h"
@@ -25,6 +26,7 @@
 #include "WIN/encoding.h"
 
 namespace unt {
+struct MDB_nrst_adr_tag_type;
 struct MDB_nrst_adrs_type;
 struct MDB_nrst_xinfo_type;
 struct MDB_rte_aseg_info_tag_type;
@@ -214,6 +216,54 @@ public:
     // False, and no bytes, when it is missing or cut short.
     bool GetPhotoData(std::uint32_t index, std::vector<std::uint8_t>& bytes) const;
 
+    // Addresses and places (places.cpp). Each kind of place counts from 1.
+
+    // With the number where the map's country puts it.
+    std::wstring MakeAddress(std::int32_t houseNumber, std::uint8_t format,
+                             const std::wstring& street) const;
+    // These leave as it is what the map does not tell. `details` must have converted texts, and
+    // tell nothing unless they are those of a business. States and countries come abbreviated.
+    void LocationInfo(const unt::MDB_upinfo_tag_type& details, std::wstring& street,
+                      std::wstring& city, std::wstring& state, std::wstring& postalCode,
+                      std::wstring& country, std::wstring& phone) const;
+    void LocationInfo(const unt::MDB_nrst_adr_tag_type& address, std::wstring& city,
+                      std::wstring& state, std::wstring& postalCode, std::wstring& country) const;
+
+    bool HasCityTable() const { return CityCount() != 0; }
+    std::uint32_t CityCount() const { return WorkArea().city.cnt; }
+    unt::MDB_ucity_type GetCityInfo(std::uint32_t number) const;  // no labels for unt::gcNone
+    Found_t<FoundMdbCity_t, MdbCitySearch_t, MdbCityCriteria_t> FindCities(
+        const MdbCityCriteria_t& criteria) const;
+
+    std::wstring PostalCode(std::uint32_t number) const;
+    // Empty when it can't be read.
+    std::wstring EuroPostalCode(std::uint32_t finderRecord, std::uint16_t subEntry,
+                                geo::Position_t* position = nullptr) const;
+
+    std::uint32_t StateCount() const { return WorkArea().region.cnt; }
+    std::uint32_t CountryCount() const { return WorkArea().cntry.cnt; }
+    std::uint32_t GetStateLabelId(std::uint32_t number) const;
+    std::uint32_t GetCountryLabelId(std::uint32_t number) const;
+    // GetLabelAbbrOrText() when the options ask for the second part and nothing else.
+    std::wstring StateName(std::uint32_t labelId, std::uint32_t options) const;
+    std::wstring CountryName(std::uint32_t labelId, std::uint32_t options) const {
+        return StateName(labelId, options);
+    }
+
+    bool HasJpnAddressTable() const { return WorkArea().prefecture.sz != 0; }
+    bool HasJpnAddressAlternateSearch() const;  // then places are typed as they are displayed
+    unt::MDB_unpacked_prefecture_type GetJpnPrefectureInfo(std::uint32_t number) const;
+    unt::MDB_unpacked_prefecture_city_type GetJpnCityInfo(std::uint32_t number) const;
+    unt::MDB_unpacked_housing_area_type GetJpnHousingAreaInfo(std::uint32_t number) const;
+    std::vector<FoundMdbJpnAddress_t> FindJpnAddresses(
+        const MdbJpnAddressCriteria_t& criteria) const;
+    Found_t<FoundMdbJpnPrefecture_t, MdbJpnPrefectureSearch_t, MdbJpnPrefectureCriteria_t>
+    FindJpnPrefectures(const MdbJpnPrefectureCriteria_t& criteria) const;
+    Found_t<FoundMdbJpnCity_t, MdbJpnCitySearch_t, MdbJpnCityCriteria_t> FindJpnCities(
+        const MdbJpnCityCriteria_t& criteria) const;
+    Found_t<FoundMdbJpnHousingArea_t, MdbJpnHousingAreaSearch_t, MdbJpnHousingAreaCriteria_t>
+    FindJpnHousingAreas(const MdbJpnHousingAreaCriteria_t& criteria) const;
+
     // Heights and depths in metres (heights.cpp), from the class field, a local field, or at last
     // the feature's label. NaN when there is none or it can't be read; they throw nothing.
 
@@ -337,6 +387,20 @@ private:
     Item_t<unt::MDB_uline_type> GetFirstLinkLine(unt::MDB_ulnk_hdr_type& state,
                                                  const unt::MDB_ulnk_hdr_type& header) const;
     void GetNextLinkLine(Item_t<unt::MDB_uline_type>& line, unt::MDB_ulnk_hdr_type& state) const;
+    Item_t<FoundMdbCity_t> FindFirstCity(MdbCitySearch_t& search,
+                                         const MdbCityCriteria_t& criteria) const;
+    void FindNextCity(Item_t<FoundMdbCity_t>& city, MdbCitySearch_t& search) const;
+    Item_t<FoundMdbJpnPrefecture_t> FindFirstJpnPrefecture(
+        MdbJpnPrefectureSearch_t& search, const MdbJpnPrefectureCriteria_t& criteria) const;
+    void FindNextJpnPrefecture(Item_t<FoundMdbJpnPrefecture_t>& place,
+                               MdbJpnPrefectureSearch_t& search) const;
+    Item_t<FoundMdbJpnCity_t> FindFirstJpnCity(MdbJpnCitySearch_t& search,
+                                               const MdbJpnCityCriteria_t& criteria) const;
+    void FindNextJpnCity(Item_t<FoundMdbJpnCity_t>& place, MdbJpnCitySearch_t& search) const;
+    Item_t<FoundMdbJpnHousingArea_t> FindFirstJpnHousingArea(
+        MdbJpnHousingAreaSearch_t& search, const MdbJpnHousingAreaCriteria_t& criteria) const;
+    void FindNextJpnHousingArea(Item_t<FoundMdbJpnHousingArea_t>& place,
+                                MdbJpnHousingAreaSearch_t& search) const;
 
     std::uint32_t mProductId = 0;
     unsigned int mEncoding = win::gcEncodingAscii;

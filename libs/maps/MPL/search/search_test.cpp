@@ -1,0 +1,332 @@
+#include <gmock/gmock.h>
+
+#include <atomic>
+#include <limits>
+#include <thread>
+
+#include "MPL/factory/map_sorting.h"
+#include "MPL/factory/mdr_maps.h"
+#include "MPL/search/map_directory.h"
+#include "MPL/testing.h"
+#include "UNT/tile/label_options.h"
+#include "support/damaged_input.h"
+
+namespace {
+
+using namespace mpl;
+using namespace mpl::testing;
+using ::testing::ElementsAre;
+using unt::gcNone;
+
+const std::string cTowns = gcProduct + R"(
+    leaf 1
+    tile A id=11 format=2
+    nation "ITALY\x1dITA"
+    state "TUSCANY\x1dTOS" nation=1
+    town ALBA state=1
+    town BARI state=1
+    code 1000
+    finder A code=1 state=1 labelled=1 5,300
+    road 6 label=MAIN numbers=1-21/2-22 towns=1 codes=1 0,0 0,500 0,1000
+    house 31 along=50 ahead=0 left=20
+    road 6 label=CROSS towns=1 0,500 300,500
+    point 42 label=INN number=12 street="HIGH ST" town=2 phone=123 30,30
+    area 0x93.9 class=e20b2789420324 0,0 100,0 100,100
+    feature ALBA group=1 town=1
+    feature BAR group=2 subtype=4 town=1
+    feature BARI group=1 town=2
+    feature CAFE group=3 town=2
+    prefecture NORTH search=KA
+    district EAST search=B
+    quarter HILL
+    quarter LAKE
+    district CITY search=C
+    quarter PORT
+    leaf 2
+    tile B id=22
+    point 4 5000,0
+    nation AUSTRIA
+    town BERN nation=1
+    directory
+    sort I order="0 1 2 3 Aa Bb Cc Dd Ee Ff Gg Hh Ii Jj Kk Ll Mm Nn Oo Pp Rr Ss Tt Uu Yy"
+    index I )";
+
+const std::string cSurvey = R"(
+    survey TUSCANY code=19 area=1
+    township 81 direction=1
+    range 6 half kind=2
+    section 36
+    tract area=1 0,0 100,100
+)";
+
+auto Cities(const MapDirectory_t& directory, const std::wstring& text = {},
+            const CscFilterInfo_t& place = {}) {
+    return directory.FindCities({text, place, directory.Encoding(), {}, gcFromNearestName, false});
+}
+
+template <typename Items, typename Owner>
+std::wstring Names(const Items& items, const Owner& owner) {
+    std::wstring names;
+    for (const auto& item : items) {
+        names += item.DisplayName(owner) + L",";
+    }
+    return names;
+}
+
+TEST(MapDirectory, IsTheThreadsOwnAndOutlivesItsProductWhileASearchRuns) {
+    const MadeFamily_t family(cTowns);
+    const std::weak_ptr<const MapDirectory_t> first = MapDirectory(family.id);
+    const std::ptrdiff_t files = OpenFileCount();
+    EXPECT_EQ(first.lock(), MapDirectoryOfProduct(family.ProductId()));
+    EXPECT_EQ(files, OpenFileCount());
+    std::thread([&] { EXPECT_NE(first.lock(), MapDirectory(family.id)); }).join();
+    EXPECT_TRUE(MapSorting_t::Load(family.ProductId()).isFromMapDirectory);
+    {
+        auto city = Cities(*first.lock()).begin();
+        family.Remove();
+        EXPECT_EQ(2u, (++city)->number);
+        EXPECT_FALSE(MapDirectory(family.id)->IsOpen());
+    }
+    EXPECT_TRUE(first.expired());
+    family.Install();
+    EXPECT_EQ(2u, MapDirectory(family.id)->MapCount());
+}
+
+TEST(MapDirectory, ClosesWithItsThread) {
+    const MadeFamily_t family(cTowns + "labels=tiles");
+    const auto search = [&] {
+        std::thread([&] { EXPECT_FALSE(Cities(*MapDirectory(family.id)).empty()); }).join();
+    };
+    search();
+    const std::ptrdiff_t files = OpenFileCount();
+    for (int i = 0; i < 2000; ++i) {
+        search();
+    }
+    EXPECT_EQ(files, OpenFileCount());
+}
+
+TEST(MapDirectory, IsSearchedWhileAnotherThreadRemovesItsProduct) {
+    const MadeFamily_t family(cTowns);
+    std::atomic<int> searches = 0;
+    std::jthread searcher([&](std::stop_token stop) {
+        for (; !stop.stop_requested(); ++searches) {
+            if (const auto directory = MapDirectory(family.id); directory->IsOpen()) {
+                EXPECT_EQ(L"Alba,Bari,Bern,", Names(Cities(*directory), *directory));
+            }
+        }
+    });
+    for (int i = 0; i < 20; ++i) {
+        family.Remove();
+        family.Install();
+        for (const int before = searches; searches < before + 2;) {
+            std::this_thread::yield();
+        }
+    }
+}
+
+TEST(MapDirectory, IsClosedWhileItsIndexIsDamagedAndReportsAMapThatIsMissing) {
+    const MadeFamily_t family(cTowns + "labels=tiles");
+    const std::string index = std::to_string(family.id) + ".qmap/Directory/I.MDR";
+    map_writer::WriteFiles({{index, "damaged"}}, family.folder);
+    EXPECT_TRUE(MapDirectorySearchSupported(family.ProductId()));
+    EXPECT_THROW(Cities(*MapDirectory(family.id)), SearchException_t);
+    EXPECT_THROW(MapDirectory(family.id)->FindAddresses({L"1", 1, gcNone, gcNone, 0, {}}),
+                 SearchException_t);
+
+    map_writer::WriteFiles({{index, family.made.files.at(index)}}, family.folder);
+    const auto directory = MapDirectory(family.id);
+    const auto leaf = family.bundle / "Product1/00000002";
+    std::filesystem::rename(leaf, family.bundle / "away");
+    const CountryCriteria_t all(L"", NameKind_t::Names, gcFromNearestName);
+    EXPECT_THROW(directory->FindCountries(all), MapException_t);
+    EXPECT_THROW(Cities(*directory, L"bern"), MapException_t);
+
+    std::filesystem::rename(family.bundle / "away", leaf);
+    EXPECT_EQ(L"Austria,Italy,", Names(directory->FindCountries(all), *directory));
+}
+
+TEST(MapDirectory, TakesTheSortFileOfItsNameOrTheOnlyOne) {
+    const struct { std::string sortFiles, taken; } cases[] = {{"AI", "I"}, {"A", "A"}, {"AB", ""}};
+    for (const auto& [sortFiles, taken] : cases) {
+        std::string recipe = gcProduct + RowOfRegions(1) + "directory\nindex I\n";
+        for (const char name : sortFiles) {
+            recipe += std::string("sort ") + name + " order=a\n";
+        }
+        const MadeFamily_t family(recipe);
+        ASSERT_TRUE(MapDirectory(family.id)->IsOpen());
+        EXPECT_EQ(taken, MapDirectory(family.id)->WorkArea().srt_name);
+    }
+}
+
+TEST(DirectorySearch, GoesOnByItselfInEachCopyOfAnIterator) {
+    const MadeFamily_t family(cTowns);
+    const auto directory = MapDirectory(family.id);
+    auto ahead = directory
+                     ->FindFeatures({L"b",
+                                     directory->Encoding(),
+                                     MdrFilter_t(1, 3),
+                                     CscFilterInfo_t("ITALY"),
+                                     {1},
+                                     gcFromNearestName})
+                     .begin();
+    auto behind = ahead;
+    EXPECT_EQ(L"Cafe", (++(++ahead))->DisplayName(*directory));
+    EXPECT_EQ(std::pair(2, 4), std::pair(+behind->type, +behind->subtype));
+    ahead = behind;
+    EXPECT_EQ(L"Bari", (++behind)->DisplayName(*directory));
+    EXPECT_EQ(L"Bari", (++ahead)->DisplayName(*directory));
+}
+
+TEST(DirectorySearch, KnowsWhatCitiesLieInAndWhichHaveStreets) {
+    for (const char* form : {"", "lists=blocks groups"}) {
+        SCOPED_TRACE(form);
+        const MadeFamily_t family(cTowns + form);
+        const auto directory = MapDirectory(family.id);
+        const std::uint32_t italy = directory->GetCountryLabelId(1, 1);
+        EXPECT_EQ(L"Alba,Bari,",
+                  Names(Cities(*directory, {}, {CscFilterInfo_t::Type_t::CountryById, italy}),
+                        *directory));
+        EXPECT_EQ(L"ITA", directory->CountryName(italy, 0x80));
+        EXPECT_EQ(L"ITA", directory->StateName(italy, 0x880));
+        EXPECT_EQ(L"Ita", directory->CountryName(italy, 0x880));
+        EXPECT_TRUE(Cities(*directory, L"alba").begin()->isSuitableForAddressSearch);
+        EXPECT_FALSE(Cities(*directory, L"bari").begin()->isSuitableForAddressSearch);
+
+        EXPECT_EQ(2u, directory->CityFeatureCount());
+        EXPECT_EQ(2u, directory->CityGroupIndexForString(L"b"));
+        EXPECT_EQ(3u, directory->CityFeatureIndex(2));
+    }
+}
+
+TEST(DirectorySearch, PutsAPointAddressWhereItsHouseIs) {
+    const MadeFamily_t family(cTowns);
+    const auto directory = MapDirectory(family.id);
+    const auto found =
+        directory->FindAddresses({L"31", 2, gcNone, gcNone, directory->Encoding(), {}});
+    ASSERT_FALSE(found.empty());
+    EXPECT_NEAR(500 * 256, found.begin()->ainfo.posn.lat, 256);
+    EXPECT_NEAR(-20 * 256, found.begin()->ainfo.posn.lon, 256);
+    EXPECT_TRUE(
+        directory->FindAddresses({L"31", 2, gcNone, gcNone, directory->Encoding(), {2}}).empty());
+}
+
+TEST(BesideStreet, StopsAtAPoleAndWrapsAtTheMeridian) {
+    constexpr std::int32_t cPole = 1 << 30, cWest = -cPole,
+                           cLast = std::numeric_limits<std::int32_t>::max();
+    EXPECT_EQ(cPole, BesideStreet({cPole - 9, 0}, cWest, true).lat);
+    EXPECT_EQ(-cLast + 510, BesideStreet({0, cLast}, 0, true).lon);
+}
+
+TEST(MapPlaces, SplitTheLocationOfAPointAndListJapaneseAddresses) {
+    const MadeFamily_t family(cTowns);
+    const Map_t map = family.Open();
+    const Point_t inn = *map.FindPoints({24, unt::gcWorldBox}).begin();
+    std::wstring street, city, state, code = L"kept", country, phone;
+    map.LocationInfo(map.ExtendedPoint(inn, 0), street, city, state, code, country, phone);
+    EXPECT_THAT((std::vector{street, city, state, code, country, phone}),
+                ElementsAre(L"12 High St", L"Bari", L"TOS", L"kept", L"ITA", L"123"));
+    EXPECT_EQ(L"TOS", map.StateName(map.GetStateLabelId(1), 0x80));
+    EXPECT_EQ(L"Ita", map.CountryName(map.GetCountryLabelId(1), 0x880));
+
+    using Address_t = FoundMdbJpnAddress_t;
+    EXPECT_THAT(map.FindJpnAddresses({}),
+                ElementsAre(Address_t{1, 1, 1}, Address_t{1, 1, 2}, Address_t{1, 2, 3}));
+    EXPECT_THAT(map.FindJpnAddresses({1, 2}), ElementsAre(Address_t{1, 2, 3}));
+
+    map.WorkArea().prefecture.flags &= ~0x78;  // as in a map without sort keys
+    const FoundMdbJpnCity_t found =
+        *map.FindJpnCities({L"c", map.Encoding(), 1, gcFromNearestName}).begin();
+    EXPECT_EQ(L"C City", found.Name(map, 0) + L" " + found.DisplayName(map));
+}
+
+// Counts the searches that fail with an error of the suite, which is a proper answer to damage.
+int SearchEverything(const MadeFamily_t& family) {
+    int failed = 0;
+    const auto attempt = [&](auto step) {
+        try {
+            step();
+        } catch (const base::except::Exception_t&) {
+            ++failed;
+        }
+    };
+    const auto held = MapDirectory(family.id);
+    const MapDirectory_t& directory = *held;
+    const unsigned int encoding = directory.Encoding();
+    const CscFilterInfo_t inAlba(CscFilterInfo_t::Type_t::CityById, 1);
+    attempt([&] { Names(directory.FindCountries({L"", NameKind_t::Both, 0}), directory); });
+    attempt([&] { Names(directory.FindStates({L"tos", NameKind_t::Both, 3}), directory); });
+    attempt([&] { Names(Cities(directory), directory); });
+    attempt([&] { Names(directory.FindStreets({L"", encoding, inAlba, {}, 0}), directory); });
+    attempt([&] { Names(directory.FindPostalCodes({L"1", encoding, {}, 3}), directory); });
+    attempt([&] { Names(directory.FindEuroPostalCodes({L"1", encoding, {}, 3}), directory); });
+    attempt([&] {
+        Names(directory.FindFeatures({L"", encoding, {1, 3}, inAlba, {}, 0}), directory);
+    });
+    attempt([&] { directory.FindAddresses({L"12", 2, 1, gcNone, encoding, {}}); });
+    attempt([&] { directory.FindEuroAddresses({L"12", 1, encoding, {}}); });
+    attempt([&] { directory.FindIntersections({1, 2}); });
+    attempt([&] {
+        EuroPostalCodePosition_t position;
+        directory.FindEuroPostalCodePosition(1, position);
+    });
+    attempt([&] {
+        std::set<std::uint32_t> ids;
+        directory.GetMapIds(ids);
+        directory.CityFeatureIndex(directory.CityFeatureCount());
+    });
+    attempt([&] {
+        Names(directory.FindPlsStates({}), directory);
+        Names(directory.FindPlsTownships({1}), directory);
+        Names(directory.FindPlsRanges({1}), directory);
+        Names(directory.FindPlsSections({1}), directory);
+        directory.FindPlsAreas({1});
+    });
+    attempt([&] {
+        const Map_t map = OpenMdrMap(family.id, 11);
+        Names(map.FindCities({L"", map.Encoding(), 0}), map);
+        Names(map.FindJpnPrefectures({L"", map.Encoding(), 0}), map);
+        Names(map.FindJpnHousingAreas({L"", map.Encoding(), 1, 0}), map);
+        map.FindJpnAddresses({});
+    });
+    return failed;
+}
+
+class DamagedDirectory : public ::testing::TestWithParam<const char*> {};
+INSTANTIATE_TEST_SUITE_P(Forms, DamagedDirectory,
+                         ::testing::Values("labels=huffman omit=country-names",
+                                           "labels=plain lists=blocks groups accelerator=2",
+                                           "labels=tiles"));
+
+TEST_P(DamagedDirectory, GivesErrorsOfTheSuiteAndNothingWorse) {
+    const std::string form = GetParam();
+    const MadeFamily_t family(cTowns + form + (form == "labels=tiles" ? "" : cSurvey));
+    const auto searchAfresh = [&] {
+        family.Remove();
+        family.Install();
+        int failed = 0;
+        std::thread([&] { failed = SearchEverything(family); }).join();
+        return failed;
+    };
+    const int whenSound = form == "labels=tiles" ? 1 : 0;  // that one has no survey grid
+    ASSERT_EQ(whenSound, searchAfresh());
+
+    int failed = 0;
+    for (const auto& [name, sound] : family.made.files) {
+        const bool isIndex = name.ends_with(".MDR");
+        if (!isIndex && !name.ends_with(".SRT") && !name.ends_with(".mdx") &&
+            !name.ends_with("A.LBL")) {
+            continue;
+        }
+        SCOPED_TRACE(name);
+        ForEachDamaged(sound,
+                       [&, &name = name](const std::string& bytes) {
+                           map_writer::WriteFiles({{name, bytes}}, family.folder);
+                           failed += searchAfresh() - whenSound;
+                       },
+                       {.cuts = 8, .mutations = isIndex ? 150u : 25u, .places = {}});
+        map_writer::WriteFiles({{name, sound}}, family.folder);
+    }
+    EXPECT_GT(failed, 100);  // or the damage never reached the searches
+}
+
+}  // namespace
