@@ -38,6 +38,9 @@ TEST_F(GpxFile, RefusesWhatIsNoValidGpxAndChangesNothing) {
                                      "'>1</PowerInWatts>"},
         {"cut short", Document(cWaypoint).substr(0, Document(cWaypoint).size() - 3)},
         {"1.0 cut short", "<gpx xmlns='http://www.topografix.com/GPX/1/0'><wpt"},
+        {"1.0 with a track point outside a segment",
+         "<gpx xmlns='http://www.topografix.com/GPX/1/0'><trk><trkpt lat='1' "
+         "lon='2'/></trk></gpx>"},
         {"beyond the pole", Document(cWaypoint + R"(<wpt lat="90.1" lon="2"/>)")},
         {"empty time", inPoint("<time/>")},
         {"empty altitude", inPoint("<ele/>")},
@@ -103,7 +106,9 @@ TEST_F(GpxFile, ReadsVersion10) {
             <urlname>A</urlname><sym>Geocache</sym><c:cache><c:name>Oak</c:name></c:cache></wpt>
         <rte><name>R</name><number>1</number><rtept lat="45" lon="90"><name>GC1</name></rtept></rte>
         <trk><name>T</name><trkseg><trkpt lat="45" lon="0"><time>2001-02-03T04:05:06Z</time>
-            <course>1</course><speed>2</speed></trkpt></trkseg></trk></gpx>)");
+            <course>1</course><speed>2</speed><extensions><PowerInWatts xmlns=")" +
+                        Narrow(xml::XercesToWide(gpxex::gcPwrx1.uri)) +
+                        R"(">7</PowerInWatts></extensions></trkpt></trkseg></trk></gpx>)");
     EXPECT_THROW(gpxex::ReadDatabaseFromDocument11(mFolder + L"old.gpx", mCancelled, mDatabase),
                  gpxex::InvalidGpxFile_t);
     gpxex::ReadDatabaseFromDocument(mFolder + L"old.gpx", mCancelled, mDatabase);
@@ -111,6 +116,7 @@ TEST_F(GpxFile, ReadsVersion10) {
     EXPECT_THAT(written, HasSubstr(R"(<wpt lat="45" lon="90"><ele>5</ele><name>GC1</name>)"
                                    R"(<desc>Note</desc><link href="http://a/"/><sym>Geocache<)"));
     EXPECT_THAT(written, HasSubstr("<groundspeak:name>Oak<"));
+    EXPECT_THAT(written, HasSubstr("<pwr:PowerInWatts>7<"));
     EXPECT_THAT(written, HasSubstr(R"(<trkpt lat="45" lon="0"><time>2001-02-03T04:05:06Z<)"));
     EXPECT_EQ(1, mDatabase.Routes().size());
     EXPECT_EQ(1, mDatabase.Waypoints().size());

@@ -11,6 +11,7 @@ namespace gpxex {
 namespace {
 
 constexpr double cPoleDegrees = 90;
+constexpr double cFullTurnDegrees = 360;
 
 bool IsNamed(const xercesc::DOMElement& element, const char16_t* uri, const char16_t* name) {
     return xercesc::XMLString::equals(element.getLocalName(), name) &&
@@ -73,6 +74,9 @@ geo::Position_t Element_t::Position() const {
 geo::Position_t PositionFromDegrees(double latitude, double longitude) {
     if (std::abs(latitude) > cPoleDegrees) {  // a position would take 350° for -10°
         throw base::except::OutOfRange_t(__FILE__, __LINE__, L"latitude beyond a pole");
+    }
+    if (std::abs(longitude) > cFullTurnDegrees) {
+        throw base::except::OutOfRange_t(__FILE__, __LINE__, L"longitude beyond a full turn");
     }
     return geo::Position_t::FromDegrees(latitude, longitude);
 }

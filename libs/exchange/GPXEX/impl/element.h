@@ -28,7 +28,7 @@ public:
 
     std::wstring Text() const;
     std::wstring Attribute(const char16_t* name) const;
-    // From `lat` and `lon`. Throws base::except::OutOfRange_t for a latitude beyond a pole.
+    // From `lat` and `lon`. Throws as PositionFromDegrees() does.
     geo::Position_t Position() const;
 
 private:
@@ -45,7 +45,7 @@ Number NumberIn(const std::wstring& text) {
     return xsd::cxx::tree::traits<Number, wchar_t, cType>::create(text, nullptr, 0, nullptr);
 }
 
-// Throws base::except::OutOfRange_t for a latitude beyond a pole.
+// Throws base::except::OutOfRange_t for a latitude beyond a pole, or a longitude beyond ±360°.
 geo::Position_t PositionFromDegrees(double latitude, double longitude);
 
 // The first child of `extensions` with that name from which a `Value` can be made. `Value` is the

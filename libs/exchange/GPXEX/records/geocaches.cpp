@@ -43,6 +43,9 @@ Data_t::Log_t ReadLog(Element_t element) {
         log.AddText({text.Text(), text.Attribute(u"encoded")});
     }
     for (const Element_t& place : element.Children(u"log_wpt")) {
+        if (place.Attribute(u"lat").empty() || place.Attribute(u"lon").empty()) {
+            continue;
+        }
         try {
             log.positions.push_back(place.Position());
         } catch (const base::except::OutOfRange_t&) {  // the rest of the log is still of use

@@ -114,6 +114,22 @@ TEST_F(GpxRecords, PlainElementsOfAWaypoint) {
               Read("<wpt lat='0.00000005' lon='-0.00000012'/>").wpt_begin()->second.Position());
 }
 
+// As 1970 it would make the track last for decades.
+TEST_F(GpxRecords, ATimeThatCannotBeKeptIsNone) {
+    const auto timeRead = [&](const char* time) {
+        mDatabase.clear();
+        const std::string track = Tag("trk", Tag("trkseg", Point("trkpt", Tag("time", time))));
+        return Read(track).trk_begin()->second.begin()->Time;
+    };
+    for (const char* time :
+         {"0001-01-01T00:00:00Z", "-0044-03-15T00:00:00Z", "1970-01-01T00:59:59+01:00",
+          "9999-12-31T23:00:00-01:00", "67536-01-01T00:00:00Z"}) {
+        EXPECT_FALSE(timeRead(time).IsKnown()) << time;
+    }
+    EXPECT_EQ(glo::Time_t(0L), timeRead("1969-12-31T23:00:00-01:00"));
+    EXPECT_EQ(L"9999-12-31T23:59:59Z", timeRead("9999-12-31T23:59:59Z").GetValue().StrUtc());
+}
+
 TEST_F(GpxRecords, OneGenerationHidesTheOthers) {
     const auto generation = [](const std::string& prefix, const std::string& root,
                                const std::string& member, const std::string& value) {
@@ -207,12 +223,13 @@ TEST_F(GpxRecords, AMarkedWaypointIsWrittenOnlyInItsRoute) {
 }
 
 TEST_F(GpxRecords, GeocachesMayHoldAnything) {
+    const std::string noPlaces = Point("groundspeak:log_wpt", "", 91) + Tag("groundspeak:log_wpt") +
+                                 "<groundspeak:log_wpt lat='1' lon='1e999'/>";
     const std::string cache = Tag(
-        "groundspeak:cache",
-        Tag("groundspeak:attributes", Tag("groundspeak:name", "no")) + Tag("unknown") +
-            Tag("groundspeak:difficulty", "2") + Tag("groundspeak:terrain", " ") +
-            Tag("groundspeak:name", "Oak") +
-            Tag("groundspeak:logs", Tag("groundspeak:log", Point("groundspeak:log_wpt", "", 91))));
+        "groundspeak:cache", Tag("groundspeak:attributes", Tag("groundspeak:name", "no")) +
+                                 Tag("unknown") + Tag("groundspeak:difficulty", "2") +
+                                 Tag("groundspeak:terrain", " ") + Tag("groundspeak:name", "Oak") +
+                                 Tag("groundspeak:logs", Tag("groundspeak:log", noPlaces)));
     const auto listing = [](const std::string& ratings) {
         return Tag("stashfield:stashfield", Tag("stashfield:ratings", ratings));
     };

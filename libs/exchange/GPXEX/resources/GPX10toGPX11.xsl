@@ -33,13 +33,14 @@
     <xsl:element name="{local-name()}">
       <xsl:call-template name="texts"/>
       <xsl:call-template name="extensions"/>
-      <xsl:apply-templates select="old:rtept | old:trkseg"/>
+      <!-- Points in the wrong place come along, so that validation refuses the file. -->
+      <xsl:apply-templates select="old:trkseg | old:wpt | old:rtept | old:trkpt"/>
     </xsl:element>
   </xsl:template>
 
   <xsl:template match="old:trkseg">
     <trkseg>
-      <xsl:apply-templates select="old:trkpt"/>
+      <xsl:apply-templates select="old:wpt | old:rtept | old:trkpt"/>
     </trkseg>
   </xsl:template>
 
@@ -61,8 +62,10 @@
     <xsl:apply-templates select="old:url"/>
   </xsl:template>
 
+  <!-- Version 1.0 has no "extensions", but some programs write one all the same. -->
   <xsl:template name="extensions">
-    <xsl:variable name="foreign" select="*[not(self::old:*) and namespace-uri() != '']"/>
+    <xsl:variable name="foreign"
+                  select="(* | old:extensions/*)[not(self::old:*) and namespace-uri() != '']"/>
     <xsl:if test="$foreign">
       <extensions>
         <xsl:copy-of select="$foreign"/>

@@ -1,6 +1,5 @@
 #include "GPXEX/values/times.h"
 
-#include <algorithm>
 #include <chrono>
 #include <cmath>
 #include <limits>
@@ -14,6 +13,7 @@ constexpr long cHour = 60 * cMinute;
 constexpr long cDay = 24 * cHour;
 constexpr double cLongestSpan = double{cDay} * std::numeric_limits<unsigned int>::max();
 constexpr int cLastYear = 9999;
+constexpr long cLastSecond = 253402300799;  // of that year
 constexpr int cFirstYearOfTm = 1900;
 
 // Takes the whole units out of the seconds.
@@ -32,14 +32,20 @@ xml_schema::date_time DateTimeOf(const glo::Time_t& time) {
                                  utc.tm_hour, utc.tm_min, utc.tm_sec, 0, 0);
 }
 
-glo::Time_t TimeOf(const xml_schema::date_time& time) {
+glo::Optional_t<glo::Time_t> TimeOf(const xml_schema::date_time& time) {
     using namespace std::chrono;
-    const sys_days date =
-        year(std::clamp(time.year(), 1, cLastYear)) / month(time.month()) / day(time.day());
+    if (time.year() < 1 || time.year() > cLastYear) {
+        return {};
+    }
+    const sys_days date = year(time.year()) / month(time.month()) / day(time.day());
     const long zone =
         time.zone_present() ? time.zone_hours() * cHour + time.zone_minutes() * cMinute : 0;
-    return glo::Time_t(date.time_since_epoch().count() * cDay + time.hours() * cHour +
-                       time.minutes() * cMinute + static_cast<long>(time.seconds()) - zone);
+    const long since1970 = date.time_since_epoch().count() * cDay + time.hours() * cHour +
+                           time.minutes() * cMinute + static_cast<long>(time.seconds()) - zone;
+    if (since1970 < 0 || since1970 > cLastSecond) {
+        return {};
+    }
+    return glo::Time_t(since1970);
 }
 
 xml_schema::duration DurationOf(const glo::TimeSpan_t& span) {

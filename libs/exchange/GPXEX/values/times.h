@@ -1,5 +1,6 @@
 #pragma once
 
+#include "GLO/optional.h"
 #include "GLO/time.h"
 #include "GPXEX/bindings/xml_schema.h"
 
@@ -7,8 +8,9 @@
 namespace gpxex {
 
 xml_schema::date_time DateTimeOf(const glo::Time_t& time);  // in UTC
-// One without a zone is in UTC. Fractions of a second are dropped.
-glo::Time_t TimeOf(const xml_schema::date_time& time);
+// One without a zone is in UTC. Fractions of a second are dropped. None before 1970 or after
+// 9999: programs write such times, as the year 1, where they have none.
+glo::Optional_t<glo::Time_t> TimeOf(const xml_schema::date_time& time);
 
 xml_schema::duration DurationOf(const glo::TimeSpan_t& span);  // in days and smaller units
 // Years and months have no fixed length and count nothing.
