@@ -1,4 +1,6 @@
 #include <gmock/gmock.h>
+#include <sys/inotify.h>
+#include <unistd.h>
 
 #include <atomic>
 #include <limits>
@@ -156,6 +158,39 @@ TEST(MapDirectory, TakesTheSortFileOfItsNameOrTheOnlyOne) {
         ASSERT_TRUE(MapDirectory(family.id)->IsOpen());
         EXPECT_EQ(taken, MapDirectory(family.id)->WorkArea().srt_name);
     }
+}
+
+// There are more maps than the thread keeps open, and each has a name at both ends of the list.
+TEST(MapDirectory, OpensEachMapOnceForTheNamesOfItsCountries) {
+    constexpr int cMaps = MdrMapCache_t::cCapacity + 6;
+    std::string recipe = gcProduct;
+    for (int i = 1; i <= cMaps; ++i) {
+        const std::string n = std::to_string(i);
+        recipe += "leaf " + n + "\ntile T id=" + n + "\npoint 1 0,0\nnation A" + n + "\nnation Z" +
+                  n + "\n";
+    }
+    const MadeFamily_t family(recipe + "directory\nindex I labels=tiles");
+    const int watch = inotify_init1(IN_NONBLOCK);
+    // Closing is watched too, since equal events in a row would be reported as one.
+    ASSERT_GE(inotify_add_watch(watch, (family.bundle / "Product1/00000001/T.LBL").c_str(),
+                                IN_OPEN | IN_CLOSE),
+              0);
+    const auto timesOpened = [&] {
+        int count = 0;
+        for (inotify_event event; read(watch, &event, sizeof event) > 0;) {
+            count += (event.mask & IN_OPEN) != 0;
+        }
+        return count;
+    };
+    OpenMdrMap(family.id, 1);
+    const int forOneOpening = timesOpened();
+    EXPECT_GT(forOneOpening, 0);
+
+    EXPECT_EQ(1u, MapDirectory(family.id)
+                      ->FindCountries({L"z1", NameKind_t::Both, gcOnlyMatchingNames})
+                      .size());
+    EXPECT_EQ(forOneOpening, timesOpened());
+    close(watch);
 }
 
 TEST(DirectorySearch, GoesOnByItselfInEachCopyOfAnIterator) {
