@@ -48,6 +48,7 @@ constexpr std::span<const Verb_t> (*cSources[])() = {
     ReportVerbs,
     RouteGroundVerbs,
     RouteVerbs,
+    GuideVerbs,
     RuleVerbs,
     ServerVerbs,
     TextVerbs,

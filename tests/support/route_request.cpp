@@ -2,6 +2,7 @@
 
 #include <filesystem>
 
+#include "UNT/guide/views/file.h"
 #include "UNT/tile/opening/open.h"
 #include "UNT/tile/regions/walk.h"
 
@@ -81,6 +82,16 @@ RouteCode_t RouteRequest_t::Calculate(const scposn_type& from, const scposn_type
 
 std::span<const MDB_rte_node_id_type> RouteRequest_t::Nodes() const {
     return {route != nullptr ? route->nodes : nullptr, route != nullptr ? route->node_count : 0};
+}
+
+unt::Status_t ViewFiles_t::Open(bool first, unt::MDB_jcv_wa_type& wa, void* user) {
+    ViewFiles_t& self = *static_cast<ViewFiles_t*>(user);
+    self.mNext = first ? 0 : self.mNext;
+    if (self.mNext == self.mNames.size()) {
+        return unt::Status_t::NotFound;
+    }
+    wa.file = self.mHost.OpenMapFile(self.mNames[self.mNext++]);
+    return MDB_jcv_open_wa(wa);
 }
 
 void MakePlain(MDB_rte_cfg_type& cfg) {

@@ -45,6 +45,21 @@ private:
     std::unique_ptr<std::byte[]> mMemory;
 };
 
+// Offers the folder's .JCV files to a request.
+class ViewFiles_t {
+public:
+    explicit ViewFiles_t(FolderHost_t& host) : mHost(host), mNames(host.NamesEndingIn(".JCV")) {}
+
+    unt::JunctionViewFiles_t Hook() { return {Open, this}; }
+
+private:
+    static unt::Status_t Open(bool first, unt::MDB_jcv_wa_type& wa, void* user);
+
+    FolderHost_t& mHost;
+    std::vector<std::string> mNames;
+    std::size_t mNext = 0;
+};
+
 // Only the links' lengths and speeds cost.
 void MakePlain(unt::MDB_rte_cfg_type& cfg);
 // And nothing is traded for time, so that the cheapest route is found.

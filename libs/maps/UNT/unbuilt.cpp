@@ -7,12 +7,6 @@ Status_t MDB_is_multi_rte_map(_MDB_multi_nod_wa_type&, std::uint32_t, bool& cove
     return Status_t::NotFound;
 }
 
-bool MDB_get_nxt_road_sign_along_road(MDB_rte_nxt_sign_sws_type&, std::span<char>, std::span<char>,
-                                      std::span<char>, std::wstring_view, bool& isRamp) {
-    isRamp = false;
-    return false;
-}
-
 Status_t RTE_get_multimodal_adjs(const _RTE_multi_adj_wa_type&, std::uint32_t,
                                  const _RTE_multi_adj_filter*, const _RTE_multi_adj_cost_type*,
                                  std::span<_RTE_multimodal_adj_type>, std::uint8_t& count) {

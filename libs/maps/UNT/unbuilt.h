@@ -2,7 +2,6 @@
 
 #include <cstdint>
 #include <span>
-#include <string_view>
 
 #include "UNT/core/file.h"
 #include "UNT/core/status.h"
@@ -13,16 +12,6 @@
 namespace unt {
 
 struct _MDB_multi_nod_wa_type;
-
-// Guidance.
-
-struct MDB_rte_nxt_sign_sws_type;  // in guide/next_sign.h
-
-// The three texts of the first exit sign ahead, in the system format. `joiner` stands between the
-// entries of one text.
-bool MDB_get_nxt_road_sign_along_road(MDB_rte_nxt_sign_sws_type& search, std::span<char> first,
-                                      std::span<char> second, std::span<char> third,
-                                      std::wstring_view joiner, bool& isRamp);
 
 // Transit routes.
 

@@ -7,6 +7,7 @@
 #include <utility>
 
 #include "support/map_writer/bytes.h"
+#include "support/map_writer/guidance.h"
 #include "support/map_writer/link_tables.h"
 
 namespace map_writer {
@@ -17,7 +18,8 @@ constexpr const char* cHeights[] = {"height0", "height1", "height2"};
 
 std::int64_t FlagsOf(const Tile_t& tile, const Network_t& network) {
     constexpr int cLinksHaveAccessClasses = 1 << 2;
-    std::int64_t flags = tile.Value("nodflags", 0) | cLinksHaveAccessClasses;
+    std::int64_t flags =
+        tile.Value("nodflags", 0) | tile.Has("left-hand") << 8 | cLinksHaveAccessClasses;
     for (const Link_t& link : network.links) {
         flags |= link.Has("rush") << 14;
     }
@@ -282,13 +284,16 @@ void Graph_t::WriteLinkNodes() {
             nodeBits[stop.segmentPoint / 8] |= 1 << stop.segmentPoint % 8;
         }
         const std::vector<std::string> guidance = link.Texts("guidance");
+        const int blocks = (link.signList.empty() ? 0 : 1) | !link.textTable.empty() << 1 |
+                           (guidance.empty() ? 0 : NumberOf(guidance.front()) << 2);
+        const bool hasBlocks = blocks != 0 || !guidance.empty();
         link.nodesAt = mLinkNodes.size();
-        mLinkNodes +=
-            Number(1 | link.speedClass << 1 | link.roadClass << 4 | !guidance.empty() << 7, 1) +
-            Number(mNetwork.nodes[link.stops.front().node].id, 3) +
-            Number(link.segmentPoints.size(), 2) + nodeBits;
-        if (!guidance.empty()) {
-            mLinkNodes += Number(NumberOf(guidance.front()) << 2, 1) + BytesOf(guidance.back());
+        mLinkNodes += Number(1 | link.speedClass << 1 | link.roadClass << 4 | hasBlocks << 7, 1) +
+                      Number(mNetwork.nodes[link.stops.front().node].id, 3) +
+                      Number(link.segmentPoints.size(), 2) + nodeBits;
+        if (hasBlocks) {
+            mLinkNodes += Number(blocks, 1) + link.signList + link.textTable +
+                          (guidance.empty() ? "" : BytesOf(guidance.back()));
         }
     }
 }
@@ -317,6 +322,7 @@ std::string Graph_t::Extension() const {
     });
     std::string extension(cExtensionLength, '\0');
     extension.replace(26, 2, Number(classes.empty() ? 0x3FF : classes.front(), 2));
+    extension.replace(30, 4, Number(mTile.Has("prepositions") ? gcLandmarkWidths : 0, 4));
     extension.replace(34, 4, Number(hasActivities ? 0b111 : 0, 4));
     extension.replace(38, 2, Number(classes.empty() ? 0x3FF : classes.back(), 2));
     return extension;

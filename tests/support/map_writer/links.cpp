@@ -6,6 +6,7 @@
 
 #include "support/map_writer/addresses.h"
 #include "support/map_writer/bytes.h"
+#include "support/map_writer/guidance.h"
 
 namespace map_writer {
 namespace {
@@ -36,6 +37,11 @@ Stretch_t StretchOf(const Link_t& link, std::size_t index, int shift, bool withM
         }
     }
     return stretch;
+}
+
+// Roundabout, ramp, ferry, or an ordinary road.
+int KindOf(const Link_t& link) {
+    return link.type == 12 ? 2 : link.type == 8 || link.type == 9 ? 3 : link.type == 27 ? 4 : 1;
 }
 
 int UnitShift(const Level_t& level) {
@@ -146,10 +152,12 @@ Links_t::Links_t(const Tile_t& tile, const Labels_t& labels, Network_t& network,
         }
     }
     std::vector<std::uint32_t> ids;
+    WriteSigns(network, labels);
     Section(ids);
     for (std::size_t i = 0; i < ids.size(); ++i) {
         network.links[i].id = ids[i];
     }
+    WriteSigns(network, labels);
 }
 
 void Links_t::FindLines() {
@@ -229,7 +237,10 @@ Links_t::Record_t Links_t::ClassicRecord(std::size_t index) const {
     if (isRouted) {
         int extraFlags = 0;
         const std::string extra = ClassicExtraAddresses(link, extraFlags);
-        body += Number(cPointerOfThreeBytes | extraFlags, 1) + Number(link.nodesAt, 3) + extra;
+        body +=
+            Number(cPointerOfThreeBytes | (mTile.Has("kinds") ? KindOf(link) << 2 : 0) | extraFlags,
+                   1) +
+            Number(link.nodesAt, 3) + extra;
     }
     body += link.Has("masks") ? WithLength(BytesOf(link.Text("masks"))) : "";
     return {LabelValues(link, "languages", 6) + LabelValues(link, "directions", 4) +
@@ -241,17 +252,17 @@ Links_t::Record_t Links_t::Record2(std::size_t index) const {
     const Link_t& link = mNetwork.links[index];
     const std::vector<std::string> guidance = link.Texts("guidance");
     const int further = link.Has("directions") | (link.Has("languages") ? 6 : 0) |
-                        link.Has("next") << 3 | link.Has("signs") << 4 |
+                        link.Has("next") << 3 | !link.signList.empty() << 4 |
+                        !link.textTable.empty() << 5 |
                         (guidance.empty() ? 0 : NumberOf(guidance.front()) << 6);
     const std::string labels = LabelEntries(link);
-    const int flags = (labels.empty() ? 0 : 1) | HasAddresses(link) << 1 | link.Has("tunnel") << 3 |
-                      (further != 0) << 5;
+    const int flags = (labels.empty() ? 0 : 1) | HasAddresses(link) << 1 | mTile.Has("kinds") << 2 |
+                      link.Has("tunnel") << 3 | (further != 0) << 5;
     return {Reversed(mShapes[index]),
             Number(flags, 1) + labels + (HasAddresses(link) ? PackedAddresses(mTile, link) : "") +
                 Number(further, further != 0) + LabelValues(link, "directions", 4) +
-                LabelValues(link, "languages", 6) + NextLink(link) +
-                (link.Has("signs") ? WithLength(BytesOf(link.Text("signs"))) : "") +
-                (guidance.empty() ? "" : BytesOf(guidance.back()))};
+                LabelValues(link, "languages", 6) + NextLink(link) + link.signList +
+                link.textTable + (guidance.empty() ? "" : BytesOf(guidance.back()))};
 }
 
 // No size depends on an id or a pointer, so the ids come out alike before and after those are
@@ -326,7 +337,9 @@ std::string Links_t::Net(std::size_t base, int shapeTable) const {
     net.Table(mNetwork.format == 1 ? 21 : 67, section, Number(mShift, 1));
     net.Table(mNetwork.format == 1 ? 39 : 76, streets, Number(recordSize, 2));
     net.Put(53, Number(1, 1) + Number(cHouseNumberBits - 5, 1) +
-                    Number(shapeTable << 2 | mTile.Value("netflags", 0), 4));
+                    Number(shapeTable << 2 | mTile.Value("netflags", 0) |
+                               (mTile.Has("kinds") && mNetwork.format == 1),
+                           4));
     if (mNetwork.format == 2) {
         net.Table(86, BlockKeys(), Number(3, 2) + Number(cKeysOfThreeBytes, 4));
     }

@@ -8,6 +8,7 @@
 #include "support/map_writer/bytes.h"
 #include "support/map_writer/details.h"
 #include "support/map_writer/graph.h"
+#include "support/map_writer/guidance.h"
 #include "support/map_writer/houses.h"
 #include "support/map_writer/index.h"
 #include "support/map_writer/links.h"
@@ -262,6 +263,7 @@ std::string TileWriter_t::Lbl(std::size_t base) const {
     lbl.Table(422, mTile.zones);
     AddPlaces(mTile, mLabels, lbl);
     mDetails.AddTables(lbl);
+    AddPrepositions(mTile, mLabels, lbl);
     return lbl.Bytes();
 }
 
@@ -313,6 +315,8 @@ void AddTile(const Tile_t& tile, Files_t& files, Ids_t* ids) {
 }  // namespace
 
 Files_t MakeFiles(const std::string& text, Ids_t* ids) {
+    Ids_t ownIds;
+    ids = ids != nullptr ? ids : &ownIds;
     Recipe_t recipe = ReadRecipe(text);
     Files_t files;
     for (Tile_t& tile : recipe.tiles) {
@@ -332,6 +336,7 @@ Files_t MakeFiles(const std::string& text, Ids_t* ids) {
     }
     for (const Group_t& side : recipe.sideFiles) {
         files[side.Word(0)] = side.command == "types"     ? TypesFile(side)
+                              : side.command == "views"   ? ViewsFile(side, recipe, *ids)
                               : side.command == "traffic" ? TrafficFile(side)
                                                           : StableIdsFile(side);
     }

@@ -44,7 +44,8 @@ struct Link_t : Line_t {
 
     // Set by the writer of NET, before NOD is written.
     std::uint32_t id = 0;
-    int shapeBits = 0;  // format 2: bits 9 to 11 of its record's head, shifted down
+    std::string signList, textTable;  // each with its length, or empty
+    int shapeBits = 0;                // format 2: bits 9 to 11 of its record's head, shifted down
 
     std::uint32_t nodesAt = 0;  // format 1, set by the writer of NOD: the link's record of nodes
 };

@@ -3,6 +3,7 @@
 #include <algorithm>
 
 #include "support/map_writer/bytes.h"
+#include "support/map_writer/guidance.h"
 
 namespace map_writer {
 namespace {
@@ -60,6 +61,8 @@ std::string DataOf(const Rule_t& rule, bool hasFlagByte) {
         data = TransportLimit(rule);
     } else if (rule.type == Administrative) {
         data = Number(rule.Value("speed", 0) / 5 | rule.Has("imperial") << 5, 1) + Modifiers(rule);
+    } else if (rule.Has("preposition")) {
+        data = LandmarkData(rule);
     } else if (rule.type == Propane) {
         data = Number(data.size(), 1) + data;
     }

@@ -10,6 +10,7 @@
 
 #include "support/map_writer/bytes.h"
 #include "support/map_writer/details.h"
+#include "support/map_writer/guidance.h"
 #include "support/map_writer/places.h"
 
 namespace map_writer {
@@ -77,6 +78,7 @@ std::vector<std::string> LabelsInOrder(const Tile_t& tile) {
     }
     add(tile.copyrights);
     add(PlaceNames(tile));
+    add(GuidanceTexts(tile));
     return labels;
 }
 

@@ -8,7 +8,7 @@
 #include "MPL/map/map.h"
 #include "UNT/core/bits/byte_reader.h"
 #include "UNT/core/text/encoding.h"
-#include "UNT/guide/next_sign.h"
+#include "UNT/guide/signs/next_sign.h"
 #include "UNT/road/along/cross_references.h"
 #include "UNT/road/along/link_points.h"
 #include "UNT/road/graph/link_nodes.h"

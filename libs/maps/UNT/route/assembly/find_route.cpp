@@ -4,8 +4,8 @@
 #include <memory>
 #include <vector>
 
+#include "UNT/guide/route_maneuvers.h"
 #include "UNT/route/assembly/gaps.h"
-#include "UNT/route/assembly/maneuvers.h"
 #include "UNT/route/assembly/set_up.h"
 #include "UNT/route/assembly/tracing.h"
 #include "UNT/route/existing/extended_goal.h"
@@ -19,9 +19,6 @@ namespace unt {
 namespace {
 
 using MapRecord_t = MDB_rte_map_nod_info_type;
-
-// What the maneuver pass may take from the heap.
-constexpr std::size_t gcScratchSize = 13400;
 
 Status_t Search(RTE_wa_type& wa, const RouteAttempt_t& attempt) {
     UNT_TRY(setup_goal_entries(wa, wa.fwd));
@@ -76,7 +73,7 @@ std::span<std::byte> reorg_rte_heap(RTE_wa_type& wa) {
     constexpr std::size_t cBitmapBlocks = 2;
     const mdb_blk_heap_wa_type old = wa.list_mem.heap;
     const std::size_t blocks =
-        gcScratchSize / old.block_size + 1 + wa.map_cache.map_count + cBitmapBlocks;
+        gcManeuverScratchSize / old.block_size + 1 + wa.map_cache.map_count + cBitmapBlocks;
     if (blocks >= old.block_count) {
         return {};
     }

@@ -49,7 +49,6 @@ public:
         return {map, &mGoals.emplace_back(MDB_rte_goal_type{.posn = info.posn,
                                                             .node_a = id,
                                                             .goal_flags = goal_flag::gcTowardsA,
-                                                            .net_ofs = id,
                                                             .map_id = map->map_id,
                                                             .access_ok = true})};
     }

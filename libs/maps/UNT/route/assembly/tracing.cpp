@@ -4,6 +4,7 @@
 #include <new>
 #include <optional>
 
+#include "UNT/guide/maneuver.h"
 #include "UNT/road/graph/link_attributes.h"
 #include "UNT/route/graph/access.h"
 #include "UNT/route/lists/closed_list.h"
@@ -158,6 +159,12 @@ Status_t JoinAtNode(RTE_wa_type& wa, SharedNode_t shared, TracedRoute_t& route) 
     SetFirstPiece(pieceOf(start, shared.start_a, shared.start_a), route.header);
     SetLastPiece(pieceOf(destination, shared.destination_a, !shared.destination_a),
                  shared.destination_a, *route.first, route.header);
+    if (start.DistanceTo(shared.start_a) != 0 &&
+        destination.DistanceTo(shared.destination_a) != 0) {
+        guide::SetTurn(*route.first,
+                       guide::Reversed(guide::AngleAt(destination, shared.destination_a)) -
+                           guide::AngleAt(start, shared.start_a));
+    }
     return Status_t::Ok;
 }
 

@@ -1,10 +1,10 @@
-#include "UNT/route/assembly/maneuvers.h"
+#include "UNT/guide/totals.h"
 
 #include <algorithm>
 #include <span>
 
 #include "UNT/core/work_area.h"
-#include "UNT/route/assembly/route_chain.h"
+#include "UNT/guide/maneuver.h"
 #include "UNT/route/costs/places.h"
 #include "UNT/route/costs/units.h"
 #include "UNT/route/graph/access.h"
@@ -30,29 +30,6 @@ void AddTo(std::uint32_t& total, std::uint32_t value) {
     total = total == gcNone ? gcNone : LimitedCost(std::uint64_t{total} + value);
 }
 
-Status_t Locate(RTE_wa_type& wa, Node_t& node) {
-    const MDB_rte_nod_wa_type* const map =
-        rte_get_map_by_id(wa.map_cache, node.map_id, true, wa.stats);
-    if (map == nullptr) {
-        return Status_t::Failure;
-    }
-    MDB_rte_node_block_type block;
-    MDB_rte_node_info_type info{.node_id = node.node_id};
-    UNT_TRY(rte_get_node_info_ex(*map, block, info, &wa));
-    node.position = info.posn;
-    return Status_t::Ok;
-}
-
-bool IsJump(const RTE_wa_type& wa, const Node_t& from, const Node_t& to) {
-    if (from.map_id == to.map_id) {
-        return false;
-    }
-    const MDB_rte_map_nod_info_type* const a = rte_get_map_cache_info(wa.map_cache, from.map_id);
-    const MDB_rte_map_nod_info_type* const b = rte_get_map_cache_info(wa.map_cache, to.map_id);
-    return a != nullptr && b != nullptr &&
-           (a->family_id != b->family_id || a->series_id != b->series_id);
-}
-
 // Asks the caller's hook how much longer the stretches take than the map says.
 class Delays_t {
 public:
@@ -66,7 +43,7 @@ public:
             return Status_t::Ok;
         }
         const MDB_rte_nod_wa_type* const map =
-            rte_get_map_by_id(mWa.map_cache, node.map_id, true, mWa.stats);
+            rte_get_map_by_id(mWa.map_cache, guide::MapOfLink(node, next), true, mWa.stats);
         if (map == nullptr) {
             return Status_t::Failure;
         }
@@ -143,24 +120,6 @@ void AddToTotals(RTE_wa_type& wa, MDB_rte_type& route, Node_t& node, std::uint32
 }
 
 }  // namespace
-
-Status_t RTE_get_route_maneuvers(RTE_wa_type& wa, MDB_rte_type& route,
-                                 const MDB_rte_goal_type& start,
-                                 const MDB_rte_goal_type& destination, std::uint32_t, std::byte*,
-                                 const MDB_rte_node_id_type*) {
-    const std::span nodes(route.nodes, route.node_count);
-    std::uint16_t jumps = 0;
-    for (std::size_t i = 0; i < nodes.size(); ++i) {
-        UNT_TRY(Locate(wa, nodes[i]));
-        if (i > 0 && jumps < route.map_change_count && IsJump(wa, nodes[i - 1], nodes[i])) {
-            route.jump_records[jumps++].position = nodes[i].position;
-        }
-    }
-    if (!nodes.empty()) {
-        nodes.back().link_id = destination.net_ofs & gcNoId24;
-    }
-    return SumUpRoute(wa, route, start);
-}
 
 Status_t SumUpRoute(RTE_wa_type& wa, MDB_rte_type& route, const MDB_rte_goal_type& start) {
     const std::span nodes(route.nodes, route.node_count);

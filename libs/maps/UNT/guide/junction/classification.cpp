@@ -1,0 +1,266 @@
+#include "UNT/guide/junction/classification.h"
+
+#include <cstdlib>
+#include <optional>
+
+namespace unt::guide {
+
+namespace {
+
+// The rules. Their limits on `off` are in 1/256 of a turn: 16 is 22.5°, 32 is 45°, 48 is 67.5°.
+struct Rules_t {
+    const MDB_rte_cfg_type& cfg;
+    MDB_work_area_type& tile;
+    const Link_t &in, &out;
+    const rte_topology_type& t;
+    const Surroundings_t& around;
+    const std::uint8_t turn;
+    const int off = Deviation(turn);
+    const Code_t plain = rte_get_turn_maneuver(turn);
+    const bool sameName = in.name == out.name;
+    const bool nearStraightest =
+        t.route_is_straightest || t.route_left_of_straightest || t.route_right_of_straightest;
+    const bool noChoice = cfg.attr_enable[NoChoiceNoManeuver] && t.no_other_entry;
+    const bool onlyRampsCompete = t.competitors == t.ramp_competitors;
+
+    Code_t FirstThatApplies() const {
+        if (t.suppressed) {
+            return NoManeuver;
+        }
+        if (in.kind == link_kind::gcFerry || out.kind == link_kind::gcFerry) {
+            return in.kind == out.kind             ? NoManeuver
+                   : in.kind == link_kind::gcFerry ? LeaveFerry
+                                                   : EnterFerry;
+        }
+        if (in.IsRoundabout()) {
+            return out.IsRoundabout() ? NoManeuver : t.right.roundabouts > 0 ? ExitLeft : ExitRight;
+        }
+        if (out.IsRoundabout()) {
+            return EnterRoundabout;
+        }
+        if (off > 48) {
+            return ClearTurn();
+        }
+        if (in.IsRamp()) {
+            return out.IsRamp() ? RampToRamp() : RampEnds();
+        }
+        return out.IsRamp() ? OntoRamp() : PlainRoads();
+    }
+
+    Code_t Adjusted(Code_t code) const {
+        if (t.forced) {
+            const bool mustSpeak = code == NoManeuver && !cfg.attr_enable[SilentForced];
+            return !mustSpeak ? code : plain == NoManeuver ? Straight : plain;
+        }
+
+        const bool isOnlyWay = cfg.attr_enable[NoChoiceNoManeuver] && t.branch_count == 1;
+        return isOnlyWay && !IsAnyOf(code, UTurn, EnterFerry, LeaveFerry) ? NoManeuver : code;
+    }
+
+    Code_t ClearTurn() const {
+        const bool crossesMedian =
+            around.drives_on_left ? Within(turn, 97, 128) : Within(turn, 128, 159);
+        if (crossesMedian && sameName && in.is_carriageway && out.is_carriageway) {
+            return UTurn;
+        }
+        const bool isBend =
+            (around.is_base_map && off <= 96) ||
+            (out.IsNamed() && (out.guidance & gcConnector) == 0 && !t.forced && off < 96);
+        return noChoice && sameName && isBend ? NoManeuver : plain;
+    }
+
+    // Away from the competitors, if they are all on one side.
+    std::optional<Code_t> KeepAway() const {
+        if (t.competitors == 0 || !IsAnyOf(t.competitors, t.left.all, t.right.all)) {
+            return std::nullopt;
+        }
+        return t.competitors == t.left.all ? KeepRight : KeepLeft;
+    }
+
+    Code_t SlightAtLeast() const {
+        return plain != NoManeuver || turn == 0 ? plain : turn < 128 ? SlightRight : SlightLeft;
+    }
+
+    Code_t RampToRamp() const {
+        if (t.ramp_competitors > 0) {
+            return t.right.ramps == 0 ? KeepRight : t.left.ramps > 0 ? Straight : KeepLeft;
+        }
+        if (!t.route_is_straightest) {
+            return SlightAtLeast();
+        }
+        if (t.ahead_count <= 1 || t.ramp_fork) {
+            return NoManeuver;
+        }
+        return t.closest_competitor_deviation < 32 ? KeepAway().value_or(Straight) : Straight;
+    }
+
+    Code_t RampEnds() const {
+        const bool isJunction = t.adjacency_count > 2;
+        if ((t.ahead_count == 1 && off < 32 && isJunction) || (off <= 32 && t.others_restricted)) {
+            return LeaveRamp;
+        }
+        if (KeepAway() && (t.ramp_competitors == 0 ||
+                           (off <= 32 && !t.route_is_straightest && onlyRampsCompete))) {
+            return *KeepAway();
+        }
+        const bool joinsHighway = t.straightest_branch.Has(adj_access::gcControlledAccess) ||
+                                  (off <= 16 && IsHighway(out));
+        if (t.no_other_entry && isJunction && t.has_alternative && joinsHighway) {
+            return LeaveRamp;
+        }
+        if (off >= 32) {
+            return turn < 128 ? Right : Left;
+        }
+        return t.competitors > 0 || (isJunction && (off > 16 || t.ahead_count < 2)) ? LeaveRamp
+                                                                                    : NoManeuver;
+    }
+
+    static bool IsHighway(const Link_t& link) {
+        return link.speed_class > 4 && link.road_class > 2;
+    }
+
+    Code_t OntoRamp() const {
+        if (off < 32 && onlyRampsCompete) {
+            return AmongRamps();
+        }
+        const bool goesStraight = turn == 0 || (nearStraightest && off <= 16 && t.tie_count == 0);
+        if (goesStraight && t.ramp_competitors == 0 && t.left.all > 0 && t.right.all > 0) {
+            return Straight;
+        }
+        if (off < 48 && t.ahead_count == 1) {
+            return NoManeuver;
+        }
+        return off <= 32 || IsHighway(in) ? TakeRamp : plain;
+    }
+
+    Code_t AmongRamps() const {
+        if (t.ahead_count == 1) {
+            return NoManeuver;
+        }
+        if (t.competitors == 0) {
+            return off <= 16 ? Straight : TakeRamp;
+        }
+        return t.right.ramps == 0 ? KeepRight : t.left.ramps > 0 ? TakeRamp : KeepLeft;
+    }
+
+    Code_t PlainRoads() const {
+        if (const std::optional<Code_t> keep = t.forced ? ForcedKeep() : std::nullopt) {
+            return *keep;
+        }
+        if (!t.forced && (PassesSideLanes() || StaysOnMainRoad() || PassesMinorRoads())) {
+            return NoManeuver;
+        }
+        if (IsFork() && t.left.all > t.left.ramps && t.right.all == 0) {
+            return around.is_base_map ? SlightRight : NeedsKeep() ? KeepRight : NoManeuver;
+        }
+        if (IsFork() && t.right.all > t.right.ramps && t.left.all == 0) {
+            return around.is_base_map ? SlightLeft : NeedsKeep() ? KeepLeft : NoManeuver;
+        }
+        return t.route_is_straightest ? OnStraightest() : OffStraightest();
+    }
+
+    std::optional<Code_t> ForcedKeep() const {
+        for (const auto count : {&Side_t::ramps, &Side_t::all}) {
+            if (plain == NoManeuver && t.same_bearing.*count == 0 &&
+                (t.left.*count == 0) != (t.right.*count == 0)) {
+                return t.left.*count == 0 ? KeepLeft : KeepRight;
+            }
+        }
+
+        return std::nullopt;
+    }
+
+    bool PassesSideLanes() const {
+        return off < 32 && nearStraightest && t.competitors > 0 &&
+               (onlyRampsCompete || t.competitors == t.access_competitors);
+    }
+
+    bool StaysOnMainRoad() const {
+        const bool bendsInJunction =
+            off > 16 && in.guidance != 0 && out.guidance != 0 && t.adjacency_count < 2;
+        return t.route_is_straightest && sameName && out.IsNamed() && off <= 32 &&
+               !bendsInJunction && (t.tie_count == 0 || out.road_class > t.max_road_class) &&
+               (t.max_road_class == 0 || out.road_class >= t.max_road_class + 2);
+    }
+
+    bool PassesMinorRoads() const {
+        return t.max_near_road_class == 0 && off <= 32 && out.road_class >= 2 && out.IsNamed() &&
+               sameName && t.enterable_count >= 2;
+    }
+
+    bool IsFork() const {
+        const int speedGap = std::abs(out.speed_class - t.max_speed_category);
+        const bool lookAlike =
+            speedGap <= 1 ||
+            (!sameName && plain == NoManeuver && t.closest_competitor_deviation <= 16) ||
+            (sameName && t.same_name_competitors > 0) ||
+            (out.speed_class >= 3 && t.max_speed_category >= 3 && speedGap <= 2);
+        return nearStraightest && off < 32 && lookAlike;
+    }
+
+    // The map says that it is the competitor which turns off.
+    bool CompetitorIsTheKeep() const {
+        std::uint8_t attributes = 0;
+        return t.closest_competitor_node == gcNone || t.closest_competitor_link == gcNone ||
+               get_guidance_seg(tile, t.node_id, t.closest_competitor_node,
+                                t.closest_competitor_link, gcKeepSegment,
+                                attributes) != Status_t::Ok ||
+               attributes != 0;
+    }
+
+    bool NeedsKeep() const {
+        using namespace link_type;
+        constexpr std::uint8_t cLastType = gcCount - 1;
+        if (!sameName || (out.guidance & gcKeepSegment) != 0) {
+            return true;
+        }
+        const std::uint8_t ahead = t.straightest_branch.LinkType(),
+                           rival = t.closest_competitor_road_type;
+        const bool highwayPassesStreet = Within(ahead, gcInterstate, gcStateHighway) &&
+                                         ahead == t.arriving_branch.LinkType() &&
+                                         (Within(rival, gcStateHighway + 1, gcClimbingPath) ||
+                                          IsAnyOf(rival, gcRoundabout, cLastType));
+        const bool nameForks = t.same_name_competitors > 0 && turn != 0 &&
+                               t.max_near_road_class > 0 &&
+                               (in.road_class != out.road_class ||
+                                std::abs(out.road_class - t.max_near_road_class) < 2);
+        return ((out.speed_class >= 4 && !highwayPassesStreet) || nameForks) &&
+               !CompetitorIsTheKeep();
+    }
+
+    Code_t OffStraightest() const {
+        if (!sameName) {
+            return t.has_alternative ? SlightAtLeast() : plain;
+        }
+        return t.has_alternative || off > 32 ? plain : NoManeuver;
+    }
+
+    Code_t OnStraightest() const {
+        constexpr std::uint32_t cNoDistance = 16;
+        if (off > 16 && in.guidance != 0 && out.guidance != 0) {
+            return plain;
+        }
+        const bool isAlone = t.tie_count == 0;
+        const bool isBestRoad = isAlone || (out.speed_class >= t.max_speed_category &&
+                                            out.road_class >= t.max_road_class);
+        const bool isAtBorder =
+            around.previous_code == BehindBorder && around.previous_distance < cNoDistance;
+        const bool isObvious =
+            (sameName && isBestRoad && off < 48) || (off < 32 && (isAlone || onlyRampsCompete)) ||
+            (noChoice && (off < 48 || sameName)) || (t.no_other_entry && isAtBorder) ||
+            (t.competitors == 0 && out.guidance != 0 && isAlone && off <= 32);
+        return isObvious ? NoManeuver : plain;
+    }
+};
+
+}  // namespace
+
+Code_t rte_get_maneuver_type(const MDB_rte_cfg_type& cfg, MDB_work_area_type& tile,
+                             const Passage_t& passage, const rte_topology_type& topology,
+                             const Surroundings_t& around) {
+    const Rules_t rules{cfg,      tile,   passage.arriving, passage.leaving,
+                        topology, around, passage.turn};
+    return rules.Adjusted(rules.FirstThatApplies());
+}
+
+}  // namespace unt::guide

@@ -1,0 +1,156 @@
+#include "UNT/guide/junction/work_area.h"
+
+#include <algorithm>
+
+#include "UNT/guide/signs/signs.h"
+#include "UNT/road/graph/link_nodes.h"
+#include "UNT/road/graph/node_extras.h"
+#include "UNT/route/maps/map_cache.h"
+#include "UNT/route/maps/transitions.h"
+
+namespace unt::guide {
+
+namespace {
+
+Status_t ReadLinkInfo(rte_maneuver_wa_type& mwa, std::uint32_t id,
+                      rte_maneuver_wa_type::ReadLink_t& read) {
+    Link_t& link = read.link;
+    MDB_lnk_rte_info_ex_wa_t info{.lnk_kind_out = &link.kind,
+                                  .both_ends_out = &link.ends_are_nodes};
+    UNT_TRY(ReadLink(*mwa.tile, id, read.header));
+    UNT_TRY(MDB_get_lnk_rte_info_ex(*mwa.tile, read.header, info));
+    if (mwa.cfg.rush_hour != 0) {
+        std::uint8_t first = 0, second = 0;
+        UNT_TRY(MDB_get_lnk_rush_hour_info(*mwa.tile, read.header, first, second));
+        info.spd_class = mwa.cfg.rush_hour == 1 ? first : second;
+    }
+
+    if (mwa.IsPedestrian() && link.IsRoundabout()) {
+        link.kind = link_kind::gcPlain;
+    }
+    link.link_id = id;
+    link.name = read.header.lbl.front().lbl_ref;
+    link.speed_class = info.spd_class;
+    link.road_class = info.road_class;
+    link.road_change = info.ri_b12;
+    link.is_toll = info.ri_b7;
+    link.is_carriageway = info.ri_b3;
+    link.has_attribute = info.ri_b24;
+    return Status_t::Ok;
+}
+
+}  // namespace
+
+bool rte_maneuver_wa_type::IsBaseMap(std::uint32_t mapId) const {
+    return search.fallback_map_wa != nullptr &&
+           RTE_get_map_cache_idx(search.map_cache, mapId) == search.fallback_map_index;
+}
+
+Status_t open_maneuver_map(rte_maneuver_wa_type& mwa, std::uint32_t mapId) {
+    if (mwa.tile != nullptr && mwa.map.map_id == mapId) {
+        return Status_t::Ok;
+    }
+    mwa.tile = nullptr;
+    mwa.adjs_valid = false;
+    mwa.links.count = 0;
+    if (Rte::GetMapFromRouteWorkAreaById(mapId, mwa.map, &mwa.search) != Status_t::Ok) {
+        return Status_t::Failure;
+    }
+    MDB_work_area_type& tile = mwa.IsBaseMap(mapId) ? *mwa.search.fallback_map_wa : mwa.own_tile;
+    UNT_TRY(RTE_open_series_map(mwa.map, tile));
+    mwa.tile = &tile;
+    return Status_t::Ok;
+}
+
+Status_t get_maneuver_adj(rte_maneuver_wa_type& mwa, std::uint32_t node) {
+    if (!mwa.adjs_valid || mwa.site.node.node_id != node) {
+        mwa.adjs_valid = false;
+        UNT_TRY(ReadNodeSite(mwa.map, &mwa.search, node, {}, mwa.site, mwa.adjs, mwa.adj_count));
+        mwa.adjs_valid = true;
+    }
+
+    return Status_t::Ok;
+}
+
+Status_t GoTo(rte_maneuver_wa_type& mwa, const Node_t& node) {
+    UNT_TRY(open_maneuver_map(mwa, node.map_id));
+    return get_maneuver_adj(mwa, node.node_id);
+}
+
+Status_t ReadElevation(const rte_maneuver_wa_type& mwa, Node_t& node) {
+    return mwa.search.elev_on
+               ? OkIfNotFound(MDB_get_node_elev(mwa.map, node.node_id, mwa.cfg.elevation_source,
+                                                node.elevation))
+               : Status_t::Ok;
+}
+
+Status_t DescribeLink(rte_maneuver_wa_type& mwa, std::uint32_t id, bool direction, Link_t& link,
+                      MDB_ulnk_hdr_type* header) {
+    if (id == gcNone) {
+        link = {};
+        return Status_t::Ok;
+    }
+    if (mwa.links.Find([&](const auto& known) { return known.link.link_id == id; }) == nullptr) {
+        rte_maneuver_wa_type::ReadLink_t read;
+        UNT_TRY(ReadLinkInfo(mwa, id, read));
+        mwa.links.Add(read);
+    }
+
+    link = mwa.links.records.front().link;
+    link.direction = direction;
+    if (header != nullptr) {
+        *header = mwa.links.records.front().header;
+    }
+    return Status_t::Ok;
+}
+
+const Adj_t* FindAdjacency(Adjs_t adjs, std::uint32_t link, bool direction) {
+    const auto found = std::ranges::find_if(adjs, [&](const Adj_t& adj) {
+        return adj.HasLink() && adj.link_id == link && adj.Direction() == direction;
+    });
+    return found == adjs.end() ? nullptr : &*found;
+}
+
+bool MayEnter(const MDB_rte_cfg_type& cfg, const Adj_t& adj) {
+    return cfg.vehicle_type == vehicle::gcPedestrian ||
+           (adj.flags & adj_flag::gcClosedForward) == 0;
+}
+Status_t is_guidance_seg(MDB_work_area_type& tile, MDB_ulnk_hdr_type& link, std::uint32_t node,
+                         std::uint32_t next, std::uint8_t mask, SegmentGuidance_t& found) {
+    found = {};
+    FilePos_t pos = 0;
+    std::uint8_t form = 0;
+    bool hasSigns = false;
+    UNT_TRY(MDB_get_seg_guidance_offset(tile, link, pos, form, &hasSigns));
+    if (form == 0 && !hasSigns) {
+        return Status_t::Ok;
+    }
+    UNT_TRY(MDB_get_node_segpoint_idx(tile, node, link, found.point));
+    UNT_TRY(MDB_get_node_segpoint_idx(tile, next, link, found.next_point));
+    const auto [low, high] = std::minmax(found.point, found.next_point);
+    if (form != 0) {
+        std::uint8_t atLow = 0, atHigh = 0;
+        UNT_TRY(MDB_get_seg_guidance_attrs(tile, pos, form, low, atLow));
+        UNT_TRY(MDB_get_seg_guidance_attrs(tile, pos, form, std::max<int>(low, high - 1), atHigh));
+        const bool isAlong = found.point <= found.next_point;
+        found.at_node = (isAlong ? atLow : atHigh) & mask;
+        found.at_next = (isAlong ? atHigh : atLow) & mask;
+    }
+
+    MDB_rte_sign_sws_type signs{.lower = low, .upper = high, .link_id = link.lnk_id};
+    const Status_t status = hasSigns ? MDB_get_1st_road_sign(tile, signs) : Status_t::NotFound;
+    found.has_sign = status == Status_t::Ok;
+    return OkIfNotFound(status);
+}
+
+Status_t get_guidance_seg(MDB_work_area_type& tile, std::uint32_t node, std::uint32_t farNode,
+                          std::uint32_t linkId, std::uint8_t mask, std::uint8_t& attributes) {
+    MDB_ulnk_hdr_type link;
+    SegmentGuidance_t found;
+    UNT_TRY(ReadLink(tile, linkId, link));
+    UNT_TRY(is_guidance_seg(tile, link, node, farNode, mask, found));
+    attributes = found.at_node;
+    return Status_t::Ok;
+}
+
+}  // namespace unt::guide

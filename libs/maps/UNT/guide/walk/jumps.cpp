@@ -1,0 +1,177 @@
+#include "UNT/guide/walk/jumps.h"
+
+#include "UNT/guide/walk/stretches.h"
+#include "UNT/route/graph/access.h"
+#include "UNT/route/maps/map_cache.h"
+#include "UNT/route/maps/transitions.h"
+#include "UNT/route/search/first_entries.h"
+#include "UNT/tile/features/records.h"
+
+namespace unt::guide {
+
+namespace {
+
+constexpr std::uint32_t gcMetresToOtherSeries = 100;
+
+void SetJump(Node_t& node, Code_t code, JumpKind_t kind) {
+    node.maneuver = code | static_cast<std::uint8_t>(kind) << gcJumpKindAt;
+}
+void MakeEmpty(Node_t& node) {
+    node.link_id = gcNoId24;
+    node.flags = node.distance = node.travel_time = node.cost = 0;
+    node.set_dynamic_delay(0);
+}
+
+}  // namespace
+
+Status_t Jumps_t::Visit(std::size_t index) {
+    const RouteEditor_t& nodes = mPass.nodes;
+    if (index > 0 && CodeOf(nodes[index - 1]) == BeforeBorder) {
+        return BehindTheBorder(index);
+    }
+    const bool isBorder = !HasLink(nodes[index]) && !nodes.IsLast(index) &&
+                          nodes[index + 1].map_id != nodes[index].map_id;
+    return isBorder ? AtBorder(index) : Status_t::Ok;
+}
+
+Status_t Jumps_t::Materialise() {
+    RouteEditor_t& nodes = mPass.nodes;
+    const MDB_rte_jump_type* record = mPass.route.jump_records;
+    for (std::size_t i = 1; i < nodes.size(); ++i) {
+        const JumpKind_t kind = JumpKindOf(nodes[i]);
+        if (CodeOf(nodes[i]) != BehindBorder || kind == JumpKind_t::Plain) {
+            continue;
+        }
+        const std::uint32_t flags = record++->flags;
+        Node_t turn = nodes[SnapsAhead(kind) ? i : i - 1];
+        turn.maneuver = rte_get_turn_maneuver(TurnIn(flags));
+        turn.flags = SnapsAhead(kind) ? turn.flags & ~node_flag::gcWholeLink : flags;
+        UNT_TRY(nodes.Insert(SnapsAhead(kind) ? i + 1 : i - 1, turn));
+        Node_t &snapped = nodes[i], &border = nodes[i - 1];
+        snapped.node_id = gcNoId24;
+        if (SnapsAhead(kind)) {
+            snapped.link_id = border.link_id;
+            snapped.flags = flags;
+            snapped.distance = border.distance;
+            snapped.travel_time = border.travel_time;
+            snapped.cost = border.cost;
+            snapped.set_dynamic_delay(border.dynamic_delay());
+        }
+
+        MakeEmpty(SnapsAhead(kind) ? border : snapped);
+        ++i;
+    }
+
+    return Status_t::Ok;
+}
+
+JumpKind_t Jumps_t::KindBetween(const Node_t& border, const Node_t& next) const {
+    const RTE_wa_type& wa = mPass.mwa.search;
+    const auto* const from = rte_get_map_cache_info(wa.map_cache, border.map_id);
+    const auto* const to = rte_get_map_cache_info(wa.map_cache, next.map_id);
+    if (mUsedRecords == mPass.route.map_change_count || to == nullptr) {
+        return JumpKind_t::Plain;
+    }
+    if (mPass.mwa.IsBaseMap(border.map_id)) {
+        return JumpKind_t::OutOfBaseMap;
+    }
+    if (mPass.mwa.IsBaseMap(next.map_id)) {
+        return JumpKind_t::IntoBaseMap;
+    }
+    if (from->family_id == to->family_id && from->series_id == to->series_id) {
+        return JumpKind_t::Plain;
+    }
+    const bool isMeeting = wa.MapOf(mPass.solution_node) == from->cache_idx &&
+                           wa.IndexOf(mPass.solution_node) == border.node_id;
+    return isMeeting || Has(border, node_flag::gcFromBackwardSearch) ? JumpKind_t::SeriesBackward
+                                                                     : JumpKind_t::SeriesForward;
+}
+
+Status_t Jumps_t::AtBorder(std::size_t index) {
+    Node_t& border = mPass.nodes[index];
+    SetFlag(border, node_flag::gcControlledAccess,
+            index > 0 ? Has(mPass.nodes[index - 1], node_flag::gcControlledAccess)
+                      : mPass.start.Has(goal_flag::gcControlledAccess));
+    const JumpKind_t kind = KindBetween(border, mPass.nodes[index + 1]);
+    SetJump(border, BeforeBorder, kind);
+    return kind == JumpKind_t::Plain ? Status_t::Ok : setup_to_map_jump(index, kind);
+}
+
+Status_t Jumps_t::BehindTheBorder(std::size_t index) {
+    const Node_t& border = mPass.nodes[index - 1];
+    Node_t& node = mPass.nodes[index];
+    const JumpKind_t kind = JumpKindOf(border);
+    const bool isLone = !HasLink(node);
+    if (kind != JumpKind_t::Plain || isLone) {
+        SetJump(node, BehindBorder, kind);
+    }
+    if (kind == JumpKind_t::Plain) {
+        return Status_t::Ok;
+    }
+    if (isLone && SnapsAhead(kind)) {
+        node.link_id = border.link_id;
+        SetFlag(node, node_flag::gcAgainstLink, DirectionOf(border));
+    }
+
+    MDB_rte_jump_type& record = mPass.route.jump_records[mUsedRecords++];
+    std::uint8_t other = 0;
+    // A lone node has no road to turn into, and a border node behind one has none to turn from.
+    if (SnapsAhead(kind) ? !isLone : mPass.ArrivesByLink(index - 1)) {
+        UNT_TRY(get_outgoing_bearing(mPass, SnapsAhead(kind) ? index : index - 1, SnapsAhead(kind),
+                                     other));
+        const std::uint8_t turn = SnapsAhead(kind) ? other - mBearing : Reversed(mBearing) - other;
+        record.flags |= Deviation(turn) >= 32 ? turn / 4 : 0;
+    }
+
+    return Status_t::Ok;
+}
+
+Status_t Jumps_t::setup_to_map_jump(std::size_t index, JumpKind_t kind) {
+    rte_maneuver_wa_type& mwa = mPass.mwa;
+    RTE_wa_type& wa = mwa.search;
+    const bool ahead = SnapsAhead(kind);
+    const std::size_t from = ahead ? index : index + 1;
+    const Node_t& target = mPass.nodes[ahead ? index + 1 : index];
+
+    // The backward search came to the node against the direction of travel.
+    const bool toBaseMap = mwa.IsBaseMap(target.map_id);
+    NodeSnap_t snap{.forward = ahead,
+                    .metres = toBaseMap ? mwa.cfg.edge_radius : gcMetresToOtherSeries,
+                    .usable_only = true};
+    std::uint8_t level = 0, bearing = 0;
+    UNT_TRY(GoTo(mwa, mPass.nodes[from]));
+    UNT_TRY(RTE_get_node_max_rte_lvl(mwa.map, &wa, mwa.site.block, mwa.site.node, level));
+    snap.position = mwa.site.node.posn;
+    snap.any_road = level == 0 && !toBaseMap;
+    if (get_outgoing_bearing(mPass, from, !ahead, bearing) == Status_t::Ok) {
+        snap.heading = ahead ? bearing : Reversed(bearing);
+    }
+
+    MDB_rte_nod_wa_type map;
+    MDB_uline_type line;
+    MDB_rte_goal_type goal;
+    MDB_work_area_type& tile = toBaseMap ? *wa.fallback_map_wa : mwa.jump_tile;
+    UNT_TRY(Rte::GetMapFromRouteWorkAreaById(target.map_id, map, &wa));
+    UNT_TRY(RTE_open_series_map(map, tile));
+    UNT_TRY(rte_find_nrst_node(&mwa.cfg, &line, tile, snap, goal));
+    const bool isA = IsEndA(goal, target.node_id);
+    if (goal.NodeAt(isA) != target.node_id) {
+        return Status_t::Failure;
+    }
+
+    mPass.route.jump_records[mUsedRecords] = {goal.posn, goal.feature_ref, goal.line_ndx,
+                                              static_cast<std::uint16_t>(goal.seg_ndx + !isA),
+                                              isA ? 0 : MDB_rte_jump_type::cAtSecondNode};
+    mBearing = AngleAt(goal, isA);
+    Node_t& border = mPass.nodes[index];
+    const SpeedPair_t speed = goal.SpeedTowards(isA);
+    border.link_id = goal.net_ofs;
+    SetFlag(border, node_flag::gcAgainstLink, isA != ahead);
+    border.distance = goal.DistanceTo(isA);
+    border.speed_category = speed.speed_class;
+    border.speed_limit_step = speed.step;
+    border.speed_in_mph = speed.mph;
+    return Status_t::Ok;
+}
+
+}  // namespace unt::guide
