@@ -311,12 +311,11 @@ private:
 bool PaysForGroup(const MDB_rte_cfg_type& cfg, const RTE_olist_entry_type& entry, bool isForward,
                   const Adjacency_t& adj, bool isInGroup) {
     const bool wasInGroup = entry.link_attrs.restriction_group;
-    const bool goesByDistance = cfg.group_distances[0] != 0;
     if (isForward) {
-        return isInGroup && !wasInGroup && (!goesByDistance || entry.restr_group_dist == 0);
+        return isInGroup && !wasInGroup && entry.restr_group_dist == 0;
     }
-    const bool getsClear = entry.restr_group_dist != 0 && adj.length_m >= entry.restr_group_dist;
-    return !isInGroup && (goesByDistance ? getsClear : wasInGroup);
+    const std::uint32_t left = wasInGroup ? cfg.group_distances[0] : entry.restr_group_dist;
+    return !isInGroup && (wasInGroup || left != 0) && adj.length_m >= left;
 }
 
 void ChargeGroups(const RTE_wa_type& wa, const TurnSite_t& at, Adjacencies_t adjs,

@@ -143,6 +143,14 @@ TEST(TurnRestrictions, ChargeOnceForAGroupOrAZone) {
         EXPECT_EQ(Ok, group.Make(lately, 'I', false));
         EXPECT_EQ(cost, group.rules.cost);
     }
+    // The first link out of the group may be long enough by itself.
+    lately.restr_group_dist = 0;
+    lately.link_attrs.restriction_group = true;
+    for (const auto& [window, cost] : {std::pair{0, 1800U}, {200, 1800U}, {300, 0U}}) {
+        group.cfg.group_distances[0] = window;
+        EXPECT_EQ(Ok, group.Make(lately, 'I', false));
+        EXPECT_EQ(cost, group.rules.cost);
+    }
     group.cfg.sol_penalty_on = false;
     EXPECT_EQ(1200U, group.Cost("BCH"));
 
