@@ -118,7 +118,7 @@ private:
     struct LevelRange_t {
         std::uint8_t floor, ceiling;
     };
-    // What the exact second search for a roundabout route changes.
+    // What a second search, on the lowest level, changes.
     struct Settings_t {
         std::uint8_t heur_speed;
         bool prune_when_full;
@@ -137,6 +137,7 @@ private:
     bool RetryAfter(Status_t status);
     bool RetryWithLessMemory();
     bool RetryRoundaboutRoute();
+    bool RetryViasOnLowestLevel();
     bool RetryWithBaseMap();
     bool Relax();
 
@@ -166,6 +167,7 @@ private:
     std::optional<Settings_t> mBeforeExactSearch;
     unsigned mSpeedRetries = 0;
     bool mHasRetriedOnFoot = false;
+    bool mHasRetriedVias = false;
     bool mIsFallbackAllowed = false;
     bool mUsesBaseMap = false;
 };
@@ -218,7 +220,9 @@ RouteCode_t Calculation_t::Prepare() {
         (IsInBaseMap(mRequest.start_goal) || IsInBaseMap(mRequest.goal_goal))) {
         return RouteCode_t::NoRoute;
     }
-    mUsesBaseMap = !mPrepared.connected;
+    const bool changesToBaseMap =
+        IsInBaseMap(mRequest.start_goal) != IsInBaseMap(mRequest.goal_goal);
+    mUsesBaseMap = !mPrepared.connected || changesToBaseMap;
     if (!CopyVignettes()) {
         return RouteCode_t::Full;
     }
@@ -319,7 +323,8 @@ bool Calculation_t::RetryAfter(Status_t status) {
         case Status_t::Full:
             return RetryWithLessMemory() || Relax() || RetryWithBaseMap();
         case Status_t::NotFound:
-            return !HasLongestLength() && (Relax() || RetryWithBaseMap());
+            return !HasLongestLength() &&
+                   (RetryViasOnLowestLevel() || Relax() || RetryWithBaseMap());
         default:
             return false;
     }
@@ -381,6 +386,17 @@ bool Calculation_t::RetryRoundaboutRoute() {
     mBeforeExactSearch = Settings_t{mCfg.heur_speed, mCfg.prune_when_full, mLevels};
     LowerHeuristicSpeed(mCfg, cSpeedStep);
     mCfg.prune_when_full = false;
+    mLevels = {0, 0};
+    return true;
+}
+
+// A via may lie farther from the main roads than the search has looked for small ones.
+bool Calculation_t::RetryViasOnLowestLevel() {
+    if (mVias.empty() || mRequest.stats.highest_level == 0 ||
+        std::exchange(mHasRetriedVias, true)) {
+        return false;
+    }
+    mBeforeExactSearch = Settings_t{mCfg.heur_speed, mCfg.prune_when_full, mLevels};
     mLevels = {0, 0};
     return true;
 }

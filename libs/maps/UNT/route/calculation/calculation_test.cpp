@@ -167,6 +167,90 @@ TEST(Calculation, StaysBelowTheLevelsThatAreMadeOfWhatItAvoids) {
     EXPECT_EQ(2, levelTo(c250Km, {.road_class_levels = {0, 0, 255, 0}}));
 }
 
+// Streets every 100 m. Every fifth is a main road, of which alone the upper level is made.
+std::string TownWithMainRoads(int side) {
+    constexpr int cBlock = 42, cMainRoadsApart = 5;
+    std::string recipe = "tile 1 id=1 format=2\nlevel 1 bits=18 inherited\nregion\nlevel 0\n";
+    for (int street = 0; street <= side; ++street) {
+        recipe += "region\n";
+        for (int first = 0; first < side; first += cMainRoadsApart) {
+            std::string eastward, northward;
+            for (int block = first; block <= first + cMainRoadsApart; ++block) {
+                const std::string along = std::to_string(block * cBlock);
+                const std::string across = std::to_string(street * cBlock);
+                eastward += " " + along + "," + across;
+                northward += " " + across + "," + along;
+            }
+            const std::string road =
+                street % cMainRoadsApart == 0 ? "road 4 skips class=1 speed=3" : "road 6";
+            recipe += road + eastward + "\n" + road + northward + "\n";
+        }
+    }
+    return recipe;
+}
+
+TEST(Calculation, ComesDownToTheSmallStreetsOfFarViasWithoutARadiusFile) {
+    Land_t land(TownWithMainRoads(50));
+    const MDB_rte_shape_point_type vias[] = {{Place(42 * 42 + 21, 7 * 42), 0},
+                                             {Place(7 * 42, 42 * 42 + 21), 1000}};
+    land.request.via_points = vias;
+    ASSERT_EQ(Ok, land.request.Calculate(Place(105, 84), Place(1995, 2016)));
+    EXPECT_EQ(1, land.request.attempts);
+    EXPECT_NE(0, land.request.stats.highest_level);
+    EXPECT_EQ(2, land.request.route->shape_match_len);
+    EXPECT_NEAR(16200, land.request.route->total_distance, 1000);  // 162 blocks
+}
+
+TEST(Calculation, AViaFarFromAllMainRoadsIsSoughtOnTheLowestLevel) {
+    // A country lane of 34 km, from one corner of the town to the next.
+    std::string recipe = TownWithMainRoads(50) + "region\nroad 6 8100,0 8100,2100\n";
+    for (int east = 2100; east < 8100; east += 1000) {
+        for (const std::string north : {",0 ", ",2100 "}) {
+            recipe += "road 6 " + std::to_string(east) + north + std::to_string(east + 1000) +
+                      north + "\n";
+        }
+    }
+    Land_t land(recipe);
+    const MDB_rte_shape_point_type via{Place(8100, 1000), 0};
+    land.request.via_points = {&via, 1};
+    ASSERT_EQ(Ok, land.request.Calculate(Place(105, 84), Place(105, 2016)));
+    EXPECT_EQ(2, land.request.attempts);
+    EXPECT_EQ(0U, land.request.relaxed_avoids);
+}
+
+TEST(Calculation, AnswersALackOfMemoryStepByStep) {
+    static std::vector<std::string> attempts;
+    static const MDB_rte_cfg_type* cfg;
+    Land_t land(gcStreet);
+    cfg = &land.request.config;
+    land.request.SetBufferSize(15000);
+    land.request.notify_cb = [](std::uint8_t, auto...) {
+        attempts.push_back(
+            "level " + std::to_string(cfg->hierarchy_level) + ", " +
+            std::to_string(cfg->heur_speed) + " m/s" + (cfg->ped_flag ? ", levels on foot" : "") +
+            (cfg->use_ppd ? ", partitions" : "") + (cfg->forbid_ferries ? "" : ", ferries"));
+        return true;
+    };
+    const auto firstAttempts = [&](std::size_t count, const MDB_rte_cfg_type& config) {
+        attempts.clear();
+        land.request.config = config;
+        land.request.config.detour_search = false;
+        EXPECT_EQ(OutOfMemory, land.request.Calculate(gcWest, gcEast));
+        attempts.resize(count);
+        return attempts;
+    };
+    EXPECT_THAT(
+        firstAttempts(9,
+                      {.forbid_ferries = true, .toll_level = 2, .heur_speed = 27, .use_ppd = true}),
+        ElementsAre("level 2, 27 m/s, partitions", "level 2, 27 m/s", "level 2, 25 m/s",
+                    "level 2, 23 m/s", "level 2, 21 m/s", "level 2, 16 m/s", "level 3, 16 m/s",
+                    "level 4, 16 m/s", "level 4, 16 m/s, ferries"));
+    EXPECT_THAT(
+        firstAttempts(
+            3, {.forbid_ferries = true, .vehicle_type = vehicle::gcBicycle, .heur_speed = 7}),
+        ElementsAre("level 4, 7 m/s", "level 4, 7 m/s, levels on foot", "level 4, 5 m/s"));
+}
+
 TEST(Relaxing, GivesUpOneThingAtATimeAndComesToAnEnd) {
     Vignette_t vignettes[] = {{1, 255}, {2, 7}};
     MDB_rte_cfg_type cfg{.forbid_ferries = true,
@@ -293,6 +377,46 @@ TEST(Calculation, SnapsToAnotherSeriesOrTheBaseMapOnlyWhenItIsMuchNearer) {
                     std::string(c.isInFirst ? "point 42 0,900\n" : "") + c.other + second);
         std::ignore = land.request.Calculate(Place(500, c.north), Place(1500, 0));
         EXPECT_EQ(c.map, land.request.start_goal.map_id) << &c - cases;
+    }
+}
+
+// The base map has the only road between the two tiles.
+TEST(Calculation, JumpsIntoTheBaseMapWhereTheDetailedMapsEnd) {
+    Land_t land(R"(
+        tile 1 id=1 family=7
+        level 0
+        node A 0,0
+        node B 500,0
+        node C 1000,0 edge
+        road 2 A B class=3
+        road 2 B C class=3
+        tile 2 id=2 family=7 format=2
+        level 0
+        node X 9000,0 edge
+        node Y 9500,0
+        node Z 10000,0
+        road 2 X Y class=3
+        road 2 Y Z class=3
+        tile 9 id=9 family=8
+        level 0
+        node K -2000,20
+        node L 3000,20
+        node M 7000,20
+        node N 12000,20
+        road 2 K L class=3
+        road 2 L M class=3
+        road 2 M N class=3)");
+    ASSERT_EQ(Ok, land.request.Calculate(Place(100, 0), Place(9900, 0)));
+    EXPECT_THAT(land.Nodes(), ::testing::MatchesRegex("BC.*LM.*XY"));
+    EXPECT_EQ(2, land.request.route->map_change_count);
+    EXPECT_EQ(1, land.request.attempts);
+    EXPECT_EQ(0, land.host.OpenFiles());
+
+    // An end in the base map is no reason to give up an avoidance.
+    for (const auto& [from, to] : {std::pair{100, 5000}, {5000, 100}}) {
+        land.request.config = {};
+        ASSERT_EQ(Ok, land.request.Calculate(Place(from, 0), Place(to, 0)));
+        EXPECT_EQ(0U, land.request.relaxed_avoids);
     }
 }
 

@@ -2,6 +2,7 @@
 #include <cstdlib>
 
 #include "UNT/route/costs/detours.h"
+#include "UNT/route/costs/units.h"
 #include "UNT/route/graph/access.h"
 #include "UNT/route/maps/transitions.h"
 #include "UNT/route/rules/speed_services.h"
@@ -27,6 +28,35 @@ std::uint8_t CappedLevel(const MDB_rte_cfg_type& cfg, std::uint8_t level) {
         cfg.road_class_levels[road_category::gcMajorHighway] == avoidance::gcAvoidStrongly ||
         cfg.road_class_levels[road_category::gcInterstate] == avoidance::gcAvoidStrongly;
     return cfg.hierarchy_level - (avoidsMainRoads ? 1 : 0);
+}
+
+// How far the search went from its origin before it knew enough ways up from that level.
+std::uint32_t ReachOfLevel(const rte_routing_level_controller_tag& controller, unsigned level) {
+    const std::uint32_t count = controller.conn_count[level];
+    return count != 0 ? routing_level_controller_get_connection_cost(controller, level, count - 1)
+                      : gcUnlimitedRadius;
+}
+
+// Only a radius file knows how far around a via small roads are needed. Without one that is taken
+// to be as far as around the origin, both on the way to the via and away from it.
+std::uint8_t LevelAroundVias(const ExpandedNode_t& node) {
+    const RTE_wa_type& wa = node.wa;
+    const unsigned next = node.entry.stage_byte.shape_stage;
+    std::uint32_t metres = gcNone;
+    for (const unsigned stage : {next, node.IsForward() ? next - 1 : next + 1}) {
+        if (wa.shaped->IsVia(stage)) {
+            const Via_t& via = wa.shaped->ViaAt(stage);
+            const std::uint32_t toCentre = MetresBetween(wa, node.site.node.posn, via.posn);
+            metres = std::min(metres, toCentre - std::min(MetresOf(via.radius), toCentre));
+        }
+    }
+    const std::uint32_t cost = rte_distance_to_time_or_fuel_cost_using_heuristic(wa, metres);
+    std::uint8_t level = 0;
+    while (level < node.entry.node_route_level &&
+           ReachOfLevel(node.search.level_ctl, level) < cost) {
+        ++level;
+    }
+    return level;
 }
 
 // Of entries that cost the same, those on a fast road are then expanded first.
@@ -178,6 +208,9 @@ Status_t ReadNode(ExpandedNode_t& node) {
     UNT_TRY(rte_fetch_node_info_and_route_level(node.wa, node.search, *node.map, node.site.node,
                                                 node.site.block, entry.node_route_level, entry,
                                                 cfg.use_levels));
+    if (node.wa.shaped != nullptr && node.wa.rlr_wa == nullptr) {
+        entry.node_route_level = LevelAroundVias(node);
+    }
     node.level = CappedLevel(cfg, entry.node_route_level);
     node.search.max_route_level = std::max(node.search.max_route_level, node.level);
     return Status_t::Ok;
