@@ -10,7 +10,7 @@
 
 namespace {
 
-class HtmlViewTest : public QtTest {};
+class HtmlViewTest : public PumpedQtTest {};
 
 TEST_F(HtmlViewTest, ShowsNoFileOfThisComputer) {
     const std::string path = testing::TempDir() + "secret.png";

@@ -15,7 +15,7 @@
 
 namespace {
 
-class ProgramWindow : public QtTest {
+class ProgramWindow : public PumpedQtTest {
 protected:
     ProgramWindow() { mWidget.show(); }
 

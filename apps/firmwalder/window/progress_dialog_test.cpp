@@ -9,7 +9,7 @@
 
 namespace {
 
-class ProgressDialog : public QtTest {
+class ProgressDialog : public PumpedQtTest {
 protected:
     // Whatever a worker does with the dialog.
     template <typename Work>

@@ -7,7 +7,7 @@
 
 namespace {
 
-class Sheets : public QtTest {
+class Sheets : public PumpedQtTest {
 protected:
     Sheets() { mWindow.show(); }
 

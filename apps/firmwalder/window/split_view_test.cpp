@@ -39,7 +39,7 @@ TEST(HoldingSplitView, KeepsTheDividerBetweenTheMinimumsOrLetsTheWindowGrow) {
     EXPECT_EQ(std::pair(370, 21), move(370.5F, true));
 }
 
-class HoldingSplitViewWidget : public QtTest {};
+class HoldingSplitViewWidget : public PumpedQtTest {};
 
 TEST_F(HoldingSplitViewWidget, MovesAndGrowsItsWindow) {
     app::HoldingSplitView view(new QWidget, new QWidget);

@@ -6,7 +6,7 @@
 
 namespace {
 
-class ViewCell : public QtTest {};
+class ViewCell : public PumpedQtTest {};
 
 TEST_F(ViewCell, PutsAWidgetIntoItsCell) {
     QTableWidget table(2, 1);

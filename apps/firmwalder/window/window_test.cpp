@@ -32,7 +32,7 @@ const std::string cHost = "updates.example";
 
 // The window with a server and, for most tests, a volume. Everything is done by the names of its
 // widgets, as somebody in front of it would.
-class Window : public QtTest {
+class Window : public PumpedQtTest {
 protected:
     ~Window() override {
         if (mController != nullptr) {

@@ -11,6 +11,7 @@
 
 #include "TUI/alert.h"
 #include "plat/run_loop.h"
+#include "support/qt_test.h"
 
 namespace {
 
@@ -33,7 +34,7 @@ User_t Presses(Qt::Key key) {
     return [=](QMessageBox& box) { QTest::keyClick(&box, key); };
 }
 
-class Alert : public testing::Test {
+class Alert : public QtTest {
 protected:
     Alert() { win::SetDesktop(std::make_unique<gui::WidgetDesktop_t>()); }
     ~Alert() override { win::SetDesktop(nullptr); }
@@ -54,9 +55,6 @@ protected:
         }
         return answer.get();
     }
-
-    int mCount = 0;
-    QApplication mApplication{mCount, nullptr};
 };
 
 TEST_F(Alert, ClicksAndKeysAnswerAWorker) {

@@ -3,14 +3,14 @@
 #include <QApplication>
 #include <QTextDocument>
 
+#include "support/qt_test.h"
 #include "support/test_folder.h"
 
 namespace {
 
 class ImageAdditions : public TestFolder_t {
 protected:
-    int mCount = 0;
-    QApplication mApplication{mCount, nullptr};
+    ImageAdditions() { StartQtOnce(); }
 };
 
 TEST_F(ImageAdditions, PicturesKeepTheirPixelsAndScale) {

@@ -9,16 +9,14 @@
 #include <QTextCursor>
 #include <QTextDocument>
 
+#include "support/qt_test.h"
+
 namespace {
 
 using base::graphics::Color_t;
 using testing::ElementsAre;
 
-class WidgetAdditions : public testing::Test {
-protected:
-    int mCount = 0;
-    QApplication mApplication{mCount, nullptr};
-};
+class WidgetAdditions : public QtTest {};
 
 TEST_F(WidgetAdditions, ColoursKeepEveryChannel) {
     for (int value = 0; value < 256; ++value) {

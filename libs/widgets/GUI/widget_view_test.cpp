@@ -6,9 +6,11 @@
 #include <QScreen>
 #include <QTest>
 
+#include "support/qt_test.h"
+
 namespace {
 
-class WidgetView : public testing::Test {
+class WidgetView : public QtTest {
 protected:
     WidgetView() {
         mWidget.setPalette(QPalette(Qt::white, Qt::white));
@@ -22,8 +24,6 @@ protected:
         return mWidget.screen()->grabWindow(mWidget.winId()).toImage().pixelColor(x, y);
     }
 
-    int mCount = 0;
-    QApplication mApplication{mCount, nullptr};
     QWidget mWidget;
     gui::WidgetView_t mView{mWidget};
     gdi::CocoaView_t mHandle{&mView};

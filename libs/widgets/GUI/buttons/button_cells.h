@@ -1,0 +1,104 @@
+#pragma once
+
+#include <QFont>
+#include <QPixmap>
+#include <optional>
+
+#include "GUI/additions/painting.h"
+
+// Cells paint buttons. They are told what to show, and know no widget.
+namespace gui {
+
+enum class ControlSize_t { Regular, Small, Mini };
+
+struct ButtonState_t {
+    QString title{};
+    QPixmap image{};
+    bool isEnabled = true;
+    bool isHighlighted = false;  // pressed
+};
+
+// Paints a bezel: a gradient with a bright top edge and a dark bottom one, and an outline.
+class GUIButtonRenderer {
+public:
+    void drawBezelWithFrame(QPainter& painter, const QRectF& frame,
+                            const ButtonState_t& cell) const;
+    QColor titleColor(const ButtonState_t& cell) const;
+
+    QColor startColor{};  // without it the bezel is not filled
+    QColor endColor{};
+    std::optional<float> cornerRadius{};
+    QColor textColor{};
+    QColor borderColor{};
+    bool isBackButton = false;  // an arrow that points left
+};
+
+class GUICustomButtonCell {
+public:
+    virtual ~GUICustomButtonCell() = default;
+
+    void drawWithFrame(QPainter& painter, const QRectF& frame, const ButtonState_t& state) const;
+    virtual QSize cellSize(const QFontMetrics& font, const ButtonState_t& state) const;
+
+    GUIButtonRenderer buttonRenderer;
+    ControlSize_t controlSize = ControlSize_t::Regular;
+
+protected:
+    virtual void drawTitle(QPainter& painter, const QRectF& frame,
+                           const ButtonState_t& state) const;
+};
+
+class GUIDarkButtonCell : public GUICustomButtonCell {
+public:
+    GUIDarkButtonCell();
+};
+
+class GUIDarkBackButtonCell : public GUIDarkButtonCell {
+public:
+    GUIDarkBackButtonCell() { buttonRenderer.isBackButton = true; }
+    QSize cellSize(const QFontMetrics& font, const ButtonState_t& state) const override;
+
+private:
+    void drawTitle(QPainter& painter, const QRectF& frame,
+                   const ButtonState_t& state) const override;
+};
+
+class GUICustomPopUpButtonCell {
+public:
+    void drawWithFrame(QPainter& painter, const QRectF& frame, const ButtonState_t& state) const;
+
+    GUIButtonRenderer buttonRenderer;
+    bool pullsDown = false;  // one arrow in place of two
+};
+
+class GUIDarkPopUpButtonCell : public GUICustomPopUpButtonCell {
+public:
+    GUIDarkPopUpButtonCell();
+};
+
+class GUIHyperlinkButtonCell {
+public:
+    // Underlined and wrapped. Gives the rectangle that the text took.
+    QRectF drawTitle(QPainter& painter, const QRectF& frame, const ButtonState_t& state) const;
+
+    QColor fontColor;  // else blue
+    QColor highlightFontColor;
+};
+
+class GUICustomSegmentedCell {
+public:
+    struct Segment_t {
+        ButtonState_t state;
+        bool isSelected;
+        bool isFirst;  // the outer corners are round
+        bool isLast;
+    };
+
+    void drawSegment(QPainter& painter, const QRectF& frame, const Segment_t& segment) const;
+
+    QColor deselectedTopColor{}, deselectedBottomColor{};
+    QColor selectedTopColor{}, selectedBottomColor{};
+    QColor labelColor{};
+};
+
+}  // namespace gui

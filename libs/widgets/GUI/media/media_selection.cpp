@@ -1,0 +1,120 @@
+#include "GUI/media/media_selection.h"
+
+#include <QImageReader>
+#include <QPainter>
+#include <QPixmapCache>
+
+#include "WIN/system_info.h"
+
+namespace gui {
+
+namespace {
+
+constexpr QSize cThumbnailSize(96, 72);
+constexpr int cTileMargin = 6;
+
+QImage Decoded(const GUIIKPhoto& photo, const QSize& largest) {
+    if (photo.imagePath().isEmpty()) {
+        return photo.image();
+    }
+    QImageReader reader(photo.imagePath());
+    reader.setAutoTransform(true);
+    reader.setScaledSize(reader.size().scaled(largest, Qt::KeepAspectRatio));
+    return reader.read();
+}
+
+QPixmap Thumbnail(const GUIIKPhoto& photo, double scale) {
+    QPixmap tile;
+    if (QPixmapCache::find(photo.imageUID(), &tile)) {
+        return tile;
+    }
+    tile = QPixmap(cThumbnailSize * scale);
+    tile.fill(Qt::transparent);
+    const QImage picture = Decoded(photo, tile.size());
+    QRect place({}, picture.size().scaled(tile.size(), Qt::KeepAspectRatio));
+    place.moveCenter(tile.rect().center());
+    QPainter painter(&tile);
+    painter.setRenderHint(QPainter::SmoothPixmapTransform);
+    painter.drawImage(place, picture);
+    painter.end();
+    tile.setDevicePixelRatio(scale);
+    QPixmapCache::insert(photo.imageUID(), tile);
+    return tile;
+}
+
+class PhotoModel_t : public QAbstractListModel {
+public:
+    explicit PhotoModel_t(GUIMediaSelectionViewController& view)
+        : QAbstractListModel(&view), mView(view) {}
+
+    int rowCount(const QModelIndex& parent) const override {
+        return parent.isValid() ? 0 : mView.numberOfItemsInImageBrowser();
+    }
+
+    QVariant data(const QModelIndex& index, int role) const override {
+        const GUIIKPhoto* photo = mView.itemAtIndex(static_cast<std::size_t>(index.row()));
+        if (photo == nullptr) {
+            return {};
+        }
+        switch (role) {
+            case Qt::DisplayRole:
+                return QString(photo->title + '\n' + photo->subtitle);
+            case Qt::DecorationRole:
+                return Thumbnail(*photo, mView.devicePixelRatio());
+            case Qt::SizeHintRole:  // so that the layout asks for no picture
+                return cThumbnailSize +
+                       QSize(2 * cTileMargin, cTileMargin + 2 * mView.fontMetrics().lineSpacing());
+            default:
+                return {};
+        }
+    }
+
+private:
+    const GUIMediaSelectionViewController& mView;
+};
+
+}  // namespace
+
+GUIIKPhoto::GUIIKPhoto(const QString& path, const QString& ownKey, const QString& ownTitle,
+                       const QString& ownSubtitle)
+    : key(ownKey), title(ownTitle), subtitle(ownSubtitle) {
+    setImagePath(path);
+}
+
+void GUIIKPhoto::setImagePath(const QString& path) {
+    mImagePath = path;
+    setImage({});
+}
+
+void GUIIKPhoto::setImage(const QImage& image) {
+    mImage = image;
+    mGuid = QString::fromStdString(win::CreateGUID());
+}
+
+std::variant<QString, QImage> GUIIKPhoto::imageRepresentation() const {
+    if (mImagePath.isEmpty()) {
+        return mImage;
+    }
+    return mImagePath;
+}
+
+GUIMediaSelectionViewController::GUIMediaSelectionViewController(
+    Photos_t photos, GUIMediaSelectionProtocol& delegate, QWidget* parent)
+    : QListView(parent), mPhotos(std::move(photos)) {
+    setViewMode(IconMode);
+    setMovement(Static);
+    setResizeMode(Adjust);
+    setUniformItemSizes(true);
+    setModel(new PhotoModel_t(*this));
+    connect(selectionModel(), &QItemSelectionModel::selectionChanged, this, [this, &delegate] {
+        if (const QModelIndexList selected = selectedIndexes(); !selected.isEmpty()) {
+            delegate.mediaSelected(*mPhotos[static_cast<std::size_t>(selected.first().row())]);
+        }
+    });
+}
+
+const GUIIKPhoto* GUIMediaSelectionViewController::itemAtIndex(std::size_t index) const {
+    return index < mPhotos.size() ? mPhotos[index].get() : nullptr;
+}
+
+}  // namespace gui

@@ -1,0 +1,94 @@
+#include "GUI/navigation/companions.h"
+
+#include <QApplication>
+#include <QFocusEvent>
+#include <QMenu>
+#include <algorithm>
+#include <utility>
+
+#include "GUI/additions/resources.h"
+#include "GUI/additions/web_view.h"
+
+namespace gui {
+
+GUIEditableLabel::GUIEditableLabel(QWidget* parent) : QLineEdit(parent) {
+    QPalette colors = palette();
+    colors.setColor(QPalette::Base, Qt::transparent);
+    SetLook({colors, font(), false});
+    setFocusPolicy(Qt::ClickFocus);
+    connect(this, &QLineEdit::returnPressed, this, [this] { clearFocus(); });
+}
+
+void GUIEditableLabel::focusInEvent(QFocusEvent* event) {
+    constexpr double cRoomForFrame = 5;  // points
+    if (!mOriginalLook) {
+        mOriginalLook = {palette(), font(), hasFrame()};
+        Look_t editing{palette(), QApplication::font(), true};
+        editing.palette.setColor(QPalette::Base, Qt::white);
+        editing.palette.setColor(QPalette::Text, Qt::black);
+        editing.font.setPointSizeF(std::max(font().pointSizeF() - cRoomForFrame, 1.0));
+        SetLook(editing);
+    }
+    QLineEdit::focusInEvent(event);
+}
+
+void GUIEditableLabel::focusOutEvent(QFocusEvent* event) {
+    if (mOriginalLook && event->reason() != Qt::PopupFocusReason) {
+        SetLook(*std::exchange(mOriginalLook, std::nullopt));
+    }
+    QLineEdit::focusOutEvent(event);
+}
+
+void GUIEditableLabel::SetLook(const Look_t& look) {
+    setPalette(look.palette);
+    setFont(look.font);
+    setFrame(look.hasFrame);
+}
+
+GUIWebViewDelegate::GUIWebViewDelegate(WebView_t& view,
+                                       glo::SmartPtr_t<WebViewObserverIntf_t> observer)
+    : mObserver(std::move(observer)) {
+    if (mObserver.Get() != nullptr) {
+        view.whenLoaded(*this, [this, &view] { mObserver->WebViewLoaded(&view); });
+    }
+}
+
+GUIAltImageMenuItem::GUIAltImageMenuItem(const QString& title, const QString& imageName,
+                                         QObject* parent)
+    : QAction(imageNamed(imageName), title, parent), mDefaultImageName(imageName) {}
+
+void GUIAltImageMenuItem::useAltImage() {
+    if (std::exchange(mIsUsingAltImage, true)) {
+        return;
+    }
+    if (const QPixmap alternate = imageNamed(mDefaultImageName + "-alt"); !alternate.isNull()) {
+        setIcon(alternate);
+    }
+}
+
+void GUIAltImageMenuItem::useDefaultImage() {
+    if (std::exchange(mIsUsingAltImage, false)) {
+        setIcon(imageNamed(mDefaultImageName));
+    }
+}
+
+GUIAltImageMenuDelegate& GUIAltImageMenuDelegate::sharedDelegate() {
+    static GUIAltImageMenuDelegate delegate;
+    return delegate;
+}
+
+void GUIAltImageMenuDelegate::becomeDelegateOf(QMenu& watched) const {
+    QObject::connect(&watched, &QMenu::hovered,
+                     [this, &watched](const QAction* item) { menu(watched, item); });
+    QObject::connect(&watched, &QMenu::aboutToHide, [this, &watched] { menuDidClose(watched); });
+}
+
+void GUIAltImageMenuDelegate::menu(const QMenu& menu, const QAction* willHighlightItem) const {
+    for (QAction* action : menu.actions()) {
+        if (auto* item = dynamic_cast<GUIAltImageMenuItem*>(action)) {
+            item == willHighlightItem ? item->useAltImage() : item->useDefaultImage();
+        }
+    }
+}
+
+}  // namespace gui

@@ -1,0 +1,135 @@
+#include "GUI/navigation/navigation.h"
+
+#include <QDir>
+#include <QMenu>
+#include <QPushButton>
+#include <random>
+
+#include "GUI/additions/web_view.h"
+#include "GUI/navigation/companions.h"
+#include "GUI/navigation/containers.h"
+#include "support/control_test.h"
+
+namespace {
+
+class Navigation : public ControlTest, public gui::GUINavigationDelegate {
+protected:
+    Navigation() {
+        mNavigation.delegate = this;
+        mNavigation.resize(300, 200);
+        Show(mNavigation);
+    }
+    bool navigationShouldSwitchFrom(QWidget*, QWidget*) override { return mMayGoBack; }
+    void navigationViewDidSwitchFrom(QWidget*, QWidget*) override { ++mSwitches; }
+
+    gui::GUINavigationViewController mNavigation;
+    QWidget mViews[3];
+    bool mMayGoBack = true;
+    int mSwitches = 0;
+};
+
+TEST_F(Navigation, GoesBackOnlyWhenItMay) {
+    QPushButton& back = mNavigation.backButton();
+    mNavigation.push(mViews[0], "First");
+    EXPECT_FALSE(back.isVisible() || mNavigation.pop());
+    mNavigation.push(mViews[1], "Second", &mViews[2]);
+    mNavigation.push(mViews[1], "Again");
+    EXPECT_EQ("First", back.text());
+    EXPECT_TRUE(WaitUntil([&] { return mViews[2].isVisible() && !mViews[0].isVisible(); }));
+
+    mNavigation.setIsModal(true);
+    EXPECT_FALSE(mNavigation.pop() || mViews[2].isVisible());
+    mNavigation.setIsModal(false);
+    mMayGoBack = false;
+    Click(back, {5, 5});
+    EXPECT_EQ(&mViews[1], mNavigation.currentView());
+    mMayGoBack = true;
+    Click(back, {5, 5});
+    EXPECT_EQ(&mViews[0], mNavigation.currentView());
+    EXPECT_TRUE(WaitUntil([&] { return !back.isVisible() && mSwitches == 2; }));
+}
+
+TEST_F(Navigation, HastyChangesLeaveExactlyTheTopViewInPlace) {
+    std::mt19937 random(7);
+    for (int step = 0; step < 300; ++step) {
+        QWidget& view = mViews[random() % 3];
+        switch (random() % 5) {
+            case 0:
+                mNavigation.showNewBaseView(view, "Base", nullptr);
+                break;
+            case 1:
+                mNavigation.pop();
+                break;
+            case 2:
+                mNavigation.resize(200 + step, 200);
+                break;
+            default:
+                mNavigation.push(view, "View");
+        }
+        QApplication::processEvents();
+    }
+    mNavigation.showNewBaseView(mViews[0], "Base", nullptr);
+    mSwitches = 0;
+    mNavigation.push(mViews[1], "Gone at once");
+    mNavigation.pop();
+    EXPECT_TRUE(WaitUntil([&] { return mSwitches == 2; }));
+    EXPECT_TRUE(mViews[0].isVisible() && !mViews[1].isVisible() && !mViews[2].isVisible());
+    EXPECT_EQ(QRect(0, 0, mNavigation.width(), 168), mViews[0].geometry());
+    mNavigation.push(mViews[1], "Ends in mid-slide");
+}
+
+using Companions = ControlTest;
+
+TEST_F(Companions, AContainerIsFilledByItsLatestView) {
+    gui::GUIContainerViewController controller;
+    QWidget first, second;
+    controller.switchToView(&first);
+    controller.view().resize(120, 80);
+    Show(controller.view());
+    controller.switchToView(&second);
+    controller.switchToView(nullptr);
+    EXPECT_EQ(QRect(0, 0, 120, 80), controller.subview()->geometry());
+    EXPECT_TRUE(second.isVisible() && !first.isVisible());
+}
+
+TEST_F(Companions, ALabelIsAFieldWhileItIsEdited) {
+    QWidget window;
+    gui::GUIEditableLabel label(&window);
+    label.setFont(QFont(label.font().family(), 13));
+    Show(window);
+    Click(label, {5, 5});
+    EXPECT_TRUE(label.hasFrame() && label.font().pointSize() == 8);
+    Press(label, Qt::Key_Return);
+    EXPECT_TRUE(!label.hasFrame() && label.font().pointSize() == 13 && !label.hasFocus());
+}
+
+TEST_F(Companions, AnObserverHearsOnlyOfItsOwnWebView) {
+    struct Observer_t : gui::WebViewObserverIntf_t {
+        void WebViewLoaded(gui::WebView_t* view) override { loaded.push_back(view); }
+        std::vector<gui::WebView_t*> loaded;
+    };
+    QFile page(QDir::home().filePath("page.html"));
+    ASSERT_TRUE(page.open(QFile::WriteOnly) && page.write("<p>Hello") > 0 && page.flush());
+    gui::WebView_t own, other;
+    auto* observer = new Observer_t;
+    const gui::GUIWebViewDelegate delegate(own, observer);
+    other.setSource(QUrl::fromLocalFile(page.fileName()));
+    own.setSource(QUrl::fromLocalFile(page.fileName()));
+    EXPECT_EQ(std::vector{&own}, observer->loaded);
+}
+
+TEST_F(Companions, AMenuItemWithoutAnAlternatePictureKeepsItsOwn) {
+    QMenu menu;
+    gui::GUIAltImageMenuItem item("Item", "notif_icon_critical");
+    menu.addAction(&item);
+    gui::GUIAltImageMenuDelegate::sharedDelegate().becomeDelegateOf(menu);
+    const QImage own = item.icon().pixmap(32).toImage();
+    ASSERT_FALSE(own.isNull());
+    menu.popup({});
+    Press(menu, Qt::Key_Down);
+    EXPECT_EQ(own, item.icon().pixmap(32).toImage());
+    Press(menu, Qt::Key_Escape);
+    EXPECT_EQ(own, item.icon().pixmap(32).toImage());
+}
+
+}  // namespace

@@ -1,0 +1,236 @@
+#include "GUI/tables/result_list.h"
+
+#include <QAbstractTextDocumentLayout>
+#include <QApplication>
+#include <QHeaderView>
+#include <QPainter>
+#include <QScreen>
+#include <QStyledItemDelegate>
+#include <QTextCursor>
+#include <QWindow>
+#include <algorithm>
+
+#include "GUI/additions/resources.h"
+#include "WIN/desktop.h"
+#include "base/settings.h"
+#include "plat/utf8.h"
+
+namespace gui {
+
+namespace {
+
+constexpr int cRowHeight = 19;
+constexpr int cMostValuesInView = 11;
+constexpr int cSideRoom = 20;
+constexpr int cTextIndent = 3;
+constexpr char cDefaultReviewService[] = "https://reviews.example/";
+
+void AddAttribution(QTextCursor& cursor) {
+    QTextBlockFormat paragraph;
+    paragraph.setAlignment(Qt::AlignRight);
+    cursor.setBlockFormat(paragraph);
+    cursor.insertText(localizedText("gui", "reviews_by") + " ");
+    const QUrl name("logo");
+    cursor.document()->addResource(QTextDocument::ImageResource, name, imageNamed("yelp-minilogo"));
+    QTextImageFormat logo;
+    logo.setName(name.toString());
+    logo.setVerticalAlignment(QTextCharFormat::AlignMiddle);
+    cursor.insertImage(logo);
+}
+
+}  // namespace
+
+class GUIResultTableViewController::RowPainter_t : public QStyledItemDelegate {
+public:
+    explicit RowPainter_t(GUIResultTableViewController& list)
+        : QStyledItemDelegate(list.mTable), mList(list) {}
+
+    void paint(QPainter* painter, const QStyleOptionViewItem& option,
+               const QModelIndex& index) const override {
+        QTextDocument text;
+        mList.FillRow(text, index.row());
+        const QRect frame = option.rect.adjusted(cTextIndent, 0, -cTextIndent, 0);
+        text.setTextWidth(frame.width());
+        if (option.state.testFlag(QStyle::State_Selected)) {
+            painter->fillRect(option.rect,
+                              option.palette.color(QPalette::Active, QPalette::Highlight));
+            QTextCursor all(&text);
+            all.select(QTextCursor::Document);
+            QTextCharFormat white;
+            white.setForeground(Qt::white);
+            all.mergeCharFormat(white);
+        }
+        painter->save();
+        painter->setClipRect(frame);
+        painter->translate(frame.x(), frame.y() + (frame.height() - text.size().height()) / 2);
+        text.drawContents(painter);
+        painter->restore();
+    }
+
+private:
+    const GUIResultTableViewController& mList;
+};
+
+GUIResultTableViewController::GUIResultTableViewController(GUIResultTableDelegateProtocol& owner)
+    : mDelegate(owner), mTable(new GUIKeyPressTableView(*this, &mWindow)) {
+    mWindow.glassWindowDelegate = this;
+    mTable->setModel(&mRows);
+    mTable->setItemDelegate(new RowPainter_t(*this));
+    mTable->setFrameShape(QFrame::NoFrame);
+    mTable->setShowGrid(false);
+    mTable->setEditTriggers(QAbstractItemView::NoEditTriggers);
+    mTable->setHorizontalScrollBarPolicy(Qt::ScrollBarAlwaysOff);
+    mTable->horizontalHeader()->hide();
+    mTable->horizontalHeader()->setSectionResizeMode(QHeaderView::Stretch);
+    mTable->verticalHeader()->hide();
+    mTable->verticalHeader()->setMinimumSectionSize(cRowHeight);
+    mTable->verticalHeader()->setDefaultSectionSize(cRowHeight);
+    connect(mTable->selectionModel(), &QItemSelectionModel::selectionChanged, this,
+            [this] { tableViewSelectionDidChange(); });
+    connect(qApp, &QApplication::focusChanged, this, [this] { mTakesKeys = false; });
+}
+
+GUIResultTableViewController::~GUIResultTableViewController() {
+    qApp->disconnect(this);
+}
+
+void GUIResultTableViewController::showAtPoint(const QPoint& screenPoint, QWidget& parentWindow) {
+    mWindow.hide();
+    mTakesKeys = false;
+    if (mParentWindow) {
+        removeChildWindow(*mParentWindow, mWindow);
+    }
+    mParentWindow = &parentWindow;
+    addChildWindow(parentWindow, mWindow);
+    mWindow.move(screenPoint);
+    refreshFrame();
+    mWindow.show();
+    mTable->scrollToTop();
+}
+
+void GUIResultTableViewController::close() {
+    mTakesKeys = false;
+    mTable->clearSelection();
+    mWindow.hide();
+}
+
+void GUIResultTableViewController::setValues(std::vector<QTextDocumentFragment> values) {
+    mValues = std::move(values);
+    Reload();
+}
+
+void GUIResultTableViewController::setShowMoreEnabled(bool enabled) {
+    mShowMoreEnabled = enabled;
+    Reload();
+}
+
+void GUIResultTableViewController::setHasYelpResults(bool hasResults) {
+    mHasYelpResults = hasResults;
+    Reload();
+}
+
+void GUIResultTableViewController::makeTableFirstResponder() {
+    if (mParentWindow && mParentWindow->windowHandle() != nullptr) {
+        mParentWindow->windowHandle()->installEventFilter(this);
+        mTakesKeys = true;
+    }
+    mTable->setCurrentIndex(mRows.index(0));
+}
+
+void GUIResultTableViewController::rowSelected() {
+    const int row = mTable->selectedRow();
+    if (row < 0) {
+        return;
+    }
+    if (IsMoreRow(row)) {
+        mDelegate.moreSelected();
+    } else if (row >= ValueCount()) {
+        win::OpenLink(plat::ReadableWide(
+            base::settings::GetString(gcReviewServiceKey, cDefaultReviewService)));
+    } else if (!mDelegate.rowSelected(row)) {
+        return;
+    }
+    close();
+}
+
+void GUIResultTableViewController::cancel() {
+    mDelegate.userCanceled();
+    close();
+}
+
+void GUIResultTableViewController::upPressedOnFirstRow() {
+    mTakesKeys = false;
+    mTable->clearSelection();
+    mDelegate.upPressedOnFirstRow();
+}
+
+int GUIResultTableViewController::numberOfRowsInTableView() const {
+    return mValues.empty() ? 0 : ValueCount() + int{mShowMoreEnabled} + int{mHasYelpResults};
+}
+
+float GUIResultTableViewController::maxValueWidth() const {
+    double width = 0;
+    for (int row = 0; row < ValueCount(); ++row) {
+        QTextDocument text;
+        FillRow(text, row);
+        width = std::max(width, text.idealWidth());
+    }
+    return static_cast<float>(width);
+}
+
+bool GUIResultTableViewController::eventFilter(QObject* watched, QEvent* event) {
+    if (event->type() == QEvent::MouseButtonPress) {
+        mTakesKeys = false;
+    }
+    if (event->type() != QEvent::KeyPress || !mTakesKeys || !mParentWindow ||
+        watched != mParentWindow->windowHandle()) {
+        return false;
+    }
+    QApplication::sendEvent(mTable, event);
+    return true;
+}
+
+void GUIResultTableViewController::FillRow(QTextDocument& document, int row) const {
+    document.setDocumentMargin(0);
+    document.setDefaultFont(mTable->font());
+    QTextOption oneLine;
+    oneLine.setWrapMode(QTextOption::NoWrap);
+    document.setDefaultTextOption(oneLine);
+    QTextCursor cursor(&document);
+    if (row < ValueCount()) {
+        cursor.insertFragment(mValues[static_cast<std::size_t>(row)]);
+    } else if (IsMoreRow(row)) {
+        cursor.insertText(localizedText("gui", "more"));
+    } else {
+        AddAttribution(cursor);
+    }
+}
+
+void GUIResultTableViewController::tableViewSelectionDidChange() {
+    const int row = mTable->selectedRow();
+    if (!mShowMoreEnabled || (row >= 0 && row < ValueCount())) {
+        mDelegate.rowHighlighted(row);
+    }
+}
+
+void GUIResultTableViewController::Reload() {
+    const int more = numberOfRowsInTableView() - mRows.rowCount();
+    if (more > 0) {
+        mRows.insertRows(mRows.rowCount(), more);
+    } else if (more < 0) {
+        mRows.removeRows(mRows.rowCount() + more, -more);
+    }
+    mTable->viewport()->update();
+    refreshFrame();
+}
+
+void GUIResultTableViewController::refreshFrame() {
+    const int rows = numberOfRowsInTableView() - std::max(ValueCount() - cMostValuesInView, 0);
+    const QScreen* screen = QApplication::screenAt(mWindow.pos());
+    const QRect room = (screen != nullptr ? screen : mWindow.screen())->availableGeometry();
+    const int height = std::clamp(room.y() + room.height() - mWindow.y(), 0, rows * cRowHeight);
+    mWindow.resize(qCeil(maxValueWidth()) + cSideRoom, height);
+    mTable->resize(mWindow.size());
+}
+
+}  // namespace gui

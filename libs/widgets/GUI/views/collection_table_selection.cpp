@@ -1,0 +1,223 @@
+// The grid's selection: clicks, arrow keys, menus and dragging.
+#include <QApplication>
+#include <QDrag>
+#include <QMouseEvent>
+#include <algorithm>
+#include <utility>
+
+#include "GUI/views/collection_table.h"
+
+namespace gui {
+
+void CollectionTableView::selectItemsWithIndexSet(IndexSet_t items) {
+    mSelection = std::move(items);
+    viewport()->update();
+}
+
+void CollectionTableView::selectItemsInclusivelyFromIndex(std::size_t first, std::size_t last) {
+    mSmallest = first;
+    mLargest = last;
+    const std::size_t end = last < ItemCount() ? last + 1 : ItemCount();
+    IndexSet_t items;
+    for (auto header = std::ranges::lower_bound(mHeaders, first); first < end;) {
+        const std::size_t stop = header != mHeaders.end() ? std::min(*header++, end) : end;
+        if (stop > first) {
+            items.add(first, stop - 1);
+        }
+        first = stop + 1;
+    }
+    selectItemsWithIndexSet(std::move(items));
+}
+
+void CollectionTableView::selectControlClickAtIndex(std::size_t item) {
+    if (item != NSNotFound && mSelection.count() <= 1 && mDelegate != nullptr &&
+        mDelegate->canSelectIndexes(IndexSet_t(item)).value_or(false)) {
+        selectOneIndex(item);
+    }
+}
+
+void CollectionTableView::deselectAll() {
+    if (allowsEmptySelection) {
+        ClearSelectionState();
+        mPreDragSelection = {};
+    }
+}
+
+bool CollectionTableView::canDragRowsAtPoint(const QPoint& viewportPoint) const {
+    const std::size_t item = ItemAt(viewportPoint);
+    const bool wasJustDeselected = !mSelection.contains(item) && mPreDragSelection.contains(item);
+    return item != NSNotFound && !wasJustDeselected && mDelegate != nullptr &&
+           !mDelegate->selectionContainsMissingObjects(mSelection);
+}
+
+void CollectionTableView::mousePressEvent(QMouseEvent* event) {
+    if (event->button() != Qt::LeftButton) {
+        return;
+    }
+    const QPoint point = event->position().toPoint();
+    const Qt::KeyboardModifiers keys =
+        allowsMultipleSelection ? event->modifiers() : Qt::NoModifier;
+    mPreDragSelection = mSelection;
+    mDragStart.reset();
+    if (keys.testFlag(Qt::MetaModifier)) {
+        ShowMenu(*event, point);
+        return;
+    }
+    std::size_t item = ItemAt(point);
+    if (item != NSNotFound && mDelegate != nullptr &&
+        !mDelegate->canSelectIndexes(IndexSet_t(item)).value_or(true)) {
+        item = NSNotFound;
+    }
+    const bool toggles = keys.testFlag(Qt::ControlModifier) || commandClickDefault;
+    Click(item, toggles, keys.testFlag(Qt::ShiftModifier) && !toggles);
+    mDragStart = point;
+}
+
+void CollectionTableView::mouseDoubleClickEvent(QMouseEvent* event) {
+    const std::size_t item = ItemAt(event->position().toPoint());
+    if (event->button() == Qt::LeftButton && item != NSNotFound && !IsHeader(item) &&
+        mDelegate != nullptr && mDelegate->takesDoubleClicks()) {
+        mPreDragSelection = mSelection;
+        selectOneIndex(item);
+        mAnchor = item;
+        mDelegate->doubleClickedIndex(item);
+    }
+}
+
+void CollectionTableView::mouseMoveEvent(QMouseEvent* event) {
+    if (!mDragStart || !event->buttons().testFlag(Qt::LeftButton) ||
+        (event->position() - *mDragStart).manhattanLength() < QApplication::startDragDistance()) {
+        return;
+    }
+    auto data = canDragRowsAtPoint(*mDragStart) ? mDelegate->dragDataForSelectedIndexes(mSelection)
+                                                : nullptr;
+    if (data == nullptr) {
+        mDragStart.reset();
+        return;
+    }
+    QPoint offset;
+    auto* drag = new QDrag(this);
+    drag->setMimeData(data.release());
+    drag->setPixmap(DragImage(*event, offset));
+    drag->setHotSpot(offset);
+    mDragStart.reset();
+    drag->exec(Qt::CopyAction | Qt::MoveAction, Qt::CopyAction);
+}
+
+void CollectionTableView::contextMenuEvent(QContextMenuEvent* event) {
+    ShowMenu(*event, viewport()->mapFromGlobal(event->globalPos()));
+}
+
+void CollectionTableView::keyPressEvent(QKeyEvent* event) {
+    const int key = event->key();
+    const bool goesBack = key == Qt::Key_Up || key == Qt::Key_Left;
+    const std::size_t from = goesBack ? mSmallest : mLargest;
+    if (!(goesBack || key == Qt::Key_Down || key == Qt::Key_Right) || mAnchor == NSNotFound ||
+        from >= ItemCount()) {
+        return;
+    }
+    const std::size_t to = goesBack ? (key == Qt::Key_Up ? ItemAbove(from) : ItemBefore(from))
+                                    : (key == Qt::Key_Down ? ItemBelow(from) : ItemAfter(from));
+    if (!event->modifiers().testFlag(Qt::ShiftModifier)) {
+        mAnchor = to != NSNotFound ? to : from;
+        selectOneIndex(mAnchor);
+    } else if (to != NSNotFound) {
+        mAnchor = to;
+        selectItemsInclusivelyFromIndex(goesBack ? to : mSmallest, goesBack ? mLargest : to);
+    }
+    scrollRowToVisible(rowForItemIndex(to));
+}
+
+void CollectionTableView::ClearSelectionState() {
+    mAnchor = NSNotFound;
+    mSmallest = NSNotFound;
+    mLargest = 0;
+    selectItemsWithIndexSet({});
+}
+
+void CollectionTableView::Click(std::size_t item, bool toggles, bool extends) {
+    const bool isSelected = mSelection.contains(item);
+    if (!toggles && !extends && !isSelected) {
+        ClearSelectionState();
+    }
+    if (item == NSNotFound) {
+        return;
+    }
+    mSmallest = std::min(mSmallest, item);
+    mLargest = std::max(mLargest, item);
+    if (toggles) {
+        Toggle(item);
+    } else if (!isSelected) {
+        const bool isRange = extends && mAnchor != NSNotFound;
+        selectItemsInclusivelyFromIndex(isRange ? mSmallest : item, isRange ? mLargest : item);
+        mAnchor = item;
+    }
+}
+
+void CollectionTableView::Toggle(std::size_t item) {
+    viewport()->update();
+    if (!mSelection.contains(item)) {
+        mSelection.add(item, item);
+        return;
+    }
+    mSelection.remove(item);
+    if (mSelection.empty()) {
+        ClearSelectionState();
+        return;
+    }
+    mAnchor = mAnchor == item ? mSelection.lastIndex() : mAnchor;
+    mLargest = mLargest == item ? mSelection.lastIndex() : mLargest;
+    mSmallest = mSmallest == item ? mSelection.firstIndex() : mSmallest;
+}
+
+void CollectionTableView::ShowMenu(const QInputEvent& event, const QPoint& viewportPoint) {
+    selectControlClickAtIndex(ItemAt(viewportPoint));
+    if (mDelegate == nullptr || mSelection.empty()) {
+        return;
+    }
+    if (QMenu* menu = mDelegate->menuForSelectedIndexes(mSelection, event).release()) {
+        menu->setParent(this, menu->windowFlags());
+        menu->setAttribute(Qt::WA_DeleteOnClose);
+        menu->popup(viewport()->mapToGlobal(viewportPoint));
+    }
+}
+
+QPixmap CollectionTableView::DragImage(const QMouseEvent& event, QPoint& offset) {
+    const QRect cell = frameForItemIndex(ItemAt(*mDragStart));
+    offset = *mDragStart - cell.topLeft();
+    if (const auto image = mDelegate->dragImageForSelectedIndexes(mSelection, event, offset)) {
+        return *image;
+    }
+    return overlayDragImage(viewport()->grab(cell), mSelection.count());
+}
+
+// The arrow keys don't go back to item 0, which usually is a header.
+std::size_t CollectionTableView::ItemAbove(std::size_t item) const {
+    const std::size_t above = ItemBefore(itemIndexForColumn(0, rowForItemIndex(item)));
+    if (above == NSNotFound || columnForItemIndex(above) <= columnForItemIndex(item)) {
+        return above;
+    }
+    return above - (columnForItemIndex(above) - columnForItemIndex(item));
+}
+
+std::size_t CollectionTableView::ItemBelow(std::size_t item) const {
+    const std::size_t row = rowForItemIndex(item) + 1;
+    std::size_t below = itemIndexForColumn(0, IsHeader(itemIndexForColumn(0, row)) ? row + 1 : row);
+    for (std::size_t steps = columnForItemIndex(item);
+         steps > 0 && below + 1 < ItemCount() && !IsHeader(below + 1); --steps) {
+        ++below;
+    }
+    return below;
+}
+
+std::size_t CollectionTableView::ItemBefore(std::size_t item) const {
+    const std::size_t steps = IsHeader(item - 1) ? 2 : 1;
+    return item > steps ? item - steps : NSNotFound;
+}
+
+std::size_t CollectionTableView::ItemAfter(std::size_t item) const {
+    const std::size_t after = item + (IsHeader(item + 1) ? 2 : 1);
+    return after < ItemCount() ? after : NSNotFound;
+}
+
+}  // namespace gui

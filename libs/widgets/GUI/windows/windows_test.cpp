@@ -1,0 +1,115 @@
+#include <QLabel>
+#include <QPainterPath>
+
+#include "GUI/windows/pop_up.h"
+#include "GUI/windows/tips.h"
+#include "support/control_test.h"
+
+namespace {
+
+using Windows = ControlTest;
+
+TEST_F(Windows, TheCloseButtonFadesAndShowingAgainCancelsThat) {
+    gui::GUIFadeWindowController controller(std::make_unique<QWidget>());
+    controller.awakeFromNib();
+    QWidget& window = controller.window();
+    controller.showWindowWithoutAnimation();
+    controller.close();
+    controller.showWindow();
+    QTest::qWait(700);
+    EXPECT_TRUE(window.isVisible());
+    EXPECT_EQ(1, window.windowOpacity());
+
+    QCloseEvent closeButton;
+    QApplication::sendEvent(window.windowHandle(), &closeButton);
+    EXPECT_TRUE(window.isVisible());
+    EXPECT_TRUE(WaitUntil([&] { return !window.isVisible(); }));
+    controller.showWindowWithoutAnimation();
+    EXPECT_EQ(1, window.windowOpacity());
+    controller.close();  // ends in mid-fade
+}
+
+TEST_F(Windows, APointerGlidesAndClosesItself) {
+    QWidget parent;
+    Show(parent);
+    gui::GUIPointerWindowController pointer("Title", "Text", {50, 100}, {300, 200}, 0.2f, &parent);
+    const QWidget& window = pointer.window();
+    EXPECT_EQ(QPoint(50, 100 - window.height() / 2), window.geometry().topLeft());
+    EXPECT_TRUE(WaitUntil([&] { return !window.isVisible(); }));
+    EXPECT_EQ(QPoint(300, 200 - window.height() / 2), window.geometry().topLeft());
+    EXPECT_TRUE(gui::childWindows(parent).isEmpty());
+}
+
+TEST_F(Windows, ABubbleReachesOutToItsPoint) {
+    const QRect bubble(100, 100, 80, 60);
+    const struct {
+        QPoint point;
+        QRect frame;
+        QRect painted;
+    } cases[] = {
+        {{70, 130}, {70, 100, 110, 60}, {0, 0, 110, 60}},
+        {{200, 130}, {100, 100, 100, 60}, {0, 0, 100, 60}},
+        {{140, 80}, {100, 80, 80, 80}, {0, 0, 80, 80}},
+        {{140, 190}, {100, 100, 80, 90}, {0, 0, 80, 90}},
+        {{120, 120}, bubble, {0, 0, 80, 60}},
+        {{70, 80}, {70, 80, 110, 80}, {30, 20, 80, 60}},  // beside a corner: no tail
+    };
+    for (const auto& c : cases) {
+        gui::GUIPopUpWindowController popUp(new QLabel, bubble, c.point, nullptr, false);
+        EXPECT_EQ(c.frame, popUp.window().geometry());
+        EXPECT_EQ(c.painted, popUp.popUpView().outline().boundingRect().toRect());
+    }
+    EXPECT_EQ(QRectF(0, 10, 90, 40), gui::GUIPopUpView(QRect(0, 0, 90, 50)).bubbleRect);
+}
+
+TEST_F(Windows, APopUpClosesWithItsChildrenWhenItLosesTheKeyboard) {
+    struct Owner_t : gui::GUIPopUpWindowViewControllerProtocol {
+        void guiPopUpWillClose() override { ++closes; }
+        int closes = 0;
+    } owner;
+    QWidget parent;
+    Show(parent);
+    gui::GUIPopUpWindowController popUp(new QLabel, {100, 100, 80, 60}, {}, &parent, true);
+    popUp.delegate = &owner;
+    QWidget child;
+    Show(child);
+    gui::addChildWindow(popUp.window(), child);
+    popUp.showWindow();
+    Show(popUp.window());
+    EXPECT_EQ(1, gui::childWindows(parent).size());
+
+    parent.activateWindow();
+    EXPECT_TRUE(WaitUntil([&] { return !popUp.window().isVisible(); }));
+    EXPECT_EQ(1, owner.closes);
+    EXPECT_FALSE(child.isVisible());
+    EXPECT_TRUE(gui::childWindows(parent).isEmpty());
+}
+
+TEST_F(Windows, TheTipFollowsThePointerAndGoesAway) {
+    auto& tip = gui::GUIMouseTipWindowController::sharedController();
+    tip.showTipText("12 km");
+    QCursor::setPos(200, 150);
+    EXPECT_TRUE(
+        WaitUntil([&] { return tip.window().geometry().bottomLeft() == QPoint(224, 169); }));
+    tip.applicationDidResignActive();
+    EXPECT_FALSE(tip.window().isVisible());
+    tip.applicationDidBecomeActive();
+    EXPECT_TRUE(tip.window().isVisible());
+    EXPECT_TRUE(WaitUntil([&] { return !tip.window().isVisible(); }));
+    tip.applicationDidBecomeActive();
+    EXPECT_FALSE(tip.window().isVisible());
+}
+
+TEST_F(Windows, ATextPopoverFitsEachText) {
+    QWidget view;
+    Show(view);
+    gui::GUITextPopoverController controller;
+    controller.showTextPopover("Short", {200, 20, 10, 10}, view, Qt::BottomEdge, false);
+    const QRect small = controller.popover().geometry();
+    EXPECT_EQ(view.mapToGlobal(QPoint(0, 30)).y(), small.top());
+    controller.showTextPopover(QString("word ").repeated(60), {}, view, Qt::BottomEdge, true);
+    EXPECT_GT(controller.popover().width(), small.width());
+    EXPECT_GT(controller.popover().height(), small.height());
+}
+
+}  // namespace
