@@ -37,6 +37,7 @@ constexpr std::span<const Verb_t> (*cSources[])() = {
     ProgramVerbs,
     ProtocolVerbs,
     QtVerbs,
+    ControlVerbs,
     PictureVerbs,
     ProfileVerbs,
     DrawVerbs,

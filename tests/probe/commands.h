@@ -45,6 +45,7 @@ std::span<const Verb_t> MtpVerbs();
 std::span<const Verb_t> ProgramVerbs();
 std::span<const Verb_t> ProtocolVerbs();
 std::span<const Verb_t> QtVerbs();
+std::span<const Verb_t> ControlVerbs();
 std::span<const Verb_t> PictureVerbs();
 std::span<const Verb_t> ProfileVerbs();
 std::span<const Verb_t> DrawVerbs();
