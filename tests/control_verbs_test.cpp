@@ -3,10 +3,11 @@
 #include "support/probe.h"
 
 TEST(ControlVerbs, FieldsHaveADecimalPointInEveryLocale) {
-    EXPECT_EQ("W122.5000\tw8.25\t-8.25\nok\n500.00 m\t123\t123\n",
-              ProbeAnswers({"control field longitude -122.5 w8.25", "unit system metric",
-                            "control field distance 500 12a3"},
-                           "LC_ALL=de_DE.UTF-8"));
+    ProbeAnswers({"unit system metric"});
+    EXPECT_EQ(
+        "W122.5000\tw8.25\t-8.25\n500.00 m\t123\t123\n",
+        ProbeAnswers({"control field longitude -122.5 w8.25", "control field distance 500 12a3"},
+                     "LC_ALL=de_DE.UTF-8"));
 }
 
 TEST(ControlVerbs, AResultListIsWorkedByKeys) {

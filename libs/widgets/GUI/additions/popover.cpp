@@ -45,7 +45,8 @@ void Warn(const std::string& text) {
 
 }  // namespace
 
-Popover_t::Popover_t(QWidget* contentView) : QFrame(nullptr, Qt::Popup), mContentView(contentView) {
+Popover_t::Popover_t(QWidget* contentView)
+    : QFrame(nullptr, Qt::Popup | Qt::FramelessWindowHint), mContentView(contentView) {
     setFrameShape(StyledPanel);
     contentView->setParent(this);
     contentView->move(0, 0);

@@ -65,7 +65,9 @@ void GUIUtilities::replaceOccurencesOf(const QString& search, const QString& rep
     if (search.isEmpty()) {
         return;
     }
-    for (QWidget* view : root.findChildren<QWidget*>() << &root) {
+    QList<QWidget*> views = root.findChildren<QWidget*>();
+    views.prepend(&root);
+    for (QWidget* view : views) {
         if (isTextField(*view) && stringValue(*view).contains(search)) {
             setStringValue(*view, stringValue(*view).replace(search, replacement));
         }

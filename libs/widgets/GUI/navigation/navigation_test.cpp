@@ -30,6 +30,7 @@ protected:
 
 TEST_F(Navigation, GoesBackOnlyWhenItMay) {
     QPushButton& back = mNavigation.backButton();
+    mViews[2].resize(40, 20);
     mNavigation.push(mViews[0], "First");
     EXPECT_FALSE(back.isVisible() || mNavigation.pop());
     mNavigation.push(mViews[1], "Second", &mViews[2]);

@@ -74,6 +74,7 @@ private:
 GUIResultTableViewController::GUIResultTableViewController(GUIResultTableDelegateProtocol& owner)
     : mDelegate(owner), mTable(new GUIKeyPressTableView(*this, &mWindow)) {
     mWindow.glassWindowDelegate = this;
+    mWindow.setWindowFlags(Qt::ToolTip | Qt::FramelessWindowHint);  // never activated
     mTable->setModel(&mRows);
     mTable->setItemDelegate(new RowPainter_t(*this));
     mTable->setFrameShape(QFrame::NoFrame);

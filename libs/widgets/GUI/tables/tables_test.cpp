@@ -16,7 +16,7 @@ protected:
         mList.setValues({count, QTextDocumentFragment::fromPlainText("A result")});
         mList.showAtPoint(point, mField);
         QApplication::processEvents();
-        Show(mField);
+        EXPECT_TRUE(mField.hasFocus());
     }
     // What the owner hears.
     std::string Keys(std::initializer_list<Qt::Key> keys) {

@@ -3,6 +3,7 @@
 #include <QAbstractScrollArea>
 #include <QMenu>
 #include <QMimeData>
+#include <QMouseEvent>
 #include <QTimer>
 #include <functional>
 #include <memory>

@@ -28,7 +28,7 @@ QLabel* AddLabel(QWidget& window, const QString& text) {
 }
 
 std::unique_ptr<QWidget> PointerWindow() {
-    auto window = std::make_unique<QFrame>(nullptr, Qt::ToolTip);
+    auto window = std::make_unique<QFrame>(nullptr, Qt::ToolTip | Qt::FramelessWindowHint);
     window->setFrameShape(QFrame::StyledPanel);
     (new QVBoxLayout(window.get()))->setSizeConstraint(QLayout::SetFixedSize);
     return window;

@@ -31,7 +31,7 @@ GUIMouseTipWindowController& GUIMouseTipWindowController::sharedController() {
 
 GUIMouseTipWindowController::GUIMouseTipWindowController() : mTextField(new QLabel(&mWindow)) {
     mWindow.glassWindowDelegate = this;
-    mWindow.setWindowFlag(Qt::WindowTransparentForInput);
+    mWindow.setWindowFlags(Qt::ToolTip | Qt::FramelessWindowHint | Qt::WindowTransparentForInput);
     mTextField->setTextFormat(Qt::PlainText);
     mTextField->setAlignment(Qt::AlignCenter);
     mTextField->setPalette(QToolTip::palette());
