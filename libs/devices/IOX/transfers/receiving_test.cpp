@@ -256,6 +256,23 @@ TEST_F(Receiving, EachSegmentBecomesATrack) {
               "Ride:1,Ride 001:1,Walk:1,Walk 001:2,Walk 002:1,Walk 003:2");
 }
 
+// Searching each number from the start would take minutes.
+TEST_F(Receiving, ManyTracksOfOneName) {
+    mDb.record_to(nullptr);
+    mDb.Broadcaster().Detach(&mObserver);
+    Frames_t records;
+    for (int i = 0; i < 10'000; ++i) {
+        records.insert(records.end(), {Header(i % 2 == 0 ? "Log" : "LOG"), Point(true)});
+    }
+    Tracks("A301 D310 D300", records);
+    EXPECT_EQ(mDb.Tracks().size(), 10'000u);
+    EXPECT_TRUE(mDb.Tracks().contains(Trk(L"Log 9999")));
+
+    mDb.fast_clear();
+    EXPECT_THROW(Tracks("A302 D310 D300", records), udb::KeyExists_t);
+    EXPECT_EQ(NamesIn(mDb.Tracks()), "Log");
+}
+
 TEST_F(Receiving, OnlyFitnessUnitsMayHavePointsWithoutAPosition) {
     const auto fitness = [](std::int32_t latitude) {
         return FrameOf(34, latitude, 0, 0, 1.0f, '\x50');
@@ -327,9 +344,10 @@ TEST_F(Receiving, NoDamageStopsTheProcess) {
          {"A100 D110 A400 D109 A101 D120 A201 D202 D110 D210 A301 D312 D302 A904",
           "A100 D107 A400 D403 A200 D201 D108 A300 D300",
           "A100 D155 A400 D150 A200 D200 D154 A301 D311 D304",
-          "A100 D106 A400 D101 A201 D201 D105 D210 A301 D310 D301"}) {
+          "A100 D106 A400 D101 A201 D201 D105 D210 A301 D310 D301",
+          "A100 D104 A400 D400 A200 D201 D152 A302 D311 D303"}) {
         SCOPED_TRACE(protocols);
-        ScriptedUnit_t sender(protocols);
+        ScriptedUnit_t sender(protocols + " A301 D311 D303");  // nothing is sent under A302
         Channel_t& sending = sender.Channel();
         sending.SendAllWaypoints(mDb, mProgress);
         sending.SendRoutes(mDb, mProgress);

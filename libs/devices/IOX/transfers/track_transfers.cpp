@@ -1,4 +1,5 @@
 // Tracks. Under A300 they have no headers.
+#include <map>
 #include <utility>
 
 #include "IOX/channel.h"
@@ -55,8 +56,11 @@ public:
 
     void Begin(const TrackHeader_t& header) {
         SaveSegment();
-        mCounter = 0;
         header.ProduceUdbTrack(mIdent, mKey, mTrack);
+        mKey.Name(NameFromUnit(mIdent));
+        if (mTransfer == gcA302) {
+            mCounters.erase(mKey);  // each header claims the bare name
+        }
     }
 
     void Add(const TrackPoint_t& point) {
@@ -75,8 +79,8 @@ public:
             if (mTransfer == gcA302 && mDatabase.Tracks().contains(key)) {
                 mDatabase.trk_unique_key(key);
             }
-            mCounter = 0;
-            SaveTrack3XX(mTransfer, key, mCounter, track, mDatabase);
+            std::uint32_t counter = 0;
+            SaveTrack3XX(mTransfer, key, counter, track, mDatabase);
         }
     }
 
@@ -90,7 +94,7 @@ private:
     void SaveSegment() {
         if (!mTrack.empty()) {
             ThrowIfCancelled();
-            SaveTrack3XX(mTransfer, mIdent, mKey, mCounter, mTrack, mDatabase, mBadTracks);
+            SaveTrack3XX(mTransfer, mIdent, mKey, mCounters[mKey], mTrack, mDatabase, mBadTracks);
             mTrack.clear();  // it keeps what the header told
         }
     }
@@ -101,7 +105,9 @@ private:
     std::string mIdent;
     udb::TrackId_t mKey;
     udb::Track_t mTrack;
-    std::uint32_t mCounter = 0;
+    // The next number to try for each name. A unit may give all its tracks the same one, and the
+    // search for a free number would otherwise start anew at every header.
+    std::map<udb::TrackId_t, std::uint32_t> mCounters;
     std::vector<BadTrack_t> mBadTracks;
 };
 
