@@ -95,8 +95,10 @@ TEST_F(Roads, LinesAreCountedInTheStoredOrderAndOnlyWhereTheyAreDrawn) {
         road 6 lines=1 0,0 100,9 200,0)");
     const MapReference_t reference(family.Open());
     const Map_t& map = reference.Map();
-    const auto found = map.FindLines({24, unt::gcWorldBox});
-    const std::vector<Line_t> lines(found.begin(), found.end());
+    std::vector<Line_t> lines;
+    for (const Line_t& line : map.FindLines({24, unt::gcWorldBox})) {
+        lines.push_back(line);
+    }
     const std::uint32_t linkId = lines.at(0).net_ofs;
     unt::MDB_ulnk_hdr_type header;
     map.GetLnkHdr(linkId, true, header);
