@@ -5,6 +5,7 @@
 #include <atomic>
 #include <limits>
 #include <thread>
+#include <tuple>
 
 #include "MPL/factory/map_sorting.h"
 #include "MPL/factory/mdr_maps.h"
@@ -243,6 +244,48 @@ TEST(DirectorySearch, PutsAPointAddressWhereItsHouseIs) {
     EXPECT_NEAR(-20 * 256, found.begin()->ainfo.posn.lon, 256);
     EXPECT_TRUE(
         directory->FindAddresses({L"31", 2, gcNone, gcNone, directory->Encoding(), {2}}).empty());
+}
+
+TEST(NameComparison, SeesOnlyTheFirstLevelOfTheSortFile) {
+    const MadeFamily_t family(cTowns);
+    const auto directory = MapDirectory(family.id);
+    const unt::MDB_srt_wa_tag_type& order = directory->SortWorkArea();
+    const unsigned int encoding = directory->Encoding();
+    const struct {
+        std::string a, b;
+        bool isEqual, isPartlyEqual, isLess;
+    } cases[] = {
+        {"alba", "ALBA", true, true, false},  {"ALB", "alba", false, true, true},
+        {"alba", "ALB", false, true, false},  {"", "ALBA", false, true, true},
+        {"alba", "BARI", false, false, true}, {"B", "alba", false, false, false},
+    };
+    for (const auto& c : cases) {
+        SCOPED_TRACE(c.a + " and " + c.b);
+        const std::wstring a(c.a.begin(), c.a.end()), b(c.b.begin(), c.b.end());
+        const std::tuple expected(c.isEqual, c.isPartlyEqual, c.isLess);
+        EXPECT_EQ(expected,
+                  std::tuple(NameEqual_t{order}(c.a, c.b), NamePartialEqual_t{order}(c.a, c.b),
+                             NameLessThan_t{order}(c.a, c.b)));
+        EXPECT_EQ(expected, std::tuple(WNameEqual_t{order, encoding}(a, b),
+                                       WNamePartialEqual_t{order, encoding}(a, b),
+                                       WNameLessThan_t{order, encoding}(a, b)));
+    }
+}
+
+TEST(CscFilterInfo, TellsPlacesOfOneKindApart) {
+    using enum CscFilterInfo_t::Type_t;
+    const std::pair<CscFilterInfo_t, CscFilterInfo_t> different[] = {
+        {{CityById, 1}, {CityById, 2}},
+        {{CountryById, 1}, {CountryById, 2}},
+        {{1, 7}, {2, 7}},
+        {{1, 7}, {1, 8}},
+        {CscFilterInfo_t("ITALY"), CscFilterInfo_t("AUSTRIA")},
+        {{"ITALY", "TUSCANY"}, {"ITALY", "UMBRIA"}},
+    };
+    for (const auto& [one, other] : different) {
+        EXPECT_TRUE(one.Equals(CscFilterInfo_t(one)));
+        EXPECT_FALSE(one.Equals(other));
+    }
 }
 
 TEST(BesideStreet, StopsAtAPoleAndWrapsAtTheMeridian) {
