@@ -14,9 +14,13 @@ icu::UnicodeString Utf16FromWide(std::wstring_view text) {
 
 std::wstring WideFromUtf16(const icu::UnicodeString& text) {
     std::wstring wide;
-    wide.reserve(text.length());
-    for (int32_t i = 0; i < text.length(); i = text.moveIndex32(i, 1)) {
-        wide += static_cast<wchar_t>(text.char32At(i));
+    const char16_t* const units = text.getBuffer();
+    const int32_t length = text.length();
+    wide.reserve(length);
+    for (int32_t i = 0; i < length;) {
+        UChar32 character = 0;
+        U16_NEXT(units, i, length, character);  // half a pair comes as it is
+        wide += static_cast<wchar_t>(character);
     }
     return wide;
 }
