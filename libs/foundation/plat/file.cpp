@@ -62,7 +62,7 @@ std::error_code File::Read(void* destination, std::uint64_t count, std::uint64_t
     if (const auto error = Turn(Last::Read)) {
         return error;
     }
-    done = std::fread(destination, 1, count, mStream.get());
+    done = count == 0 ? 0 : std::fread(destination, 1, count, mStream.get());
     mPosition += done;
     const auto error = std::ferror(mStream.get()) ? LastError() : std::error_code();
     if (done < count) {
@@ -75,7 +75,8 @@ std::error_code File::Write(const void* source, std::uint64_t count) {
     if (const auto error = Turn(Last::Write)) {
         return error;
     }
-    if (std::fwrite(source, 1, count, mStream.get()) < count) {
+    // An empty container gives a null pointer, which the C library does not take.
+    if (count > 0 && std::fwrite(source, 1, count, mStream.get()) < count) {
         const auto error = NoteWriteError();
         Seek(mPosition);  // back over the part that was written
         return error;
