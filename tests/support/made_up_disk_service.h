@@ -29,7 +29,7 @@ public:
         EXPECT_EQ(0, posix_spawnp(&mDaemon, command[0], nullptr, nullptr,
                                   const_cast<char**>(command), environ));
         setenv("DBUS_SYSTEM_BUS_ADDRESS", address.c_str(), true);
-        for (int i = 0; i < 1000 && !std::filesystem::exists(mFolder / "bus"); ++i) {
+        for (int i = 0; i < 1000 && !IsListening(); ++i) {
             std::this_thread::sleep_for(std::chrono::milliseconds(10));
         }
     }
@@ -41,6 +41,14 @@ public:
     }
 
 private:
+    // The socket's file is there a moment before the daemon listens.
+    static bool IsListening() {
+        sd_bus* bus = nullptr;
+        const bool isListening = sd_bus_open_system(&bus) >= 0;
+        sd_bus_close_unref(bus);
+        return isListening;
+    }
+
     std::filesystem::path mFolder;
     pid_t mDaemon = 0;
 };
