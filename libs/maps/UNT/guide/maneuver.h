@@ -141,7 +141,7 @@ constexpr bool HasLink(const Node_t& node) {
 }
 // As that of the adjacency by which the node is left.
 constexpr bool DirectionOf(const Node_t& node) {
-    return Has(node, node_flag::gcAgainstLink);
+    return Has(node, node_flag::gcAlongLink);
 }
 constexpr std::uint8_t TurnIn(std::uint32_t flags) {
     return (flags & node_flag::gcBearingChange) * 4;

@@ -90,7 +90,7 @@ Status_t InsertFork(Pass_t& pass, const Fork_t& fork, Code_t keep) {
     node.speed_limit_step = ahead.SpeedPair().step;
     node.speed_in_mph = ahead.SpeedPair().mph;
     node.flags = StretchFlags(pass.mwa.cfg, pass.mwa.map, ahead, DirectionOf(node)) &
-                 (gcAgainstLink | gcControlledAccess | gcLaneGuidance);
+                 (gcAlongLink | gcControlledAccess | gcLaneGuidance);
     SetTurn(node, ahead.heading - Reversed(fork.topology.arriving_branch.heading));
     node.position = pass.mwa.site.node.posn;
     UNT_TRY(ReadElevation(pass.mwa, node));

@@ -110,7 +110,7 @@ Status_t Jumps_t::BehindTheBorder(std::size_t index) {
     }
     if (isLone && SnapsAhead(kind)) {
         node.link_id = border.link_id;
-        SetFlag(node, node_flag::gcAgainstLink, DirectionOf(border));
+        SetFlag(node, node_flag::gcAlongLink, DirectionOf(border));
     }
 
     MDB_rte_jump_type& record = mPass.route.jump_records[mUsedRecords++];
@@ -166,7 +166,7 @@ Status_t Jumps_t::setup_to_map_jump(std::size_t index, JumpKind_t kind) {
     Node_t& border = mPass.nodes[index];
     const SpeedPair_t speed = goal.SpeedTowards(isA);
     border.link_id = goal.net_ofs;
-    SetFlag(border, node_flag::gcAgainstLink, isA != ahead);
+    SetFlag(border, node_flag::gcAlongLink, isA != ahead);
     border.distance = goal.DistanceTo(isA);
     border.speed_category = speed.speed_class;
     border.speed_limit_step = speed.step;

@@ -316,7 +316,7 @@ std::uint32_t StretchFlags(const MDB_rte_cfg_type& cfg, const Map_t& map,
                            const MDB_adj_node_info_type& adj, bool direction) {
     const auto when = [](bool condition, std::uint32_t flag) { return condition ? flag : 0; };
     const std::uint8_t type = adj.LinkType();
-    return when(direction, node_flag::gcAgainstLink) |
+    return when(direction, node_flag::gcAlongLink) |
            when(adj.Has(adj_access::gcControlledAccess), node_flag::gcControlledAccess) |
            when(type == link_type::gcFerry || type == link_type::gcCableCar, node_flag::gcFerry) |
            when((adj.level_ext & gcHasLaneGuidance) != 0, node_flag::gcLaneGuidance) |

@@ -23,7 +23,7 @@ constexpr std::uint32_t MDB_convert_link_id(std::uint32_t id) {
 }
 
 constexpr bool MDB_get_route_node_link_direction(std::uint32_t flags) {
-    return (flags & node_flag::gcAgainstLink) != 0;
+    return (flags & node_flag::gcAlongLink) != 0;
 }
 
 // Whether both are given, and leave the same node the same way.

@@ -89,8 +89,7 @@ void SetLastPiece(const EndPiece_t& piece, bool fromA, Record_t& last, MDB_rte_t
     last.distance = piece.metres;
     last.travel_time = piece.seconds;
     last.cost = piece.fuel;
-    last.flags =
-        fromA ? last.flags | node_flag::gcAgainstLink : last.flags & ~node_flag::gcAgainstLink;
+    last.flags = fromA ? last.flags | node_flag::gcAlongLink : last.flags & ~node_flag::gcAlongLink;
     AddToTotals(piece, header);
 }
 

@@ -19,7 +19,7 @@ inline constexpr std::int16_t gcUnknownElevation = -0x8000;
 // In the `flags` of a route's node. "The link" is the one that leaves it.
 namespace node_flag {
 inline constexpr std::uint32_t gcBearingChange = 0x3F;  // in 1/64 of a turn
-inline constexpr std::uint32_t gcAgainstLink = 1 << 6;
+inline constexpr std::uint32_t gcAlongLink = 1 << 6;
 inline constexpr std::uint32_t gcWholeLink = 1 << 7;
 inline constexpr std::uint32_t gcControlledAccess = 1 << 8;
 inline constexpr std::uint32_t gcToll = 1 << 9;
