@@ -10,9 +10,10 @@ namespace map_writer {
 // The search index over all tiles of the recipe.
 std::string IndexFile(const Recipe_t& recipe, const Group_t& index);
 
-// Its two special parts. `labelOf` gives the place of a text among the index's labels.
+// Its special parts. `labelOf` gives the place of a text among the index's labels.
 void AddSurveyGrid(const Group_t& index, std::size_t mapCount,
                    const std::function<std::int64_t(const std::string&)>& labelOf, Subfile_t& file);
+void AddPhones(const Group_t& index, std::size_t mapCount, Subfile_t& file);
 void AddJapaneseAddresses(const Group_t& index, const IndexNames_t& names, Subfile_t& file);
 
 }  // namespace map_writer

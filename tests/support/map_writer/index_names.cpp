@@ -183,6 +183,18 @@ void IndexNames_t::ListRegions() {
     }
 }
 
+// A country's own spelling, and those of its zones.
+std::vector<Spelling_t*> IndexNames_t::CountriesAround(int country) {
+    std::vector<Spelling_t*> around;
+    for (Spelling_t& other : countries) {
+        if (&other - countries.data() + 1 == country ||
+            std::ranges::count(other.members, country) != 0) {
+            around.push_back(&other);
+        }
+    }
+    return around;
+}
+
 void IndexNames_t::ListCities() {
     for (const Named_t& town : Gather("town")) {
         const auto [state, country] = RegionsOf(town);
@@ -198,8 +210,8 @@ void IndexNames_t::ListCities() {
         if (city.state != 0) {
             AddOnce(states[city.state - 1].cities, city.first);
         }
-        if (city.country != 0) {
-            AddOnce(countries[city.country - 1].cities, city.first);
+        for (Spelling_t* const country : CountriesAround(city.country)) {
+            AddOnce(country->cities, city.first);
         }
     }
     for (City_t& city : cities) {
@@ -263,12 +275,8 @@ void IndexNames_t::ListStreets() {
             if (city.state != 0) {
                 AddOnce(states[city.state - 1].streets, number);
             }
-            for (Spelling_t& country : countries) {
-                if (country.base == city.country
-                        ? &country == &countries[city.country - 1]
-                        : std::ranges::count(country.members, city.country) != 0) {
-                    AddOnce(country.streets, number);
-                }
+            for (Spelling_t* const country : CountriesAround(city.country)) {
+                AddOnce(country->streets, number);
             }
         }
     }
@@ -287,7 +295,7 @@ void IndexNames_t::ListFinders() {
             finders.push_back({NameOf(*record.line, code + record.line->Word(sub), record.map),
                                static_cast<int>(finderBlocks.size()), sub});
         }
-        finderBlocks.push_back({record.map, offset, states.empty() ? country : state});
+        finderBlocks.push_back({record.map, offset, HasStates() ? state : country});
     }
     std::ranges::stable_sort(finders, {}, &Named_t::key);
     for (int number = 1; number <= std::ssize(finders); ++number) {

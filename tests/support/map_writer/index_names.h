@@ -27,10 +27,12 @@ struct Named_t {
 using Streets_t = std::vector<int>;
 
 struct Spelling_t {
+    bool IsZone() const { return inMaps.empty() || !members.empty(); }
+
     std::string text, key;
-    std::vector<Named_t> inMaps = {};  // none for a zone
-    int base = 0;                      // its own number unless it is an alias
-    std::vector<int> members = {};     // of a zone
+    std::vector<Named_t> inMaps = {};
+    int base = 0;                   // its own number unless it is an alias
+    std::vector<int> members = {};  // of a zone
     Streets_t streets = {};
     std::vector<int> cities = {}, states = {}, finders = {};
 };
@@ -67,6 +69,8 @@ public:
     std::string KeyOf(const std::string& text) const;
     // All lines of a kind, by map.
     std::vector<Named_t> Gather(const std::string& command) const;
+    // Whether cities are listed by state, and not only by country.
+    bool HasStates() const { return !states.empty() && !mIndex.Has("by-country"); }
     // The record of a tile's town.
     int CityOf(int map, int town) const { return mCityNumbers.at({map, town}); }
 
@@ -86,6 +90,7 @@ private:
                                   std::map<InMap_t, int>& numbers) const;
     std::pair<int, int> RegionsOf(const Named_t& place) const;
     void ListRegions();
+    std::vector<Spelling_t*> CountriesAround(int country);
     void ListCities();
     void AddStreet(const Named_t& name, const std::string& towns);
     void SortStreets();

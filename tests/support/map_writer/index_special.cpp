@@ -1,4 +1,4 @@
-// The land-survey grid and the Japanese addresses of a search index.
+// The land-survey grid, the phone numbers and the Japanese addresses of a search index.
 #include <bit>
 #include <sstream>
 
@@ -108,6 +108,42 @@ void AddSurveyGrid(const Group_t& index, std::size_t mapCount,
         file.Append(table->bits.Bytes());
     }
     file.Table(660, Number(block.size() + 2, 2) + block);
+}
+
+// A table of numbers, and one of records in it: for the index, and for the part of it that has the
+// word `second`.
+void AddPhones(const Group_t& index, std::size_t mapCount, Subfile_t& file) {
+    constexpr int cNumber = 36, cKind = 5, cExtension = 7, cFeature = 9, cRest = 3, cStart = 2;
+    const int mapBits = BitsFor(mapCount);
+    for (const bool isSecond : {false, true}) {
+        PackedTable_t phones;
+        for (const Line_t& phone : index.All("phone")) {
+            if (phone.Has("second") == isSecond) {
+                phones.Add({{NumberOf(phone.Word(0)), cNumber},
+                            {phone.Value("kind", 0), cKind},
+                            {phone.Value("map", 1), mapBits},
+                            {phone.Value("extension", 0), cExtension},
+                            {phone.Value("from", 0), cFeature},
+                            {phone.Value("to", 0), cFeature},
+                            {phone.Value("rest", 0), cRest}});
+            }
+        }
+        if (phones.count == 0) {
+            continue;
+        }
+        const std::string form =
+            Number(phones.width, 4) +
+            Number(cNumber << 5 | cKind << 11 | (cExtension - 1) << 17 | 1 << 22 | mapBits << 24,
+                   4);
+        std::string starts;
+        for (const std::int64_t start : index.Values(isSecond ? "second-starts" : "phone-starts")) {
+            starts += Number(start, cStart);
+        }
+        file.Table(isSecond ? 732 : 568, phones.bits.Bytes(), isSecond ? "" : form);
+        file.Table(isSecond ? 740 : 584, starts, isSecond ? "" : Number(cStart, 4) + Number(0, 4));
+        file.Put(616, Number(cFeature, 4));
+    }
+    file.Table(748, BytesOf(index.Text("area-codes")), Number(1, 4) + Number(0, 4));
 }
 
 // They keep the recipe's order.

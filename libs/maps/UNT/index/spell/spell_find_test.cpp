@@ -162,7 +162,8 @@ INSTANTIATE_TEST_SUITE_P(
     ::testing::Values("sparse=16", "groups accelerator=2",
                       "labels=huffman lists=streets accelerator=4 significant=3",
                       "labels=tiles groups lists=blocks",
-                      "labels=tiles lists=regions accelerator=3 blocked"));
+                      "labels=tiles lists=regions accelerator=3 blocked", "version=1 accelerator=2",
+                      "version=2 accelerator=3 blocked"));
 
 const std::string cTowns = cSortRecipe + R"(
     tile A id=1
