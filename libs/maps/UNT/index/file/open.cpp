@@ -5,6 +5,7 @@
 
 #include "UNT/core/subfile.h"
 #include "UNT/core/text/sort_table.h"
+#include "UNT/index/file/header_tables.h"
 #include "UNT/index/file/records.h"
 #include "UNT/index/file/work_area.h"
 
@@ -24,73 +25,6 @@ constexpr std::size_t cUsableOfOddLength = 620;
 // No file holds more, and sums of record numbers stay within 32 bits.
 constexpr std::uint32_t cMostRecords = std::numeric_limits<std::int32_t>::max() - 1;
 
-// Each begins with an offset and a size. The value is its length in the header.
-enum Shape_t : std::size_t {
-    Section = 8,
-    Coded = 9,         // flags (u8)
-    Flagged = 12,      // flags
-    Records = 14,      // record size (u16), flags
-    WideRecords = 16,  // record size, flags
-    Tokens = 22,       // as Records, and two values
-};
-
-constexpr struct Piece_t {
-    std::size_t at;
-    Shape_t shape;
-    Table_t IndexTables_t::*table;
-} cPieces[] = {
-    {29, Records, &IndexTables_t::maps},
-    {43, Records, &IndexTables_t::other_types},
-    {57, Records, &IndexTables_t::area_types},
-    {71, Records, &IndexTables_t::pnt_types},
-    {85, Records, &IndexTables_t::cities},
-    {99, Records, &IndexTables_t::pcodes},
-    {113, Records, &IndexTables_t::streets},
-    {127, Records, &IndexTables_t::street_ndx},
-    {141, Records, &IndexTables_t::feat_hdrs},
-    {155, Flagged, &IndexTables_t::feat_grps},
-    {167, Records, &IndexTables_t::features},
-    {181, Records, &IndexTables_t::feat_ndx},
-    {195, Records, &IndexTables_t::states},
-    {209, Records, &IndexTables_t::countries},
-    {223, Coded, &IndexTables_t::labels},
-    {232, Records, &IndexTables_t::huffman},
-    {246, Flagged, &IndexTables_t::accelerators},
-    {258, Records, &IndexTables_t::feat_type_ndx},
-    {272, Records, &IndexTables_t::feat_rec_list},
-    {286, Records, &IndexTables_t::city_lloc},
-    {300, Records, &IndexTables_t::state_lloc},
-    {314, Records, &IndexTables_t::cntry_lloc},
-    {328, Records, &IndexTables_t::state_alpha},
-    {342, Records, &IndexTables_t::cntry_alpha},
-    {356, Records, &IndexTables_t::cntry_cities},
-    {370, Records, &IndexTables_t::cntry_states},
-    {384, Records, &IndexTables_t::state_cities},
-    {398, Records, &IndexTables_t::state_spl},
-    {412, Records, &IndexTables_t::cntry_spl},
-    {426, Tokens, &IndexTables_t::prefix_tokens},
-    {448, Tokens, &IndexTables_t::suffix_tokens},
-    {470, Records, &IndexTables_t::ext_pnt_types},
-    {484, Records, &IndexTables_t::ext_area_types},
-    {498, Records, &IndexTables_t::feat_ext},
-    {512, Records, &IndexTables_t::pcode_fndrs},
-    {526, Records, &IndexTables_t::pcode_fndr_blks},
-    {540, Records, &IndexTables_t::state_fndrs},
-    {554, Records, &IndexTables_t::cntry_fndrs},
-    {568, WideRecords, &IndexTables_t::phones0},
-    {584, WideRecords, &IndexTables_t::phones1},
-    {600, WideRecords, &IndexTables_t::japan_levels},
-    {624, WideRecords, &IndexTables_t::addr_formats},
-    {644, WideRecords, &IndexTables_t::cntry_zones},
-    {668, Flagged, &IndexTables_t::bloom1},
-    {680, Flagged, &IndexTables_t::bloom2},
-    {692, Flagged, &IndexTables_t::bloom3},
-    {732, Section, &IndexTables_t::phones0_part2},
-    {740, Section, &IndexTables_t::phones1_part2},
-    {748, WideRecords, &IndexTables_t::phone_area_codes},
-    {764, Section, &IndexTables_t::japan_pois},
-};
-
 class IndexHeader_t : public Header_t {
 public:
     Status_t Read(const File_t& file) {
@@ -106,8 +40,10 @@ public:
     // 0 when the header ends before it.
     std::uint32_t Word(std::size_t at) const { return Reaches(at + 4) ? U32(at) : 0; }
 
-    Table_t TableAt(std::size_t at, Shape_t shape) const {
-        if (!Reaches(at + shape)) {
+    Table_t TableAt(const IndexTablePlace_t& place) const {
+        using enum IndexTableShape_t;
+        const auto [at, shape, _] = place;
+        if (!Reaches(place.End())) {
             return {};
         }
         Table_t table{.ofs = U32(at), .sz = U32(at + 4)};
@@ -125,7 +61,7 @@ public:
 };
 
 void TakePhoneTables(Index_t& index, const IndexHeader_t& header) {
-    index.phone_widths = header.Word(616);
+    index.phone_widths = header.Word(index_header::gcPhoneWidths);
     index.phones0_part2.rec_sz = index.phones0.rec_sz;
     index.phones1_part2.rec_sz = index.phones1.rec_sz;
     for (Table_t* const packed : {&index.phones0, &index.phones0_part2}) {
@@ -135,25 +71,27 @@ void TakePhoneTables(Index_t& index, const IndexHeader_t& header) {
 }
 
 void TakeOtherFields(Index_t& index, const IndexHeader_t& header) {
-    if (header.Reaches(29)) {
-        index.code_page = header.U16(21);
-        index.sort_id = header.U16(23);
-        index.sort_vrsn = header.U16(25);
+    using namespace index_header;
+    if (header.Reaches(gcSortVersion + 4)) {
+        index.code_page = header.U16(gcCodePage);
+        index.sort_id = header.U16(gcSortId);
+        index.sort_vrsn = header.U16(gcSortVersion);
     }
-    if (header.Reaches(448)) {
-        header.Fill(440, index.prefix_token_values);
+    if (header.Reaches(gcPrefixTokenValues + 8)) {
+        header.Fill(gcPrefixTokenValues, index.prefix_token_values);
     }
-    if (header.Reaches(470)) {
-        header.Fill(462, index.suffix_token_values);
+    if (header.Reaches(gcSuffixTokenValues + 8)) {
+        header.Fill(gcSuffixTokenValues, index.suffix_token_values);
     }
-    index.delims_ofs = header.Word(620);
-    index.zone_lloc_end = header.Word(640);
-    index.japan_levels.cnt += RecordCount(header.Word(728), index.japan_levels.rec_sz);
-    if (header.Reaches(784)) {
-        index.japan_langs = {.ofs = header.U32(772),
-                             .rec_sz = header.U16(776),
-                             .cnt = header.U16(778),
-                             .flags = header.U32(780)};
+    index.delims_ofs = header.Word(gcDelimiters);
+    index.zone_lloc_end = header.Word(gcZoneLlocEnd);
+    index.japan_levels.cnt +=
+        RecordCount(header.Word(gcMoreJapanLevels), index.japan_levels.rec_sz);
+    if (header.Reaches(gcJapanLanguages + 12)) {
+        index.japan_langs = {.ofs = header.U32(gcJapanLanguages),
+                             .rec_sz = header.U16(gcJapanLanguages + 4),
+                             .cnt = header.U16(gcJapanLanguages + 6),
+                             .flags = header.U32(gcJapanLanguages + 8)};
     }
     TakePhoneTables(index, header);
 }
@@ -176,6 +114,7 @@ void DeriveWidths(Index_t& index) {
 // of its five tables. What a short one lacks is 0.
 Status_t ReadSurveyGrid(Index_t& index, const Table_t& block) {
     constexpr std::size_t cKnown = 80;
+    constexpr std::size_t cTableLength = 14;
     std::uint16_t length = 0;
     UNT_TRY(mdb_fread_number(index.mdr_file, block.ofs, length));
     std::array<std::uint8_t, cKnown> bytes{};
@@ -188,7 +127,7 @@ Status_t ReadSurveyGrid(Index_t& index, const Table_t& block) {
                   .rec_sz = U16At(bytes, at + 8),
                   .cnt = std::min(U32At(bytes, at + 4), cMostRecords),
                   .flags = U32At(bytes, at + 10)};
-        at += Records;
+        at += cTableLength;
     }
     return Status_t::Ok;
 }
@@ -205,15 +144,17 @@ Status_t ReadText(const File_t& file, FilePos_t pos, std::string& text) {
 Status_t ReadHeader(Index_t& index) {
     IndexHeader_t header;
     UNT_TRY(header.Read(index.mdr_file));
-    for (const Piece_t& piece : cPieces) {
-        index.*piece.table = header.TableAt(piece.at, piece.shape);
+    for (const IndexTablePlace_t& place : gcIndexTablePlaces) {
+        index.*place.table = header.TableAt(place);
     }
     TakeOtherFields(index, header);
     DeriveWidths(index);
-    if (const Table_t grid = header.TableAt(660, Section); grid.sz != 0) {
+    if (const Table_t grid =
+            header.TableAt({index_header::gcSurveyGrid, IndexTableShape_t::Section, nullptr});
+        grid.sz != 0) {
         UNT_TRY(ReadSurveyGrid(index, grid));
     }
-    const std::uint32_t textPos = header.Word(704);
+    const std::uint32_t textPos = header.Word(index_header::gcText);
     return textPos != 0 ? ReadText(index.mdr_file, textPos, index.hdr_text) : Status_t::Ok;
 }
 

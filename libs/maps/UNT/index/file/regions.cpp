@@ -269,6 +269,23 @@ Status_t GetRegionLabels(Index_t& index, std::uint32_t map, std::uint32_t region
     return region != 0 ? state2lbl_id(index, map, region, labels, options) : Status_t::Ok;
 }
 
+Status_t GetCountryOfState(Index_t& index, std::uint32_t map, std::uint32_t state,
+                           std::uint32_t& country) {
+    country = 0;
+    if (index.states.cnt != 0) {
+        MDB_mdr_ustate_type record;
+        UNT_TRY(FindOfMap(index, index.states, MDB_mdr_get_state, &MDB_mdr_ustate_type::state_id,
+                          {map, state}, record));
+        country = record.cntry_id;
+        return Status_t::Ok;
+    }
+    mdb_csc_rec_type record{.csc_rnum = state, .csc_kind = PlaceKind_t::State};
+    UNT_TRY(WithMap(index, map,
+                    [&](MDB_work_area_type& tile) { return mdb_csc_get_rec(tile, record); }));
+    country = record.ref != gcNone ? record.ref : 0;
+    return Status_t::Ok;
+}
+
 Status_t MDB_mdr_get_city_st_cntry_ex(Index_t& index, std::uint32_t map, std::uint32_t value,
                                       bool isCityRecord, Containers_t& labels,
                                       std::uint32_t options) {

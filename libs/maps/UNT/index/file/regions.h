@@ -59,6 +59,10 @@ struct Containers_t {
 Status_t GetRegionLabels(MDB_mdr_work_area_type& index, std::uint32_t map, std::uint32_t region,
                          Containers_t& labels, std::uint32_t options = 0);
 
+// The country of a map's state, as the map numbers both; 0 when it lies in none.
+Status_t GetCountryOfState(MDB_mdr_work_area_type& index, std::uint32_t map, std::uint32_t state,
+                           std::uint32_t& country);
+
 // `value` is a feature's container in `map`, or with `isCityRecord` a city of the index. Of the
 // options only lbl_option::gcUserLanguage counts.
 Status_t MDB_mdr_get_city_st_cntry_ex(MDB_mdr_work_area_type& index, std::uint32_t map,

@@ -1,0 +1,39 @@
+#pragma once
+
+#include "MIC/MDR/accelerators.h"
+#include "MIC/MDR/exception.h"
+#include "MIC/MDR/feature_types.h"
+#include "MIC/MDR/header.h"
+#include "MIC/MDR/kept_maps.h"
+#include "MIC/MDR/output.h"
+#include "MIC/MDR/table_writer.h"
+#include "UNT/index/file/names.h"
+#include "UNT/index/file/records.h"
+
+namespace mdr {
+
+using Source_t = unt::MDB_mdr_work_area_type;
+
+// What the steps of one trim share. A step reads records of the source through the engine's getters
+// and appends its tables to a file.
+struct Trim_t {
+    Source_t& source;
+    const KeptMaps_t& maps;
+    Progress_t& progress;
+
+    Output_t& out;
+    NewIndex_t index = {};  // each step describes its tables here
+    Accelerators_t accelerators = {};
+    FeatureTypes_t feature_types = {};  // those of the features that were written
+
+    // Which lists of streets the source has by its own word.
+    bool HasStates() const { return !unt::HasFlag(source.state_lloc, cNoLists); }
+    bool HasCountries() const { return !unt::HasFlag(source.cntry_lloc, cNoLists); }
+    // Cities, states, countries and features are packed more densely in the second version.
+    bool IsVersion2() const { return unt::Bit(source.maps.flags, 1); }
+
+private:
+    static constexpr std::uint32_t cNoLists = 0x800;
+};
+
+}  // namespace mdr

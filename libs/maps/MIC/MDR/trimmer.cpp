@@ -1,0 +1,75 @@
+#include "MIC/MDR/trimmer.h"
+
+#include "MIC/MDR/trim.h"
+
+namespace mdr {
+namespace {
+
+void pack_map_id_tbl(Trim_t& trim) {
+    struct Id_t {
+        std::uint32_t id;
+    };
+    const RecordForm_t<Id_t> form({{32, &Id_t::id}});
+    TableWriter_t table(trim.out);
+    for (const std::uint32_t id : trim.maps.Ids()) {
+        form.Write({id}, table);
+    }
+    // The kind of packing stays; lists of each map's records are only for those who trim.
+    trim.index.maps = table.Finish(form.Bytes(), trim.source.maps.flags & ~gcMapsHaveLists);
+}
+
+void pack_feat_list_tbls(Trim_t& trim) {
+    const auto pack = [&](TypeList_t list) {
+        return pack_feat_list_tbl(trim.source, list, trim.feature_types, trim.out);
+    };
+    trim.index.other_types = pack(TypeList_t::Other);
+    trim.index.area_types = pack(TypeList_t::Areas);
+    trim.index.pnt_types = pack(TypeList_t::Points);
+    trim.index.ext_pnt_types = pack(TypeList_t::ExtendedPoints);
+    trim.index.ext_area_types = pack(TypeList_t::ExtendedAreas);
+}
+
+// In the order of the file.
+void PackTables(Trim_t& trim) {
+    pack_map_id_tbl(trim);
+    Check(!trim.IsVersion2(), L"an index of the second version can't be trimmed");
+    pack_feat_list_tbls(trim);
+    trim.index.accelerators = trim.accelerators.pack_accel_tbls(trim.out);
+}
+
+// Headers of this one length hold something else where later ones tell of these tables.
+void DropTablesOfOddHeader(Source_t& source) {
+    constexpr std::uint16_t cOddLength = 700;
+    std::uint16_t length = 0;
+    Check(mdb_fread_number(source.mdr_file, 0, length));
+    if (length == cOddLength) {
+        source.phones0 = source.phones1 = source.japan_levels = {};
+        source.phone_widths = 0;
+    }
+}
+
+}  // namespace
+
+Trimmer_t::Trimmer_t(unt::MDB_mdr_work_area_type& index) : mSource(index) {
+    if (!mSource.IsOpen()) {
+        throw Assert_t(__FILE__, __LINE__, L"the index is not open");
+    }
+    DropTablesOfOddHeader(mSource);
+}
+
+void Trimmer_t::TrimMdr(const std::wstring& path, std::span<const mic::TileId_t> maps,
+                        const ProgressCallback_t& callback) {
+    const KeptMaps_t kept(mSource, maps);
+    Progress_t progress(callback, mSource.mdr_file.Size() * kept.size() /
+                                      std::max<std::uint64_t>(mSource.maps.cnt, 1));
+    Output_t out(path, progress);
+    progress.UpdateCallback(0);
+    Trim_t trim{mSource, kept, progress, out};
+    out.Append(MakeHeader(mSource.mdr_file, trim.index));  // its tables are not known yet
+    PackTables(trim);
+    out.Overwrite(0, MakeHeader(mSource.mdr_file, trim.index));
+    out.Close();
+    progress.Finish();
+}
+
+}  // namespace mdr
