@@ -9,10 +9,7 @@
 // The two trees as data, for trees.cpp.
 namespace mpl::tree_tables {
 
-// `types` has groups with blanks between. A group is a list of types in hexadecimal, and behind a
-// slash perhaps a list of their subtypes in decimal; without, it means every subtype:
-//
-//     "4C,4E-51 2F+110/12,13"    all of 0x4C and of 0x4E to 0x51; 12 and 13 of 0x2F and of 0x110
+// `types` is written as in MPL/type_list.h.
 struct LeafRow_t {
     std::uint32_t id;
     std::string_view key;

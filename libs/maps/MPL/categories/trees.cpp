@@ -1,12 +1,11 @@
 // Builds the nodes of the two trees from their tables.
 
 #include <algorithm>
-#include <charconv>
 #include <deque>
-#include <ranges>
 
 #include "MPL/categories/search_parameters.h"
 #include "MPL/categories/tree_tables.h"
+#include "MPL/type_list.h"
 
 namespace mpl {
 namespace {
@@ -16,32 +15,14 @@ using namespace tree_tables;
 constexpr wchar_t cTable[] = L"mpl";
 constexpr wchar_t cKeyOfAll[] = L"IDS_MPL_374";
 
-// A list such as "2A+10B" or "1,3-5".
-std::vector<unsigned> NumbersIn(std::string_view list, int base) {
-    std::vector<unsigned> numbers;
-    for (bool endsRun = false; !list.empty();) {
-        unsigned number = 0;
-        const std::size_t length =
-            std::from_chars(list.data(), list.data() + list.size(), number, base).ptr - list.data();
-        for (unsigned next = endsRun ? numbers.back() + 1 : number; next <= number; ++next) {
-            numbers.push_back(next);
-        }
-        endsRun = list.substr(length).starts_with('-');
-        list.remove_prefix(std::min(length + 1, list.size()));
-    }
-    return numbers;
-}
-
 std::vector<Category_t> CategoriesOf(const LeafRow_t& row) {
     const auto mask = row.mask != 0 ? glo::Optional_t<unsigned int>(row.mask) : std::nullopt;
     std::vector<Category_t> categories;
-    for (const auto word : std::views::split(row.types, ' ')) {
-        const std::string_view group(word.begin(), word.end());
-        const std::size_t slash = group.find('/');
-        const std::vector<unsigned> subtypes =
-            slash != group.npos ? NumbersIn(group.substr(slash + 1), 10)
-                                : std::vector<unsigned>{Category_t::cEverySubtype};
-        for (const std::uint16_t type : NumbersIn(group.substr(0, slash), 16)) {
+    for (const auto& [types, subtypes] : TypesIn(row.types)) {
+        for (const std::uint16_t type : types) {
+            if (subtypes.empty()) {
+                categories.push_back({type, Category_t::cEverySubtype, mask});
+            }
             for (const std::uint8_t subtype : subtypes) {
                 categories.push_back({type, subtype, mask});
             }

@@ -296,6 +296,10 @@ public:
     bool GetNrstLines(const geo::Position_t& position, unt::MDB_uline_type& line,
                       unt::MDB_nrst_linfo_type& nearest, std::uint16_t count,
                       unt::MDB_nrst_adrs_type& address) const;
+    // As many as `results` has room for, the best first. Slots that are left over have no
+    // reference.
+    using LineResults_t = std::vector<unt::MDB_nrst_linfo_type>;
+    bool GetNrstLines(const geo::Position_t& position, LineResults_t& results) const;
     bool GetNrstAddressInfo(unt::MDB_uline_type line, const unt::MDB_nrst_linfo_type& nearest,
                             unt::MDB_nrst_adrs_type& address) const;
     // With cSecondPass added to `mostLines`, the roads are also sought at the most detailed level.

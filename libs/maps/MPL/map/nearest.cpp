@@ -57,6 +57,13 @@ bool Map_t::GetNrstLines(const geo::Position_t& position, unt::MDB_uline_type& l
     return FindLine(*this, position, line, nearest, count, &address);
 }
 
+bool Map_t::GetNrstLines(const geo::Position_t& position, LineResults_t& results) const {
+    unt::MDB_uline_type line;
+    return IsOpen() && MdbFound(MDB_get_nrst_lines(WorkArea(), scposn_type::cvt(position), line,
+                                                   gcAllPoints, results),
+                                Id());
+}
+
 bool Map_t::GetNrstAddressInfo(unt::MDB_uline_type line, const unt::MDB_nrst_linfo_type& nearest,
                                unt::MDB_nrst_adrs_type& address) const {
     return IsOpen() &&
