@@ -1,5 +1,6 @@
 #include "MIC/MDR/trimmer.h"
 
+#include "MIC/MDR/address/address.h"
 #include "MIC/MDR/trim.h"
 
 namespace mdr {
@@ -33,7 +34,10 @@ void pack_feat_list_tbls(Trim_t& trim) {
 void PackTables(Trim_t& trim) {
     pack_map_id_tbl(trim);
     Check(!trim.IsVersion2(), L"an index of the second version can't be trimmed");
+    pack_addresses(trim);
     pack_feat_list_tbls(trim);
+    pack_prefix_token_tbls(trim);
+    pack_suffix_token_tbls(trim);
     trim.index.accelerators = trim.accelerators.pack_accel_tbls(trim.out);
 }
 

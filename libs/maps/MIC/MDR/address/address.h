@@ -1,0 +1,18 @@
+#pragma once
+
+#include "MIC/MDR/trim.h"
+
+namespace mdr {
+
+// All tables of places and streets in an index of the first version.
+void pack_addresses(Trim_t& trim);
+
+// Lists of the abbreviations that streets begin and end with, which name no map.
+void pack_prefix_token_tbls(Trim_t& trim);
+void pack_suffix_token_tbls(Trim_t& trim);
+
+// An index of the second version has these too.
+void pack_addr_frmt_tbl(Trim_t& trim);
+void pack_word_delim_str(Trim_t& trim);
+
+}  // namespace mdr

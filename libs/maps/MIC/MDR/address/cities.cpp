@@ -1,0 +1,163 @@
+#include "MIC/MDR/address/cities.h"
+
+#include <unordered_map>
+
+#include "UNT/index/places/places.h"
+
+namespace mdr {
+namespace {
+
+constexpr unsigned cAcceleratorKey = 2;
+constexpr unsigned cAcceleratorFlag = 5;
+
+struct NewCity_t {
+    std::uint32_t map = 0, in_map = 0, label = 0, street = 0;
+};
+
+// What a city lies in, by new spellings. A region without any is told apart by its names.
+struct Containers_t {
+    std::uint32_t state = 0, country = 0;
+    std::uint32_t names = 0;
+
+    friend bool operator==(const Containers_t&, const Containers_t&) = default;
+};
+
+// Finds that for each region of each map once.
+class CityRegions_t {
+public:
+    CityRegions_t(Source_t& source, const RegionNames_t& states, const RegionNames_t& countries)
+        : mSource(source), mStates(states), mCountries(countries) {}
+
+    const Containers_t& Of(const unt::MDB_mdr_ucity_type& city) {
+        const std::uint32_t region = RegionOf(city);
+        const auto [known, isNew] = mKnown.try_emplace(std::uint64_t{city.map_rnum} << 32 | region);
+        if (isNew && region != 0) {
+            known->second = Find(city.map_rnum, region);
+        }
+        return known->second;
+    }
+
+private:
+    // An index may leave it to the map.
+    std::uint32_t RegionOf(const unt::MDB_mdr_ucity_type& city) {
+        if (HasFlag(mSource.cities, unt::city_flag::gcRegion)) {
+            return city.region;
+        }
+        unt::mdb_csc_rec_type record{.csc_rnum = city.city_ndx, .csc_kind = unt::PlaceKind_t::City};
+        Check(WithMap(mSource, city.map_rnum, [&](const unt::MDB_work_area_type& tile) {
+            return mdb_csc_get_rec(tile, record);
+        }));
+        return record.city_flags;
+    }
+
+    Containers_t Find(std::uint32_t map, std::uint32_t region) {
+        const std::uint32_t number = unt::RegionIndex(region);
+        Containers_t found;
+        std::uint32_t country = number;
+        if (!unt::IsCountry(region)) {
+            const RegionNames_t::Region_t state = mStates.Find(map, number);
+            found.state = state.spelling;
+            country = state.country;
+            if (state.spelling == 0) {
+                Check(GetCountryOfState(mSource, map, number, country));
+            }
+        }
+        found.country = mCountries.Find(map, country).spelling;
+        if (found.state == 0 && found.country == 0) {
+            found.names = NumberOfNames(map, region);
+        }
+        return found;
+    }
+
+    std::uint32_t NumberOfNames(std::uint32_t map, std::uint32_t region) {
+        unt::Containers_t labels;
+        std::string state, country;
+        Check(GetRegionLabels(mSource, map, region, labels));
+        Check(ReadName(mSource, labels.state, state));
+        Check(ReadName(mSource, labels.country, country));
+        return mNames.try_emplace({state, country}, mNames.size() + 1).first->second;
+    }
+
+    Source_t& mSource;
+    const RegionNames_t& mStates;
+    const RegionNames_t& mCountries;
+    std::unordered_map<std::uint64_t, Containers_t> mKnown;
+    std::map<std::pair<std::string, std::string>, std::uint32_t> mNames;
+};
+
+void AddTo(NumberLists_t& lists, std::uint32_t spelling, std::uint32_t city) {
+    if (spelling != 0) {
+        lists[spelling - 1].push_back(city);
+    }
+}
+
+}  // namespace
+
+PlaceLists_t ListCityStreets(const Trim_t& trim, const KeptRecords_t& cities) {
+    std::vector<std::uint32_t> starts;
+    cities.ForEach([&](std::uint32_t number) {
+        unt::MDB_mdr_ucity_type city;
+        Check(MDB_mdr_get_city(trim.source, city, number));
+        if (starts.empty() || starts.back() != city.city_rnum) {
+            starts.push_back(city.city_rnum);
+        }
+    });
+    return {trim.maps.fetch_rnums(trim.source, RecordKind_t::CityStreets), std::move(starts)};
+}
+
+// Maps share a city when its name, its state and its country are the same. Their records follow
+// each other, and only the first is listed by its state and country.
+RegionCities_t pack_addr_city_tbl(Trim_t& trim, const KeptRecords_t& cities,
+                                  const PlaceLists_t& streets, const RegionNames_t& states,
+                                  const RegionNames_t& countries) {
+    using namespace unt::city_flag;
+    Source_t& source = trim.source;
+    if (!cities.empty() && !HasFlag(source.cities, gcLabel)) {
+        throw Assert_t(__FILE__, __LINE__, L"the index does not hold the names of its cities");
+    }
+    const unsigned numberSize = unt::Bits(source.cities.flags, 0, 2) + 1;
+    const bool hasStreets = HasFlag(source.cities, gcStreetList) && !streets.Records().empty();
+    const unsigned streetSize =
+        hasStreets ? unt::BytesFor(std::max(cities.size(), streets.Records().size())) : 0;
+    const RecordForm_t<NewCity_t> form({
+        {8 * trim.maps.Width(), &NewCity_t::map},
+        {8 * numberSize, &NewCity_t::in_map, numberSize - 1},
+        {24, &NewCity_t::label, gcGroupBits},
+        {8 * streetSize, &NewCity_t::street, gcStreetList},
+    });
+    RegionCities_t lists{NumberLists_t(states.Spellings().size()),
+                         NumberLists_t(countries.Spellings().size())};
+    CityRegions_t regions(source, states, countries);
+    AcceleratorEntries_t entries(source, cAcceleratorKey, cities.size());
+    TableWriter_t table(trim.out);
+    std::uint32_t lastLabel = unt::gcNone;
+    Containers_t lastRegion;
+    std::uint32_t count = 0;
+    std::string name;
+    cities.ForEach([&](std::uint32_t number) {
+        unt::MDB_mdr_ucity_type city;
+        Check(MDB_mdr_get_city(source, city, number));
+        Check(!city.ndx_flag, L"only an index of the second version has postal codes as cities");
+        const Containers_t& region = regions.Of(city);
+        const bool isOther = city.mdr_lbl != lastLabel || region != lastRegion;
+        ++count;
+        if (isOther) {
+            Check(ReadName(source, city, name));
+            entries.Add(name, count);
+            AddTo(lists.of_states, region.state, count);
+            AddTo(lists.of_countries, region.country, count);
+        }
+        form.Write({.map = trim.maps.Renumber(city.map_rnum),
+                    .in_map = city.city_ndx,
+                    .label = unt::TileLabel(city.lbl_ref) | isOther << 23,
+                    .street = hasStreets ? streets.Find(city.city_rnum) : 0},
+                   table);
+        lastLabel = city.mdr_lbl;
+        lastRegion = region;
+    });
+    trim.index.cities = table.Finish(
+        form.Bytes(), form.Flags() | trim.accelerators.Add(entries.Table()) << cAcceleratorFlag);
+    return lists;
+}
+
+}  // namespace mdr
