@@ -71,17 +71,15 @@ private:
         mNames.insert(name);
     }
 
-    // Whether one of the records lies in the maps.
-    template <typename Record>
-    bool HasMap(Status_t (*get)(const Index_t&, Record&, std::uint32_t), unt::RecordRun_t run) {
-        for (std::uint32_t number = run.first; number < run.End(); ++number) {
-            Record record;
-            EXPECT_EQ(Status_t::Ok, get(mIndex, record, number));
-            if (unt::IsListed(mMaps, record.map_rnum)) {
-                return true;
-            }
+    // Whether one of the cities lies in the maps.
+    bool HasMap(unt::RecordRun_t cities) {
+        bool isListed = false;
+        for (std::uint32_t number = cities.first; number < cities.End(); ++number) {
+            unt::MDB_mdr_ucity_type city;
+            EXPECT_EQ(Status_t::Ok, MDB_mdr_get_city(mIndex, city, number));
+            isListed = isListed || unt::IsListed(mMaps, city.map_rnum);
         }
-        return false;
+        return isListed;
     }
 
     void ListCities(const std::string& text, const unt::MDB_csc_type& region,
@@ -90,7 +88,7 @@ private:
         search.list = region;
         Walk(MDB_mdr_splfnd_nrst_city(mIndex, text, search), search, unt::MDB_mdr_splfnd_nxt_city,
              [&] {
-                 if (!HasMap(unt::MDB_mdr_get_city, {search.city_idx, search.dup_cnt})) {
+                 if (!HasMap({search.city_idx, search.dup_cnt})) {
                      return;
                  }
                  const std::string name =
@@ -139,24 +137,40 @@ private:
             std::vector<unt::MDB_mdr_ucntry_alpha_type> alphas;
             EXPECT_EQ(Status_t::Ok,
                       mdb_mdr_get_cntry_alpha_range(mIndex, country.cntry_idx, alphas));
-            if (std::ranges::any_of(alphas, [&](const auto& alpha) {
-                    return unt::IsListed(mMaps, alpha.map_rnum);
-                })) {
+            std::set<InMap_t> inMaps;
+            for (const auto& alpha : alphas) {
+                if (unt::IsListed(mMaps, alpha.map_rnum)) {
+                    inMaps.emplace(alpha.map_rnum, alpha.cntry_id);
+                }
+            }
+            if (!inMaps.empty()) {
                 Note("countries", country.name);
                 ListPlace(country.name, {country.cntry_idx, unt::PlaceKind_t::Country});
-                ListStates(country.cntry_idx, " of " + country.name);
+                ListStates(country.cntry_idx, " of " + country.name, inMaps);
             }
         });
-        ListStates(unt::gcNone, "");
+        ListStates(unt::gcNone, "", {});
     }
 
-    void ListStates(std::uint32_t country, const std::string& where) {
+    // Maps may have a state of that name in different countries; without `countries` all count.
+    using InMap_t = std::pair<std::uint32_t, std::uint32_t>;
+    void ListStates(std::uint32_t country, const std::string& where,
+                    const std::set<InMap_t>& countries) {
         unt::MDB_mdr_state_spell_sws_type state;
         state.cntry_id = country;
         Walk(MDB_mdr_get_first_state(mIndex, state), state, unt::MDB_mdr_get_next_state, [&] {
             unt::RecordRun_t alphas;
+            bool isListed = false;
             EXPECT_EQ(Status_t::Ok, mdb_mdr_get_state_spell_range(mIndex, state.state_idx, alphas));
-            if (HasMap(unt::MDB_mdr_get_state_alpha, alphas)) {
+            for (std::uint32_t record = alphas.first; record < alphas.End(); ++record) {
+                unt::MDB_mdr_ustate_alpha_type alpha;
+                EXPECT_EQ(Status_t::Ok, MDB_mdr_get_state_alpha(mIndex, alpha, record));
+                isListed =
+                    isListed ||
+                    (unt::IsListed(mMaps, alpha.map_rnum) &&
+                     (countries.empty() || countries.contains({alpha.map_rnum, alpha.cntry_id})));
+            }
+            if (isListed) {
                 Note("states" + where, state.name);
                 ListPlace(state.name, {state.state_idx, unt::PlaceKind_t::State});
             }

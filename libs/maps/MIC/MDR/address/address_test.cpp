@@ -1,6 +1,8 @@
 // The tables of places and streets, as the engine's searches see them.
 #include <gtest/gtest.h>
 
+#include <random>
+
 #include "MIC/MDR/answers.h"
 #include "MIC/MDR/trimmer.h"
 #include "support/test_folder.h"
@@ -76,15 +78,83 @@ protected:
     }
 };
 
-INSTANTIATE_TEST_SUITE_P(InEveryForm, Addresses,
-                         ::testing::Values("city-flags=0x10D",
-                                           "city-flags=0x11D groups parts accelerator=3"));
+INSTANTIATE_TEST_SUITE_P(
+    InEveryForm, Addresses,
+    ::testing::Values("city-flags=0x10D", "city-flags=0x11D groups parts accelerator=3",
+                      "city-flags=0x10D labels=huffman lists=streets sparse=2",
+                      "city-flags=0x10D groups parts lists=streets",
+                      "city-flags=0x109 lists=regions parts omit=state-streets",
+                      "city-flags=0x10D omit=state-streets,country-streets",
+                      "city-flags=0x10D omit=state-names,country-names"));
 
 TEST_P(Addresses, AreFoundAsInTheWholeIndex) {
     const Files_t files = MakeProduct(cMaps + GetParam());
     for (const unt::MapList_t& maps :
          {unt::MapList_t{1}, {2}, {3}, {1, 2}, {1, 3}, {2, 3}, {1, 2, 3}}) {
         Compare(files, maps);
+    }
+}
+
+// Many maps with the same few names.
+class MadeUpMaps_t {
+public:
+    std::string Recipe(int maps) {
+        std::string recipe = unt::testing::cSortRecipe;
+        for (int map = 0; map < maps; ++map) {
+            recipe += "tile T" + std::to_string(map) + " id=" + std::to_string(3 * map + 1) + "\n";
+            AddMap(recipe);
+        }
+        return recipe;
+    }
+
+    unt::MapList_t Choice(std::uint32_t maps) {
+        unt::MapList_t chosen;
+        for (std::uint32_t map = 1; map <= maps; ++map) {
+            if (mRandom() % 3 == 0) {
+                chosen.push_back(map);
+            }
+        }
+        return chosen;
+    }
+
+private:
+    std::string OneOf(std::initializer_list<const char*> names) {
+        return names.begin()[mRandom() % names.size()];
+    }
+    std::string UpTo(int highest) { return std::to_string(1 + mRandom() % highest); }
+
+    void AddMap(std::string& recipe) {
+        recipe += "nation LAND\nnation " + OneOf({"MARK", "Ruhr", "LANDE"}) + "\n";
+        for (int state = 0; state < 3; ++state) {
+            recipe += "state " + OneOf({"NORTH", "SOUTH", "EAST", "WEST"}) + std::to_string(state) +
+                      " nation=" + UpTo(2) + "\n";
+        }
+        for (int town = 0; town < 6; ++town) {
+            recipe += "town " + OneOf({"ALBA", "ALBANY", "BERN", "CORK", "DOVER"}) +
+                      (mRandom() % 4 == 0 ? " nation=" + UpTo(2) : " state=" + UpTo(3)) + "\n";
+        }
+        for (int code = 0; code < 3; ++code) {
+            recipe += "code 10" + UpTo(30) + "\n";
+        }
+        for (int street = 0; street < 15; ++street) {
+            recipe += "street \"" + OneOf({"", "", "N\x1e", "S\x1e"}) +
+                      OneOf({"Main", "MAIN", "MILL", "ELM", "OAK", "OAKWOOD", "ASH"}) +
+                      OneOf({"", "", "\x1fST",
+                             "\x1f"
+                             "AVE"}) +
+                      "\" town=" + UpTo(6) + "\n";
+        }
+    }
+
+    std::mt19937 mRandom{45};
+};
+
+TEST_P(Addresses, AreFoundInAnyChoiceOfMaps) {
+    constexpr int cMapCount = 12;
+    MadeUpMaps_t product;
+    const Files_t files = MakeProduct(product.Recipe(cMapCount) + "index I " + GetParam());
+    for (int i = 0; i < 8; ++i) {
+        Compare(files, product.Choice(cMapCount));
     }
 }
 

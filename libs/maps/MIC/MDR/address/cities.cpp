@@ -2,6 +2,7 @@
 
 #include <unordered_map>
 
+#include "UNT/index/file/duplicates.h"
 #include "UNT/index/places/places.h"
 
 namespace mdr {
@@ -85,6 +86,15 @@ private:
     std::map<std::pair<std::string, std::string>, std::uint32_t> mNames;
 };
 
+// Whether a search of the source takes a city for the same as the one before it, although the two
+// names are not stored as one. An index with start-of-group bits tells it by these.
+bool IsTakenForSame(const Source_t& source, const unt::MDB_mdr_ucity_type& city,
+                    const std::string& name, const std::string& nameBefore) {
+    const bool beginsGroup =
+        HasFlag(source.cities, unt::city_flag::gcGroupBits) && unt::BeginsGroup(city.lbl_ref);
+    return !beginsGroup && AreAlike(source, name, nameBefore);
+}
+
 void AddTo(NumberLists_t& lists, std::uint32_t spelling, std::uint32_t city) {
     if (spelling != 0) {
         lists[spelling - 1].push_back(city);
@@ -130,19 +140,23 @@ RegionCities_t pack_addr_city_tbl(Trim_t& trim, const KeptRecords_t& cities,
     CityRegions_t regions(source, states, countries);
     AcceleratorEntries_t entries(source, cAcceleratorKey, cities.size());
     TableWriter_t table(trim.out);
-    std::uint32_t lastLabel = unt::gcNone;
+    unt::MDB_mdr_ucity_type last;
     Containers_t lastRegion;
     std::uint32_t count = 0;
-    std::string name;
+    std::string lastName, name;
     cities.ForEach([&](std::uint32_t number) {
         unt::MDB_mdr_ucity_type city;
         Check(MDB_mdr_get_city(source, city, number));
         Check(!city.ndx_flag, L"only an index of the second version has postal codes as cities");
-        const Containers_t& region = regions.Of(city);
-        const bool isOther = city.mdr_lbl != lastLabel || region != lastRegion;
+        const Containers_t region = regions.Of(city);
         ++count;
-        if (isOther) {
+        if (city.mdr_lbl != last.mdr_lbl) {
             Check(ReadName(source, city, name));
+        }
+        const bool isOther =
+            count == 1 || region != lastRegion ||
+            (city.mdr_lbl != last.mdr_lbl && !IsTakenForSame(source, city, name, lastName));
+        if (isOther) {
             entries.Add(name, count);
             AddTo(lists.of_states, region.state, count);
             AddTo(lists.of_countries, region.country, count);
@@ -152,7 +166,8 @@ RegionCities_t pack_addr_city_tbl(Trim_t& trim, const KeptRecords_t& cities,
                     .label = unt::TileLabel(city.lbl_ref) | isOther << 23,
                     .street = hasStreets ? streets.Find(city.city_rnum) : 0},
                    table);
-        lastLabel = city.mdr_lbl;
+        last = city;
+        lastName = name;
         lastRegion = region;
     });
     trim.index.cities = table.Finish(
