@@ -1,16 +1,18 @@
 #pragma once
 
+#include <gtest/gtest.h>
+
 #include <algorithm>
 #include <functional>
 #include <ranges>
 #include <set>
 #include <string>
 
-#include "MIC/MDR/testing.h"
 #include "UNT/core/text/characters.h"
 #include "UNT/index/spell/postal_codes.h"
 #include "UNT/index/spell/regions.h"
 #include "UNT/index/spell/streets.h"
+#include "UNT/index/testing.h"
 
 // For tests only: what searches of an index find.
 namespace mdr::testing {

@@ -5,16 +5,15 @@
 #include "MIC/MDR/feature_types.h"
 #include "MIC/MDR/kept_maps.h"
 #include "MIC/MDR/table_writer.h"
-#include "MIC/MDR/testing.h"
 #include "MIC/MDR/trimmer.h"
+#include "UNT/index/file/records.h"
+#include "UNT/index/testing.h"
 #include "support/full_disk.h"
 #include "support/test_folder.h"
 
 namespace mdr {
 namespace {
 
-using testing::Files_t;
-using testing::MakeProduct;
 using unt::testing::MadeIndex_t;
 
 std::vector<mic::TileId_t> Ids(std::initializer_list<std::uint32_t> numbers) {
@@ -34,10 +33,10 @@ const std::string cThreeMaps = R"(
     street OAK
     tile C id=300
     street FIR
-    index I )";
+    index I version=1)";
 
 TEST(KeptMaps, NumbersRecordsAnew) {
-    MadeIndex_t index(MakeProduct(cThreeMaps));
+    MadeIndex_t index(cThreeMaps);
     const KeptMaps_t maps(index, Ids({300, 7}));
     EXPECT_EQ((std::vector<std::uint32_t>{7, 300}), maps.Ids());
     EXPECT_EQ(2u, maps.Renumber(3));
@@ -61,10 +60,10 @@ TEST(KeptMaps, NumbersRecordsAnew) {
 }
 
 TEST(KeptMaps, RefusesIdsThatAreUnknownOrRepeated) {
-    MadeIndex_t index(MakeProduct(cThreeMaps));
+    MadeIndex_t index(cThreeMaps);
     EXPECT_THROW(KeptMaps_t(index, Ids({7, 9})), Assert_t);
     EXPECT_THROW(KeptMaps_t(index, Ids({7, 7})), Assert_t);
-    MadeIndex_t withoutLists(cThreeMaps);
+    MadeIndex_t withoutLists("tile A id=7\nindex I");
     EXPECT_THROW(KeptMaps_t(withoutLists, Ids({7})), Assert_t);
 }
 
@@ -207,7 +206,7 @@ TEST(FeatureTypes, FollowFromGroups) {
 class Trimming : public TestFolder_t {};
 
 TEST_F(Trimming, KeepsTheMapsAndTellsItsProgress) {
-    MadeIndex_t index(MakeProduct(cThreeMaps));
+    MadeIndex_t index(cThreeMaps);
     std::vector<int> percents;
     const auto note = [&](unsigned char percent) {
         percents.push_back(percent);
@@ -217,7 +216,7 @@ TEST_F(Trimming, KeepsTheMapsAndTellsItsProgress) {
     EXPECT_EQ(0, percents.front());
     EXPECT_EQ(100, percents.back());
 
-    MadeIndex_t trimmed(Files_t{{"I.MDR", Content(L"I.MDR")}});
+    MadeIndex_t trimmed(FolderHost_t::Files_t{{"I.MDR", Content(L"I.MDR")}});
     std::uint32_t id = 0;
     EXPECT_EQ(2u, trimmed.maps.cnt);
     EXPECT_EQ(unt::Status_t::Ok, MDB_mdr_map_rnum_to_id(trimmed, 2, id));
@@ -227,14 +226,14 @@ TEST_F(Trimming, KeepsTheMapsAndTellsItsProgress) {
 }
 
 TEST_F(Trimming, StopsWhenAsked) {
-    MadeIndex_t index(MakeProduct(cThreeMaps));
+    MadeIndex_t index(cThreeMaps);
     const auto stop = [](unsigned char) { return false; };
     EXPECT_THROW(Trimmer_t(index).TrimMdr(mFolder + L"I.MDR", Ids({7}), stop), Abort_t);
     EXPECT_EQ("", Content(L"I.MDR"));
 }
 
 TEST_F(Trimming, FailsWhenTheDiskIsFull) {
-    MadeIndex_t index(MakeProduct(cThreeMaps));
+    MadeIndex_t index(cThreeMaps);
     const FullDisk_t full(700);
     EXPECT_THROW(Trimmer_t(index).TrimMdr(mFolder + L"I.MDR", Ids({7})), Exception_t);
 }

@@ -132,8 +132,10 @@ RegionAlpha_t GetAlpha(const Source_t& source, unt::PlaceKind_t kind, std::uint3
 // The alpha records stand in the order of the spellings, each of which says where its own begin.
 RegionNames_t::RegionNames_t(Trim_t& trim, unt::PlaceKind_t kind) {
     Source_t& source = trim.source;
-    const std::uint32_t alphaCount = AlphaTable(source, kind).cnt;
+    const unt::Table_t& alphas = AlphaTable(source, kind);
+    const std::uint32_t alphaCount = alphas.cnt;
     const std::uint32_t spellingCount = SpellingTable(source, kind).cnt;
+    Check(source.mdr_file.Holds(alphas.ofs, alphas.sz), L"a table ends beyond the index");
     mAlphas = KeptRecords_t(alphaCount);
     unt::Spelling_t spelling, next;
     std::uint32_t kept = 0;
