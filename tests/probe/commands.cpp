@@ -33,6 +33,7 @@ constexpr std::span<const Verb_t> (*cSources[])() = {
     GeoVerbs,
     GpxVerbs,
     GridVerbs,
+    ImageVerbs,
     ImageryVerbs,
     ProgramVerbs,
     ProtocolVerbs,

@@ -38,6 +38,7 @@ std::span<const Verb_t> FitVerbs();
 std::span<const Verb_t> GeoVerbs();
 std::span<const Verb_t> GpxVerbs();
 std::span<const Verb_t> GridVerbs();
+std::span<const Verb_t> ImageVerbs();
 std::span<const Verb_t> ImageryVerbs();
 std::span<const Verb_t> MapVerbs();
 std::span<const Verb_t> SearchVerbs();

@@ -19,6 +19,7 @@
 #include "support/map_writer/records.h"
 #include "support/map_writer/side_files.h"
 #include "support/map_writer/texts.h"
+#include "support/map_writer/traffic.h"
 
 namespace map_writer {
 namespace {
@@ -337,6 +338,7 @@ Files_t MakeFiles(const std::string& text, Ids_t* ids) {
     for (const Group_t& side : recipe.sideFiles) {
         files[side.Word(0)] = side.command == "types"     ? TypesFile(side)
                               : side.command == "views"   ? ViewsFile(side, recipe, *ids)
+                              : side.Has("maps")          ? TrafficRecords(side)
                               : side.command == "traffic" ? TrafficFile(side)
                                                           : StableIdsFile(side);
     }

@@ -330,6 +330,9 @@ const std::map<std::string, Command_t> cCommands = {
     {"logo", AddToSideFile},
     {"brand", AddToSideFile},
     {"country", AddToSideFile},
+    {"spot", AddToSideFile},
+    {"motorway", AddToSideFile},
+    {"county", AddToSideFile},
     {"adjacency", AddToSideFile},
     {"roadline", AddToSideFile},
 };
