@@ -16,10 +16,30 @@ constexpr std::uint32_t gcMetresToOtherSeries = 100;
 void SetJump(Node_t& node, Code_t code, JumpKind_t kind) {
     node.maneuver = code | static_cast<std::uint8_t>(kind) << gcJumpKindAt;
 }
+
 void MakeEmpty(Node_t& node) {
     node.link_id = gcNoId24;
     node.flags = node.distance = node.travel_time = node.cost = 0;
     node.set_dynamic_delay(0);
+}
+
+// Finds the road on which the search came to that node. It may have known less of the road that
+// leads to the border, and so looked for others too.
+Status_t FindRoadTo(std::uint32_t node, const MDB_rte_cfg_type& cfg, MDB_work_area_type& tile,
+                    const NodeSnap_t& snap, MDB_rte_goal_type& goal) {
+    MDB_uline_type line;
+    for (const bool withHeading : {true, false}) {
+        for (const bool otherRoads : {false, true}) {
+            NodeSnap_t attempt = snap;
+            attempt.heading = withHeading ? snap.heading : std::nullopt;
+            attempt.any_road = snap.any_road != otherRoads;
+            UNT_TRY(OkIfNotFound(rte_find_nrst_node(&cfg, &line, tile, attempt, goal)));
+            if (goal.NodeAt(IsEndA(goal, node)) == node) {
+                return Status_t::Ok;
+            }
+        }
+    }
+    return Status_t::Failure;
 }
 
 }  // namespace
@@ -44,8 +64,10 @@ Status_t Jumps_t::Materialise() {
         }
         const std::uint32_t flags = record++->flags;
         Node_t turn = nodes[SnapsAhead(kind) ? i : i - 1];
+        const bool direction = DirectionOf(turn);
         turn.maneuver = rte_get_turn_maneuver(TurnIn(flags));
         turn.flags = SnapsAhead(kind) ? turn.flags & ~node_flag::gcWholeLink : flags;
+        SetFlag(turn, node_flag::gcAlongLink, direction);
         UNT_TRY(nodes.Insert(SnapsAhead(kind) ? i + 1 : i - 1, turn));
         Node_t &snapped = nodes[i], &border = nodes[i - 1];
         snapped.node_id = gcNoId24;
@@ -148,17 +170,13 @@ Status_t Jumps_t::setup_to_map_jump(std::size_t index, JumpKind_t kind) {
     }
 
     MDB_rte_nod_wa_type map;
-    MDB_uline_type line;
     MDB_rte_goal_type goal;
     MDB_work_area_type& tile = toBaseMap ? *wa.fallback_map_wa : mwa.jump_tile;
     UNT_TRY(Rte::GetMapFromRouteWorkAreaById(target.map_id, map, &wa));
     UNT_TRY(RTE_open_series_map(map, tile));
-    UNT_TRY(rte_find_nrst_node(&mwa.cfg, &line, tile, snap, goal));
-    const bool isA = IsEndA(goal, target.node_id);
-    if (goal.NodeAt(isA) != target.node_id) {
-        return Status_t::Failure;
-    }
+    UNT_TRY(FindRoadTo(target.node_id, mwa.cfg, tile, snap, goal));
 
+    const bool isA = IsEndA(goal, target.node_id);
     mPass.route.jump_records[mUsedRecords] = {goal.posn, goal.feature_ref, goal.line_ndx,
                                               static_cast<std::uint16_t>(goal.seg_ndx + !isA),
                                               isA ? 0 : MDB_rte_jump_type::cAtSecondNode};
