@@ -126,6 +126,9 @@ private:
         }
 
         UNT_TRY(mPass.solution_node != gcNone ? mCosts.Visit(mIndex, Arriving()) : Status_t::Ok);
+        if (!Arriving().IsRoundabout()) {
+            mExits = {};  // of a roundabout that was left without a maneuver
+        }
         UNT_TRY(mCountsExits ? mExits.Count(mWa, mStep.passage) : Status_t::Ok);
         mCountsExits = Leaving().IsRoundabout() && !mIsInSpan;
         return Status_t::Ok;
@@ -241,6 +244,7 @@ private:
 }  // namespace
 
 }  // namespace guide
+
 Status_t RTE_get_route_maneuvers(RTE_wa_type& wa, MDB_rte_type& route,
                                  const MDB_rte_goal_type& start,
                                  const MDB_rte_goal_type& destination, std::uint32_t solutionNode,
