@@ -13,6 +13,7 @@ constexpr std::uint32_t gcAcrossMedian = 30, gcLongestConnector = 99, gcKeepBefo
 bool IsFusible(const Node_t& a, const Node_t& b) {
     return !IsInSpan(a) && HasLink(a) && HasLink(b) && !IsJump(a) && !IsJump(b);
 }
+
 void Fuse(Node_t& a, Node_t& b, Code_t code) {
     SetJointCode(a, code);
     SetCode(b, NoManeuver, gcTopBits);
@@ -30,6 +31,7 @@ Status_t JointTurn(Pass_t& pass, std::size_t index, std::uint8_t& turn) {
 bool IsAboutBack(std::uint8_t turn) {
     return Deviation(turn) >= 112;
 }
+
 Status_t FuseUTurn(Pass_t& pass, std::size_t index) {
     Node_t &a = pass.nodes[index], &b = pass.nodes[index + 1];
     if (std::uint8_t turn = 0; pass.mwa.cfg.uturn_exempt && Has(a, node_flag::gcLinkAttribute)) {
@@ -104,8 +106,8 @@ std::size_t AnnounceView(RouteEditor_t& nodes, std::size_t view) {
     std::size_t i = view;
     for (std::uint64_t metres = 0;
          !nodes.IsLast(i) && Has(nodes[i], node_flag::gcGuidanceAttribute0);) {
+        metres += nodes[i].distance;
         Node_t& node = nodes[++i];
-        metres += node.distance;
         if (CodeOf(node) != NoManeuver) {
             if (metres <= gcViewBeforeTurn && !Has(node, node_flag::gcJunctionView) &&
                 !IsJump(node)) {
