@@ -20,6 +20,7 @@ constexpr std::size_t gcMostLandmarks = 10;
 bool IsMarked(const Adj_t& adj) {
     return Bit(adj.level_ext, 15);
 }
+
 // A branch of a node, as one of a divided road that ends at another.
 struct Crossing_t {
     bool qualifies = false;
@@ -199,10 +200,9 @@ private:
                                               mOnward != nullptr ? mOnward->node : gcNone, rule,
                                               follows, further));
             if (follows) {
-                return HeedFollowed(rule, further);
-            }
-            if (rule.restr_type == restr_type::gcBannedMove && rule.restr_node_cnt == 3 &&
-                IsArrivingStretch(rule, 0, 1)) {
+                HeedFollowed(rule, further);
+            } else if (rule.restr_type == restr_type::gcBannedMove && rule.restr_node_cnt == 3 &&
+                       IsArrivingStretch(rule, 0, 1)) {
                 mBanned.push_back({rule.restr_links[1], rule.restr_nodes[2]});
             }
         }
@@ -233,7 +233,7 @@ private:
         return false;
     }
 
-    Status_t HeedFollowed(const MDB_rte_restriction_type& rule, std::uint32_t further) {
+    void HeedFollowed(const MDB_rte_restriction_type& rule, std::uint32_t further) {
         switch (rule.restr_type) {
             case restr_type::gcTollBooth:
                 mOut.toll_booth |= Bit(rule.restr_subtype, 0);
@@ -251,14 +251,13 @@ private:
                 NoteSign(rule.restr_byte2);
                 break;
             case restr_type::gcGuidanceCue:
-                return mPassage.natural_guidance ? NoteLandmark(rule, further) : Status_t::Ok;
+                NoteLandmark(rule, further);
+                break;
             default:
                 if (IsLaneType(rule, restr_type::gcLaneConnections, restr_type::gcGuidanceLanes)) {
                     mNotes.lanes = {true, further};
                 }
         }
-
-        return Status_t::Ok;
     }
 
     void NoteSpan(std::uint8_t code, std::uint32_t further) {
@@ -281,22 +280,17 @@ private:
     }
 
     // One that can't be spoken of in the user's language is passed over.
-    Status_t NoteLandmark(const MDB_rte_restriction_type& rule, std::uint32_t further) {
-        if (mNotes.landmarks.size() == gcMostLandmarks) {
-            return Status_t::Ok;
-        }
+    void NoteLandmark(const MDB_rte_restriction_type& rule, std::uint32_t further) {
         std::uint8_t language = 0;
-        UNT_TRY(MDB_get_language(*mWa.tile->user_hndl, language));
         MDB_rte_natural_guidance_preposition_type preposition;
-        const Status_t status = mdb_rte_get_natural_guidance_preposition(*mWa.tile, rule.restr_w3,
-                                                                         language, preposition);
-        if (status == Status_t::Ok) {
+        if (mPassage.natural_guidance && mNotes.landmarks.size() < gcMostLandmarks &&
+            MDB_get_language(*mWa.tile->user_hndl, language) == Status_t::Ok &&
+            mdb_rte_get_natural_guidance_preposition(*mWa.tile, rule.restr_w3, language,
+                                                     preposition) == Status_t::Ok) {
             mNotes.landmarks.push_back({{rule.restr_ofs, mPassage.node, rule.restr_w2,
                                          LandmarkFlagsOf(rule), LandmarkTypeOf(rule), true},
                                         further});
         }
-
-        return OkIfNotFound(status);
     }
 
     Status_t BearingToFarNode(const Adj_t& adj, std::uint8_t& bearing) const {

@@ -11,10 +11,11 @@ namespace unt::guide {
 struct Side_t {
     std::uint8_t all = 0, ramps = 0, roundabouts = 0;
 };
+
 // What a junction looks like from the route. "Other" branches may be entered, and are neither the
 // arriving nor the leaving one. A competitor is one that a driver could take for the route's.
 struct rte_topology_type {
-    Adj_t straightest_branch, arriving_branch, leaving_branch;
+    Adj_t straightest_branch{}, arriving_branch{}, leaving_branch{};
     std::uint32_t node_id = gcNone;
     std::uint32_t closest_competitor_node = gcNone,
                   closest_competitor_link = gcNone;  // to straight ahead
@@ -33,7 +34,7 @@ struct rte_topology_type {
     std::uint8_t branch_count = 0, enterable_count = 0;  // without the arriving one
     std::uint8_t ahead_count = 0, ahead_near_count = 0, ahead_wide_count = 0;
     std::uint8_t ramp_fork_count = 0;
-    Side_t left, right, same_bearing;
+    Side_t left{}, right{}, same_bearing{};
     std::uint8_t competitors = 0, ramp_competitors = 0, same_name_competitors = 0;
     std::uint8_t access_competitors = 0;  // carpool lanes
 
