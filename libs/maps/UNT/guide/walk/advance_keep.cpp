@@ -86,6 +86,7 @@ Status_t InsertFork(Pass_t& pass, const Fork_t& fork, Code_t keep) {
     node.maneuver = keep;
     node.distance = std::min(node.distance, fork.to_stretch_end);
     node.travel_time = node.cost = node.split_value = 0;
+    node.junction_feature = 0;
     node.speed_category = ahead.SpeedPair().speed_class;
     node.speed_limit_step = ahead.SpeedPair().step;
     node.speed_in_mph = ahead.SpeedPair().mph;

@@ -123,6 +123,7 @@ Status_t expand_adjacency(Pass_t& pass, std::size_t& index, bool forward) {
     second.flags = StretchFlags(pass.mwa.cfg, pass.mwa.map, *adj, DirectionOf(first));
     UNT_TRY(forward ? Status_t::Ok : DescribePassedNode(pass.mwa, first, second));
     UNT_TRY(nodes.Insert(from + 1, second));
+    SetFlag(first, node_flag::gcWholeLink, false);
     nodes[from] = first;
     index += forward ? 0 : 1;
     return Status_t::Ok;

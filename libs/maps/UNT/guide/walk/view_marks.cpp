@@ -82,14 +82,13 @@ Status_t ViewMarks_t::Follows(std::size_t index, const MDB_jcv_path_type& path, 
         }
         if (nodes.IsLast(index)) {
             status = mdb_jcv_path_adj_read_next(moves, move);
-            follows = status == Status_t::NotFound && !source.has_failed;
-            return OkIfNotFound(status);
+            break;
         }
-
         index += move.node == nodes[index + 1].node_id;
     }
 
-    follows = status == Status_t::NotFound;
+    // The route has no node in a map that the search does not know.
+    follows = status == Status_t::NotFound && !source.has_failed;
     return OkIfNotFound(status);
 }
 
