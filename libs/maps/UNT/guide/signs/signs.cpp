@@ -26,6 +26,7 @@ constexpr unsigned gcReferenceBits = 22, gcReferenceSize = 3, gcLists = 4;
 const File_t& FileOf(const MDB_work_area_type& wa) {
     return wa.nod_wa.IsFormat2() ? wa.net_file : wa.nod_wa.nod_file;
 }
+
 Status_t SkipSized(mdb_fbuf_type& in) {
     std::uint32_t size = 0;
     UNT_TRY(mdb_fbuf_get_var_fld_size(in, size));
@@ -252,15 +253,19 @@ bool mdb_get_road_sign_strs(MDB_work_area_type& wa, std::span<const std::uint32_
                             std::span<char> first, std::span<char> second, std::span<char> third,
                             std::string_view joiner) {
     const std::array strings = {first, second, third};
-    for (const std::span<char> string : strings) {
-        PutText(string, {});
-    }
+    const auto clear = [&] {
+        for (const std::span<char> string : strings) {
+            PutText(string, {});
+        }
+    };
+    clear();
     // The first kind of the last list that occurs takes the second string for itself.
     std::optional<std::uint8_t> owner;
     for (const std::uint32_t code : codes) {
         std::array<char, gcLabelBufferSize - 1> text;
         if (MDB_get_road_sign_label(wa, code, text, false, 0) != Status_t::Ok ||
             text.front() == '\0') {
+            clear();
             return false;
         }
         const std::uint8_t kind = SignKindOf(code);

@@ -40,8 +40,8 @@ constexpr std::uint8_t SignKindOf(std::uint32_t code) {
 Status_t MDB_get_road_sign_text(MDB_work_area_type& wa, const MDB_rte_sign_loc_type& sign,
                                 std::span<std::uint32_t> codes, std::uint8_t& count);
 
-inline constexpr std::uint32_t gcSignPhonetic =
-    1 << 0;  // as `options`; an exit number has no such text
+// As `options`. An exit number has no such text.
+inline constexpr std::uint32_t gcSignPhonetic = 1 << 0;
 
 // With `convert` in the system format. Full for an exit number that had to be cut.
 Status_t MDB_get_road_sign_label_ex(MDB_work_area_type& wa, std::uint32_t code,
@@ -51,8 +51,10 @@ inline Status_t MDB_get_road_sign_label(MDB_work_area_type& wa, std::uint32_t co
                                         std::span<char> text, bool convert, std::uint32_t options) {
     return MDB_get_road_sign_label_ex(wa, code, text, convert, options, nullptr);
 }
+
 // The exit, the roads and the destinations, in the system format. `joiner` is in the map's code
-// page; without one each has only its first text. False when a text is missing or empty.
+// page; without one each has only its first text. False, with three empty
+// texts, when one of the sign's is missing or empty.
 bool mdb_get_road_sign_strs(MDB_work_area_type& wa, std::span<const std::uint32_t> codes,
                             std::span<char> first, std::span<char> second, std::span<char> third,
                             std::string_view joiner);
