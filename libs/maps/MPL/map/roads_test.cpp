@@ -170,6 +170,28 @@ TEST_F(Roads, IdsFromAStoredRouteMayBeWrong) {
     EXPECT_THROW(mMap.GetNodeSegpointIdx(LineNear(At(50, 0)).net_ofs, unt::gcNone), MdbException_t);
 }
 
+TEST_F(Roads, TheNextExitIsThatOfTheJunctionAhead) {
+    const MadeFamily_t family(gcProduct + R"(
+        leaf 1
+        tile T format=2
+        node B 0,400
+        road 1 0,0 B 0,800 name=main exit=12A route=M1,M2 towards=OLATHE
+        road 9 B 60,800 sign=main,0,0)");
+    const Map_t map = family.Open();
+    const geo::Position_t here = At(0, 200);
+    unt::MDB_uline_type line;
+    unt::MDB_nrst_linfo_type road;
+    map.SearchCircle({here, 50 * 256});
+    ASSERT_TRUE(map.GetNrstLines(here, line, road, 25));
+    std::wstring exit, roads, places;
+    bool isRamp = false;
+    EXPECT_TRUE(map.GetNextExit(road, here, 0, exit, roads, places, isRamp));
+    EXPECT_THAT((std::array{exit, roads, places}), ElementsAre(L"12A", L"M1", L"Olathe"));
+    EXPECT_TRUE(isRamp);
+    EXPECT_FALSE(map.GetNextExit(road, here, 180, exit, roads, places, isRamp));
+    EXPECT_TRUE(exit.empty() && !isRamp);
+}
+
 TEST_F(Roads, SearchesFindWhatIsNearest) {
     const geo::Position_t here = At(50, 20);
     unt::MDB_nrst_linfo_type nearest = LineNear(here);

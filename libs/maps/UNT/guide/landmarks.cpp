@@ -24,6 +24,7 @@ std::uint16_t LandmarkFlagsOf(const MDB_rte_restriction_type& landmark) {
     return Bits(landmark.restr_w1, 2, 6) | (Bit(landmark.restr_subtype, 4) ? gcCueSuppressed : 0) |
            gcCueIsLandmark;
 }
+
 // The table's flags hold the widths less one:
 //
 //     a record   bits 4-8: the offset of its texts; 9-11: their count

@@ -15,6 +15,7 @@ inline constexpr std::uint16_t gcCueSuppressed = 1 << 6, gcCueIsLandmark = 1 << 
 constexpr void mdb_set_landmark_type(std::uint8_t& code, std::uint32_t stored) {
     code = stored == 1 ? 10 : stored == 2 ? 2 : stored == 3 ? 1 : 0;
 }
+
 std::uint8_t LandmarkTypeOf(const MDB_rte_restriction_type& landmark);
 std::uint16_t LandmarkFlagsOf(const MDB_rte_restriction_type& landmark);
 

@@ -13,6 +13,7 @@ RouteEditor_t::RouteEditor_t(MDB_rte_type& route, std::byte* roomEnd)
 std::size_t RouteEditor_t::Room() const {
     return mBytes - mSetAside - size() * sizeof(Node_t);
 }
+
 Status_t RouteEditor_t::Insert(std::size_t index, Node_t node) {
     if (Room() < sizeof node) {
         return Status_t::Full;
@@ -41,6 +42,7 @@ RouteEditor_t::Mark_t RouteEditor_t::Mark(std::size_t index) {
 std::uint32_t RouteEditor_t::IndexOf(Mark_t mark) const {
     return mark < mMarksBeforeGap ? mMarks[mark].index : size() - mMarks[mark].index;
 }
+
 void RouteEditor_t::MoveGap(std::size_t index) {
     const std::size_t gap = mCapacity - size();
     for (; mGapAt < index; ++mGapAt) {

@@ -126,6 +126,42 @@ TEST(Maneuvers, JumpsLeadIntoTheBaseMapAndOutOfIt) {
     EXPECT_EQ(route.total_distance, metres);
 }
 
+// The road of one series runs on beside that of the other. Which of the two searches crosses over
+// decides whose road leads to the border.
+TEST(Maneuvers, JumpsBetweenSeriesGoByTheSearchThatCrossed) {
+    const auto recipe = [](const std::string& first, const std::string& second) {
+        return "node A 0,0\nnode B 1000,0\nnode C " + first +
+               "\nroad 2 -1000,0 A class=3\nroad 2 A B class=3\nroad 2 B C class=3\ntile 2 id=2 "
+               "family=7\nlevel 0\nnode D " +
+               second +
+               "\nnode E 3000,0\nnode F 4000,0\nroad 2 D E class=3\nroad 2 E F class=3\nroad 2 F "
+               "5000,0 class=3\n";
+    };
+    const struct {
+        std::string roads;
+        const char* bytes;
+    } cases[] = {{recipe("2000,0 edge", "1500,0"), "A:00 B:00 C:74 ?:75 E:00 F:00"},
+                 {recipe("2500,0", "2000,0 edge"), "A:00 B:00 ?:94 D:95 E:00 F:00"}};
+    for (const auto& c : cases) {
+        Trip_t trip("", c.roads);
+        EXPECT_EQ(c.bytes, trip.Bytes(Place(-500, 0), Place(4500, 0)));
+        const MDB_rte_type& route = *trip.request.route;
+        std::uint32_t metres = route.base_distance;
+        for (const Node_t& node : trip.request.Nodes()) {
+            metres += node.distance;
+            EXPECT_TRUE(!HasLink(node) || DirectionOf(node));
+        }
+        EXPECT_EQ(route.total_distance, metres);
+        EXPECT_NEAR(5000 * 2.389, metres, 20);
+        ASSERT_EQ(1, route.map_change_count);
+        EXPECT_NEAR(Place(2000, 0).lon, route.jump_records->position.lon, 256);
+    }
+
+    // One who starts at the border may set out either way.
+    Trip_t back("", recipe("2000,0 edge", "1500,0") + "road 2 D 1500,900 class=3\n");
+    EXPECT_EQ("C:74 ?:75 D:02", back.Bytes(Place(2000, 30), Place(1500, 800)));
+}
+
 TEST(Maneuvers, RoundaboutExitsAreCounted) {
     const std::string arms =
         "node S 0,-20\nnode E 20,0\nnode N 0,20\nnode W -20,0\nroad 6 0,-200 S label=S\nroad 6 E "
@@ -143,7 +179,28 @@ TEST(Maneuvers, RoundaboutExitsAreCounted) {
     }
 }
 
+TEST(Maneuvers, ASilentExitDoesNotCountForTheNextRoundabout) {
+    const auto ring = [](const std::string& names, int north) {
+        std::string text;
+        const auto at = [&](int east, int itsNorth) {
+            return std::to_string(east) + "," + std::to_string(north + itsNorth);
+        };
+        const std::string s(1, names[0]), e(1, names[1]), n(1, names[2]);
+        text += "node " + s + " " + at(0, -20) + "\nnode " + e + " " + at(20, 0) + "\nnode " + n +
+                " " + at(0, 20) + "\nroad 6 " + e + " " + at(200, 0) + " label=" + e;
+        return text + "\nroad 12 " + s + " " + at(14, -14) + " " + e + " " + at(14, 14) + " " + n +
+               " one-way\nroad 12 " + n + " " + at(-20, 0) + " " + s + " one-way\n";
+    };
+    Trip_t trip("", ring("SEN", 0) + ring("TUV", 400) +
+                        "road 6 0,-200 S label=S\nroad 6 N T label=N\nroad 6 V 0,600 label=V\nrule "
+                        "16 E N T\n");
+    EXPECT_EQ("S:0e N:00 T:0e V:4f", trip.Bytes(Place(0, -100), Place(0, 500)));
+}
+
 TEST(Maneuvers, ForksRampsAndWhatRulesSayOfThem) {
+    const std::string mainRoad =
+        "road 6 A B label=A class=2\nroad 6 B R label=A class=2\nroad 6 B L label=L\n";
+    const std::string rampEnd = "road 9 A B label=A\nroad 6 B L label=L\nroad 6 B R label=R\n";
     const struct {
         const char* what;
         std::string roads;
@@ -161,6 +218,14 @@ TEST(Maneuvers, ForksRampsAndWhatRulesSayOfThem) {
         {"a span", "road 6 A B label=A\nroad 6 B R label=A\nrule 18 A B R subtype=0x30\n", "B:43"},
         {"a span with a jump's code",
          "road 6 A B label=A\nroad 6 B R label=A\nrule 18 A B R subtype=0x140\n", "B:00"},
+        {"a main road past a street", mainRoad, "B:00"},
+        {"the same where the map wants a maneuver", mainRoad + "rule 7 A B R subtype=1\n", "B:19"},
+        {"the same by a rule that is off", mainRoad + "rule 7 A B R\n", "B:00"},
+        {"a ramp's end at a fork", rampEnd, "B:19"},
+        {"the same with the other way banned", rampEnd + "rule 5 A B L\n", "B:0b"},
+        {"a carpool lane beside the road",
+         "road 6 A B label=A\nroad 6 B L label=L\nroad 6 B R label=R\nrule 6 B L exempt=0x20a\n",
+         "B:00"},
     };
 
     for (const auto& c : cases) {
@@ -174,16 +239,20 @@ TEST(Maneuvers, ForksRampsAndWhatRulesSayOfThem) {
 
 TEST(Maneuvers, ManeuversAtBothEndsOfAConnectorAreOne) {
     // B to C bends right twice, past a road that goes on each time.
-    const auto bytes = [](const std::string& connector, const std::string& options = "") {
-        return Trip_t("format=2",
-                      "node B 0,0\nnode C 20,20\nroad 6 0,-200 B 0,200 label=FIRST\nroad 6 -20,20 "
-                      "C 200,20 label=SECOND\nroad 6 C 120,120\nroad " +
-                          connector + " B C " + options + "\n")
-            .Bytes(Place(0, -100), Place(100, 20));
+    const auto bytes = [](const std::string& connector, const std::string& options = "",
+                          bool fuses = false) {
+        Trip_t trip("format=2",
+                    "node B 0,0\nnode C 20,20\nroad 6 0,-200 B 0,200 label=FIRST\nroad 6 -20,20 "
+                    "C 200,20 label=SECOND\nroad 6 C 120,120\nroad " +
+                        connector + " B C " + options + "\n");
+        trip.request.config.uturn_exempt = fuses;
+        return trip.Bytes(Place(0, -100), Place(100, 20));
     };
     EXPECT_EQ("B:02 C:02", bytes("6", "label=LINK guidance=2,0001"));
     EXPECT_EQ("B:02 C:02", bytes("6"));
     EXPECT_EQ("B:22 C:00", bytes("6", "guidance=2,0001"));
+    EXPECT_EQ("B:02 C:02", bytes("6", "label=LINK guidance=2,0010"));
+    EXPECT_EQ("B:22 C:00", bytes("6", "label=LINK guidance=2,0010", true));
 }
 
 TEST(Maneuvers, ARuleOverSeveralNodesHoldsOnlyIfTheRouteKeepsToIt) {
@@ -213,10 +282,18 @@ TEST(Maneuvers, TheEndOfADividedRoadIsACue) {
 }
 
 TEST(Maneuvers, TwoTurnsAcrossAMedianAreAUTurn) {
-    Trip_t trip("format=2",
-                "node B 0,0\nnode C -8,0\nroad 4 0,-200 B 0,200 one-way label=UP\nroad 4 -8,200 C "
-                "-8,-200 one-way label=DOWN\nroad 6 B C label=GAP\n");
-    EXPECT_EQ("B:24 C:00", trip.Bytes(Place(1, -100), Place(-9, -100)));
+    const auto bytes = [](const std::string& width, const std::string& attributes) {
+        Trip_t trip("format=2", "node B 0,0\nnode C -" + width +
+                                    ",0\nroad 4 0,-200 B 0,200 one-way label=UP\nroad 4 -" + width +
+                                    ",200 C -" + width +
+                                    ",-200 one-way label=DOWN\nroad 6 B C label=GAP " + attributes +
+                                    "\n");
+        trip.request.config.uturn_exempt = true;
+        return trip.Bytes(Place(1, -100), Place(-1 - std::stoi(width), -100));
+    };
+    EXPECT_EQ("B:24 C:00", bytes("8", ""));
+    EXPECT_EQ("B:06 C:06", bytes("40", ""));
+    EXPECT_EQ("B:a4 C:00", bytes("40", "attrs=0x1000000"));
 }
 
 TEST(Maneuvers, AKeepIsAlsoToldAtTheChoiceBeforeAndStoredIndexesFollow) {
@@ -246,10 +323,38 @@ TEST(Maneuvers, LanesBringTheNodeBeforeThemBack) {
         states += std::to_string(static_cast<int>(LanesOf(node)));
     }
     EXPECT_EQ("03130", states);
+    EXPECT_FALSE(Has(trip.request.Nodes()[0], node_flag::gcWholeLink));
     const std::uint32_t metres = trip.request.route->total_distance;
     trip.request.config.maneuver_flag = 1;
     EXPECT_EQ("P:00 A:00 B:02 D:06", trip.Bytes(Place(-500, 0), gcOnDF));
     EXPECT_NEAR(metres, trip.request.route->total_distance, 1);
+}
+
+TEST(Maneuvers, LanesAreToldByTheRulesOfTheirFlavour) {
+    const struct {
+        int flavour;
+        std::string rule;
+        const char* states;
+    } cases[] = {
+        {0, "12 A B D F subtype=3", "12"},
+        {1, "12 A B D F subtype=3", "00"},
+        {1, "26 A B D F data=03", "12"},
+        {0, "26 A B D F data=03", "00"},
+        {0, "13 A B", "13"},
+        {1, "13 A B", "00"},
+        {1, "25 A B data=00000000", "13"},
+        {0, "25 A B data=00000000", "00"},
+    };
+    for (const auto& c : cases) {
+        Trip_t trip("format=2", gcStreets + "rule " + c.rule + "\n");
+        trip.request.config.lane_flavour = c.flavour;
+        trip.Bytes(gcOnAB, gcOnDF);
+        std::string states;
+        for (const Node_t& node : trip.request.Nodes()) {
+            states += std::to_string(static_cast<int>(LanesOf(node)));
+        }
+        EXPECT_EQ(c.states, states) << c.rule << " in flavour " << c.flavour;
+    }
 }
 
 TEST(Maneuvers, OnlyWalkersPayForClimbing) {
@@ -272,7 +377,8 @@ TEST(Maneuvers, OnlyWalkersPayForClimbing) {
 
 const std::string gcAnnotated =
     gcStreets +
-    "rule 27 A B D preposition=1 distance=50 attributes=1\nrule 27 A B D preposition=1 "
+    "rule 27 A B D preposition=9 distance=60\nrule 27 A B D preposition=1 distance=50 "
+    "attributes=1\nrule 27 A B D preposition=1 "
     "distance=20\nrule 21 A B data=14\nrule 10 B D subtype=0x60 data=07000000\nviews V.JCV\npath 1 "
     "ab B special\nimage 00\n";
 
@@ -293,6 +399,40 @@ TEST(Maneuvers, CuesZonesAndViewsAreStoredWithTheirNodes) {
                          atB.cues[1].distance));
 }
 
+TEST(Maneuvers, ZonesBeginWhereTheRouteEntersThem) {
+    const struct {
+        std::string rules;
+        const char* zones;      // node and id
+        const char* positions;  // nodes
+        std::uint32_t environmental;
+    } cases[] = {
+        {"rule 10 A B subtype=0x60 data=07000000\nrule 10 B D subtype=0x60 data=07000000\n", "0:7 ",
+         "", gcNone},
+        {"rule 10 A B subtype=0x60 data=07000000\nrule 10 B D subtype=0x60 data=08000000\n",
+         "0:7 1:8 ", "1 ", gcNone},
+        {"rule 28 B D subtype=0x10\n", "", "", 1},
+        {"rule 28 A B subtype=0x10\nrule 28 B D subtype=0x10\n", "", "", 0},
+        {"rule 28 B D\n", "", "", gcNone},
+    };
+    for (const auto& c : cases) {
+        Trip_t trip("format=2", gcStreets + "road 6 -126,0 A label=FIRST\n" + c.rules);
+        trip.request.config.toll_positions = true;
+        EXPECT_EQ("A:00 B:02 D:06", trip.Bytes(Place(-63, 0), gcOnDF));
+        const MDB_rte_type& route = *trip.request.route;
+        std::string zones, positions;
+        for (std::uint32_t i = 0; i < route.zone_count; ++i) {
+            zones += std::to_string(route.zone_node_indexes[i]) + ":" +
+                     std::to_string(route.zone_ids[i]) + " ";
+        }
+        for (std::uint32_t i = 0; i < route.toll_position_count; ++i) {
+            positions += std::to_string(route.toll_node_indexes[i]) + " ";
+        }
+        EXPECT_EQ(std::tuple(c.zones, c.positions), std::tie(zones, positions)) << c.rules;
+        EXPECT_EQ(c.environmental, route.env_zone_node_index) << c.rules;
+        EXPECT_EQ(c.environmental != gcNone, route.env_zone_entered) << c.rules;
+    }
+}
+
 TEST(Maneuvers, AViewMustShowTheWayThatTheRouteTakes) {
     int matches = 0;
     for (const char* index : {"0", "1", "2"}) {
@@ -302,6 +442,28 @@ TEST(Maneuvers, AViewMustShowTheWayThatTheRouteTakes) {
     }
 
     EXPECT_EQ(1, matches);
+}
+
+TEST(Maneuvers, AViewMayLeadIntoTheNextMap) {
+    const std::string tiles =
+        gcCorners +
+        "node X 126,-63 edge\nroad 6 A B C label=FIRST name=ab\nroad 6 B X label=OAK\ntile 2 id=2 "
+        "format=2\nlevel 0\nregion\nnode D 126,-126\nnode Y 126,-63 edge\nroad 6 Y D label=OAK\n"
+        "road 6 0,-126 D 252,-126 label=SECOND\n";
+    const auto matches = [&](const std::string& mapAndNode) {
+        int count = 0;
+        for (const char* index : {"0", "1", "2"}) {
+            Trip_t trip("", tiles + "views V.JCV\npath 1 ab B count=2 moves=" + index + ":2," +
+                                mapAndNode + ":24\n");
+            EXPECT_EQ("B:02 X:14 Y:00 D:06", trip.Bytes(gcOnAB, gcOnDF));
+            count += Has(trip.request.Nodes()[0], node_flag::gcJunctionView);
+        }
+        return count;
+    };
+    const auto nodes = Trip_t("", tiles).ids.at("2").nodes;
+    EXPECT_EQ(1, matches("2:32," + std::to_string(nodes.at("Y"))));
+    EXPECT_EQ(0, matches("2:32," + std::to_string(nodes.at("D"))));
+    EXPECT_EQ(0, matches("7:32," + std::to_string(nodes.at("Y")))) << "a map that nobody knows";
 }
 
 TEST(Maneuvers, DamagedFilesGiveACodeAndAreClosed) {

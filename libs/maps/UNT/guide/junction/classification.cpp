@@ -3,6 +3,8 @@
 #include <cstdlib>
 #include <optional>
 
+#include "UNT/road/graph/link_types.h"
+
 namespace unt::guide {
 
 namespace {
@@ -210,7 +212,6 @@ struct Rules_t {
 
     bool NeedsKeep() const {
         using namespace link_type;
-        constexpr std::uint8_t cLastType = gcCount - 1;
         if (!sameName || (out.guidance & gcKeepSegment) != 0) {
             return true;
         }
@@ -219,7 +220,7 @@ struct Rules_t {
         const bool highwayPassesStreet = Within(ahead, gcInterstate, gcStateHighway) &&
                                          ahead == t.arriving_branch.LinkType() &&
                                          (Within(rival, gcStateHighway + 1, gcClimbingPath) ||
-                                          IsAnyOf(rival, gcRoundabout, cLastType));
+                                          IsAnyOf(rival, gcRoundabout, gcAccessPath));
         const bool nameForks = t.same_name_competitors > 0 && turn != 0 &&
                                t.max_near_road_class > 0 &&
                                (in.road_class != out.road_class ||

@@ -115,6 +115,7 @@ bool MayEnter(const MDB_rte_cfg_type& cfg, const Adj_t& adj) {
     return cfg.vehicle_type == vehicle::gcPedestrian ||
            (adj.flags & adj_flag::gcClosedForward) == 0;
 }
+
 Status_t is_guidance_seg(MDB_work_area_type& tile, MDB_ulnk_hdr_type& link, std::uint32_t node,
                          std::uint32_t next, std::uint8_t mask, SegmentGuidance_t& found) {
     found = {};

@@ -18,6 +18,7 @@ constexpr std::size_t gcHeaderLength = 108;
 std::uint32_t Mismatches(const MDB_jcv_img_cfg_tag_struct& a, const MDB_jcv_img_cfg_tag_struct& b) {
     return (a.day_night != b.day_night) | (a.language != b.language) << 1;
 }
+
 std::uint32_t StretchScore(const MDB_jcv_img_cfg_tag_struct& a, const MDB_jcv_img_cfg_tag_struct& b,
                            std::uint32_t MDB_jcv_img_cfg_tag_struct::*fitted,
                            std::uint32_t MDB_jcv_img_cfg_tag_struct::*other) {
@@ -29,8 +30,13 @@ std::uint32_t StretchScore(const MDB_jcv_img_cfg_tag_struct& a, const MDB_jcv_im
            4 * std::min(std::max(stretched, a.*other) - std::min(stretched, a.*other), gcNone / 4);
 }
 
-// A map's id (std::uint32_t), its first link (u24), a code with the width of a link's delta, the
-// bits of a link record (std::uint16_t), and where its links and its paths begin.
+// A map:
+//
+//     4 bytes: its id
+//     3 bytes: its first link
+//     a code: the bits of a link's id, less the first one's and less 9
+//     2 bytes: the bits of a link record
+//     where its links begin, in bits, and its paths; each in as many bytes as the area needs
 Status_t ReadMapRecord(const MDB_jcv_wa_type& wa, std::uint32_t index, MDB_jcv_map_wa_type& map) {
     constexpr std::uint32_t cLeastDeltaBits = 9;
     mdb_fbuf_type in{wa.file, wa.maps.RecordPos(index)};
@@ -87,18 +93,21 @@ std::uint32_t compare_day_night_lang(const MDB_jcv_img_cfg_tag_struct& wanted,
                                      const MDB_jcv_img_cfg_tag_struct& candidate, void*) {
     return Mismatches(wanted, candidate) | gcNone << 2;
 }
+
 std::uint32_t MDB_jcv_img_cfg_compare_xaxis_stretch(const MDB_jcv_img_cfg_tag_struct& wanted,
                                                     const MDB_jcv_img_cfg_tag_struct& candidate,
                                                     void*) {
     return StretchScore(wanted, candidate, &MDB_jcv_img_cfg_tag_struct::width,
                         &MDB_jcv_img_cfg_tag_struct::height);
 }
+
 std::uint32_t MDB_jcv_img_cfg_compare_yaxis_stretch(const MDB_jcv_img_cfg_tag_struct& wanted,
                                                     const MDB_jcv_img_cfg_tag_struct& candidate,
                                                     void*) {
     return StretchScore(wanted, candidate, &MDB_jcv_img_cfg_tag_struct::height,
                         &MDB_jcv_img_cfg_tag_struct::width);
 }
+
 Status_t MDB_jcv_open_wa(MDB_jcv_wa_type& wa) {
     Header_t header;
     UNT_TRY(header.Read(wa.file, 0, gcHeaderLength));

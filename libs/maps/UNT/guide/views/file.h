@@ -26,6 +26,7 @@ struct MDB_jcv_img_cfg_tag_struct {
 inline void MDB_jcv_init_img_cfg(MDB_jcv_img_cfg_tag_struct& cfg) {
     cfg = {};
 }
+
 std::uint32_t compare_day_night_lang(const MDB_jcv_img_cfg_tag_struct& wanted,
                                      const MDB_jcv_img_cfg_tag_struct& candidate, void* user);
 // First by how far the other side is off, once the image is stretched to the wanted width, or

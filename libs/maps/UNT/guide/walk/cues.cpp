@@ -21,9 +21,11 @@ GuidanceCue_t MakeCue(const Passage_t& passage, std::uint8_t type, std::uint16_t
                       std::uint32_t id = gcNone) {
     return {id, passage.node, 0, flags, type, true};
 }
+
 bool IsUnpaved(const Adj_t& adj) {
     return adj.LinkType() == link_type::gcUnpaved || adj.SurfaceClass() != 0;
 }
+
 Cue_t CueOfRoad(const Passage_t& passage, const rte_topology_type& t, std::uint8_t feature) {
     const Link_t &in = passage.arriving, &out = passage.leaving;
     if (feature != 0) {

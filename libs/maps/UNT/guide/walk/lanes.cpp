@@ -11,6 +11,7 @@ void MarkBoundary(Node_t& node) {
         SetLanes(node, Lanes_t::Boundary);
     }
 }
+
 void DropRun(RouteEditor_t& nodes, std::size_t first, std::size_t end) {
     for (std::size_t i = first; i < end; ++i) {
         SetLanes(nodes[i], Lanes_t::None);

@@ -35,20 +35,25 @@ bool IsExit(const Link_t& from, std::uint8_t turn) {
 bool IsToRight(Code_t code) {
     return IsAnyOf(code, SlightRight, Right, SharpRight, KeepRight);
 }
+
 bool IsToLeft(Code_t code) {
     return IsAnyOf(code, SlightLeft, Left, SharpLeft, KeepLeft);
 }
+
 bool IsPlainTurn(Code_t code) {
     return code < TakeRamp || IsKeep(code);
 }
+
 Code_t WithoutSlight(Code_t code) {
     return IsAnyOf(code, SlightRight, KeepRight) ? Right
            : IsAnyOf(code, SlightLeft, KeepLeft) ? Left
                                                  : code;
 }
+
 Code_t FirstTurnOf(std::uint8_t turn, std::uint8_t otherwise) {
     return rte_get_turn_maneuver(Deviation(turn) >= 16 ? turn : otherwise);
 }
+
 // The previous node gets the maneuver of both.
 bool Combine(Code_t code, Node_t& previous, Node_t& node) {
     if (code == TakeRamp) {

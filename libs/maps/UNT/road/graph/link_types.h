@@ -6,9 +6,12 @@
 
 namespace unt {
 
+namespace link_type {
+inline constexpr std::uint8_t gcAccessPath = 15;
+}
+
 // What the search calls a road whose lines have that type: its index into `link_type_levels`.
 constexpr std::uint8_t LinkTypeOf(std::uint16_t lineType) {
-    constexpr std::uint8_t cAccessPath = 15;
     switch (lineType) {
         case 11:
             return link_type::gcInterstate;
@@ -30,7 +33,7 @@ constexpr std::uint8_t LinkTypeOf(std::uint16_t lineType) {
         case 47:
             return link_type::gcCableCar;
         case 48:
-            return cAccessPath;
+            return link_type::gcAccessPath;
         default:
             return lineType < link_type::gcRamp ? static_cast<std::uint8_t>(lineType) : 0;
     }

@@ -409,6 +409,7 @@ TEST(Calculation, JumpsIntoTheBaseMapWhereTheDetailedMapsEnd) {
     ASSERT_EQ(Ok, land.request.Calculate(Place(100, 0), Place(9900, 0)));
     EXPECT_THAT(land.Nodes(), ::testing::MatchesRegex("BC.*LM.*XY"));
     EXPECT_EQ(2, land.request.route->map_change_count);
+    EXPECT_NEAR(9800 * 2.389, land.request.route->total_distance, 30);
     EXPECT_EQ(1, land.request.attempts);
     EXPECT_EQ(0, land.host.OpenFiles());
 
