@@ -28,6 +28,7 @@ public:
         ListStreets("", {});
         ListCities("", {});
         ListCodes();
+        ListFinders("");
         ListRegions();
         Type();
     }
@@ -97,9 +98,19 @@ private:
                      search.name + ", " + search.state_name + ", " + search.cntry_name;
                  Note("cities " + text + where, name);
                  if (text.empty() && where.empty()) {
-                     ListStreets("", {search.city_idx, unt::PlaceKind_t::City}, " of " + name);
+                     TypeStreets({search.city_idx, unt::PlaceKind_t::City}, " of " + name);
                  }
              });
+    }
+
+    // Within a place, the beginnings of its own streets are typed.
+    void TypeStreets(const unt::MDB_csc_type& place, const std::string& where) {
+        std::set<std::string> others = std::exchange(mNames, {});
+        ListStreets("", place, where);
+        for (const std::string& text : Beginnings()) {
+            ListStreets(text, place, where);
+        }
+        mNames.merge(others);
     }
 
     // The search itself does not leave out maps within a place.
@@ -128,9 +139,22 @@ private:
              [&] { Note("codes " + text, search.name); });
     }
 
+    void ListFinders(const std::string& text, const unt::MDB_csc_type& region = {},
+                     const std::string& where = "") {
+        auto search = Typed<unt::MDB_mdr_pcode_fndr_sws_type>(text);
+        search.list = region;
+        Walk(MDB_mdr_splfnd_nrst_pcode_fndr(mIndex, text, search), search,
+             unt::MDB_mdr_splfnd_nxt_pcode_fndr, [&] {
+                 if (unt::IsListed(mMaps, search.pcf.map_rnum)) {
+                     Note("finders " + text + where, search.name);
+                 }
+             });
+    }
+
     void ListPlace(const std::string& name, const unt::MDB_csc_type& region) {
-        ListStreets("", region, " of " + name);
+        TypeStreets(region, " of " + name);
         ListCities("", region, " of " + name);
+        ListFinders("", region, " of " + name);
     }
 
     void ListRegions() {
@@ -180,7 +204,7 @@ private:
     }
 
     // Every beginning of one to four letters.
-    void Type() {
+    std::set<std::string> Beginnings() const {
         std::set<std::string> texts;
         for (const std::string& name : mNames) {
             for (std::size_t length = 1; length <= std::min<std::size_t>(name.size(), 4);
@@ -188,10 +212,15 @@ private:
                 texts.insert(name.substr(0, length));
             }
         }
-        for (const std::string& text : texts) {
+        return texts;
+    }
+
+    void Type() {
+        for (const std::string& text : Beginnings()) {
             ListStreets(text, {});
             ListCities(text, {});
             ListCodes(text);
+            ListFinders(text);
         }
     }
 

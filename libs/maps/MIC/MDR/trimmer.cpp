@@ -2,6 +2,7 @@
 
 #include "MIC/MDR/address/address.h"
 #include "MIC/MDR/trim.h"
+#include "MIC/MDR/version2/version2.h"
 
 namespace mdr {
 namespace {
@@ -33,8 +34,12 @@ void pack_feat_list_tbls(Trim_t& trim) {
 // In the order of the file.
 void PackTables(Trim_t& trim) {
     pack_map_id_tbl(trim);
-    Check(!trim.IsVersion2(), L"an index of the second version can't be trimmed");
-    pack_addresses(trim);
+    pack_addr_pcode_tbl(trim);
+    if (trim.IsVersion2()) {
+        do_v2_packing(trim);
+    } else {
+        pack_addresses(trim);
+    }
     pack_feat_list_tbls(trim);
     pack_prefix_token_tbls(trim);
     pack_suffix_token_tbls(trim);

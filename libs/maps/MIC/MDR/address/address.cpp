@@ -11,22 +11,6 @@ struct NewPostalCode_t {
     std::uint32_t map = 0, in_map = 0;
 };
 
-void pack_addr_pcode_tbl(Trim_t& trim) {
-    const unsigned numberSize = unt::Bits(trim.source.pcodes.flags, 0, 2) + 1;
-    const RecordForm_t<NewPostalCode_t> form({
-        {8 * trim.maps.Width(), &NewPostalCode_t::map},
-        {8 * numberSize, &NewPostalCode_t::in_map, numberSize - 1},
-    });
-    TableWriter_t table(trim.out);
-    trim.maps.fetch_rnums(trim.source, RecordKind_t::PostalCodes)
-        .ForEach([&](std::uint32_t number) {
-            unt::MDB_mdr_upcode_type code;
-            Check(MDB_mdr_get_pcode(trim.source, code, number));
-            form.Write({trim.maps.Renumber(code.map_rnum), code.pcode_ndx}, table);
-        });
-    trim.index.pcodes = table.Finish(form.Bytes(), form.Flags());
-}
-
 void pack_streets(Trim_t& trim) {
     const PlaceLists_t all(trim.maps.fetch_rnums(trim.source, RecordKind_t::Streets), {});
     pack_addr_lloc_tbl(trim, None, all);
@@ -51,8 +35,23 @@ unt::Table_t CopyTokens(Trim_t& trim, const unt::Table_t& tokens,
 
 }  // namespace
 
+void pack_addr_pcode_tbl(Trim_t& trim) {
+    const unsigned numberSize = unt::Bits(trim.source.pcodes.flags, 0, 2) + 1;
+    const RecordForm_t<NewPostalCode_t> form({
+        {8 * trim.maps.Width(), &NewPostalCode_t::map},
+        {8 * numberSize, &NewPostalCode_t::in_map, numberSize - 1},
+    });
+    TableWriter_t table(trim.out);
+    trim.maps.fetch_rnums(trim.source, RecordKind_t::PostalCodes)
+        .ForEach([&](std::uint32_t number) {
+            unt::MDB_mdr_upcode_type code;
+            Check(MDB_mdr_get_pcode(trim.source, code, number));
+            form.Write({trim.maps.Renumber(code.map_rnum), code.pcode_ndx}, table);
+        });
+    trim.index.pcodes = table.Finish(form.Bytes(), form.Flags());
+}
+
 void pack_addresses(Trim_t& trim) {
-    pack_addr_pcode_tbl(trim);
     pack_streets(trim);
 
     const RegionNames_t states = trim.HasStates() ? RegionNames_t(trim, State) : RegionNames_t();

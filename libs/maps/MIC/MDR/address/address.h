@@ -4,7 +4,9 @@
 
 namespace mdr {
 
-// All tables of places and streets in an index of the first version.
+void pack_addr_pcode_tbl(Trim_t& trim);
+
+// All other tables of places and streets in an index of the first version.
 void pack_addresses(Trim_t& trim);
 
 // Lists of the abbreviations that streets begin and end with, which name no map.

@@ -27,50 +27,9 @@ bool IsMainName(Source_t& source, unt::PlaceKind_t kind, const RegionAlpha_t& al
                : unt::TileLabel(label.in_map.lbl_ref) == unt::TileLabel(alpha.label);
 }
 
-// Each alpha record, marked where another region's begin.
-unt::Table_t PackAlphas(Trim_t& trim, unt::PlaceKind_t kind, const RegionNames_t& names,
-                        const RegionNames_t& countries) {
-    const RecordForm_t<RegionAlpha_t> form({
-        {8 * trim.maps.Width(), &RegionAlpha_t::map},
-        {16, &RegionAlpha_t::number},
-        {kind == State ? 16u : 0, &RegionAlpha_t::country},
-        {24, &RegionAlpha_t::label},
-    });
-    TableWriter_t table(trim.out);
-    std::pair<std::uint32_t, std::uint32_t> last;
-    names.ForEachAlpha(trim.source, kind, [&](RegionAlpha_t alpha, std::uint32_t spelling) {
-        const std::pair region(spelling, countries.Find(alpha.map, alpha.country).spelling);
-        alpha.label = unt::TileLabel(alpha.label) | (region != last) << 23;
-        alpha.map = trim.maps.Renumber(alpha.map);
-        form.Write(alpha, table);
-        last = region;
-    });
-    return table.Finish(form.Bytes(), AlphaTable(trim.source, kind).flags);
-}
-
 struct NewSpelling_t {
     std::uint32_t alpha = 0, street = 0, city = 0, state = 0, entry = 0;
 };
-
-// Wide enough for what the lists hold, and for where they begin in their table.
-unsigned WidthOf(const NumberLists_t& lists) {
-    std::uint32_t highest = 0;
-    std::uint32_t count = 0;
-    for (const std::vector<std::uint32_t>& list : lists) {
-        for (const std::uint32_t number : list) {
-            highest = std::max(highest, number);
-        }
-        count += static_cast<std::uint32_t>(list.size());
-    }
-    return unt::BytesFor(std::max(highest, count));
-}
-
-// Where the next list begins in the table of all; 0 for an empty one.
-std::uint32_t StartOfNext(const std::vector<std::uint32_t>& list, std::uint32_t& end) {
-    const std::uint32_t start = end;
-    end += static_cast<std::uint32_t>(list.size());
-    return list.empty() ? 0 : start;
-}
 
 unt::Table_t PackSpellings(Trim_t& trim, unt::PlaceKind_t kind, const RegionNames_t& names,
                            const RegionLists_t& lists) {
@@ -105,6 +64,46 @@ unt::Table_t PackSpellings(Trim_t& trim, unt::PlaceKind_t kind, const RegionName
     return table.Finish(form.Bytes(), form.Flags());
 }
 
+}  // namespace
+
+unt::Table_t PackAlphas(Trim_t& trim, unt::PlaceKind_t kind, const RegionNames_t& names,
+                        const RegionNames_t& countries) {
+    const RecordForm_t<RegionAlpha_t> form({
+        {8 * trim.maps.Width(), &RegionAlpha_t::map},
+        {16, &RegionAlpha_t::number},
+        {kind == State ? 16u : 0, &RegionAlpha_t::country},
+        {24, &RegionAlpha_t::label},
+    });
+    TableWriter_t table(trim.out);
+    std::pair<std::uint32_t, std::uint32_t> last;
+    names.ForEachAlpha(trim.source, kind, [&](RegionAlpha_t alpha, std::uint32_t spelling) {
+        const std::pair region(spelling, countries.Find(alpha.map, alpha.country).spelling);
+        alpha.label = unt::TileLabel(alpha.label) | (region != last) << 23;
+        alpha.map = trim.maps.Renumber(alpha.map);
+        form.Write(alpha, table);
+        last = region;
+    });
+    return table.Finish(form.Bytes(), AlphaTable(trim.source, kind).flags);
+}
+
+unsigned WidthOf(const NumberLists_t& lists) {
+    std::uint32_t highest = 0;
+    std::uint32_t count = 0;
+    for (const std::vector<std::uint32_t>& list : lists) {
+        for (const std::uint32_t number : list) {
+            highest = std::max(highest, number);
+        }
+        count += static_cast<std::uint32_t>(list.size());
+    }
+    return unt::BytesFor(std::max(highest, count));
+}
+
+std::uint32_t StartOfNext(const std::vector<std::uint32_t>& list, std::uint32_t& end) {
+    const std::uint32_t start = end;
+    end += static_cast<std::uint32_t>(list.size());
+    return list.empty() ? 0 : start;
+}
+
 unt::Table_t PackLists(Trim_t& trim, const NumberLists_t& lists) {
     const unsigned width = WidthOf(lists);
     TableWriter_t table(trim.out);
@@ -115,8 +114,6 @@ unt::Table_t PackLists(Trim_t& trim, const NumberLists_t& lists) {
     }
     return table.Finish(width, 0);
 }
-
-}  // namespace
 
 RegionAlpha_t GetAlpha(const Source_t& source, unt::PlaceKind_t kind, std::uint32_t record) {
     if (kind == State) {

@@ -65,8 +65,18 @@ private:
     std::unordered_map<std::uint64_t, Region_t> mRegions;  // by map and number
 };
 
+// Each kept alpha record, marked where another region's begin. `countries` are those of states.
+unt::Table_t PackAlphas(Trim_t& trim, unt::PlaceKind_t kind, const RegionNames_t& names,
+                        const RegionNames_t& countries);
+
 // Lists of new record numbers, one for each spelling.
 using NumberLists_t = std::vector<std::vector<std::uint32_t>>;
+
+// In bytes: wide enough for what the lists hold, and for where they begin in their table.
+unsigned WidthOf(const NumberLists_t& lists);
+unt::Table_t PackLists(Trim_t& trim, const NumberLists_t& lists);
+// Where the next list begins in the table of all; 0 for an empty one. `end` begins with 1.
+std::uint32_t StartOfNext(const std::vector<std::uint32_t>& list, std::uint32_t& end);
 
 // What the spellings of one kind lead to.
 struct RegionLists_t {
