@@ -42,6 +42,22 @@ TEST_F(GraphicsVerbs, TheSheetIsDrawn) {
     EXPECT_GT(Saved(L"sheet.png").Height(), 500u);
 }
 
+TEST_F(GraphicsVerbs, CustomSymbolsAreFoundAndExchanged) {
+    const std::string answer = ProbeAnswers({"picture symbols"});
+    const std::string folder = answer.substr(0, answer.find('\n'));
+    std::vector<std::string> commands{"draw begin 8 4"};
+    for (const char* name : {"3.png", "3.jpg", "12.bmp", "64.png", "7a.png"}) {
+        commands.push_back("draw save '" + folder + name + "'");
+    }
+    ProbeAnswers(commands);
+    EXPECT_EQ(folder + "\n503\t266\n512\t267\n267\t8\t4\n141\t16\t16\nok\n" + folder +
+                  "\n503\t266\n510\t267\n",
+              ProbeAnswers({"picture symbols", "picture symbol 512 " + Path(L"a.png"),
+                            "picture symbol 510 " + Path(L"b.png"), "picture exchange 510 512",
+                            "picture symbols"}));
+    EXPECT_EQ(4u, Saved(L"a.png").Height());
+}
+
 TEST_F(GraphicsVerbs, WithoutAWindowTheFirstButtonAnswers) {
     EXPECT_THAT(ProbeAnswers({"control ask 36 Sure?", "control ask 2 Sure?"}),
                 MatchesRegex("6\nerror\t.*OutOfRange_t.*"));

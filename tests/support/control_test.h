@@ -17,13 +17,16 @@ protected:
     // Unlike the base's, this also looks again while no event comes.
     template <typename Condition>
     static bool WaitUntil(Condition condition) {
-        return QTest::qWaitFor(condition, 30'000);
+        return QTest::qWaitFor(condition, cPatience);
+    }
+    static bool WaitUntilActive(QWidget& window) {
+        return QTest::qWaitForWindowActive(&window, cPatience);
     }
 
     static void Show(QWidget& window) {
         window.show();
         window.activateWindow();
-        EXPECT_TRUE(QTest::qWaitForWindowActive(&window));
+        EXPECT_TRUE(WaitUntilActive(window));
     }
 
     static QWindow* WindowOf(const QWidget& widget) { return widget.window()->windowHandle(); }
@@ -59,6 +62,9 @@ protected:
         picture.fill(color);
         return picture;
     }
+
+private:
+    static constexpr int cPatience = 30'000;  // milliseconds
 };
 
 inline void PrintTo(const QString& text, std::ostream* out) {

@@ -2,6 +2,7 @@
 #include <system_error>
 
 #include "BIN/stringstream.h"
+#include "UDB/symbols/image_broadcaster.h"
 #include "plat/fs.h"
 #include "probe/commands.h"
 #include "probe/graphics/picture_words.h"
@@ -39,12 +40,49 @@ void Read(const Arguments_t& arguments, Answer_t& answer) {
     answer.Line(StateWord(in), NumberWord(image.Width()), NumberWord(image.Height()));
 }
 
+udb::Symbol_t SymbolOf(const std::string& word) {
+    return udb::Symbol_t{NumberOf<int>(word)};
+}
+
+void Symbols(const Arguments_t&, Answer_t& answer) {
+    const auto images = udb::ImageBroadcaster().GetWaypointImageList();
+    answer.Line(TextWord(images->CustomSymbolPath()));
+    for (int symbol = static_cast<int>(udb::Symbol_t::FirstCustom);
+         symbol <= static_cast<int>(udb::Symbol_t::LastCustom); ++symbol) {
+        if (images->CustomSymbolExists(udb::Symbol_t{symbol})) {
+            answer.Line(NumberWord(symbol),
+                        NumberWord(images->SymbolToImageIndex(udb::Symbol_t{symbol})));
+        }
+    }
+}
+
+void Symbol(const Arguments_t& arguments, Answer_t& answer) {
+    const udb::Symbol_t symbol = SymbolOf(arguments[0]);
+    const auto images = udb::ImageBroadcaster().GetWaypointImageList();
+    const auto item = images->ImageItem(symbol);
+    SavePicture(item->Image(), arguments[1], gdi::ImageType_t::Png);
+    answer.Line(NumberWord(images->SymbolToImageIndex(symbol)), NumberWord(item->Image().Width()),
+                NumberWord(item->Image().Height()));
+}
+
+void Exchange(const Arguments_t& arguments, Answer_t& answer) {
+    udb::ImageBroadcaster().ChangeWaypointImageListSymbol(SymbolOf(arguments[0]),
+                                                          SymbolOf(arguments[1]));
+    answer.Ok();
+}
+
 constexpr Verb_t cVerbs[] = {
     {"picture convert", "FROM TO MAX [RECT]",
      "width, height; loads with that maximum (0: whole), crops, writes TO as .png or .jpg",
      Convert},
     {"picture write", "PATH", "the stream form of the file's picture, as PNG", Write},
     {"picture read", "BYTES", "the stream's state, width, height", Read},
+    {"picture symbols", "", "the folder of custom symbols, then a line each: symbol, image index",
+     Symbols},
+    {"picture symbol", "N PATH",
+     "image index, width, height of that symbol, written to PATH as PNG", Symbol},
+    {"picture exchange", "A B", "ok, after two custom symbols have exchanged their pictures",
+     Exchange},
 };
 
 }  // namespace

@@ -1,8 +1,10 @@
 #include "probe/widgets/control_sheet.h"
 
 #include <QApplication>
+#include <QHeaderView>
 #include <QListWidget>
 #include <QPushButton>
+#include <QTableWidget>
 #include <algorithm>
 #include <functional>
 
@@ -17,6 +19,7 @@
 #include "GUI/navigation/navigation.h"
 #include "GUI/painted/picture_views.h"
 #include "GUI/painted/text_cells.h"
+#include "GUI/symbols/waypoint_symbol_picker.h"
 #include "GUI/tables/result_list.h"
 #include "GUI/tables/row_views.h"
 #include "GUI/views/base_views.h"
@@ -298,6 +301,19 @@ void AddMedia(Sheet_t& sheet) {
     sheet.Add("Media selection", selection, {250, 120});
 }
 
+void AddSymbolPicker(Sheet_t& sheet) {
+    struct Owner_t : UDBSymbolPickerListener_t {
+        void waypointSymbolSelected() override {}
+        void waypointSymbolCancelled() override {}
+    } owner;
+    UDBWaypointSymbolPicker picker(owner, nullptr);
+    auto& matrix = *picker.findChild<QTableWidget*>();
+    picker.showWindow();
+    matrix.setMinimumHeight(matrix.verticalHeader()->length() + 2 * matrix.frameWidth());
+    sheet.NewRow();
+    sheet.Add("Symbol picker", picker, picker.minimumSizeHint());
+}
+
 void AddMessage(Sheet_t& sheet) {
     QTimer::singleShot(0, [&sheet] {
         QWidget& window = *QApplication::activeModalWidget();
@@ -317,7 +333,7 @@ QPixmap ControlSheet() {
     Sheet_t sheet;
     for (const auto add :
          {AddButtons, AddPaintedViews, AddPictureViews, AddCells, AddFields, AddPopUps,
-          AddResultList, AddNavigation, AddMessage, AddGrid, AddMedia}) {
+          AddResultList, AddNavigation, AddMessage, AddGrid, AddMedia, AddSymbolPicker}) {
         add(sheet);
     }
     return sheet.Picture();
