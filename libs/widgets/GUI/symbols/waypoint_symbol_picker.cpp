@@ -24,6 +24,7 @@ constexpr int cColumns = 16;
 constexpr int cCellSide = 28;
 constexpr int cRowsInView = 12;
 constexpr int cSymbolRole = Qt::UserRole;
+constexpr QColor cLightBlue(170, 210, 245);
 
 udb::Symbol_t Checked(udb::Symbol_t symbol) {
     if (symbol < udb::Symbol_t::FirstBuiltIn || symbol > udb::Symbol_t::LastCustom) {
@@ -62,6 +63,7 @@ QTableWidget* MakeMatrix(QWidget* parent) {
     // The pictures are drawn for light ground, whatever the colours of the desktop.
     QPalette colors = matrix->palette();
     colors.setColor(QPalette::Base, Qt::white);
+    colors.setColor(QPalette::Highlight, cLightBlue);
     matrix->setPalette(colors);
 
     const int frame = 2 * matrix->frameWidth();

@@ -47,7 +47,6 @@ protected:
     static QTableWidget& Matrix(const QWidget& picker) {
         return *picker.findChild<QTableWidget*>();
     }
-    // Below the built-in symbols: what each cell's tool tip and state say.
     static void ClickCell(QWidget& picker, int cell) {
         QTableWidget& matrix = Matrix(picker);
         QTableWidgetItem* item =
@@ -68,6 +67,7 @@ TEST_F(SymbolPicker, AClickChoosesASymbolAndCancellingKeepsIt) {
     picker.showWindow();
     ASSERT_TRUE(QTest::qWaitForWindowExposed(&picker));
     EXPECT_EQ("Flag, Blue", Matrix(picker).currentItem()->toolTip());
+    EXPECT_EQ(16 * 28, Matrix(picker).viewport()->width());
     ClickCell(picker, 267);
     EXPECT_EQ(Symbol_t{512}, picker.symbol());
     EXPECT_TRUE(picker.isHidden());
