@@ -1,4 +1,5 @@
 // The land-survey grid, the phone numbers and the Japanese addresses of a search index.
+#include <algorithm>
 #include <bit>
 #include <sstream>
 
@@ -150,18 +151,27 @@ void AddPhones(const Group_t& index, std::size_t mapCount, Subfile_t& file) {
 void AddJapaneseAddresses(const Group_t& index, const IndexNames_t& names, Subfile_t& file) {
     constexpr int cMap = 8, cLabel = 22, cCoordinate = 24, cLink = 10, cType = 13, cCode = 8,
                   cPoi = 12;
+    const std::vector<Named_t> addresses = names.Gather("address");
+    const auto widthIf = [&](const char* option, int width) {
+        const bool isSaid = std::ranges::any_of(
+            addresses, [&](const Named_t& address) { return address.line->Has(option); });
+        return isSaid ? width : 0;
+    };
+    const int childrenBits = widthIf("children", 8), code2Bits = widthIf("code2", cCode);
     std::map<int, PackedTable_t> levels;
     std::string pois;
-    for (const Named_t& address : names.Gather("address")) {
+    for (const Named_t& address : addresses) {
         const Line_t& line = *address.line;
         const Position_t at = line.positions.empty() ? Position_t() : line.positions[0];
         levels[line.Value("level", 1)].Add({{address.map, cMap},
                                             {address.tileLabel, cLabel},
                                             {line.Value("link", 0), cLink},
+                                            {line.Value("children", 0), childrenBits},
                                             {line.Value("type", 0), cType},
                                             {at.north, cCoordinate},
                                             {at.east, cCoordinate},
                                             {line.Value("code", 0), cCode},
+                                            {line.Value("code2", 0), code2Bits},
                                             {AddPois(line, pois), cPoi}});
     }
     std::string directory;
@@ -170,7 +180,7 @@ void AddJapaneseAddresses(const Group_t& index, const IndexNames_t& names, Subfi
             Number(file.End(), 4) + Number(level.bits.Bytes().size(), 4) + Number(level.width, 4) +
             Number(cMap | cLabel << 6 | cCoordinate << 12 | cLink << 18 | cType << 24 | 1 << 30,
                    4) +
-            Number(cCode << 11 | cPoi << 23, 4);
+            Number(childrenBits | cCode << 11 | code2Bits << 17 | cPoi << 23, 4);
         file.Append(level.bits.Bytes());
     }
     file.Table(600, directory,

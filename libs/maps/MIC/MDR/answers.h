@@ -9,6 +9,7 @@
 #include <string>
 
 #include "UNT/core/text/characters.h"
+#include "UNT/index/spell/features.h"
 #include "UNT/index/spell/postal_codes.h"
 #include "UNT/index/spell/regions.h"
 #include "UNT/index/spell/streets.h"
@@ -29,6 +30,7 @@ public:
         ListCities("", {});
         ListCodes();
         ListFinders("");
+        ListFeatures("");
         ListRegions();
         Type();
     }
@@ -151,6 +153,14 @@ private:
              });
     }
 
+    void ListFeatures(const std::string& text) {
+        auto search = Typed<unt::MDB_mdr_feat_sws_type>(text);
+        search.flags |= unt::spell_flag::gcNameOnce;
+        search.map_list = mMaps;
+        Walk(MDB_mdr_splfnd_nrst_feat(mIndex, text, search), search, unt::MDB_mdr_splfnd_next_feat,
+             [&] { Note("features " + text, search.name); });
+    }
+
     void ListPlace(const std::string& name, const unt::MDB_csc_type& region) {
         TypeStreets(region, " of " + name);
         ListCities("", region, " of " + name);
@@ -221,6 +231,7 @@ private:
             ListCities(text, {});
             ListCodes(text);
             ListFinders(text);
+            ListFeatures(text);
         }
     }
 

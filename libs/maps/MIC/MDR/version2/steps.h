@@ -10,6 +10,7 @@ void pack_v2_region_streets(Trim_t& trim, Regions_t& regions);
 void pack_v2_finders(Trim_t& trim, Regions_t& regions);
 void pack_v2_city_and_city_lloc_tbls(Trim_t& trim, Regions_t& regions);
 void pack_v2_alpha_and_spell_tbls(Trim_t& trim, Regions_t& regions);
+void pack_v2_feature_tbls(Trim_t& trim);
 
 // The only address format of an index is not stored.
 inline unsigned AddressFormatBits(const Source_t& source) {

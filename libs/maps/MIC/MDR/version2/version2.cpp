@@ -23,6 +23,7 @@ void do_v2_packing(Trim_t& trim) {
     pack_v2_finders(trim, regions);
     pack_v2_city_and_city_lloc_tbls(trim, regions);
     pack_v2_alpha_and_spell_tbls(trim, regions);
+    pack_v2_feature_tbls(trim);
     pack_word_delim_str(trim);
     pack_addr_frmt_tbl(trim);
 }

@@ -58,6 +58,10 @@ std::string RandomTile(int id, std::mt19937& random) {
     for (int i = 0; i < 40; ++i) {
         tile += "street " + AnyName(random) + " town=" + number(2) + "," + number(14) + "\n";
     }
+    for (int i = 0; i < 20; ++i) {
+        tile += "feature " + AnyName(random) + " group=1 subtype=" + number(3) +
+                " town=" + number(14) + "\n";
+    }
     tile += "finder 1A 2B code=1 state=1 10,10 12,7\nfinder ZZ code=2 state=3 10,10\n";
     return tile;
 }
@@ -80,7 +84,7 @@ TEST_P(SameAnswers, AsForTheKeptMapsAlone) {
     std::string all = unt::testing::cSortRecipe;
     for (int id = 1; id <= 4; ++id) {
         tiles.push_back(RandomTile(id, random));
-        all += tiles.back();
+        all += tiles.back() + "feature HOTEL group=2\n";  // only the first group stays
     }
     const std::string index = std::string("index I version=2 ") + GetParam();
     const Files_t whole = MakeFiles(all + index);

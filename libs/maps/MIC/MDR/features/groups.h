@@ -1,0 +1,35 @@
+#pragma once
+
+#include <optional>
+
+#include "MIC/MDR/trim.h"
+
+namespace mdr {
+
+// Writes the first `groupCount` groups of features: a header record for each that is left, and a
+// record for each feature. `features` are all that the kept maps have in those groups. Their types
+// are noted; `areExtended` says for all what otherwise each feature's own type tells.
+void pack_feat_grp_and_hdr_tbls(Trim_t& trim, const KeptRecords_t& features,
+                                std::uint32_t groupCount, std::optional<bool> areExtended = {});
+
+// Calls `use` with the record of each kept feature in a group of the source.
+template <typename Use>
+void ForEachMember(const Source_t& source, const KeptRecords_t& kept, std::uint32_t group,
+                   Use use) {
+    unt::RecordRun_t members;
+    Check(FindFeatureGroup(source, group, members));
+    for (std::uint32_t number = members.first; number < members.End(); ++number) {
+        if (kept.contains(number)) {
+            unt::mdr_feat_grp_rec_type member;
+            Check(MDB_mdr_get_feat_grp_rec(source, member, number));
+            use(member);
+        }
+    }
+}
+
+// Of a group record: the feature without the mark that begins a name.
+inline std::uint32_t FeatureOf(const Source_t& source, const unt::mdr_feat_grp_rec_type& member) {
+    return member.grp_val & ~unt::TopBitOf(source.feat_grps.rec_sz - 1);
+}
+
+}  // namespace mdr

@@ -1,0 +1,45 @@
+// The main index names only the features of its first group, that of cities. A device has the
+// others from its maps, or from a companion file.
+#include "MIC/MDR/features/groups.h"
+#include "MIC/MDR/features/records.h"
+#include "MIC/MDR/version2/steps.h"
+
+namespace mdr {
+namespace {
+
+constexpr std::uint8_t cCityFeatures = 1;
+
+// The kept features of the first group, if that is the one of cities.
+KeptRecords_t FindCityFeatures(const Trim_t& trim) {
+    const Source_t& source = trim.source;
+    unt::mdr_feat_grp_rec_type header;
+    KeptRecords_t features(source.features.cnt);
+    if (source.feat_hdrs.cnt != 0) {
+        Check(MDB_mdr_get_feat_hdr_rec(source, header, 1));
+    }
+    if (header.grp_type == cCityFeatures) {
+        const KeptRecords_t members = trim.maps.fetch_rnums(source, RecordKind_t::FeatureGroups);
+        ForEachMember(source, members, 1, [&](const unt::mdr_feat_grp_rec_type& member) {
+            features.Add(FeatureOf(source, member));
+        });
+    }
+    features.Count();
+    return features;
+}
+
+}  // namespace
+
+void pack_v2_feature_tbls(Trim_t& trim) {
+    const KeptRecords_t features = FindCityFeatures(trim);
+    if (features.empty()) {
+        return;
+    }
+    FeaturePacker_t packer(trim, features);
+    features.ForEach([&](std::uint32_t number) { packer.Add(number); });
+    packer.Finish();
+    pack_feat_grp_and_hdr_tbls(trim, features, 1,
+                               HasFlag(trim.source.features, unt::feature_flag::gcWideKey));
+    packer.PackExtensions();
+}
+
+}  // namespace mdr
