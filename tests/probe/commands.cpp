@@ -42,6 +42,7 @@ constexpr std::span<const Verb_t> (*cSources[])() = {
     PictureVerbs,
     ProfileVerbs,
     DrawVerbs,
+    DrawingVerbs,
     RecordVerbs,
     WayVerbs,
     DataVerbs,

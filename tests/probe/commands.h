@@ -50,6 +50,7 @@ std::span<const Verb_t> ControlVerbs();
 std::span<const Verb_t> PictureVerbs();
 std::span<const Verb_t> ProfileVerbs();
 std::span<const Verb_t> DrawVerbs();
+std::span<const Verb_t> DrawingVerbs();
 std::span<const Verb_t> RecordVerbs();
 std::span<const Verb_t> RegionVerbs();
 std::span<const Verb_t> RegistryVerbs();

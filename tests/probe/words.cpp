@@ -232,6 +232,12 @@ std::string NumberWord(std::uint64_t number) {
     return Shortest(number);
 }
 
+std::string HexWord(std::uint32_t number, int digits) {
+    char text[9];
+    std::snprintf(text, sizeof text, "%0*x", digits, number);
+    return text;
+}
+
 double RealOf(const std::string& word) {
     return WholeNumber<double>(word);
 }

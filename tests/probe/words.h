@@ -69,6 +69,7 @@ requires std::is_integral_v<Number> std::string NumberWord(Number number) {
     return NumberWord(
         std::conditional_t<std::is_signed_v<Number>, std::int64_t, std::uint64_t>(number));
 }
+std::string HexWord(std::uint32_t number, int digits);  // with zeros in front
 
 double RealOf(const std::string& word);
 std::int64_t SignedOf(const std::string& word, std::int64_t lowest, std::int64_t highest);

@@ -1,12 +1,12 @@
 #include "probe/graphics/sample_sheet.h"
 
 #include <cmath>
-#include <functional>
 #include <numbers>
 #include <vector>
 
 #include "GDI/drawing/context.h"
 #include "GDI/region.h"
+#include "probe/graphics/sheet.h"
 
 namespace probe {
 
@@ -17,20 +17,13 @@ using Context_t = CoreGraphicsContext_t;
 using Horizontal_t = Context_t::HorizontalAlignment_t;
 using Vertical_t = Context_t::VerticalAlignment_t;
 
-constexpr std::size_t cColumns = 8;
+constexpr double cWidth = 1440;
 constexpr Size_t cCell(180, 130);
 constexpr Rect_t cStage(0, 0, 170, 100);  // of a cell, below its title
 constexpr Point_t cMiddle = cStage.CenterPoint();
 constexpr Rect_t cShape(25, 15, 120, 70);
-constexpr Color_t cInk(21, 67, 140);
-constexpr Color_t cPaint(255, 183, 77);
-constexpr Color_t cGround(226, 231, 236);
-
-struct Sample_t {
-    std::wstring title;
-    std::function<void(Context_t&)> draw;
-};
-using Samples_t = std::vector<Sample_t>;
+constexpr Color_t cInk = gcSheetInk;
+constexpr Color_t cPaint = gcSheetPaint;
 
 PointBuffer_t Zigzag() {
     return {{15, 80}, {55, 20}, {100, 75}, {155, 25}};
@@ -277,25 +270,7 @@ CoreGraphicsImage_t SampleSheet() {
     Samples_t samples = Operations();
     AddHatches(samples);
     AddBubbles(samples);
-
-    const std::size_t rows = (samples.size() + cColumns - 1) / cColumns;
-    Bitmap_t sheet(cColumns * cCell.width, rows * cCell.height);
-    Context_t c(sheet);
-    c.NormalizeOrientation();
-    c.Clear(gcWhite);
-    for (std::size_t i = 0; i < samples.size(); ++i) {
-        c.PushGraphicsState();
-        const SmartClip_t pop(c);
-        c.Translate(i % cColumns * cCell.width + 5, i / cColumns * cCell.height + 25);
-        c.SetBrush(gcBlack);
-        c.DrawString({0, -17}, samples[i].title, false);
-        c.SetClip(cStage);
-        c.Clear(cGround);
-        c.SetBrush(cPaint);
-        c.SetPen(cInk, 3);
-        samples[i].draw(c);
-    }
-    return CoreGraphicsImage_t(sheet);
+    return DrawSheet(cWidth, {{L"", cCell, samples}});
 }
 
 }  // namespace probe

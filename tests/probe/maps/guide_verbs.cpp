@@ -1,6 +1,5 @@
 // Guidance: maneuvers, signs and junction views.
 #include <cmath>
-#include <cstdio>
 
 #include "UNT/core/text/encoding.h"
 #include "UNT/guide/signs/next_sign.h"
@@ -17,12 +16,6 @@ namespace {
 using namespace unt;
 using Arguments_t = std::vector<std::string>;
 using Text_t = std::array<char, 4 * gcLabelBufferSize>;
-
-std::string HexWord(std::uint32_t number, int digits) {
-    char text[9];
-    std::snprintf(text, sizeof text, "%0*x", digits, number);
-    return text;
-}
 
 void ListAnnotations(const MDB_rte_type& route, Answer_t& answer) {
     for (std::uint32_t i = 0; i < route.toll_position_count; ++i) {
