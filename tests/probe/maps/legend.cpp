@@ -19,9 +19,9 @@ using Context_t = gdi::CoreGraphicsContext_t;
 constexpr double cWidth = 1440;
 constexpr double cScale = 826;  // at which roads have their usual width
 constexpr gdi::Point_t cCorner(5, 3);
+constexpr gdi::Rect_t cSwatch(0.5, 0.5, 69, 62);
 
 SheetSection_t Brushes(const map::BrushCache_t& brushes) {
-    constexpr gdi::Rect_t cSwatch(0.5, 0.5, 69, 62);
     SheetSection_t section{L"Brushes", {80, 90}, {}};
     for (int type = 0; type <= map::BrushCache_t::cHighestType; ++type) {
         if (type != map::BrushCache_t::cUnusedType) {
