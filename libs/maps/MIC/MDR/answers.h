@@ -153,12 +153,29 @@ private:
              });
     }
 
+    // All, and those of each group and subtype.
     void ListFeatures(const std::string& text) {
+        ListFeatures(text, {}, "");
+        for (std::uint32_t header = 1; header <= mIndex.feat_hdrs.cnt; ++header) {
+            unt::mdr_feat_grp_rec_type group;
+            EXPECT_EQ(Status_t::Ok, MDB_mdr_get_feat_hdr_rec(mIndex, group, header));
+            for (const std::uint32_t subtypes : {0b0, 0b10, 0b100}) {
+                ListFeatures(
+                    text, {{group.grp_type, subtypes}},
+                    " of " + std::to_string(group.grp_type) + "." + std::to_string(subtypes));
+            }
+        }
+    }
+
+    void ListFeatures(const std::string& text,
+                      const std::vector<unt::MDB_mdr_feat_grp_sws_type>& classes,
+                      const std::string& where) {
         auto search = Typed<unt::MDB_mdr_feat_sws_type>(text);
         search.flags |= unt::spell_flag::gcNameOnce;
         search.map_list = mMaps;
+        search.classes = classes;
         Walk(MDB_mdr_splfnd_nrst_feat(mIndex, text, search), search, unt::MDB_mdr_splfnd_next_feat,
-             [&] { Note("features " + text, search.name); });
+             [&] { Note("features " + text + where, search.name); });
     }
 
     void ListPlace(const std::string& name, const unt::MDB_csc_type& region) {

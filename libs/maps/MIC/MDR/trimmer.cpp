@@ -1,35 +1,12 @@
 #include "MIC/MDR/trimmer.h"
 
 #include "MIC/MDR/address/address.h"
-#include "MIC/MDR/trim.h"
+#include "MIC/MDR/features/features.h"
+#include "MIC/MDR/shared_tables.h"
 #include "MIC/MDR/version2/version2.h"
 
 namespace mdr {
 namespace {
-
-void pack_map_id_tbl(Trim_t& trim) {
-    struct Id_t {
-        std::uint32_t id;
-    };
-    const RecordForm_t<Id_t> form({{32, &Id_t::id}});
-    TableWriter_t table(trim.out);
-    for (const std::uint32_t id : trim.maps.Ids()) {
-        form.Write({id}, table);
-    }
-    // The kind of packing stays; lists of each map's records are only for those who trim.
-    trim.index.maps = table.Finish(form.Bytes(), trim.source.maps.flags & ~gcMapsHaveLists);
-}
-
-void pack_feat_list_tbls(Trim_t& trim) {
-    const auto pack = [&](TypeList_t list) {
-        return pack_feat_list_tbl(trim.source, list, trim.feature_types, trim.out);
-    };
-    trim.index.other_types = pack(TypeList_t::Other);
-    trim.index.area_types = pack(TypeList_t::Areas);
-    trim.index.pnt_types = pack(TypeList_t::Points);
-    trim.index.ext_pnt_types = pack(TypeList_t::ExtendedPoints);
-    trim.index.ext_area_types = pack(TypeList_t::ExtendedAreas);
-}
 
 // In the order of the file.
 void PackTables(Trim_t& trim) {
@@ -39,6 +16,7 @@ void PackTables(Trim_t& trim) {
         do_v2_packing(trim);
     } else {
         pack_addresses(trim);
+        pack_features(trim);
     }
     pack_feat_list_tbls(trim);
     pack_prefix_token_tbls(trim);

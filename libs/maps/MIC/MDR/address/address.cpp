@@ -1,6 +1,7 @@
 #include "MIC/MDR/address/address.h"
 
 #include "MIC/MDR/address/cities.h"
+#include "MIC/MDR/shared_tables.h"
 
 namespace mdr {
 namespace {
@@ -14,7 +15,7 @@ struct NewPostalCode_t {
 void pack_streets(Trim_t& trim) {
     const PlaceLists_t all(trim.maps.fetch_rnums(trim.source, RecordKind_t::Streets), {});
     pack_addr_lloc_tbl(trim, None, all);
-    pack_addr_lloc_ndx(trim, all.Records());
+    trim.index.street_ndx = pack_sparse_ndx(trim, trim.source.street_ndx, all.Records());
 }
 
 PlaceLists_t ListRegionStreets(const Trim_t& trim, const RegionNames_t& regions,

@@ -370,39 +370,4 @@ ListEntries_t pack_addr_lloc_tbl(Trim_t& trim, unt::PlaceKind_t kind, const Plac
     return firstEntries;
 }
 
-void pack_addr_lloc_ndx(Trim_t& trim, const KeptRecords_t& streets) {
-    // So many thousand records to a key, less a tenth.
-    const unt::Table_t& old = trim.source.street_ndx;
-    const std::uint32_t interval = unt::Bits(old.flags, 0, 8) * 1024 * 9 / 10;
-    const unsigned keySize = unt::Bits(old.flags, 8, 8);
-    const unsigned numberSize = unt::BytesFor(streets.size());
-    TableWriter_t table(trim.out);
-    const auto copyKey = [&](std::uint32_t record, std::uint32_t street) {
-        unt::RecordReader_t in(trim.source.mdr_file, old, record);
-        for (unsigned i = 0; i < keySize; ++i) {
-            table.Put(in.Take(1), 8);
-        }
-        Check(in.Status());
-        table.Put(street, 8 * numberSize);
-    };
-    std::uint32_t last = 1;
-    for (std::uint32_t record = 2; record <= old.cnt; ++record) {
-        unt::RecordReader_t in(trim.source.mdr_file, old, record);
-        in.Skip(keySize);
-        const std::uint32_t first = streets.FirstFrom(in.Take(old.rec_sz - keySize));
-        Check(in.Status());
-        if (first > streets.size()) {
-            break;
-        }
-        if (first > last && first - last > interval) {
-            if (table.BitCount() == 0) {
-                copyKey(1, 1);
-            }
-            copyKey(record, first);
-            last = first;
-        }
-    }
-    trim.index.street_ndx = table.Finish(keySize + numberSize, old.flags);
-}
-
 }  // namespace mdr

@@ -35,7 +35,4 @@ using ListEntries_t = std::map<std::uint32_t, std::uint32_t>;
 // Writes the table of a kind of place, of kind None that of all streets, which comes first.
 ListEntries_t pack_addr_lloc_tbl(Trim_t& trim, unt::PlaceKind_t kind, const PlaceLists_t& lists);
 
-// The older kind of accelerator for all streets.
-void pack_addr_lloc_ndx(Trim_t& trim, const KeptRecords_t& streets);
-
 }  // namespace mdr

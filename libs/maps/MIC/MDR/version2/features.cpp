@@ -1,5 +1,7 @@
-// The main index names only the features of its first group, that of cities. A device has the
-// others from its maps, or from a companion file.
+// Most indexes name only the features of the first group, that of cities. A companion file may have
+// all.
+#include "MIC/MDR/features/features.h"
+
 #include "MIC/MDR/features/groups.h"
 #include "MIC/MDR/features/records.h"
 #include "MIC/MDR/version2/steps.h"
@@ -19,7 +21,7 @@ KeptRecords_t FindCityFeatures(const Trim_t& trim) {
     }
     if (header.grp_type == cCityFeatures) {
         const KeptRecords_t members = trim.maps.fetch_rnums(source, RecordKind_t::FeatureGroups);
-        ForEachMember(source, members, 1, [&](const unt::mdr_feat_grp_rec_type& member) {
+        ForEachMember(source, members, 1, [&](std::uint32_t, const auto& member) {
             features.Add(FeatureOf(source, member));
         });
     }
@@ -30,6 +32,11 @@ KeptRecords_t FindCityFeatures(const Trim_t& trim) {
 }  // namespace
 
 void pack_v2_feature_tbls(Trim_t& trim) {
+    constexpr std::uint32_t cHasAllGroups = 0x1000;
+    if (HasFlag(trim.source.features, cHasAllGroups)) {
+        pack_features(trim);
+        return;
+    }
     const KeptRecords_t features = FindCityFeatures(trim);
     if (features.empty()) {
         return;

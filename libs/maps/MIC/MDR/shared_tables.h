@@ -1,0 +1,17 @@
+#pragma once
+
+#include "MIC/MDR/trim.h"
+
+// Tables that occur more than once: for streets and for features, in an index and in its companion.
+namespace mdr {
+
+void pack_map_id_tbl(Trim_t& trim);
+
+// The lists of types, with those that `trim.feature_types` names.
+void pack_feat_list_tbls(Trim_t& trim);
+
+// The older kind of accelerator, which has a key for every few thousand records. `old` is that of
+// the source, and `records` are the kept ones that it leads into.
+unt::Table_t pack_sparse_ndx(Trim_t& trim, const unt::Table_t& old, const KeptRecords_t& records);
+
+}  // namespace mdr
