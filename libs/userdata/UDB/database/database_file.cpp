@@ -34,6 +34,10 @@ void ReadDatabase(const std::wstring& path, Database_t& database) {
         throw BadStream_t(__FILE__, __LINE__);
     }
     doc::Input_t in(WithFolder(path), false);
+    ReadDatabase(in, database);
+}
+
+void ReadDatabase(doc::Input_t& in, Database_t& database) {
     RefuseNewer(in.Info().headerVersion, DatabaseInfo().headerVersion);
     RefuseNewer(in.Info().dataVersion.version, DatabaseInfo().dataVersion.version);
     database.read(in);

@@ -15,6 +15,8 @@ namespace udb {
 std::unique_ptr<Database_t> OpenDatabase(const std::wstring& path);
 // The same into a database that is there, which keeps what was read before a failure.
 void ReadDatabase(const std::wstring& path, Database_t& database);
+// From a document that is open already, whose magic number the caller has checked.
+void ReadDatabase(doc::Input_t& in, Database_t& database);
 
 // In the newest version. Throws base::file::Exception_t, and the old file is then still there.
 void SaveDatabase(const Database_t& database, const std::wstring& path);
