@@ -20,6 +20,9 @@ public:
 // A file on a device could not be read, written, renamed or removed.
 class CommunicationsError_t : public DeviceException_t {
 public:
+    // The code of a file that does not fit. The reason is then the message for the user.
+    static constexpr unsigned int gcDeviceFull = 1;
+
     CommunicationsError_t(const char* sourceFile, unsigned short line, const std::wstring& reason,
                           unsigned int code = 0)
         : DeviceException_t(sourceFile, line, reason), mCode(code) {}

@@ -1,12 +1,7 @@
 #include "DXH/files/device_cache.h"
 
-#include <limits>
-
 #include "DXH/exception.h"
-#include "DXH/impl/text.h"
-#include "FIL/file.h"
 #include "GLO/exception.h"
-#include "TUI/message_box.h"
 #include "WIN/files/file_operations.h"
 #include "WIN/files/folders.h"
 #include "base/files/path.h"
@@ -53,23 +48,12 @@ bool SyncDeviceFileToCacheFile(const DeviceXferIntf_t& files, const std::wstring
 
 bool SyncCacheFileToDevice(const DeviceXferIntf_t& files, const std::wstring& cachePath,
                            const std::wstring& devicePath, const TransferContext_t& context) {
-    const auto& [cancelRequested, progress, box] = context;
     if (files.FileExists(devicePath) &&
         files.ModificationDate(devicePath) == win::FileModificationDate(cachePath)) {
         return false;
     }
-    fil::File_t source(cachePath);
-    files.RemoveUnfinished(devicePath);
-    if (files.FreeSpace(devicePath) < source.Size()) {
-        box.Ask(Text("IDS_DXH_48", files.DisplayName()), tui::gcWarning);
-        throw glo::ExitThread_t();
-    }
-    if (source.Size() > std::numeric_limits<std::uint32_t>::max()) {
-        throw base::except::OutOfRange_t(__FILE__, __LINE__, cachePath);
-    }
-    progress.Phase(thr::TransferPhase_t::Data, static_cast<std::uint32_t>(source.Size()));
-    files.SendFile(source, devicePath, progress, cancelRequested);
-    if (cancelRequested()) {  // perhaps before the last block: the device has the old file
+    SendLocalFile(files, cachePath, devicePath, context);
+    if (context.cancelRequested()) {  // perhaps before the last block: the device has the old file
         return false;
     }
     // The device may round the date, so it is read back rather than set.

@@ -3,6 +3,8 @@
 #include <limits>
 
 #include "DXH/exception.h"
+#include "DXH/impl/device_full.h"
+#include "DXH/impl/tell_and_exit.h"
 #include "DXH/impl/text.h"
 #include "DXH/impl/volume_paths.h"
 #include "FIL/cached_read_file.h"
@@ -99,6 +101,40 @@ DeviceXferIntf_t::Paths_t FindAbsolutePaths(const DeviceXferIntf_t& files,
         path = files.AbsolutePath(path);
     }
     return found;
+}
+
+bool ReadEach(const DeviceXferIntf_t& files, const DeviceXferIntf_t::Paths_t& paths,
+              const TransferContext_t& context,
+              const std::function<void(const std::wstring& hostPath)>& read) {
+    for (const std::wstring& path : paths) {
+        if (!context.cancelRequested()) {
+            files.ReceiveFileIfNeeded(path, context.progress, context.cancelRequested);
+        }
+        if (context.cancelRequested()) {  // perhaps in the middle of the file
+            return false;
+        }
+        read(files.HostPath(path));
+    }
+    return true;
+}
+
+void SendLocalFile(const DeviceXferIntf_t& files, const std::wstring& localPath,
+                   const std::wstring& path, const TransferContext_t& context) {
+    fil::File_t source(localPath);
+    files.RemoveUnfinished(path);
+    try {
+        if (files.FreeSpace(path) < source.Size()) {
+            throw DeviceFull(files.DisplayName());
+        }
+        context.progress.Phase(thr::TransferPhase_t::Data,
+                               static_cast<std::uint32_t>(CheckedSize(source, localPath)));
+        files.SendFile(source, path, context.progress, context.cancelRequested);
+    } catch (const CommunicationsError_t& error) {
+        if (error.Code() == CommunicationsError_t::gcDeviceFull) {
+            TellAndExit(context.box, error.Reason());
+        }
+        throw;
+    }
 }
 
 DeviceXfer_t::DeviceXfer_t(const std::wstring& root, const std::wstring& displayName)
@@ -287,7 +323,7 @@ void DeviceXfer_t::SendFile(fil::FileIntf_t& source, const std::wstring& path,
     CreateDirectory(path);
     RemoveUnfinished(path);
     if (source.Size() > FreeSpace()) {  // both files are there until the new one is whole
-        throw CommunicationsError_t(__FILE__, __LINE__, Text("IDS_DXH_48", mDisplayName));
+        throw DeviceFull(mDisplayName);
     }
     try {
         base::file::Replacement_t replacement(target, cUnfinished);

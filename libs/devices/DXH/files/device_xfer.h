@@ -1,6 +1,7 @@
 #pragma once
 
 #include <cstdint>
+#include <functional>
 #include <string>
 #include <vector>
 
@@ -81,7 +82,8 @@ public:
                                      thr::CancelRequested_t& cancelRequested) const = 0;
     // Copies the rest of an open file to the device. The old file is replaced only when the new one
     // is complete: after a failure or a request to cancel it is still there. It never replaces a
-    // folder. The caller sets the phase.
+    // folder. The error of a file that does not fit has the code gcDeviceFull. The caller sets the
+    // phase.
     //
     // The exception is MtpXfer_t, since MTP can't replace a file in one step: once the new file is
     // known to fit, the old one is removed first, and a failure after that leaves neither.
@@ -103,6 +105,17 @@ public:
 // What the patterns find, in subfolders too, as absolute paths.
 DeviceXferIntf_t::Paths_t FindAbsolutePaths(const DeviceXferIntf_t& files,
                                             const DeviceXferIntf_t::Paths_t& patterns);
+
+// Hands `read` the host path of each file in turn, when that can be read. False when a request to
+// cancel ended this: then not all were read.
+bool ReadEach(const DeviceXferIntf_t& files, const DeviceXferIntf_t::Paths_t& paths,
+              const TransferContext_t& context,
+              const std::function<void(const std::wstring& hostPath)>& read);
+
+// Sends a file of this computer, with its phase. When the device is full the user is told, and the
+// thread ends. A request to cancel ends it without an error, as in `SendFile`.
+void SendLocalFile(const DeviceXferIntf_t& files, const std::wstring& localPath,
+                   const std::wstring& path, const TransferContext_t& context);
 
 // The files of a mounted volume.
 class DeviceXfer_t : public DeviceXferIntf_t {

@@ -41,8 +41,8 @@ void BrelkoXmlDevice_t::Describe(glo::AutoPtr<BrelkoDeviceFileIntf_t> descriptio
 }
 
 void BrelkoXmlDevice_t::ReachBy(std::shared_ptr<const DeviceXferIntf_t> files) {
-    mFiles = std::move(files);
-    mLocations = std::make_unique<XmlDeviceLocations_t>(*mDescription, *mFiles);
+    FileDevice_t::ReachBy(std::move(files));
+    mLocations = std::make_unique<XmlDeviceLocations_t>(*mDescription, GetFileXferIntf());
 }
 
 const Capabilities_t& BrelkoXmlDevice_t::Capabilities() const {
@@ -51,10 +51,6 @@ const Capabilities_t& BrelkoXmlDevice_t::Capabilities() const {
 
 ioa::ProductInventory_t BrelkoXmlDevice_t::ReceiveProductInventory() const {
     return mDescription->ProductInventory();
-}
-
-const DeviceXferIntf_t& BrelkoXmlDevice_t::GetFileXferIntf() const {
-    return *mFiles;
 }
 
 const FileLocationIntf_t& BrelkoXmlDevice_t::GetFileLocationIntf() const {
@@ -66,7 +62,7 @@ std::wstring BrelkoXmlDevice_t::NameWhenUnnamed() const {
 }
 
 std::wstring BrelkoXmlDevice_t::Absolute(const std::wstring& location) const {
-    return location.empty() ? location : mFiles->AbsolutePath(location);
+    return location.empty() ? location : GetFileXferIntf().AbsolutePath(location);
 }
 
 std::wstring BrelkoXmlDevice_t::LocationForUpdate(const std::wstring& partNumber,
@@ -74,7 +70,7 @@ std::wstring BrelkoXmlDevice_t::LocationForUpdate(const std::wstring& partNumber
                                                   const std::wstring& defaultName) const {
     const std::wstring location =
         mDescription->LocationForUpdate(partNumber, defaultFolder, defaultName);
-    return location.empty() ? location : mFiles->HostPath(location);
+    return location.empty() ? location : GetFileXferIntf().HostPath(location);
 }
 
 std::wstring BrelkoXmlDevice_t::LocationForXfer(const std::wstring& dataType,
@@ -136,7 +132,7 @@ bool BrelkoXmlDevice_t::IsReadableFilePath(const std::wstring& path) const {
 
 std::wstring BrelkoXmlDevice_t::GpxFile(XferDirection_t direction) const {
     const std::wstring path = LocationForXfer(gcGPSData, gcGPX, cFolder, cName, direction);
-    return path.empty() || !mFiles->FileExists(path) ? std::wstring() : path;
+    return path.empty() || !GetFileXferIntf().FileExists(path) ? std::wstring() : path;
 }
 
 bool BrelkoXmlDevice_t::HasUnreadFile() const {
@@ -145,7 +141,8 @@ bool BrelkoXmlDevice_t::HasUnreadFile() const {
         return false;
     }
     const std::wstring own = GpxFile(XferDirection_t::FromDevice);
-    return own.empty() || mFiles->ModificationDate(own) < mFiles->ModificationDate(sent);
+    return own.empty() ||
+           GetFileXferIntf().ModificationDate(own) < GetFileXferIntf().ModificationDate(sent);
 }
 
 BrelkoXmlDevice_t::Places_t BrelkoXmlDevice_t::PossibleBaseMaps() const {
@@ -162,7 +159,7 @@ BrelkoXmlDevice_t::Places_t BrelkoXmlDevice_t::PossibleBaseMaps() const {
 std::vector<std::wstring> BrelkoXmlDevice_t::BaseMapLocations() const {
     std::vector<std::wstring> locations;
     for (const auto& [upperCase, location] : PossibleBaseMaps()) {
-        if (mFiles->FileExists(location)) {
+        if (GetFileXferIntf().FileExists(location)) {
             locations.push_back(upperCase);
         }
     }
@@ -194,10 +191,10 @@ BrelkoXmlDevice_t::Places_t BrelkoXmlDevice_t::MapPatterns() const {
 std::vector<std::wstring> BrelkoXmlDevice_t::MapLocations() const {
     std::vector<std::wstring> maps;
     for (const auto& [upperCase, pattern] : MapPatterns()) {
-        mFiles->FindFiles(pattern, maps);
+        GetFileXferIntf().FindFiles(pattern, maps);
     }
     for (std::wstring& path : maps) {
-        path = mFiles->AbsolutePath(path);
+        path = GetFileXferIntf().AbsolutePath(path);
     }
     std::erase_if(maps, [baseMaps = PossibleBaseMaps()](const std::wstring& path) {
         return baseMaps.contains(glo::toupperstr(path));
@@ -212,7 +209,7 @@ std::uint64_t BrelkoXmlDevice_t::ReceiveMapSpace() const {
     if (locations.empty()) {
         throw glo::CommunicationsError_t(__FILE__, __LINE__, {});
     }
-    return mFiles->FreeSpace(locations.front());
+    return GetFileXferIntf().FreeSpace(locations.front());
 }
 
 std::vector<unsigned int> BrelkoXmlDevice_t::SupportedJnxFileFormats() const {

@@ -1,12 +1,12 @@
 #pragma once
 
 #include <memory>
+#include <optional>
 #include <set>
 
 #include "DXH/description/device_file.h"
 #include "DXH/description/locations.h"
-#include "DXH/device.h"
-#include "DXH/files/device_xfer.h"
+#include "DXH/kinds/file_device.h"
 
 namespace dxh {
 
@@ -15,7 +15,7 @@ namespace dxh {
 //
 // Paths that it takes are relative to the device or absolute; those that it gives are absolute
 // unless a comment says that they are as the file has them.
-class BrelkoXmlDevice_t : public Device_t {
+class BrelkoXmlDevice_t : public FileDevice_t {
 public:
     const std::wstring& DisplayName() const override { return mDisplayName; }
     int ModelType() const override { return mModelType; }
@@ -27,10 +27,16 @@ public:
     std::vector<std::wstring> BaseMapLocations() const override;
     std::uint64_t ReceiveMapSpace() const override;
     std::vector<unsigned int> SupportedJnxFileFormats() const override;
-    bool SupportsFileIntf() const override { return true; }
-    bool SupportsFileLocationIntf() const override { return true; }
-    const DeviceXferIntf_t& GetFileXferIntf() const override;
     const FileLocationIntf_t& GetFileLocationIntf() const override;
+
+    // The description file tells the formats. Disk images are preferred for sending, and the newer
+    // file is received. Throws glo::CommunicationsError_t when it names no format that we know.
+    using FileDevice_t::ReceiveDatabase;
+    using FileDevice_t::SendDatabase;
+    void SendDatabase(const udb::Database_t& database, const XferTypes_t& types,
+                      const TransferContext_t& context) const override;
+    void ReceiveDatabase(udb::Database_t& database, const XferTypes_t& types,
+                         const TransferContext_t& context) const override;
 
     virtual std::wstring XmlFilePath() const = 0;
     // Makes the device treat the GPX file at that path as new.
@@ -48,18 +54,15 @@ public:
 
     // File operations, forwarded to `GetFileXferIntf`.
     glo::Optional_t<glo::Time_t> FileCreationDate(const std::wstring& path) const {
-        return mFiles->CreationDate(path);
+        return GetFileXferIntf().CreationDate(path);
     }
-    std::uint64_t BytesAvailable(const std::wstring& path) const { return mFiles->FreeSpace(path); }
-    void CreateDirectory(const std::wstring& path) const { mFiles->CreateDirectory(path); }
-    void RemoveFile(const std::wstring& path) const { mFiles->RemoveFile(path); }
+    void CreateDirectory(const std::wstring& path) const {
+        GetFileXferIntf().CreateDirectory(path);
+    }
+    void RemoveFile(const std::wstring& path) const { GetFileXferIntf().RemoveFile(path); }
     void ReceiveFile(const std::wstring& path, const std::wstring& localPath,
                      TransferProgress_t& progress, thr::CancelRequested_t& cancelRequested) const {
-        mFiles->ReceiveFile(path, localPath, progress, cancelRequested);
-    }
-    void SendFile(fil::FileIntf_t& source, const std::wstring& path, TransferProgress_t& progress,
-                  thr::CancelRequested_t& cancelRequested) const {
-        mFiles->SendFile(source, path, progress, cancelRequested);
+        GetFileXferIntf().ReceiveFile(path, localPath, progress, cancelRequested);
     }
 
     // Where an update goes; empty when the device has no place for it.
@@ -96,6 +99,20 @@ protected:
     std::wstring GpxFile(XferDirection_t direction) const;
 
 private:
+    // Unknown when the description file does not have the format.
+    std::optional<std::wstring> UserDataLocation(const wchar_t* format,
+                                                 XferDirection_t direction) const;
+    const BrelkoDeviceFileIntf_t* Reader() const override { return &Description(); }
+    const BrelkoDeviceFileIntf_t* Recorder(const IncomingData_t& data) const override {
+        return data.isOfLibrary ? &Description() : nullptr;
+    }
+    void WriteOtherFormat(const OutgoingData_t& data, const std::wstring& path,
+                          const std::wstring& localPath) const override;
+    void FinishSending(const std::wstring& path, bool isNew,
+                       const thr::CancelRequested_t& cancelRequested) const override;
+    void ReadGuarded(const std::wstring& path, const std::function<void()>& read) const override;
+    std::wstring MessageFor(const glo::CommunicationsError_t& error) const override;
+
     // The display name of a device that the user has given none.
     virtual std::wstring NameWhenUnnamed() const;
     std::wstring Absolute(const std::wstring& location) const;  // empty for an empty location
@@ -108,7 +125,6 @@ private:
     glo::SmartPtr_t<BrelkoDeviceFileIntf_t> mDescription;
     std::wstring mDisplayName;
     int mModelType = 0;
-    std::shared_ptr<const DeviceXferIntf_t> mFiles;
     std::unique_ptr<const XmlDeviceLocations_t> mLocations;
 };
 

@@ -4,6 +4,7 @@
 
 #include "DXH/exception.h"
 #include "DXH/impl/over_channel.h"
+#include "DXH/impl/tell_and_exit.h"
 #include "DXH/impl/text.h"
 #include "DXH/transfer/ioa_progress_adapter.h"
 #include "DXH/transfer/received_data.h"
@@ -12,7 +13,6 @@
 #include "IOX/channel.h"
 #include "IOX/exception.h"
 #include "IOX/records/texts.h"
-#include "TUI/message_box.h"
 
 namespace dxh {
 
@@ -70,11 +70,6 @@ std::wstring MessageFor(const iox::InvalidUserData_t& error) {
         default:
             return Text("IDS_DXH_129");
     }
-}
-
-[[noreturn]] void TellAndExit(tui::MessageBoxIntf_t& box, const std::wstring& message) {
-    box.Ask(message, tui::gcWarning);
-    throw glo::ExitThread_t();
 }
 
 // The link is closed by the time the user is told.

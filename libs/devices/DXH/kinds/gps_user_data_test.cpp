@@ -1,11 +1,11 @@
 #include "DXH/description/capabilities_finder.h"
 #include "DXH/exception.h"
 #include "DXH/kinds/gps.h"
+#include "DXH/testing.h"
 #include "DXH/transfer/received_data.h"
 #include "DXH/transfer/xfer_types.h"
 #include "IOL/exception.h"
 #include "IOX/testing.h"
-#include "TUI/message_box.h"
 
 using namespace iox::testing;
 
@@ -31,16 +31,6 @@ private:
     std::wstring mName = L"Model X";
 };
 
-struct KeptMessages_t : tui::MessageBoxIntf_t {
-    int Ask(const std::wstring& message, std::uint32_t flags) override {
-        EXPECT_EQ(flags, tui::gcWarning);
-        text += message;
-        return 0;
-    }
-
-    std::wstring text;
-};
-
 class GpsUserData : public DatabaseFixture_t {
 protected:
     dxh::TransferContext_t ContextFor(ScriptedGps_t& device) {
@@ -49,7 +39,7 @@ protected:
 
     const dxh::XferTypes_t cAll{true};
     WatchedProgress_t mProgress;
-    KeptMessages_t mBox;
+    dxh::testing::KeptMessages_t mBox;
 };
 
 constexpr char cAllKinds[] = "A100 D108 A201 D202 D108 D210 A301 D310 D300";

@@ -13,33 +13,11 @@ namespace {
 
 using C = Capability_t;
 
-Capabilities_t DefaultCapabilities() {
-    return {C::MapsTo,
-            C::CompressedMapsTo,
-            C::MapsFrom,
-            C::MapInstallation,
-            C::AdditionalMapFiles,
-            C::WaypointsTo,
-            C::WaypointsFrom,
-            C::RoutesTo,
-            C::RoutesFrom,
-            C::TracksTo,
-            C::TracksFrom,
-            C::JnxOverlaysTo,
-            C::JnxOverlaysFrom,
-            C::KmlOverlaysTo,
-            C::KmlOverlaysFrom,
-            C::GeotaggedPhotosTo,
-            C::GeotaggedPhotosFrom,
-            C::UserDataSync,
-            C::FitnessHistoryFrom,
-            C::FitActivitiesFrom,
-            C::FitCoursesFrom,
-            C::FitLocationsFrom,
-            C::CustomPoiTo,
-            C::LaneAssistTo,
-            C::SonarRecordingsFrom,
-            C::PointAddressing};
+Capabilities_t MountedCapabilities() {
+    Capabilities_t capabilities = CommonCapabilities();
+    capabilities.insert({C::UserDataSync, C::FitnessHistoryFrom, C::FitActivitiesFrom,
+                         C::FitCoursesFrom, C::FitLocationsFrom});
+    return capabilities;
 }
 
 // The id that is on the volume, or a new one that is put there.
@@ -57,17 +35,17 @@ std::wstring IdOf(const DeviceXferIntf_t& files) {
 
 RemovableMedia_t::RemovableMedia_t(const std::wstring& volume, const std::wstring& displayName)
     : RemovableMedia_t(volume, displayName, std::make_shared<DeviceXfer_t>(volume, displayName),
-                       DefaultCapabilities()) {}
+                       MountedCapabilities()) {}
 
 RemovableMedia_t::RemovableMedia_t(const std::wstring& volume, const std::wstring& displayName,
                                    std::shared_ptr<const DeviceXferIntf_t> files,
                                    Capabilities_t capabilities)
-    : mVolume(volume),
+    : FileDevice_t(std::move(files)),
+      mVolume(volume),
       mDisplayName(displayName),
-      mFiles(std::move(files)),
       mCapabilities(std::move(capabilities)) {
     try {
-        mCardId = IdOf(*mFiles);
+        mCardId = IdOf(GetFileXferIntf());
     } catch (const base::except::Exception_t&) {  // a volume without an id is one all the same
     }
 }
@@ -81,7 +59,7 @@ std::vector<unsigned int> RemovableMedia_t::SupportedJnxFileFormats() const {
 }
 
 std::vector<std::wstring> RemovableMedia_t::MapLocations() const {
-    return FindAbsolutePaths(*mFiles,
+    return FindAbsolutePaths(GetFileXferIntf(),
                              {MapsIn(gcSupplementalMapsPath), MapsIn(gcSupplementalMapsAltPath),
                               MapsIn(gcSupplementalSystemMapsPath)});
 }
@@ -90,8 +68,13 @@ win::UniqueDeviceId_t RemovableMedia_t::UniqueDeviceId() const {
     return {{}, mVolume, mCardId};
 }
 
-void RemovableMedia_t::ParentDeviceFile(const BrelkoDeviceFileIntf_t& description) {
-    const Capabilities_t& parents = description.Capabilities(KnownIdentifiers());
+void RemovableMedia_t::ParentDeviceFile(
+    const glo::SmartPtr_t<const BrelkoDeviceFileIntf_t>& description) {
+    mParent = description;
+    if (!mParent) {
+        return;
+    }
+    const Capabilities_t& parents = mParent->Capabilities(KnownIdentifiers());
     for (const Capability_t capability : {C::SeveralMapImages, C::AdditionalMapFiles}) {
         if (parents.contains(capability)) {
             mCapabilities.insert(capability);
@@ -104,17 +87,42 @@ void RemovableMedia_t::ParentDeviceFile(const BrelkoDeviceFileIntf_t& descriptio
 std::wstring RemovableMedia_t::LocationForXfer(const std::wstring& extension,
                                                const std::wstring& folder,
                                                const std::wstring& baseName) const {
-    return mFiles->AbsolutePath(folder + L"/" + baseName + L"." + extension);
+    return GetFileXferIntf().AbsolutePath(folder + L"/" + baseName + L"." + extension);
 }
 
 std::vector<std::wstring> RemovableMedia_t::LocationsForXfer(const std::wstring& extension,
                                                              const std::wstring& folder,
                                                              const std::wstring& baseName) const {
-    std::vector<std::wstring> files = FindAbsolutePaths(*mFiles, {folder + L"/*." + extension});
+    std::vector<std::wstring> files =
+        FindAbsolutePaths(GetFileXferIntf(), {folder + L"/*." + extension});
     if (files.empty() && !baseName.empty()) {
         files.push_back(LocationForXfer(extension, folder, baseName));
     }
     return files;
+}
+
+Capabilities_t CommonCapabilities() {
+    return {C::MapsTo,
+            C::CompressedMapsTo,
+            C::MapsFrom,
+            C::MapInstallation,
+            C::AdditionalMapFiles,
+            C::WaypointsTo,
+            C::WaypointsFrom,
+            C::RoutesTo,
+            C::RoutesFrom,
+            C::TracksTo,
+            C::TracksFrom,
+            C::JnxOverlaysTo,
+            C::JnxOverlaysFrom,
+            C::KmlOverlaysTo,
+            C::KmlOverlaysFrom,
+            C::GeotaggedPhotosTo,
+            C::GeotaggedPhotosFrom,
+            C::CustomPoiTo,
+            C::LaneAssistTo,
+            C::SonarRecordingsFrom,
+            C::PointAddressing};
 }
 
 }  // namespace dxh

@@ -2,22 +2,20 @@
 
 #include <memory>
 
+#include "DXH/description/device_file.h"
 #include "DXH/description/locations.h"
-#include "DXH/device.h"
 #include "DXH/files/device_paths.h"
-#include "DXH/files/device_xfer.h"
+#include "DXH/kinds/file_device.h"
 #include "DXH/kinds/hideable.h"
 
 namespace dxh {
-
-class BrelkoDeviceFileIntf_t;
 
 // A volume without a description file, such as a memory card. It takes nearly everything, in a
 // fixed layout of folders.
 //
 // Making one gives the volume an id, kept in a small file on it. Where that can't be written, the
 // id is new each time.
-class RemovableMedia_t : public Device_t {
+class RemovableMedia_t : public FileDevice_t {
 public:
     // The volume's path ends in "/".
     RemovableMedia_t(const std::wstring& volume, const std::wstring& displayName);
@@ -28,37 +26,49 @@ public:
     std::vector<unsigned int> SupportedJnxFileFormats() const override;
     std::vector<std::wstring> MapLocations() const override;
     std::vector<std::wstring> BaseMapLocations() const override { return {}; }
-    bool SupportsFileIntf() const override { return true; }
-    bool SupportsFileLocationIntf() const override { return true; }
-    const DeviceXferIntf_t& GetFileXferIntf() const override { return *mFiles; }
     const FileLocationIntf_t& GetFileLocationIntf() const override { return mLocations; }
     win::UniqueDeviceId_t UniqueDeviceId() const override;
 
+    // Both are sent, a disk image and a GPX file, and the newer one is received.
+    using FileDevice_t::ReceiveDatabase;
+    using FileDevice_t::SendDatabase;
+    void SendDatabase(const udb::Database_t& database, const XferTypes_t& types,
+                      const TransferContext_t& context) const override;
+    void ReceiveDatabase(udb::Database_t& database, const XferTypes_t& types,
+                         const TransferContext_t& context) const override;
+    // Places from the file of locations, and tracks from those of activities. The list tells the
+    // file of each track.
+    void ReceiveFitnessDatabase(udb::Database_t& database, const XferTypes_t& types,
+                                const TransferContext_t& context) const override;
+    void ReceiveFitnessDatabase(udb::Database_t& database,
+                                std::map<udb::TrackId_t, std::wstring>& files,
+                                const XferTypes_t& types,
+                                const TransferContext_t& context) const override;
+    std::list<TelemetryFilePathPair_t> ReceiveFitnessActivities(
+        const telemetry::TelemetryFactoryIntf_t& factory,
+        const TransferContext_t& context) const override;
+
     std::wstring VolumePrefix() const { return mVolume; }
-    // The device that this card is in decides whether several map images and additional files for
-    // maps make sense.
-    void ParentDeviceFile(const BrelkoDeviceFileIntf_t& description);
+    // The device that this card is in. It decides whether several map images and additional files
+    // for maps make sense, and which GPX extensions do; received tracks bear its name. An empty
+    // pointer changes no capability.
+    void ParentDeviceFile(const glo::SmartPtr_t<const BrelkoDeviceFileIntf_t>& description);
 
     void SendHideFile() { mHiding.SendHideFile(); }
     void RemoveHideFile() { mHiding.RemoveHideFile(); }
     bool IsHidden() { return mHiding.IsHidden(); }
 
-    // Bytes that a file of that name may fill.
-    std::uint64_t BytesAvailable(const std::wstring& path) const { return mFiles->FreeSpace(path); }
-    void SendFile(fil::FileIntf_t& source, const std::wstring& path, TransferProgress_t& progress,
-                  thr::CancelRequested_t& cancelRequested) const {
-        mFiles->SendFile(source, path, progress, cancelRequested);
-    }
-
     // Where the files of the fixed layout (device_paths.h) are on this volume.
-    std::wstring AdmPath() const { return mFiles->AbsolutePath(dxh::AdmPath()); }
-    std::wstring GpxPath() const { return mFiles->AbsolutePath(dxh::GpxPath()); }
+    std::wstring AdmPath() const { return GetFileXferIntf().AbsolutePath(dxh::AdmPath()); }
+    std::wstring GpxPath() const { return GetFileXferIntf().AbsolutePath(dxh::GpxPath()); }
     std::wstring FitActivitiesPath() const {
-        return mFiles->AbsolutePath(dxh::FitActivitiesPath());
+        return GetFileXferIntf().AbsolutePath(dxh::FitActivitiesPath());
     }
-    std::wstring FitLocationsPath() const { return mFiles->AbsolutePath(dxh::FitLocationsPath()); }
+    std::wstring FitLocationsPath() const {
+        return GetFileXferIntf().AbsolutePath(dxh::FitLocationsPath());
+    }
     std::wstring StandardMapFilePath() const {
-        return mFiles->AbsolutePath(dxh::StandardMapFilePath());
+        return GetFileXferIntf().AbsolutePath(dxh::StandardMapFilePath());
     }
 
     // Absolute paths. The second form gives the files that are there, or else the place where one
@@ -74,14 +84,38 @@ protected:
     RemovableMedia_t(const std::wstring& volume, const std::wstring& displayName,
                      std::shared_ptr<const DeviceXferIntf_t> files, Capabilities_t capabilities);
 
+    void Send(const OutgoingData_t& data, const std::wstring& path,
+              const TransferContext_t& context) const override;
+    void Receive(const IncomingData_t& data, const std::wstring& path,
+                 const std::wstring& localPath, const TransferContext_t& context) const override;
+
 private:
+    const BrelkoDeviceFileIntf_t* Reader() const override { return mParent.Get(); }
+    const BrelkoDeviceFileIntf_t* Recorder(const IncomingData_t&) const override {
+        return mParent.Get();
+    }
+    void WriteOtherFormat(const OutgoingData_t& data, const std::wstring& path,
+                          const std::wstring& localPath) const override;
+    void FinishSending(const std::wstring&, bool, const thr::CancelRequested_t&) const override {}
+    void Fetch(const std::wstring& path, const std::wstring& localPath,
+               const TransferContext_t& context) const override;
+    void ReadGuarded(const std::wstring& path, const std::function<void()>& read) const override;
+    std::wstring MessageFor(const glo::CommunicationsError_t& error) const override;
+    // False when a request to cancel ended them.
+    bool ReadLocations(udb::Database_t& database, const TransferContext_t& context) const;
+    bool ReadActivities(udb::Database_t& database, std::map<udb::TrackId_t, std::wstring>& files,
+                        const TransferContext_t& context) const;
+
     std::wstring mVolume;
     std::wstring mDisplayName;
-    std::shared_ptr<const DeviceXferIntf_t> mFiles;
-    RemovableMediaLocations_t mLocations{*mFiles};
-    MassStorageHidable_t mHiding{*mFiles};
+    RemovableMediaLocations_t mLocations{GetFileXferIntf()};
+    MassStorageHidable_t mHiding{GetFileXferIntf()};
     glo::Optional_t<std::wstring> mCardId;
     Capabilities_t mCapabilities;
+    glo::SmartPtr_t<const BrelkoDeviceFileIntf_t> mParent;
 };
+
+// Of every such volume, however it is reached.
+Capabilities_t CommonCapabilities();
 
 }  // namespace dxh

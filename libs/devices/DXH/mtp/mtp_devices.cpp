@@ -2,40 +2,12 @@
 
 #include "DXH/exception.h"
 #include "FIL/file.h"
+#include "LBF/database.h"
 #include "WIN/files/temp_file.h"
 #include "base/files/path.h"
 #include "plat/fs.h"
 
 namespace dxh {
-
-namespace {
-
-Capabilities_t MtpCardCapabilities() {
-    using C = Capability_t;
-    return {C::MapsTo,
-            C::CompressedMapsTo,
-            C::MapsFrom,
-            C::MapInstallation,
-            C::AdditionalMapFiles,
-            C::WaypointsTo,
-            C::WaypointsFrom,
-            C::RoutesTo,
-            C::RoutesFrom,
-            C::TracksTo,
-            C::TracksFrom,
-            C::JnxOverlaysTo,
-            C::JnxOverlaysFrom,
-            C::KmlOverlaysTo,
-            C::KmlOverlaysFrom,
-            C::GeotaggedPhotosTo,
-            C::GeotaggedPhotosFrom,
-            C::CustomPoiTo,
-            C::LaneAssistTo,
-            C::SonarRecordingsFrom,
-            C::PointAddressing};
-}
-
-}  // namespace
 
 BrelkoMtpDevice_t::BrelkoMtpDevice_t(const std::shared_ptr<const MtpXfer_t>& files,
                                      glo::AutoPtr<BrelkoDeviceFileIntf_t> description)
@@ -98,7 +70,13 @@ void InvalidBrelkoMtpDevice_t::RemoveBrelkoDeviceFile() const {
 
 MtpRemovableMedia_t::MtpRemovableMedia_t(const std::wstring& label,
                                          const std::shared_ptr<const MtpXfer_t>& files)
-    : RemovableMedia_t(files->VolumePrefix(), label, files, MtpCardCapabilities()),
+    : RemovableMedia_t(files->VolumePrefix(), label, files, CommonCapabilities()),
       MtpStorage_t(files) {}
+
+void MtpRemovableMedia_t::ReceiveDatabase(lbf::Database_t& library, const XferTypes_t& types,
+                                          const std::wstring& path,
+                                          const TransferContext_t& context) const {
+    Receive({library.UserData(), types, true}, path, GetFileXferIntf().HostPath(path), context);
+}
 
 }  // namespace dxh

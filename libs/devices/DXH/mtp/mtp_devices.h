@@ -65,6 +65,10 @@ class MtpRemovableMedia_t : public RemovableMedia_t, public MtpStorage_t {
 public:
     MtpRemovableMedia_t(const std::wstring& label, const std::shared_ptr<const MtpXfer_t>& files);
 
+    // Leaves the file in the mirror.
+    using RemovableMedia_t::ReceiveDatabase;
+    void ReceiveDatabase(lbf::Database_t& library, const XferTypes_t& types,
+                         const std::wstring& path, const TransferContext_t& context) const override;
     void ReceiveFitnessDatabase(udb::Database_t&, const XferTypes_t&,
                                 const TransferContext_t&) const override {}
     void ReceiveFitnessDatabase(udb::Database_t&, std::map<udb::TrackId_t, std::wstring>&,

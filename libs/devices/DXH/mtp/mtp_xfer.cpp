@@ -3,7 +3,7 @@
 #include "DSK/media.h"
 #include "DXH/exception.h"
 #include "DXH/files/device_paths.h"
-#include "DXH/impl/text.h"
+#include "DXH/impl/device_full.h"
 #include "DXH/impl/volume_paths.h"
 #include "DXH/mtp/mtp_xfer_impl.h"
 #include "FIL/copy_file.h"
@@ -26,7 +26,7 @@ auto Reported(const std::wstring& deviceName, Work work) {
     } catch (const DeviceException_t&) {
         throw;
     } catch (const mtp::StorageFull_t&) {
-        throw CommunicationsError_t(__FILE__, __LINE__, Text("IDS_DXH_48", deviceName));
+        throw DeviceFull(deviceName);
     } catch (const glo::CommunicationsError_t& error) {
         throw CommunicationsError_t(__FILE__, __LINE__, error.Reason());
     } catch (const base::file::Exception_t& error) {

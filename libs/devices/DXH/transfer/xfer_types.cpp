@@ -3,6 +3,8 @@
 #include <algorithm>
 #include <iterator>
 
+#include "UDB/database/database.h"
+
 namespace dxh {
 
 XferTypes_t::XferTypes_t(bool maps, bool waypoints, bool proxWaypoints, bool routes, bool tracks) {
@@ -12,6 +14,10 @@ XferTypes_t::XferTypes_t(bool maps, bool waypoints, bool proxWaypoints, bool rou
     Routes(routes);
     Tracks(tracks);
 }
+
+XferTypes_t::XferTypes_t(const udb::Database_t& database)
+    : XferTypes_t(!database.Maps().empty(), !database.wpt_UserEmpty(), !database.prx_empty(),
+                  !database.Routes().empty(), !database.Tracks().empty()) {}
 
 void XferTypes_t::Put(Type_t type, bool on) {
     if (on) {
@@ -38,6 +44,19 @@ XferTypes_t XferTypes_t::Difference(const XferTypes_t& a, const XferTypes_t& b) 
     XferTypes_t rest(false);
     std::ranges::set_difference(a.mTypes, b.mTypes, std::inserter(rest.mTypes, rest.mTypes.end()));
     return rest;
+}
+
+void KeepOnly(const XferTypes_t& types, udb::Database_t& database) {
+    if (!types.Waypoints() && !types.Routes()) {
+        database.ClearRoutesAndWaypoints();
+    } else if (!types.Waypoints()) {
+        database.ClearNonRouteWaypoints();
+    } else if (!types.Routes()) {
+        database.rte_clear();
+    }
+    if (!types.Tracks()) {
+        database.trk_clear();
+    }
 }
 
 }  // namespace dxh

@@ -17,6 +17,8 @@ public:
 
     XferTypes_t(bool maps, bool waypoints, bool proxWaypoints, bool routes, bool tracks);
     explicit XferTypes_t(bool all) : XferTypes_t(all, all, all, all, all) {}
+    // The kinds that the database has something of. Places on the map alone are no waypoints.
+    explicit XferTypes_t(const udb::Database_t& database);
 
     bool Maps() const { return Has(Type_t::Maps); }
     bool Waypoints() const { return Has(Type_t::Waypoints); }
@@ -46,5 +48,9 @@ private:
 
     std::set<Type_t> mTypes;
 };
+
+// Takes the other waypoints, routes and tracks out of a database. Waypoints that a route passes
+// stay with it. Maps and overlays stay too.
+void KeepOnly(const XferTypes_t& types, udb::Database_t& database);
 
 }  // namespace dxh

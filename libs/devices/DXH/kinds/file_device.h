@@ -1,0 +1,119 @@
+#pragma once
+
+#include <functional>
+#include <memory>
+#include <optional>
+
+#include "DXH/device.h"
+#include "DXH/files/device_xfer.h"
+
+namespace glo {
+class CommunicationsError_t;
+}
+
+namespace dxh {
+
+class BrelkoDeviceFileIntf_t;
+
+// What devices with a description file and plain volumes have in common: they show their files, and
+// the user's data travels in these.
+//
+// The extension of a path tells the format: ".gpx", or ".adm" for a disk image. Paths may be
+// relative to the device or absolute. A file on the device is replaced as a whole or not at all,
+// and a damaged one changes nothing in the database. Receiving otherwise drops the kinds that are
+// not asked for from the whole database, also from what it held before: see ReadGpxFile().
+//
+// A request to cancel ends a transfer without an error and without the phase `End`.
+class FileDevice_t : public Device_t {
+public:
+    bool SupportsFileIntf() const override { return true; }
+    bool SupportsFileLocationIntf() const override { return true; }
+    const DeviceXferIntf_t& GetFileXferIntf() const override { return *mFiles; }
+
+    // Bytes that a file of that name may fill.
+    std::uint64_t BytesAvailable(const std::wstring& path) const { return mFiles->FreeSpace(path); }
+    void SendFile(fil::FileIntf_t& source, const std::wstring& path, TransferProgress_t& progress,
+                  thr::CancelRequested_t& cancelRequested) const {
+        mFiles->SendFile(source, path, progress, cancelRequested);
+    }
+
+    using Device_t::ReceiveDatabase;
+    using Device_t::SendDatabase;
+    // With the travel days of its routes. GPX files take all kinds.
+    void SendDatabase(const lbf::Database_t& library, const XferTypes_t& types,
+                      const std::wstring& path, const TransferContext_t& context) const override;
+    // Photo waypoints of a GPX file become map points.
+    void ReceiveDatabase(lbf::Database_t& library, const XferTypes_t& types,
+                         const std::wstring& path, const TransferContext_t& context) const override;
+    void SendDatabaseFile(const udb::Database_t& database, const XferTypes_t& types,
+                          const std::wstring& path, const TransferContext_t& context) const;
+    void ReceiveDatabaseFile(udb::Database_t& database, const XferTypes_t& types,
+                             const std::wstring& path, const TransferContext_t& context) const;
+
+protected:
+    struct OutgoingData_t {
+        const udb::Database_t& records;
+        const XferTypes_t& types;
+        const lbf::Database_t* library;  // that has them, or null
+    };
+    struct IncomingData_t {
+        udb::Database_t& records;
+        const XferTypes_t& types;
+        bool isOfLibrary;
+    };
+
+    // One that is made without its files gets them before it is used.
+    explicit FileDevice_t(std::shared_ptr<const DeviceXferIntf_t> files = {})
+        : mFiles(std::move(files)) {}
+    void ReachBy(std::shared_ptr<const DeviceXferIntf_t> files) { mFiles = std::move(files); }
+
+    // Whether such data travels here at all.
+    static bool HoldsUserData(const XferTypes_t& types) {
+        return types.Waypoints() || types.Routes() || types.Tracks();
+    }
+    // The later of the two files, and of equal ones the GPX file. Empty when neither exists; an
+    // empty path is that of no file.
+    std::wstring LatestUserData(const std::wstring& admPath, const std::wstring& gpxPath) const;
+
+    // Turns the errors of a transfer into messages to the user, and ends the thread then.
+    void Reporting(tui::MessageBoxIntf_t& box, const std::function<void()>& transfer) const;
+    // Adds what the factory makes of those files. False when a request to cancel ended this.
+    bool MakeTelemetry(const DeviceXferIntf_t::Paths_t& activityFiles,
+                       const std::optional<std::wstring>& unitId,
+                       const telemetry::TelemetryFactoryIntf_t& factory,
+                       const TransferContext_t& context,
+                       std::list<TelemetryFilePathPair_t>& telemetry) const;
+
+    virtual void Send(const OutgoingData_t& data, const std::wstring& path,
+                      const TransferContext_t& context) const;
+    // By way of a file on this computer.
+    virtual void Receive(const IncomingData_t& data, const std::wstring& path,
+                         const std::wstring& localPath, const TransferContext_t& context) const;
+    // Copies a file that is to be read to this computer.
+    virtual void Fetch(const std::wstring& path, const std::wstring& localPath,
+                       const TransferContext_t& context) const;
+
+private:
+    // The description file that tells which GPX extensions are understood; null for none.
+    virtual const BrelkoDeviceFileIntf_t* Reader() const = 0;
+    // The one whose device has recorded the tracks; null when they are not to be marked.
+    virtual const BrelkoDeviceFileIntf_t* Recorder(const IncomingData_t& data) const = 0;
+    // Writes a format that other devices don't take, or throws.
+    virtual void WriteOtherFormat(const OutgoingData_t& data, const std::wstring& path,
+                                  const std::wstring& localPath) const = 0;
+    // After a file was sent, or a cancel was requested meanwhile.
+    virtual void FinishSending(const std::wstring& path, bool isNew,
+                               const thr::CancelRequested_t& cancelRequested) const = 0;
+    // Reads the copy, and decides what it means when that is damaged.
+    virtual void ReadGuarded(const std::wstring& path, const std::function<void()>& read) const = 0;
+    virtual std::wstring MessageFor(const glo::CommunicationsError_t& error) const = 0;
+
+    void Write(const OutgoingData_t& data, const std::wstring& path, const std::wstring& localPath,
+               const TransferContext_t& context) const;
+    void Read(const IncomingData_t& data, const std::wstring& path, const std::wstring& localPath,
+              const TransferContext_t& context) const;
+
+    std::shared_ptr<const DeviceXferIntf_t> mFiles;
+};
+
+}  // namespace dxh

@@ -1,0 +1,412 @@
+// Waypoints, routes and tracks to and from volumes, plain ones and those that describe themselves.
+#include "DXH/kinds/file_device.h"
+
+#include <filesystem>
+#include <functional>
+#include <optional>
+
+#include "DSK/error.h"
+#include "DXH/description/identifiers.h"
+#include "DXH/exception.h"
+#include "DXH/files/adm_image.h"
+#include "DXH/files/gpx_file.h"
+#include "DXH/kinds/mass_storage.h"
+#include "DXH/kinds/removable_media.h"
+#include "DXH/testing.h"
+#include "DXH/transfer/telemetry.h"
+#include "FITEX/writer.h"
+#include "LBF/database.h"
+#include "UDB/database/testing.h"
+
+using namespace udb::testing;
+
+namespace {
+
+constexpr wchar_t cAdm[] = L"Brelko/userdata/userdata.adm";
+constexpr wchar_t cGpx[] = L"Brelko/GPX/userdata.gpx";
+constexpr wchar_t cSentAdm[] = L"Brelko/Sent/Data.adm";
+constexpr wchar_t cSentGpx[] = L"Brelko/Sent/Data.gpx";
+constexpr wchar_t cOwnGpx[] = L"Brelko/Own/Current.gpx";
+
+const dxh::XferTypes_t cAll{true};
+const dxh::XferTypes_t cNone{true, false, true, false, false};  // none that travels here
+const std::string cEverything = "Alone,End,Start/Trip/Walk";
+
+// A volume that may have little room.
+class SmallVolume_t : public dxh::DeviceXfer_t {
+public:
+    using DeviceXfer_t::DeviceXfer_t;
+    std::uint64_t FreeSpace() const override { return room ? *room : DeviceXfer_t::FreeSpace(); }
+    std::uint64_t FreeSpace(const std::wstring& path) const override {
+        return FreeSpace() + (FileExists(path) ? FileSize(path) : 0);
+    }
+
+    std::optional<std::uint64_t> room;
+};
+
+class Card_t : public dxh::RemovableMedia_t {
+public:
+    explicit Card_t(const std::shared_ptr<SmallVolume_t>& files)
+        : RemovableMedia_t(files->AbsolutePath({}), L"Card", files, dxh::CommonCapabilities()) {}
+};
+
+class Unit_t : public dxh::BrelkoMassStorage_t {
+public:
+    explicit Unit_t(const std::shared_ptr<SmallVolume_t>& files)
+        : BrelkoMassStorage_t(files->AbsolutePath({}),
+                              files->AbsolutePath(L"Brelko/BrelkoDevice.xml"),
+                              dxh::BrelkoDeviceFileFactory_t()) {
+        ReachBy(files);
+    }
+};
+
+// A request that comes when it is asked for the given time.
+struct CancelAt_t : thr::CancelRequestedFunctor_t {
+    bool operator()() const override { return --questions < 0; }
+
+    mutable int questions = 0;
+};
+
+std::string Format(const std::wstring& format, const char* folder, const char* name,
+                   const char* extension, const char* direction) {
+    return dxh::testing::DataType("GPSData", plat::ReadableUtf8(format), folder, name, extension,
+                                  direction);
+}
+
+const std::string cAdmTo = Format(dxh::gcADM, "Brelko/Sent", "Data", "adm", "InputToUnit");
+const std::string cGpxTo = Format(dxh::gcGPX, "Brelko/Sent", "Data", "gpx", "InputToUnit");
+const std::string cAdmFrom = Format(dxh::gcADM, "Brelko/Own", "Current", "adm", "OutputFromUnit");
+const std::string cGpxFrom = Format(dxh::gcGPX, "Brelko/Own", "Current", "gpx", "OutputFromUnit");
+
+class FileDevice : public DatabaseFixture_t {
+protected:
+    FileDevice() {
+        AddWaypoint(L"Alone", At(1, 1));
+        AddWaypoint(L"Start", At(2, 2));
+        AddWaypoint(L"End", At(3, 3));
+        AddRoute(L"Trip", {L"Start", L"End"});
+        mDb.trk_insert(Trk(L"Walk"), TrackThrough({At(4, 4), At(5, 5)}));
+    }
+
+    Card_t Card() { return Card_t(mFiles); }
+    Unit_t Unit(const std::string& dataTypes) {
+        Put(L"volume/Brelko/BrelkoDevice.xml", dxh::testing::DescriptionFile(dataTypes));
+        return Unit_t(mFiles);
+    }
+
+    static std::string Held(const udb::Database_t& database) {
+        return NamesIn(database.Waypoints()) + "/" + NamesIn(database.Routes()) + "/" +
+               NamesIn(database.Tracks());
+    }
+    std::string Received(const dxh::Device_t& device) {
+        udb::Database_t database;
+        device.ReceiveDatabase(database, cAll, mContext);
+        return Held(database);
+    }
+    std::string OnVolume(const std::wstring& path) const { return Content(L"volume/" + path); }
+
+    // A file with one waypoint, whose date of change is so many seconds after 1970.
+    void PutData(const std::wstring& path, const std::wstring& waypoint, int seconds) {
+        udb::Database_t database;
+        database.wpt_insert(Wpt(waypoint), {});
+        const std::wstring whole = mFiles->AbsolutePath(path);
+        mFiles->CreateDirectory(path);
+        if (path.ends_with(L"gpx")) {
+            dxh::WriteGpxFile(database, cAll, gpxex::WriteExtensionMode_t::Both, whole);
+        } else {
+            dxh::WriteAdmFile(mBox, mCancel, database, cAll, {}, {}, whole);
+        }
+        mFiles->ModificationDate(path, glo::Time_t(seconds));
+    }
+
+    const std::shared_ptr<SmallVolume_t> mFiles =
+        std::make_shared<SmallVolume_t>(mFolder + L"volume/", L"Card");
+    thr::CancelRequestedFunctor_t mCancel;
+    dxh::TransferProgress_t mProgress;
+    dxh::testing::KeptMessages_t mBox;
+    const dxh::TransferContext_t mContext{mCancel, mProgress, mBox};
+};
+
+class Activity_t : public telemetry::Telemetry_t {};
+
+class Factory_t : public telemetry::TelemetryFactoryIntf_t {
+public:
+    std::unique_ptr<telemetry::Telemetry_t> CreateTelemetry(const std::wstring&,
+                                                            const CancelTest_t&) const override {
+        return nullptr;
+    }
+    std::unique_ptr<telemetry::Telemetry_t> CreateTelemetryForUnit(
+        const std::wstring& unitId, const std::wstring& path,
+        const CancelTest_t& isCancelled) const override {
+        EXPECT_EQ(unitId, L"my id");
+        EXPECT_FALSE(isCancelled());
+        return path.ends_with(L"b.fit") ? nullptr : std::make_unique<Activity_t>();
+    }
+};
+
+}  // namespace
+
+TEST_F(FileDevice, APlainVolumeGetsBothFilesAndGivesBackEither) {
+    Put(L"volume/.keep");
+    const Card_t card = Card();
+    card.SendDatabase(mDb, cAll, mContext);
+    EXPECT_EQ(mProgress.Phase(), thr::TransferPhase_t::End);
+    EXPECT_EQ(Held(mDb), cEverything);
+    for (const std::wstring removed : {cAdm, cGpx}) {
+        const std::string kept = OnVolume(removed);
+        mFiles->RemoveFile(removed);
+        EXPECT_EQ(Received(card), cEverything);
+        Put(L"volume/" + removed, kept);
+    }
+    EXPECT_EQ(mBox.text, L"");
+}
+
+TEST_F(FileDevice, WhatIsNotAskedForDoesNotTravel) {
+    Put(L"volume/.keep");
+    const Card_t card = Card();
+    const Unit_t unit = Unit(cGpxTo + cGpxFrom);
+    for (const dxh::Device_t* device : std::initializer_list<const dxh::Device_t*>{&card, &unit}) {
+        device->SendDatabase(mDb, cNone, mContext);
+        device->ReceiveDatabase(mDb, cNone, mContext);
+    }
+    EXPECT_EQ(Names(L"volume/Brelko/"), std::vector<std::string>{"BrelkoDevice.xml"});
+    EXPECT_EQ(mProgress.Phase(), thr::TransferPhase_t::Start);
+
+    card.SendDatabase(mDb, {false, false, false, true, false}, mContext);
+    EXPECT_EQ(Received(card), "End,Start/Trip/");
+}
+
+TEST_F(FileDevice, TheNewerFileIsReceived) {
+    Put(L"volume/.keep");
+    const Card_t card = Card();
+    const Unit_t unit = Unit(cGpxFrom + cAdmFrom);
+    const struct {
+        const dxh::Device_t& device;
+        std::wstring adm;
+        std::wstring gpx;
+    } kinds[] = {{card, cAdm, cGpx}, {unit, L"Brelko/Own/Current.adm", cOwnGpx}};
+    for (const auto& kind : kinds) {
+        EXPECT_EQ(Received(kind.device), "//");
+        PutData(kind.adm, L"Image", 2000);
+        EXPECT_EQ(Received(kind.device), "Image//");
+        PutData(kind.gpx, L"Gpx", 1000);
+        EXPECT_EQ(Received(kind.device), "Image//");
+        PutData(kind.gpx, L"Gpx", 2000);
+        EXPECT_EQ(Received(kind.device), "Gpx//");
+        mFiles->RemoveFile(kind.adm);
+        EXPECT_EQ(Received(kind.device), "Gpx//");
+    }
+}
+
+TEST_F(FileDevice, ADescriptionDecidesTheFormat) {
+    const struct {
+        std::string formats;
+        bool hasAdm;
+        bool hasGpx;
+    } cases[] = {{cGpxTo + cAdmTo, true, false}, {cGpxTo, false, true}};
+    for (const auto& c : cases) {
+        Unit(c.formats).SendDatabase(mDb, cAll, mContext);
+        EXPECT_EQ(mFiles->FileExists(cSentAdm), c.hasAdm);
+        EXPECT_EQ(mFiles->FileExists(cSentGpx), c.hasGpx);
+        mFiles->RemoveFile(cSentAdm);
+    }
+    const Unit_t other = Unit("");
+    for (const auto& transfer : std::initializer_list<std::function<void()>>{
+             [&] { other.SendDatabase(mDb, cAll, mContext); },
+             [&] { other.ReceiveDatabase(mDb, cAll, mContext); }}) {
+        try {
+            transfer();
+            FAIL();
+        } catch (const glo::CommunicationsError_t& error) {
+            EXPECT_EQ(error.Reason(), L"Device does not support any known file formats");
+        }
+    }
+    EXPECT_THROW(other.SendDatabaseFile(mDb, cAll, L"a.txt", mContext), dxh::Exception_t);
+    EXPECT_THROW(Card().SendDatabaseFile(mDb, cAll, L"a.fit", mContext), dxh::Exception_t);
+    other.SendDatabaseFile(mDb, cAll, L"a.fit", mContext);
+    EXPECT_EQ(OnVolume(L"a.fit").substr(8, 4), ".FIT");
+}
+
+TEST_F(FileDevice, ASentFileIsNewToTheDevice) {
+    const Unit_t unit = Unit(cGpxTo + cGpxFrom);
+    PutData(cOwnGpx, L"Own", 2'000'000'000);
+    unit.SendDatabase(mDb, cAll, mContext);
+    const auto age = [&] {
+        return (mFiles->ModificationDate(cSentGpx) - mFiles->ModificationDate(cOwnGpx)).Seconds();
+    };
+    EXPECT_EQ(age(), 1);
+    mFiles->ModificationDate(cOwnGpx, glo::Time_t(1000));
+    unit.SendDatabase(mDb, cAll, mContext);
+    EXPECT_EQ(mFiles->ModificationDate(cOwnGpx), glo::Time_t(1000)) << "it was unread already";
+}
+
+TEST_F(FileDevice, AFullDeviceIsToldOnceAndKeepsItsFiles) {
+    Put(L"volume/.keep");
+    PutData(cAdm, L"Old", 1000);
+    PutData(cGpx, L"Old", 1000);
+    PutData(cSentGpx, L"Old", 1000);
+    const std::string adm = OnVolume(cAdm);
+    const std::string gpx = OnVolume(cGpx);
+    const Card_t card = Card();
+    const Unit_t unit = Unit(cGpxTo);
+    // With the second the new file would fit into the room of the old one alone.
+    for (const std::uint64_t room : {0, 100}) {
+        mFiles->room = room;
+        EXPECT_THROW(card.SendDatabase(mDb, cAll, mContext), glo::ExitThread_t);
+        EXPECT_EQ(std::exchange(mBox.text, {}), L"There isn't enough room on Card.");
+        EXPECT_THROW(card.SendDatabaseFile(mDb, cAll, cGpx, mContext), glo::ExitThread_t);
+        EXPECT_EQ(std::exchange(mBox.text, {}), L"There isn't enough room on Card.");
+        EXPECT_THROW(unit.SendDatabase(mDb, cAll, mContext), glo::ExitThread_t);
+        EXPECT_EQ(std::exchange(mBox.text, {}), L"There isn't enough room on Card.");
+    }
+    EXPECT_TRUE(OnVolume(cAdm) == adm);
+    EXPECT_TRUE(OnVolume(cGpx) == gpx);
+    EXPECT_TRUE(OnVolume(cSentGpx) == gpx);
+}
+
+TEST_F(FileDevice, ACancelAtAnyPointLeavesWholeFiles) {
+    Put(L"volume/.keep");
+    const Card_t card = Card();
+    const Unit_t unit = Unit(cGpxTo + cGpxFrom);
+    const dxh::FileDevice_t* const devices[] = {&card, &unit};
+    for (const dxh::FileDevice_t* device : devices) {
+        for (const std::wstring path : {cSentAdm, cSentGpx}) {
+            for (const bool hasOld : {true, false}) {
+                bool isWhole = false;
+                for (int question = 0; !isWhole; ++question) {
+                    SCOPED_TRACE(question);
+                    mFiles->RemoveFile(path);
+                    if (hasOld) {
+                        PutData(path, L"Old", 1000);
+                    }
+                    const std::string old = OnVolume(path);
+                    CancelAt_t cancel;
+                    cancel.questions = question;
+                    try {
+                        device->SendDatabaseFile(mDb, cAll, path, {cancel, mProgress, mBox});
+                    } catch (const glo::Terminate_t&) {
+                    }
+                    isWhole = cancel.questions >= 0;  // no request came
+                    if (OnVolume(path) != old) {
+                        udb::Database_t sent;
+                        device->ReceiveDatabaseFile(sent, cAll, path, mContext);
+                        EXPECT_EQ(Held(sent), cEverything);
+                    } else {
+                        EXPECT_FALSE(isWhole);
+                    }
+                    ASSERT_LT(question, 1000);
+                }
+            }
+        }
+    }
+    EXPECT_EQ(Names(L"volume/Brelko/Sent/").size(), 2u) << "nothing is left over";
+    EXPECT_EQ(mBox.text, L"");
+}
+
+TEST_F(FileDevice, ACancelledReceiveBringsAllOrNothing) {
+    Put(L"volume/.keep");
+    const Card_t card = Card();
+    const Unit_t unit = Unit("");
+    card.SendDatabase(mDb, cAll, mContext);
+    const dxh::FileDevice_t* const devices[] = {&card, &unit};
+    for (const dxh::FileDevice_t* device : devices) {
+        for (const std::wstring path : {cAdm, cGpx}) {
+            bool isWhole = false;
+            for (int question = 0; !isWhole; ++question) {
+                SCOPED_TRACE(question);
+                udb::Database_t database;
+                database.wpt_insert(Wpt(L"Mine"), udb::Waypoint_t(At(9, 9)));
+                CancelAt_t cancel;
+                cancel.questions = question;
+                mProgress.Phase(thr::TransferPhase_t::Start, 0);
+                device->ReceiveDatabaseFile(database, cAll, path, {cancel, mProgress, mBox});
+                isWhole = cancel.questions >= 0;
+                EXPECT_EQ(mProgress.Phase() == thr::TransferPhase_t::End, isWhole);
+                if (isWhole || Held(database) != "Mine//") {
+                    EXPECT_EQ(Held(database), "Alone,End,Mine,Start/Trip/Walk");
+                }
+                ASSERT_LT(question, 1000);
+            }
+        }
+    }
+    EXPECT_EQ(mBox.text, L"");
+}
+
+TEST_F(FileDevice, ADamagedFileChangesNothing) {
+    Put(L"volume/.keep");
+    const Card_t card = Card();
+    const Unit_t unit = Unit("");
+    Put(L"volume/a.gpx", "<gpx><wpt lat='95'/>");
+    Put(L"volume/a.adm", "no image");
+    const std::wstring damaged = L"The user data on the device is damaged.";
+
+    EXPECT_THROW(card.ReceiveDatabaseFile(mDb, cAll, L"a.gpx", mContext), gpxex::InvalidGpxFile_t);
+    EXPECT_EQ(mBox.text, L"");
+    card.ReceiveDatabaseFile(mDb, cAll, L"a.adm", mContext);
+    EXPECT_EQ(std::exchange(mBox.text, {}), damaged);
+    EXPECT_EQ(mProgress.Phase(), thr::TransferPhase_t::End);
+
+    EXPECT_THROW(unit.ReceiveDatabaseFile(mDb, cAll, L"a.gpx", mContext), glo::ExitThread_t);
+    EXPECT_EQ(std::exchange(mBox.text, {}), L"The connection to the device was lost. ");
+    EXPECT_THROW(unit.ReceiveDatabaseFile(mDb, cAll, L"a.adm", mContext), dsk::BadStream_t);
+    EXPECT_EQ(std::exchange(mBox.text, {}), damaged);
+    EXPECT_EQ(Held(mDb), cEverything);
+
+    // A plain volume that is there only logs it.
+    EXPECT_THROW(card.ReceiveDatabaseFile(mDb, cAll, L"missing.gpx", mContext), glo::ExitThread_t);
+    EXPECT_EQ(mBox.text, L"");
+    EXPECT_THROW(unit.ReceiveDatabaseFile(mDb, cAll, L"missing.gpx", mContext), glo::ExitThread_t);
+    EXPECT_EQ(std::exchange(mBox.text, {}).find(L"The connection to the device was lost. "), 0u);
+    std::filesystem::remove_all(Narrow(mFolder + L"volume"));
+    EXPECT_THROW(card.ReceiveDatabaseFile(mDb, cAll, L"a.gpx", mContext), glo::ExitThread_t);
+    EXPECT_EQ(mBox.text.find(L"The transfer failed. "), 0u);
+}
+
+TEST_F(FileDevice, ALibraryGetsItsPhotosAsMapPoints) {
+    Put(L"volume/.keep");
+    mDb.wpt_insert(Wpt(L"View", udb::WaypointType_t::Photo), udb::Waypoint_t(At(6, 6)));
+    Card_t card = Card();
+    const Unit_t unit = Unit("");
+    card.ParentDeviceFile(glo::SmartPtr_t<const dxh::BrelkoDeviceFileIntf_t>(&unit.Description()));
+    card.SendDatabase(mDb, cAll, mContext);
+    const dxh::Device_t* const devices[] = {&card, &unit};
+    for (const dxh::Device_t* device : devices) {
+        lbf::Database_t library;
+        device->ReceiveDatabase(library, cAll, cGpx, mContext);
+        const udb::Database_t& received = library.UserData();
+        EXPECT_EQ(received.wpt_find(Wpt(L"View"))->first.Type(), udb::WaypointType_t::MapPoint);
+        EXPECT_EQ(received.trk_begin()->second.DeviceName().GetValue(), L"Model X");
+        EXPECT_EQ(received.trk_begin()->second.DevicePartNumber().GetValue(), L"006-B0412-00");
+        device->SendDatabase(library, cAll, cSentGpx, mContext);
+        EXPECT_NE(OnVolume(cSentGpx).find("<name>Walk<"), std::string::npos);
+    }
+    lbf::Database_t empty;
+    card.ReceiveDatabase(empty, cAll, L"missing.gpx", mContext);
+    EXPECT_EQ(mBox.text, L"");
+}
+
+TEST_F(FileDevice, FitnessDataTellsItsFiles) {
+    Put(L"volume/Id.txt", std::string("my id\0", 6));
+    const Card_t card = Card();
+    udb::Database_t places;
+    places.wpt_insert(Wpt(L"Hut"), udb::Waypoint_t(At(6, 6)));
+    Put(L"volume/Brelko/Locations/.keep");
+    fitex::UdbFitWriter_t().Write(places, mFolder + L"volume/Brelko/Locations/Locations.fit", true);
+    for (const wchar_t* name : {L"a.fit", L"b.fit"}) {
+        Put(L"volume/Brelko/Activities/" + std::wstring(name), "damaged");
+    }
+
+    udb::Database_t received;
+    std::map<udb::TrackId_t, std::wstring> files;
+    card.ReceiveFitnessDatabase(received, files, cAll, mContext);
+    EXPECT_EQ(Held(received), "Hut//");
+    EXPECT_TRUE(files.empty());
+    EXPECT_EQ(mProgress.Phase(), thr::TransferPhase_t::End);
+    const auto activities = card.ReceiveFitnessActivities(Factory_t(), mContext);
+    ASSERT_EQ(activities.size(), 1u);
+    EXPECT_EQ(activities.front().path, mFolder + L"volume/Brelko/Activities/a.fit");
+
+    mCancel.Set();
+    card.ReceiveFitnessDatabase(received, files, cAll, mContext);
+    EXPECT_TRUE(card.ReceiveFitnessActivities(Factory_t(), mContext).empty());
+}

@@ -1,0 +1,184 @@
+// The operations of RemovableMedia_t that move the user's data.
+#include "ADM/exception.h"
+#include "DSK/error.h"
+#include "DXH/exception.h"
+#include "DXH/files/fitness_files.h"
+#include "DXH/impl/text.h"
+#include "DXH/kinds/removable_media.h"
+#include "DXH/transfer/database_observer.h"
+#include "DXH/transfer/received_data.h"
+#include "FIL/error.h"
+#include "WIN/error.h"
+#include "WIN/files/file_error.h"
+#include "WIN/system_info.h"
+
+namespace dxh {
+
+namespace {
+
+void ThrowIfCancelled(const TransferContext_t& context) {
+    if (context.cancelRequested()) {
+        throw glo::Terminate_t(__FILE__, __LINE__);
+    }
+}
+
+}  // namespace
+
+void RemovableMedia_t::SendDatabase(const udb::Database_t& database, const XferTypes_t& types,
+                                    const TransferContext_t& context) const {
+    if (HoldsUserData(types)) {
+        SendDatabaseFile(database, types, AdmPath(), context);
+        SendDatabaseFile(database, types, GpxPath(), context);
+    }
+}
+
+void RemovableMedia_t::Send(const OutgoingData_t& data, const std::wstring& path,
+                            const TransferContext_t& context) const {
+    if (!HoldsUserData(data.types)) {
+        context.progress.Phase(thr::TransferPhase_t::End, 0);
+        return;
+    }
+    try {
+        FileDevice_t::Send(data, path, context);
+    } catch (const glo::Terminate_t&) {  // the user knows
+    }
+}
+
+void RemovableMedia_t::WriteOtherFormat(const OutgoingData_t&, const std::wstring& path,
+                                        const std::wstring&) const {
+    throw Exception_t(__FILE__, __LINE__, L"No user data can be written as " + path);
+}
+
+void RemovableMedia_t::ReceiveDatabase(udb::Database_t& database, const XferTypes_t& types,
+                                       const TransferContext_t& context) const {
+    if (!HoldsUserData(types)) {
+        return;
+    }
+    try {
+        const std::wstring path = LatestUserData(AdmPath(), GpxPath());
+        if (!path.empty()) {
+            ReceiveDatabaseFile(database, types, path, context);
+        }
+    } catch (const win::FileError_t&) {
+        throw CommunicationsError_t(__FILE__, __LINE__, {});
+    } catch (const win::Error_t&) {
+        throw CommunicationsError_t(__FILE__, __LINE__, {});
+    }
+}
+
+void RemovableMedia_t::Receive(const IncomingData_t& data, const std::wstring& path,
+                               const std::wstring& localPath,
+                               const TransferContext_t& context) const {
+    if (data.isOfLibrary && !GetFileXferIntf().FileExists(path)) {
+        return;
+    }
+    if (HoldsUserData(data.types)) {
+        FileDevice_t::Receive(data, path, localPath, context);
+    } else {
+        context.progress.Phase(thr::TransferPhase_t::End, 0);
+    }
+}
+
+// The user sees whether a volume is there, so only the loss of the volume is told.
+void RemovableMedia_t::Fetch(const std::wstring& path, const std::wstring& localPath,
+                             const TransferContext_t& context) const {
+    try {
+        FileDevice_t::Fetch(path, localPath, context);
+    } catch (const CommunicationsError_t& error) {
+        const bool isVolumeThere = GetFileXferIntf().TotalSpace() > 0;
+        if (!isVolumeThere) {
+            throw;
+        }
+        win::Log(MessageFor(error));
+        throw glo::ExitThread_t();
+    }
+}
+
+void RemovableMedia_t::ReadGuarded(const std::wstring& path,
+                                   const std::function<void()>& read) const {
+    try {
+        read();
+    } catch (const dsk::BadStream_t&) {  // the user was told of this and the next three
+    } catch (const fil::BadFilePosition_t&) {
+    } catch (const adm::InvalidFileFormat_t&) {
+    } catch (const adm::VersionMismatch_t&) {
+    } catch (const base::except::Exception_t& error) {
+        win::Log(L"Error reading file" + path + L": " + error.Reason());
+        throw;
+    }
+}
+
+std::wstring RemovableMedia_t::MessageFor(const glo::CommunicationsError_t& error) const {
+    const bool isOfFile = dynamic_cast<const CommunicationsError_t*>(&error) != nullptr;
+    return isOfFile ? Text("IDS_DXH_124") + error.Reason() : Text("IDS_DXH_133");
+}
+
+void RemovableMedia_t::ReceiveFitnessDatabase(udb::Database_t& database, const XferTypes_t& types,
+                                              const TransferContext_t& context) const {
+    DatabaseObserver_t::TrackFiles_t unused;
+    ReceiveFitnessDatabase(database, unused, types, context);
+}
+
+void RemovableMedia_t::ReceiveFitnessDatabase(udb::Database_t& database,
+                                              std::map<udb::TrackId_t, std::wstring>& files,
+                                              const XferTypes_t& types,
+                                              const TransferContext_t& context) const {
+    Reporting(context.box, [&] {
+        if (types.Waypoints() && !ReadLocations(database, context)) {
+            return;
+        }
+        if (types.Tracks() && !ReadActivities(database, files, context)) {
+            return;
+        }
+        ThrowIfCancelled(context);
+        database.transaction_complete();
+        context.progress.Phase(thr::TransferPhase_t::End, 0);
+    });
+}
+
+bool RemovableMedia_t::ReadLocations(udb::Database_t& database,
+                                     const TransferContext_t& context) const {
+    DeviceXferIntf_t::Paths_t found;
+    GetFileXferIntf().FindFiles(FitLocationsPath(), found);
+    return ReadEach(GetFileXferIntf(), found, context, [&](const std::wstring& path) {
+        ReadFitLocations(context.cancelRequested, context.progress, path, database);
+    });
+}
+
+bool RemovableMedia_t::ReadActivities(udb::Database_t& database,
+                                      std::map<udb::TrackId_t, std::wstring>& files,
+                                      const TransferContext_t& context) const {
+    DatabaseObserver_t observer(database, files);
+    DeviceXferIntf_t::Paths_t found;
+    GetFileXferIntf().FindFiles(FitActivitiesPath(), found);
+    const auto read = [&](const std::wstring& path) {
+        observer.Watch(path, [&] {
+            ReadFitActivities(context.cancelRequested, context.progress, path, database);
+        });
+    };
+    if (!ReadEach(GetFileXferIntf(), found, context, read)) {
+        return false;
+    }
+    if (mParent) {
+        AddDeviceInfoToTracksInDb(database, context.cancelRequested, mParent->ModelDescription(),
+                                  mParent->PartNumber());
+    }
+    return true;
+}
+
+std::list<Device_t::TelemetryFilePathPair_t> RemovableMedia_t::ReceiveFitnessActivities(
+    const telemetry::TelemetryFactoryIntf_t& factory, const TransferContext_t& context) const {
+    std::list<TelemetryFilePathPair_t> activities;
+    Reporting(context.box, [&] {
+        DeviceXferIntf_t::Paths_t found;
+        GetFileXferIntf().FindFiles(FitActivitiesPath(), found);
+        const auto id = mCardId.IsKnown() ? std::optional(mCardId.GetValue()) : std::nullopt;
+        if (MakeTelemetry(found, id, factory, context, activities)) {
+            ThrowIfCancelled(context);
+            context.progress.Phase(thr::TransferPhase_t::End, 0);
+        }
+    });
+    return activities;
+}
+
+}  // namespace dxh
