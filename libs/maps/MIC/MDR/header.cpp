@@ -15,7 +15,7 @@ constexpr std::size_t cCreated = 14;
 
 class HeaderWriter_t {
 public:
-    HeaderWriter_t() : bytes(gcHeaderLength) {}
+    explicit HeaderWriter_t(std::size_t length) : bytes(length) {}
 
     void Put(std::size_t at, std::uint32_t value, unsigned size) {
         Check(size == 4 || value >> 8 * size == 0, L"the new header can't describe a table");
@@ -50,29 +50,64 @@ public:
         }
     }
 
-    void PutNow() {
-        const std::time_t now = std::time(nullptr);
-        std::tm local{};
-        Check(localtime_r(&now, &local) != nullptr, L"the clock can't be read");
-        Put(cCreated, local.tm_year + 1900, 2);
-        std::size_t at = cCreated + 2;
-        for (const int part :
-             {local.tm_mon + 1, local.tm_mday, local.tm_hour, local.tm_min, local.tm_sec}) {
-            Put(at++, part, 1);
-        }
+    void Put(std::size_t at, std::span<const std::uint8_t> field) {
+        std::ranges::copy(field, bytes.begin() + at);
     }
 
     std::vector<std::uint8_t> bytes;
 };
 
+using enum unt::IndexTableShape_t;
+constexpr unt::IndexTablePlace_t cCompanionTablePlaces[] = {
+    {27, Records, &unt::IndexTables_t::maps},
+    {41, Records, &unt::IndexTables_t::feat_hdrs},
+    {55, Flagged, &unt::IndexTables_t::feat_grps},
+    {67, Records, &unt::IndexTables_t::features},
+    {81, Records, &unt::IndexTables_t::feat_ext},
+    {95, Records, &unt::IndexTables_t::other_types},
+    {109, Records, &unt::IndexTables_t::area_types},
+    {123, Records, &unt::IndexTables_t::pnt_types},
+    {137, Records, &unt::IndexTables_t::ext_pnt_types},
+    {151, Records, &unt::IndexTables_t::ext_area_types},
+    {165, Flagged, &unt::IndexTables_t::accelerators},
+};
+
 }  // namespace
+
+Date_t Now() {
+    const std::time_t now = std::time(nullptr);
+    std::tm local{};
+    Check(localtime_r(&now, &local) != nullptr, L"the clock can't be read");
+    const int year = local.tm_year + 1900;
+    Date_t date;
+    std::ranges::copy(std::array{year & 0xFF, year >> 8, local.tm_mon + 1, local.tm_mday,
+                                 local.tm_hour, local.tm_min, local.tm_sec},
+                      date.begin());
+    return date;
+}
+
+std::vector<std::uint8_t> MakeCompanionHeader(const NewIndex_t& index) {
+    constexpr std::size_t cLength = 177, cVersionAt = 23;
+    // The date, and a part number that is none.
+    constexpr std::size_t cDateAt = 4, cPartNumberAt = 11;
+    constexpr std::string_view cPartNumber = "000-00000-00";
+    HeaderWriter_t header(cLength);
+    header.Put(0, cLength, 4);
+    header.Put(cDateAt, index.created);
+    std::ranges::copy(cPartNumber, header.bytes.begin() + cPartNumberAt);
+    header.Put(cVersionAt, 2, 1);
+    for (const unt::IndexTablePlace_t& place : cCompanionTablePlaces) {
+        header.Put(place, index.*place.table);
+    }
+    return header.bytes;
+}
 
 std::vector<std::uint8_t> MakeHeader(const unt::File_t& source, const NewIndex_t& index) {
     using namespace unt::index_header;
-    HeaderWriter_t header;
+    HeaderWriter_t header(gcHeaderLength);
     Check(mdb_fread(source, 0, std::span(header.bytes).first(cCopiedLength)));
     header.Put(0, gcHeaderLength, 2);
-    header.PutNow();
+    header.Put(cCreated, index.created);
     for (const unt::IndexTablePlace_t& place : unt::gcIndexTablePlaces) {
         header.Put(place, index.*place.table);
     }

@@ -1,5 +1,6 @@
 #pragma once
 
+#include <array>
 #include <cstdint>
 #include <vector>
 
@@ -7,8 +8,13 @@
 
 namespace mdr {
 
+// Year (two bytes), month, day, hour, minute, second.
+using Date_t = std::array<std::uint8_t, 7>;
+Date_t Now();
+
 // What the header of a new index tells. What no step sets, the index does not have.
 struct NewIndex_t : unt::IndexTables_t {
+    Date_t created = {};
     std::uint32_t delims_ofs = 0;         // the characters that part words, closed by a zero
     std::uint32_t hdr_text_ofs = 0;       // those that the name filters know
     std::uint32_t more_japan_levels = 0;  // bytes of `japan_levels` that its size leaves out
@@ -16,8 +22,10 @@ struct NewIndex_t : unt::IndexTables_t {
 
 inline constexpr std::uint32_t gcHeaderLength = 772;
 
-// The header's bytes. Signature, code page and sort order are those of the source, and the date is
-// now. Throws Exception_t when a description does not fit into its fields.
+// The header's bytes. Signature, code page and sort order are those of the source. Both throw
+// Exception_t when a description does not fit into its fields.
 std::vector<std::uint8_t> MakeHeader(const unt::File_t& source, const NewIndex_t& index);
+// That of a companion file, which has only maps and features.
+std::vector<std::uint8_t> MakeCompanionHeader(const NewIndex_t& index);
 
 }  // namespace mdr

@@ -25,6 +25,7 @@ struct Trim_t {
     NewIndex_t index = {};  // each step describes its tables here
     Accelerators_t accelerators = {};
     FeatureTypes_t feature_types = {};  // those of the features that were written
+    bool has_companion = false;         // a second file with the features of all groups
 
     // Which lists of streets the source has by its own word.
     bool HasStates() const { return !unt::HasFlag(source.state_lloc, cNoLists); }

@@ -52,6 +52,8 @@ void Trimmer_t::TrimMdr(const std::wstring& path, std::span<const mic::TileId_t>
     Output_t out(path, progress);
     progress.UpdateCallback(0);
     Trim_t trim{mSource, kept, progress, out};
+    trim.index.created = Now();
+    trim.has_companion = mOptions == TrimmerOptions_t::CompanionFile;
     out.Append(MakeHeader(mSource.mdr_file, trim.index));  // its tables are not known yet
     PackTables(trim);
     out.Overwrite(0, MakeHeader(mSource.mdr_file, trim.index));

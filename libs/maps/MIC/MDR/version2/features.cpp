@@ -33,6 +33,12 @@ KeptRecords_t FindCityFeatures(const Trim_t& trim) {
 
 void pack_v2_feature_tbls(Trim_t& trim) {
     constexpr std::uint32_t cHasAllGroups = 0x1000;
+    if (trim.has_companion) {
+        if (HasFlag(trim.source.features, cHasAllGroups)) {
+            throw Assert_t(__FILE__, __LINE__, L"an index with all features has no companion");
+        }
+        pack_fbn_file(trim);
+    }
     if (HasFlag(trim.source.features, cHasAllGroups)) {
         pack_features(trim);
         return;

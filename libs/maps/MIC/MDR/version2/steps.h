@@ -12,6 +12,9 @@ void pack_v2_city_and_city_lloc_tbls(Trim_t& trim, Regions_t& regions);
 void pack_v2_alpha_and_spell_tbls(Trim_t& trim, Regions_t& regions);
 void pack_v2_feature_tbls(Trim_t& trim);
 
+// The file of the features of all groups, beside that of the trim.
+void pack_fbn_file(const Trim_t& trim);
+
 // The only address format of an index is not stored.
 inline unsigned AddressFormatBits(const Source_t& source) {
     const std::uint32_t count = source.addr_formats.cnt;

@@ -15,6 +15,7 @@ namespace {
 using map_writer::Files_t;
 using map_writer::MakeFiles;
 using testing::Answers_t;
+using unt::testing::Hex;
 using unt::testing::MadeIndex_t;
 
 class Version2 : public TestFolder_t {
@@ -110,6 +111,49 @@ INSTANTIATE_TEST_SUITE_P(InEveryForm, SameAnswers,
                          ::testing::Values("", "by-country accelerator=2",
                                            "accelerator=3 blocked\nformat 7\nformat 8",
                                            "by-country\nzone UNION PAYS REICH"));
+
+// The tiles' labels follow each other: 1 ALBA, 6 INN, 10 BAR, and 1 BERN, 6 ZOO.
+TEST_F(Version2, CompanionFileHasTheFeaturesOfAllGroups) {
+    const Files_t files = MakeFiles(R"(
+        tile A id=5
+        town ALBA
+        feature INN group=2 subtype=3 town=1 point=0x20001
+        feature BAR group=1 subtype=7 point=0x30002
+        tile B id=9
+        town BERN
+        feature ZOO group=2 subtype=1 town=1 point=0x10004
+        index I version=2 by-country
+        listed 2 2a0003 2a0001 2b0000 070000)");
+    MadeIndex_t index(files);
+    Trimmer_t trimmer(index);
+    trimmer.SetTrimOptions(TrimmerOptions_t::CompanionFile);
+    trimmer.TrimMdr(mFolder + L"I.Mdr", {{mic::TileId_t{5}, mic::TileId_t{9}}});
+
+    const std::string date = Content(L"I.Mdr").substr(14, 7);
+    const std::string header = Hex("b1000000") + date + "000-00000-00" + Hex("02 000000") +
+                               Hex("b1000000 08000000 0400 02000000"  // maps
+                                   "da000000 04000000 0200 00000000"  // groups
+                                   "de000000 06000000 00000000"       // their members
+                                   "b9000000 21000000 0b00 35040000"  // features
+                                   "da000000 00000000 0000 00000000"  // their labels
+                                   "e4000000 00000000 0000 00000000"  // lists of types: others
+                                   "e4000000 00000000 0000 00000000"  // areas
+                                   "e4000000 09000000 0300 00000000"  // points
+                                   "ed000000 00000000 0000 00000000"  // extended points
+                                   "ed000000 00000000 0000 00000000"  // extended areas
+                                   "ed000000 12000000 00000000");     // accelerators
+    const std::string tables =
+        Hex("05000000 09000000"
+            "01 020300 0a0000 000000 80"
+            "01 010200 060000 010080 80"
+            "02 040100 060000 020080 80"
+            "0101 0202   0781 0382 0183"
+            "2a0003 2a0001 070000"
+            "23 1903 42415200 01 494e4e00 02 5a4f4f00 03");
+    EXPECT_EQ(header + tables, Content(L"I.fbn"));
+
+    EXPECT_THROW(trimmer.TrimMdr(mFolder + L"I.new", {{mic::TileId_t{5}}}), Exception_t);
+}
 
 }  // namespace
 }  // namespace mdr
