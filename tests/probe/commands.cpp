@@ -43,6 +43,7 @@ constexpr std::span<const Verb_t> (*cSources[])() = {
     ProfileVerbs,
     DrawVerbs,
     DrawingVerbs,
+    ViewVerbs,
     RecordVerbs,
     WayVerbs,
     DataVerbs,

@@ -71,6 +71,7 @@ std::span<const Verb_t> MoveVerbs();
 std::span<const Verb_t> NearestVerbs();
 std::span<const Verb_t> TimeVerbs();
 std::span<const Verb_t> UsbDataVerbs();
+std::span<const Verb_t> ViewVerbs();
 std::span<const Verb_t> UsbVerbs();
 std::span<const Verb_t> VolumeVerbs();
 std::span<const Verb_t> DescriptionVerbs();

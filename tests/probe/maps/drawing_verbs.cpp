@@ -3,9 +3,13 @@
 
 #include "MAP/paints/pen_cache.h"
 #include "MAP/symbols/symbol_tables.h"
+#include "MAP/types/kinds.h"
+#include "MAP/view/resolution.h"
 #include "probe/commands.h"
 #include "probe/graphics/picture_words.h"
+#include "probe/maps/filter_names.h"
 #include "probe/maps/legend.h"
+#include "probe/maps/map_words.h"
 #include "probe/maps/plain_view.h"
 #include "probe/widgets/qt_application.h"
 
@@ -35,6 +39,22 @@ void LookupPen(const Arguments_t& arguments, Answer_t& answer) {
                 HexWord(pen.Color().GetValue(), 8));
 }
 
+void LookupKind(const Arguments_t& arguments, Answer_t& answer) {
+    const auto type = NumberOf<std::uint16_t>(arguments[0]);
+    const auto subtype = NumberOf<std::uint8_t>(arguments[1]);
+    answer.Line(NumberWord(map::MapAreas().Lookup(type, subtype)),
+                NumberWord(map::MapLines().Lookup(type, subtype)),
+                NumberWord(map::MapPoints().Lookup(type, subtype)));
+}
+
+void LookupFilter(const Arguments_t& arguments, Answer_t& answer) {
+    answer.Line(FilterWords(RowOf(gcFilters, arguments[0]).filter()));
+}
+
+void LookupResolution(const Arguments_t& arguments, Answer_t& answer) {
+    answer.Line(NumberWord(map::CalculateResolution(RealOf(arguments[0]))));
+}
+
 struct Lookup_t {
     std::string_view name;
     std::size_t argumentCount;
@@ -44,6 +64,9 @@ struct Lookup_t {
 constexpr Lookup_t cLookups[] = {
     {"symbol", 2, LookupSymbol},
     {"pen", 2, LookupPen},
+    {"kind", 2, LookupKind},
+    {"filter", 1, LookupFilter},
+    {"resolution", 1, LookupResolution},
 };
 
 void Lookup(const Arguments_t& arguments, Answer_t& answer) {
@@ -62,7 +85,8 @@ constexpr Verb_t cVerbs[] = {
     {"draw legend", "PATH", "ok; a PNG of all that maps are drawn with", Legend},
     {"draw lookup", "WHAT ARG…",
      "`symbol TYPE SUBTYPE`: its picture by default, and in the symbols of NOAA and of IALA; "
-     "`pen TYPE SCALE`: its width, and its colour as AARRGGBB",
+     "`pen TYPE SCALE`: its width, and its colour as AARRGGBB; "
+     "`kind TYPE SUBTYPE`: as an area, a line and a point; `filter NAME`; `resolution SCALE`",
      Lookup},
 };
 

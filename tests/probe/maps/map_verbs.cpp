@@ -15,6 +15,7 @@
 #include "UNT/nearest/address/nearest_address.h"
 #include "UNT/tile/label_options.h"
 #include "probe/commands.h"
+#include "probe/maps/map_words.h"
 #include "probe/maps/tile_words.h"
 #include "support/map_writer/products.h"
 
@@ -28,13 +29,6 @@ constexpr auto cMaps = mpl::ContentCategory_t::Maps;
 constexpr std::uint8_t cFinest = 24;
 constexpr std::size_t cOpenMaps = 40;
 constexpr std::uint32_t cAsShown = unt::lbl_option::gcTitleCase | unt::lbl_option::gcGenericName;
-
-mpl::MapFactory_t FactoryOf(const std::string& product, const geo::Position_t& around = {}) {
-    mpl::MapFactory_t factory = mpl::MapFactory();
-    factory.ChangeProduct(NumberOf<std::uint32_t>(product));
-    factory.OpenBaseMap(around, cFinest, {});
-    return factory;
-}
 
 void Make(const Arguments_t& arguments, Answer_t& answer) {
     const map_writer::Products_t products = map_writer::MakeProducts(RecipeIn(arguments[0]));

@@ -1,0 +1,27 @@
+#pragma once
+
+#include "MPL/factory/map_factory.h"
+#include "probe/words.h"
+
+// Installed products and feature types, as the verbs about maps name them.
+namespace probe {
+
+// The thread's factory, on the product and with its base map open.
+inline mpl::MapFactory_t FactoryOf(const std::string& product, const geo::Position_t& around = {}) {
+    constexpr std::uint8_t cFinest = 24;
+    mpl::MapFactory_t factory = mpl::MapFactory();
+    factory.ChangeProduct(NumberOf<std::uint32_t>(product));
+    factory.OpenBaseMap(around, cFinest, {});
+    return factory;
+}
+
+// `inclusive` or `exclusive`, and a field TYPE:MASK for each type.
+inline std::vector<std::string> FilterWords(const mpl::Filter_t& filter) {
+    std::vector<std::string> words = {filter.exclusive() ? "exclusive" : "inclusive"};
+    for (const mpl::FilterElement_t& element : filter) {
+        words.push_back(NumberWord(element.type) + ":" + HexWord(element.subtypes, 8));
+    }
+    return words;
+}
+
+}  // namespace probe
