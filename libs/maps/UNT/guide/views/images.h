@@ -22,6 +22,7 @@ Status_t mdb_jcv_get_first_img_lvl_info(const MDB_jcv_wa_type& wa, HostIntf_t& h
                                         const MDB_jcv_path_type& path,
                                         MDB_jcv_img_cfg_tag_struct wanted,
                                         MDB_jcv_img_info_type& image);
+// The same image again: a path has only one that fits best.
 inline constexpr auto& mdb_jcv_get_next_img_lvl_info = mdb_jcv_get_first_img_lvl_info;
 
 struct ImageLevel_t {

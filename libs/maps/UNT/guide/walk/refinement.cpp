@@ -1,7 +1,6 @@
 #include "UNT/guide/walk/refinement.h"
 
 #include <algorithm>
-#include <array>
 
 #include "UNT/route/restrictions/applies.h"
 #include "UNT/route/travel/estimates.h"
@@ -104,6 +103,32 @@ void CombineWithRampEnd(const Step_t& step, Node_t& previous, Node_t& node) {
     }
 }
 
+// A ring goes on along its link, or where that ends, along the next one.
+Status_t FindHeadingOfRing(rte_maneuver_wa_type& mwa, const Link_t& ring, std::uint8_t& heading) {
+    if (const Adj_t* const onward = FindAdjacency(mwa.Adjs(), ring.link_id, ring.direction)) {
+        heading = onward->heading;
+        return Status_t::Ok;
+    }
+    const Adj_t* const back = FindAdjacency(mwa.Adjs(), ring.link_id, !ring.direction);
+    heading = back != nullptr ? Reversed(back->heading) : 0;
+    for (const Adj_t& adj : mwa.Adjs()) {
+        Link_t link;
+        UNT_TRY(DescribeLink(mwa, adj.link_id, adj.Direction(), link));
+        if (link.IsRoundabout() && adj.link_id != ring.link_id) {
+            heading = adj.heading;
+            break;
+        }
+    }
+    return Status_t::Ok;
+}
+
+// The way that the route takes always counts.
+bool IsWayOut(const rte_maneuver_wa_type& mwa, const Adj_t& branch, const Link_t& taken) {
+    return MayEnter(mwa.cfg, branch) &&
+           (branch.link_id == taken.link_id ||
+            !IsVehicleAmong(mwa.cfg, branch.AccessClasses(), mwa.map.nod_wa.access_mask));
+}
+
 }  // namespace
 
 void RefineClassified(const MDB_rte_cfg_type& cfg, const Step_t& step,
@@ -140,7 +165,7 @@ bool CombineWithPrevious(const Step_t& step, Node_t& previous, Node_t& node) {
     bool belongTogether = between.IsNamed();
     if (before == Straight) {
         if (code != NoManeuver) {
-            SetCode(previous, gcSkipName, gcInSpan);
+            previous.maneuver = gcSkipName;
             belongTogether = true;
         }
     } else if (code == LeaveRamp) {
@@ -158,32 +183,16 @@ bool CombineWithPrevious(const Step_t& step, Node_t& previous, Node_t& node) {
 
 Status_t RoundaboutExits_t::Count(rte_maneuver_wa_type& mwa, const Passage_t& passage) {
     constexpr int cNearlyBack = 112;
-    const Link_t& ring = passage.arriving;
-    const Adj_t* onward = FindAdjacency(mwa.Adjs(), ring.link_id, ring.direction);
-    const Adj_t* const back = FindAdjacency(mwa.Adjs(), ring.link_id, !ring.direction);
-    std::array<std::uint8_t, gcMaxAdjacencies> exits;
-    std::size_t count = 0;
+    std::uint8_t ahead = 0;
+    UNT_TRY(FindHeadingOfRing(mwa, passage.arriving, ahead));
+    bool onRight = false, onLeft = false;
     for (const Adj_t& adj : mwa.Adjs()) {
         Link_t link;
-        if (adj.link_id == ring.link_id) {
+        UNT_TRY(DescribeLink(mwa, adj.link_id, adj.Direction(), link));
+        if (link.IsRoundabout() || !IsWayOut(mwa, adj, passage.leaving)) {
             continue;
         }
-        UNT_TRY(DescribeLink(mwa, adj.link_id, adj.Direction(), link));
-        if (link.IsRoundabout()) {
-            onward = onward != nullptr ? onward : &adj;
-        } else if (MayEnter(mwa.cfg, adj) &&
-                   (adj.link_id == passage.leaving.link_id ||
-                    !IsVehicleAmong(mwa.cfg, adj.AccessClasses(), mwa.map.nod_wa.access_mask))) {
-            exits[count++] = adj.heading;
-        }
-    }
-
-    const std::uint8_t ahead = onward != nullptr ? onward->heading
-                               : back != nullptr ? Reversed(back->heading)
-                                                 : 0;
-    bool onRight = false, onLeft = false;
-    for (const std::uint8_t heading : std::span(exits).first(count)) {
-        const std::uint8_t turn = heading - ahead;
+        const std::uint8_t turn = adj.heading - ahead;
         const bool isRight = Deviation(turn) < cNearlyBack ? turn < 128 : !mwa.DrivesOnLeft();
         (isRight ? onRight : onLeft) = true;
     }

@@ -108,18 +108,6 @@ Status_t Tolls_t::FindCharges(const Passage_t& passage, Charges_t& charges) {
     if (onward == nullptr) {
         return Status_t::Ok;
     }
-    const auto heedBooth = [&](const MDB_rte_restriction_type& booth) {
-        bool follows = false, isFree = false;
-        std::uint32_t further = 0;
-        UNT_TRY(back == nullptr ? Status_t::Ok
-                                : route_follows_restriction(mwa.map, passage, back->node,
-                                                            onward->node, booth, follows, further));
-        UNT_TRY(follows ? rte_is_non_costed_toll_booth(&mwa.search, mwa.cfg, mwa.map, booth, isFree)
-                        : Status_t::Ok);
-        charges.toll |= follows && !isFree;
-        return Status_t::Ok;
-    };
-
     UNT_TRY(ForEachLinkRestriction(
         mwa.map, &mwa.search, mwa.site, gcCharges, [&](const MDB_rte_restriction_type& rule) {
             RestrictionDetails_t details;
@@ -129,24 +117,44 @@ Status_t Tolls_t::FindCharges(const Passage_t& passage, Charges_t& charges) {
             if (isIgnored) {
                 return Status_t::Ok;
             }
-            if (rule.restr_type == restr_type::gcTollBooth) {
-                return heedBooth(rule);
+            if (rule.restr_type != restr_type::gcTollBooth) {
+                return HeedCharge(*onward, rule, charges);
             }
-            if (!rule.HoldsFromTo(passage.node, onward->node, onward->link_id)) {
-                return Status_t::Ok;
-            }
-            if (rule.restr_type == restr_type::gcToll && rule.HasVignetteId()) {
-                charges.zone = rule.restr_val2;
-                return Status_t::NotFound;
-            }
-            return IsCongestionCharge(rule) && !charges.congestion
-                       ? rte_check_congestion_toll_applicability(&mwa.search, mwa.cfg, rule, onward,
-                                                                 mwa.site.node, mwa.map,
-                                                                 charges.congestion)
-                       : Status_t::Ok;
+            return back != nullptr ? HeedBooth(passage, *back, *onward, rule, charges)
+                                   : Status_t::Ok;
         }));
     charges.toll = !charges.zone && (charges.toll || onward->IsToll());
     return Status_t::Ok;
+}
+
+Status_t Tolls_t::HeedBooth(const Passage_t& passage, const Adj_t& back, const Adj_t& onward,
+                            const MDB_rte_restriction_type& booth, Charges_t& charges) {
+    rte_maneuver_wa_type& mwa = mPass.mwa;
+    bool follows = false, isFree = false;
+    std::uint32_t furtherNodes = 0;
+    UNT_TRY(route_follows_restriction(mwa.map, passage, back.node, onward.node, booth, follows,
+                                      furtherNodes));
+    if (follows) {
+        UNT_TRY(rte_is_non_costed_toll_booth(&mwa.search, mwa.cfg, mwa.map, booth, isFree));
+        charges.toll |= !isFree;
+    }
+    return Status_t::Ok;
+}
+
+Status_t Tolls_t::HeedCharge(const Adj_t& onward, const MDB_rte_restriction_type& rule,
+                             Charges_t& charges) {
+    rte_maneuver_wa_type& mwa = mPass.mwa;
+    if (!rule.HoldsFromTo(mwa.site.node.node_id, onward.node, onward.link_id)) {
+        return Status_t::Ok;
+    }
+    if (rule.restr_type == restr_type::gcToll && rule.HasVignetteId()) {
+        charges.zone = rule.restr_val2;
+        return Status_t::NotFound;
+    }
+    return IsCongestionCharge(rule) && !charges.congestion
+               ? rte_check_congestion_toll_applicability(&mwa.search, mwa.cfg, rule, &onward,
+                                                         mwa.site.node, mwa.map, charges.congestion)
+               : Status_t::Ok;
 }
 
 bool Tolls_t::BeginsAnew(const Charges_t& charges) const {

@@ -27,6 +27,11 @@ private:
     };
 
     Status_t FindCharges(const Passage_t& passage, Charges_t& charges);
+    Status_t HeedBooth(const Passage_t& passage, const Adj_t& back, const Adj_t& onward,
+                       const MDB_rte_restriction_type& booth, Charges_t& charges);
+    // NotFound for a zone, beside which nothing else counts.
+    Status_t HeedCharge(const Adj_t& onward, const MDB_rte_restriction_type& rule,
+                        Charges_t& charges);
     bool BeginsAnew(const Charges_t& charges) const;
 
     Pass_t& mPass;
