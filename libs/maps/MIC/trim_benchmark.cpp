@@ -1,0 +1,120 @@
+// Trims a search index to all of its maps. The measure is a plain pass that reads each record and
+// its name once through the engine. Run it by hand in the release build; it compares processor
+// time.
+#include <malloc.h>
+#include <unistd.h>
+
+#include <cstdio>
+#include <cstdlib>
+#include <ctime>
+#include <filesystem>
+#include <random>
+
+#include "MIC/MDR/trimmer.h"
+#include "UNT/index/file/street_lists.h"
+#include "support/folder_host.h"
+#include "support/map_writer/map_writer.h"
+
+namespace {
+
+using namespace unt;
+using Index_t = MDB_mdr_work_area_type;
+
+void Check(bool condition) {
+    if (!condition) {
+        std::fputs("a call failed\n", stderr);
+        std::exit(1);
+    }
+}
+
+// The best of three runs, in seconds.
+template <typename Work>
+double Measure(Work work) {
+    double best = 1e300;
+    for (int run = 0; run < 3; ++run) {
+        const std::clock_t start = std::clock();
+        work();
+        best = std::min(best, double(std::clock() - start) / CLOCKS_PER_SEC);
+    }
+    return best;
+}
+
+// Each map has a state with four towns, and one street in four is in another map too.
+std::string RecipeOf(int streets, int maps) {
+    std::mt19937 random(1);
+    std::string recipe = "sort I order=\"_ A B C D E F G H I J K L M N O P Q R S T U V W X Y Z\"\n",
+                last;
+    for (int map = 0; map < maps; ++map) {
+        const std::string number = std::to_string(map);
+        recipe += "tile T" + number + " id=" + std::to_string(map + 1) + "\nnation LAND\nstate S" +
+                  number + " nation=1\n";
+        for (const char* town : {"ABBOT", "BOLD", "CRAMP", "DELL"}) {
+            recipe += std::string("town ") + town + " state=1\n";
+        }
+        for (int street = 0; street < streets / maps; ++street) {
+            if (last.empty() || random() % 4 != 0) {
+                last.assign(6 + random() % 9, ' ');
+                for (char& letter : last) {
+                    letter = static_cast<char>('A' + random() % 26);
+                }
+            }
+            recipe += "street " + last + " town=" + std::to_string(1 + random() % 4) + "\n";
+        }
+    }
+    return recipe + "index I version=1 accelerator=4";
+}
+
+template <typename Record>
+void ReadAll(Index_t& index, const Table_t& table,
+             Status_t (*get)(const Index_t&, Record&, std::uint32_t)) {
+    std::string name;
+    for (std::uint32_t number = 1; number <= table.cnt; ++number) {
+        Record record;
+        Check(get(index, record, number) == Status_t::Ok &&
+              ReadName(index, record, name) == Status_t::Ok);
+    }
+}
+
+void ReadPlainly(Index_t& index) {
+    ReadAll(index, index.cities, MDB_mdr_get_city);
+    ReadAll(index, index.streets, MDB_mdr_get_street);
+    ReadAll(index, index.city_lloc, MDB_mdr_get_city_lloc);
+    ReadAll(index, index.state_lloc, MDB_mdr_get_state_lloc);
+    ReadAll(index, index.cntry_lloc, MDB_mdr_get_cntry_lloc);
+    ReadAll(index, index.state_spl, MDB_mdr_get_state_alpha_spl);
+    ReadAll(index, index.cntry_spl, MDB_mdr_get_cntry_alpha_spl);
+}
+
+void MeasureTrim(const std::filesystem::path& folder, int streets, int maps) {
+    map_writer::WriteFiles(RecipeOf(streets, maps), folder);
+    malloc_trim(0);
+    FolderHost_t host(folder);
+    Index_t index;
+    Check(MDB_mdr_open(index, "I", "I", host) == Status_t::Ok);
+    std::vector<mic::TileId_t> ids;
+    for (int map = 1; map <= maps; ++map) {
+        ids.push_back(mic::TileId_t(map));
+    }
+    const double pass = Measure([&] { ReadPlainly(index); });
+    std::size_t heap = 0;
+    const double trim = Measure([&] {
+        const std::size_t before = mallinfo2().uordblks;
+        mdr::Trimmer_t(index).TrimMdr((folder / "new.MDR").wstring(), ids, [&](unsigned char) {
+            heap = std::max(heap, mallinfo2().uordblks - before);
+            return true;
+        });
+    });
+    std::printf("%8d streets in %4d maps: %.2f s, a plain pass %.2f s (%.1f times), %zu kB\n",
+                streets, maps, trim, pass, trim / pass, heap / 1024);
+}
+
+}  // namespace
+
+int main() {
+    const auto folder =
+        std::filesystem::temp_directory_path() / ("trim_benchmark" + std::to_string(getpid()));
+    MeasureTrim(folder / "half", 500'000, 20);
+    MeasureTrim(folder / "whole", 1'000'000, 20);
+    MeasureTrim(folder / "many", 1'000'000, 2000);
+    std::filesystem::remove_all(folder);
+}
