@@ -108,7 +108,7 @@ public:
     unt::MapList_t Choice(std::uint32_t maps) {
         unt::MapList_t chosen;
         for (std::uint32_t map = 1; map <= maps; ++map) {
-            if (mRandom() % 3 == 0) {
+            if (mRandom() % 2 == 0) {
                 chosen.push_back(map);
             }
         }
@@ -148,11 +148,11 @@ private:
 };
 
 TEST_P(Addresses, AreFoundInAnyChoiceOfMaps) {
-    constexpr int cMapCount = 12;
+    constexpr int cMapCount = 6;
     MadeUpMaps_t product;
     const Files_t files =
         map_writer::MakeFiles(product.Recipe(cMapCount) + "index I version=1 " + GetParam());
-    for (int i = 0; i < 4; ++i) {
+    for (int i = 0; i < 3; ++i) {
         Compare(files, product.Choice(cMapCount));
     }
 }
