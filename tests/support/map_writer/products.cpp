@@ -61,6 +61,24 @@ std::string BoxAround(const std::vector<Position_t>& positions) {
            Number(south.north * 256, 4) + Number(west.east * 256, 4);
 }
 
+// The product file's record of a region, with the names and sizes of its files. One more of any
+// size may be claimed.
+std::string LeafRecord(const Line_t& leaf, const std::string& box, const Files_t& files) {
+    using namespace product_files;
+    std::string sizes, names;
+    for (const auto& [name, bytes] : files) {
+        sizes += U32(bytes.size());
+        names += Text(name);
+    }
+    if (leaf.Has("claims")) {
+        sizes += U32(leaf.Value("claims", 0));
+        names += Text("CLAIMED");
+    }
+    const std::string count = U16(sizes.size() / 4);
+    return Record('L', U32(NumberOf(leaf.Word(0))) + U32(0) + box + Text("Leaf " + leaf.Word(0)) +
+                           count + count + sizes + '\1' + std::string(6, '\0') + names);
+}
+
 std::string Element(const std::string& name, const std::string& content) {
     return "<" + name + ">" + content + "</" + name + ">";
 }
@@ -132,13 +150,14 @@ private:
     }
 
     void AddProduct(const Section_t& product) {
-        constexpr std::size_t cClipResolutionAt = 11, cElevationModelAt = 39;
+        constexpr std::size_t cClipResolutionAt = 11, cNoRoutingAt = 13, cElevationModelAt = 39;
         const std::string& number = product.Word(0);
         mResult.ids.push_back(mId << 16 | NumberOf(number));
         mProductFolder = "Product" + number + "/";
 
-        std::string rest = product_files::RestWith(1252);
+        std::string rest = product_files::RestWith(1252, product.Value("reminder", 0));
         rest[cClipResolutionAt] = product.Has("clip-resolution");
+        rest[cNoRoutingAt] = product.Has("no-routing");
         rest[cElevationModelAt] = product.Has("heights");
         Put(mProductFolder,
             {{"Product.tdb",
@@ -159,12 +178,13 @@ private:
         const std::string digits = std::to_string(id);
         const Recipe_t recipe = ReadRecipe(leaf.recipe);
         mLeaves += leaf.recipe;
+        const Files_t files = MakeFiles(leaf.recipe);
         Put(mProductFolder + std::string(cDigits - std::min(cDigits, digits.size()), '0') + digits +
                 "/",
-            MakeFiles(leaf.recipe));
+            files);
         const std::string box =
             BoxAround(leaf.positions.empty() ? PositionsIn(recipe) : leaf.positions);
-        Put(mProductFolder, {{"Product.tdb", product_files::Leaf(id, 0, box)}});
+        Put(mProductFolder, {{"Product.tdb", LeafRecord(leaf, box, files)}});
         for (const Tile_t& tile : recipe.tiles) {
             mIndex +=
                 Number(tile.Value("id", 1), 4) + Number(mResult.ids.back(), 4) + Number(id, 4);
