@@ -5,7 +5,8 @@
 namespace plat {
 
 // Lets one process at a time do something. The lock is an empty file, which is made with its folder
-// and stays. It is free again when its holder ends, also by a crash.
+// and stays; or a folder, when the path ends in "/". It is free again when its holder ends, also by
+// a crash.
 class ProcessLock {
 public:
     explicit ProcessLock(const std::string& path);  // takes it if it is free, and never waits

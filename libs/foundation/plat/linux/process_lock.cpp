@@ -12,7 +12,8 @@ namespace plat {
 
 ProcessLock::ProcessLock(const std::string& path) {
     fs::CreateFolders(path.substr(0, path.find_last_of('/')), 0700);
-    mFile = open(path.c_str(), O_RDWR | O_CREAT | O_CLOEXEC, 0600);
+    const int mode = path.ends_with('/') ? O_RDONLY | O_DIRECTORY : O_RDWR | O_CREAT;
+    mFile = open(path.c_str(), mode | O_CLOEXEC, 0600);
     mIsHeldByAnother = mFile >= 0 && flock(mFile, LOCK_EX | LOCK_NB) != 0 && errno == EWOULDBLOCK;
 }
 

@@ -1,0 +1,42 @@
+#pragma once
+
+#include <cstdint>
+#include <string>
+#include <vector>
+
+namespace tdb {
+class Product_t;
+}
+namespace udb {
+class Database_t;
+}
+
+namespace mic {
+
+// Which files of the chosen maps go into an image.
+struct ImageContent_t {
+    bool withElevation = true;
+    bool withoutRouting = false;  // some products leave their road networks out by themselves
+
+    bool Includes(const std::wstring& fileName, const tdb::Product_t& product) const;
+};
+
+// The size in bytes of the image that CreateMapImage() would make, without the sort files and city
+// indexes; and its size without any index or traffic file.
+//
+// The files of the maps are known only if tdb::ProductDir_t::AllowMapInstallation(true) was called
+// before the product directory was first used. Throw dsk::DiskFull_t or dsk::ExceededMaxDiskSize_t
+// when no image can hold the maps, and tdb::BadProductInstallation_t for a family that is not
+// installed. A damaged index or traffic file is a glo::Exception_t.
+std::uint64_t GetSizeEstimate(const udb::Database_t& maps, const ImageContent_t& content);
+std::uint64_t GetMapsSize(const udb::Database_t& maps, const ImageContent_t& content);
+
+using FileSizes_t = std::vector<std::uint64_t>;
+
+// These append sizes. Files that don't exist are passed over.
+void GetFileSizes(const std::vector<std::wstring>& paths, FileSizes_t& sizes);
+// Of the maps' files, the product list and the draw types.
+void GetMapSizes(const udb::Database_t& maps, const ImageContent_t& content,
+                 std::uint64_t productListSize, FileSizes_t& sizes);
+
+}  // namespace mic

@@ -1,0 +1,179 @@
+#include "MIC/impl/map_builder.h"
+
+#include <algorithm>
+
+#include "DSK/used_blocks.h"
+#include "FIL/error.h"
+#include "GLO/text.h"
+#include "MIC/impl/messages.h"
+#include "MPL/exception.h"
+#include "MPL/family/map_index.h"
+#include "MPL/map/map.h"
+#include "MPL/sources/data_factory.h"
+#include "TDB/product_dir.h"
+#include "THR/cancel.h"
+#include "THR/progress.h"
+#include "UDB/database/database.h"
+#include "base/files/path.h"
+
+namespace mic::impl {
+namespace {
+
+// Two tiles want the same place in the image, or one can't be stored there.
+class UnfitTile_t : public glo::Exception_t {
+public:
+    using Exception_t::Exception_t;
+};
+
+// Names in an image are in capitals and have no blanks.
+std::wstring ImageNameOf(const std::wstring& path) {
+    std::wstring name = glo::toupperstr(base::file::PathComponents_t(path).BaseExtension());
+    std::ranges::replace(name, L' ', L'_');
+    return name;
+}
+
+void CopyFiles(const std::vector<std::wstring>& paths, const dsk::Directory_t& directory) {
+    for (const std::wstring& path : paths) {
+        dsk::File_t file(ImageNameOf(path), directory, dsk::File_t::WriteMode);
+        dsk::CopyDskFile(path, file);
+        file.Truncate();
+        file.Close();
+    }
+}
+
+// Whether these are all tiles of the product's family that belong to a region, in the order of the
+// map index.
+bool IsWholeFamily(std::uint32_t productId, const std::set<TileId_t>& tiles) {
+    const auto index = mpl::MapIndex(tdb::FamilyIdOf(productId));
+    auto next = tiles.begin();
+    for (const auto& [tileId, place] : *index) {
+        if (place.regionId == 0) {
+            continue;
+        }
+        if (next == tiles.end() || *next != TileId_t{tileId}) {
+            return false;
+        }
+        ++next;
+    }
+    return index->IsOpen();
+}
+
+}  // namespace
+
+void MapBuilder_t::Build(const FamilyFiles_t& families) {
+    constexpr std::uint32_t cFurtherSteps = 4;  // partition, product list, indexes, traffic
+    mProgress.Total(static_cast<std::uint32_t>(mMaps.Maps().size()) + cFurtherSteps);
+    try {
+        for (const udb::Map_t& map : mMaps.Maps()) {
+            FindTiles(map);
+        }
+        ProductList_t list(mMaps);
+        FillProductList(list);
+        FileSizes_t sizes;
+        GetFileSizes(families.indexes, sizes);
+        GetFileSizes(families.traffic, sizes);
+        GetMapSizes(mMaps, mOptions, list.Bytes().size(), sizes);
+        const dsk::Directory_t root = MakePartition(sizes).RootDirectory();
+        const dsk::SuspendedFlush_t suspended(root);
+        mProgress.Increment(1);
+
+        for (const udb::Map_t& map : mMaps.Maps()) {
+            CopyMap(map, root);
+            mProgress.Increment(1);
+        }
+        dsk::File_t file(gcProductListName, root, dsk::File_t::WriteMode);
+        file.Write(list.Bytes().data(), list.Bytes().size());
+        file.Close();
+        mProgress.Increment(1);
+        CopyFiles(families.indexes, root);
+        mProgress.Increment(1);
+        CopyFiles(families.traffic, root);
+        mProgress.Increment(1);
+        CopyFiles(families.types, root);
+    } catch (const fil::MediaUnavailable_t&) {  // a device was removed, as the user knows
+        throw glo::ExitThread_t();
+    }
+}
+
+// Does something with the files of a map. When these are unfit, the user learns which product it
+// is.
+template <typename Action>
+void MapBuilder_t::WithMap(const udb::Map_t& map, Action action) const {
+    if (mCancelled()) {
+        throw glo::Terminate_t(__FILE__, __LINE__);
+    }
+    try {
+        action(mpl::MapsDataFactory().OpenMapsDatabase(
+            map.ProductId(), mpl::ContentCategory_t::Maps, map.MapId(), std::wstring()));
+        return;
+    } catch (const fil::FileNotFound_t&) {
+    } catch (const mpl::Exception_t&) {
+    } catch (const UnfitTile_t&) {
+    }
+    ShowAndExit(mMessageBox, Text("IDS_DXH_98", map.ProductName()));
+}
+
+void MapBuilder_t::FindTiles(const udb::Map_t& map) {
+    WithMap(map, [&](const mpl::MapsDatabase_t& files) {
+        ChosenMap_t chosen{&map, {}};
+        const mpl::Names_t names = files.FindAllMaps();
+        for (const std::wstring& name : names) {
+            const TileId_t tile{mpl::Map_t(map.ProductId(), files, name, std::wstring()).Id()};
+            if (mTilesByName.try_emplace(name, tile).first->second != tile) {
+                throw UnfitTile_t(__FILE__, __LINE__, L"Two tiles are named " + name);
+            }
+            chosen.tiles.push_back(tile);
+        }
+        mChosen.try_emplace(names.front(), chosen);
+    });
+}
+
+void MapBuilder_t::CopyMap(const udb::Map_t& map, const dsk::Directory_t& directory) const {
+    const tdb::Product_t& product = tdb::ProductDir().FindProduct(map.ProductId());
+    WithMap(map, [&](const mpl::MapsDatabase_t& files) {
+        for (const std::wstring& name : files.FindAllFiles()) {
+            if (!mOptions.Includes(name, product) || name.find(L"desktop.ini") != name.npos) {
+                continue;
+            }
+            try {
+                files.CopyFile(name, directory);
+            } catch (const fil::BadFileName_t&) {  // other files than those of tiles may be missing
+                if (mTilesByName.contains(base::file::PathComponents_t(name).base)) {
+                    throw UnfitTile_t(__FILE__, __LINE__, L"An image can't hold " + name);
+                }
+            }
+        }
+    });
+}
+
+void MapBuilder_t::FillProductList(ProductList_t& list) const {
+    std::map<std::uint32_t, std::set<TileId_t>> tilesOfProducts;
+    for (const auto& [firstTile, chosen] : mChosen) {
+        list.AddMap(*chosen.map, chosen.tiles);
+        tilesOfProducts[chosen.map->ProductId()].insert(chosen.tiles.begin(), chosen.tiles.end());
+    }
+    for (const auto& [productId, tiles] : tilesOfProducts) {
+        list.AddProduct(productId, IsWholeFamily(productId, tiles));
+    }
+    list.AddVolumeAndSeries();
+}
+
+dsk::Partition_t& MapBuilder_t::MakePartition(const FileSizes_t& sizes) const {
+    const auto make = [this](const dsk::PartitionParams_t& params,
+                             const dsk::UsedBlocks_t& needed) -> dsk::Partition_t& {
+        if (needed.TotalBlocks() > params.blockCount) {
+            throw dsk::DiskFull_t(__FILE__, __LINE__);
+        }
+        dsk::Partition_t& partition = mDisk.CreatePartition(mMaps.Volume().Label(), params, true);
+        partition.Format(needed.RootDirectoryBlocks());
+        return partition;
+    };
+    if (mOptions.isWholeDisk) {
+        const dsk::PartitionParams_t all(mDisk.UnpartitionedSectors());
+        return make(all, dsk::UsedBlocks_t(sizes, all.blockExponent));
+    }
+    const dsk::UsedBlocks_t needed(sizes);
+    return make({needed.TotalBlocks(), needed.BlockExponent()}, needed);
+}
+
+}  // namespace mic::impl

@@ -1,0 +1,60 @@
+#pragma once
+
+#include <map>
+#include <string>
+#include <vector>
+
+#include "DSK/disk.h"
+#include "MIC/map_image.h"
+#include "MIC/product_list.h"
+#include "MPL/sources/maps_database.h"
+
+namespace mic::impl {
+
+// Of all families, as the builders give them (family_files.h).
+struct FamilyFiles_t {
+    const std::vector<std::wstring>&indexes, &traffic, &types;
+};
+
+// Fills an empty disk image with one partition that holds the chosen maps and all that belongs to
+// them. Whoever uses it commits the disk.
+class MapBuilder_t {
+public:
+    MapBuilder_t(dsk::Disk_t& disk, const thr::CancelRequested_t& cancelled,
+                 tui::MessageBoxIntf_t& messageBox, const udb::Database_t& maps,
+                 thr::Progress_t& progress, const ImageOptions_t& options)
+        : mDisk(disk),
+          mCancelled(cancelled),
+          mMessageBox(messageBox),
+          mMaps(maps),
+          mProgress(progress),
+          mOptions(options) {}
+
+    void Build(const FamilyFiles_t& families);
+
+private:
+    struct ChosenMap_t {
+        const udb::Map_t* map;
+        TileIds_t tiles;
+    };
+
+    template <typename Action>
+    void WithMap(const udb::Map_t& map, Action action) const;
+    void FindTiles(const udb::Map_t& map);
+    void CopyMap(const udb::Map_t& map, const dsk::Directory_t& directory) const;
+    void FillProductList(ProductList_t& list) const;
+    dsk::Partition_t& MakePartition(const FileSizes_t& sizes) const;
+
+    dsk::Disk_t& mDisk;
+    const thr::CancelRequested_t& mCancelled;
+    tui::MessageBoxIntf_t& mMessageBox;
+    const udb::Database_t& mMaps;
+    thr::Progress_t& mProgress;
+    const ImageOptions_t& mOptions;
+    // By the name of its first tile, and so in the order of the image's directory. Of two maps that
+    // begin with one tile, the first counts.
+    std::map<std::wstring, ChosenMap_t> mChosen;
+    std::map<std::wstring, TileId_t> mTilesByName;
+};
+
+}  // namespace mic::impl
