@@ -76,6 +76,12 @@ const unt::Table_t& TableOf(const unt::IndexTables_t& index, RecordKind_t kind) 
     base::Unreachable();
 }
 
+KeptRecords_t NoRecordsOf(const Source_t& source, const unt::Table_t& table, bool isPacked) {
+    Check(source.mdr_file.Holds(table.ofs, table.sz / (isPacked ? 8 : 1)),
+          L"a table ends beyond the index");
+    return KeptRecords_t(table.cnt);
+}
+
 KeptRecords_t::KeptRecords_t(std::uint32_t sourceCount)
     : mSourceEnd(std::uint64_t{sourceCount} + 1), mBits(mSourceEnd / 64 + 1) {}
 
@@ -149,11 +155,8 @@ KeptRecords_t KeptMaps_t::fetch_rnums(const Source_t& source, RecordKind_t kind)
     if (table.cnt == 0) {
         return {};
     }
-    const bool isPacked = kind == RecordKind_t::PostalFinders;
-    Check(source.mdr_file.Holds(table.ofs, table.sz / (isPacked ? 8 : 1)),
-          L"a table ends beyond the index");
     const unsigned width = unt::mdb_mdr_get_rnum_fld_sz(table.cnt);
-    KeptRecords_t records(table.cnt);
+    KeptRecords_t records = NoRecordsOf(source, table, kind == RecordKind_t::PostalFinders);
     for (const Map_t& map : mMaps) {
         const List_t& list = map.lists[static_cast<std::size_t>(kind)];
         ReadList(source.mdr_file, list.pos, list.count, width, records);

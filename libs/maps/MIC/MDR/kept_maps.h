@@ -115,6 +115,11 @@ private:
     std::vector<std::uint32_t> mNewNumbers;  // by the number in the source, from 0 on
 };
 
+// None yet of a table, which must be all in the file: Exception_t. With `isPacked` its size counts
+// bits.
+KeptRecords_t NoRecordsOf(const unt::MDB_mdr_work_area_type& source, const unt::Table_t& table,
+                          bool isPacked = false);
+
 // The table that records of a kind stand in.
 const unt::Table_t& TableOf(const unt::IndexTables_t& index, RecordKind_t kind);
 

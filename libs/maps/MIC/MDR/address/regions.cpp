@@ -133,7 +133,7 @@ RegionNames_t::RegionNames_t(Trim_t& trim, unt::PlaceKind_t kind) {
     const std::uint32_t alphaCount = alphas.cnt;
     const std::uint32_t spellingCount = SpellingTable(source, kind).cnt;
     Check(source.mdr_file.Holds(alphas.ofs, alphas.sz), L"a table ends beyond the index");
-    mAlphas = KeptRecords_t(alphaCount);
+    mAlphas = NoRecordsOf(source, AlphaTable(source, kind));
     unt::Spelling_t spelling, next;
     std::uint32_t kept = 0;
     for (std::uint32_t number = 0; number <= spellingCount; ++number, spelling = next) {

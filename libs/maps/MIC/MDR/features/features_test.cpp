@@ -5,8 +5,7 @@
 #include <random>
 
 #include "MIC/MDR/answers.h"
-#include "MIC/MDR/trimmer.h"
-#include "support/test_folder.h"
+#include "MIC/MDR/testing.h"
 
 namespace mdr {
 namespace {
@@ -14,7 +13,7 @@ namespace {
 using testing::Answers_t;
 using unt::testing::MadeIndex_t;
 
-class Features : public TestFolder_t, public ::testing::WithParamInterface<const char*> {};
+class Features : public testing::TrimTest_t, public ::testing::WithParamInterface<const char*> {};
 
 INSTANTIATE_TEST_SUITE_P(InEveryForm, Features,
                          ::testing::Values("version=1 accelerator=2 sparse=3",
@@ -45,10 +44,7 @@ TEST_P(Features, AreFoundAsInTheWholeIndex) {
         std::vector<mic::TileId_t> ids;
         std::ranges::transform(maps, std::back_inserter(ids),
                                [](std::uint32_t map) { return mic::TileId_t{map}; });
-        Trimmer_t(whole).TrimMdr(mFolder + L"I.MDR", ids);
-        auto trimmedFiles = files;
-        trimmedFiles["I.MDR"] = Content(L"I.MDR");
-        MadeIndex_t trimmed(trimmedFiles);
+        MadeIndex_t trimmed(Trimmed(files, ids));
         const auto featuresOf = [](Answers_t answers) {
             std::erase_if(answers.lines,
                           [](const std::string& line) { return !line.starts_with("features"); });

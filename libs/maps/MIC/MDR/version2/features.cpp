@@ -15,7 +15,7 @@ constexpr std::uint8_t cCityFeatures = 1;
 KeptRecords_t FindCityFeatures(const Trim_t& trim) {
     const Source_t& source = trim.source;
     unt::mdr_feat_grp_rec_type header;
-    KeptRecords_t features(source.features.cnt);
+    KeptRecords_t features = NoRecordsOf(source, source.features);
     if (source.feat_hdrs.cnt != 0) {
         Check(MDB_mdr_get_feat_hdr_rec(source, header, 1));
     }

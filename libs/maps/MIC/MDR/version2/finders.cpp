@@ -39,7 +39,7 @@ KeptRecords_t pack_pcode_fndr_blk_tbl(Trim_t& trim, const Regions_t& regions) {
         {finderBits, &Block_t::finder},
         {hasRegions ? RegionBits(regions.entries.size()) : 0, &Block_t::region},
     });
-    KeptRecords_t kept(blocks.cnt);
+    KeptRecords_t kept = NoRecordsOf(source, blocks, true);
     TableWriter_t table(trim.out);
     for (std::uint32_t number = 1; number <= blocks.cnt; ++number) {
         auto in = unt::RecordReader_t::Packed(source.mdr_file, blocks, number);
@@ -63,7 +63,7 @@ KeptRecords_t pack_pcode_fndr_tbl(Trim_t& trim, const KeptRecords_t& blocks) {
     const Source_t& source = trim.source;
     const unt::Table_t& finders = source.pcode_fndrs;
     if (blocks.empty()) {
-        return KeptRecords_t(finders.cnt);
+        return {};
     }
     const bool hasMark = HasFlag(finders, cHasMark);
     const RecordForm_t<Finder_t> form({
@@ -97,7 +97,7 @@ void PackFindersOfRegions(Trim_t& trim, Regions_t& regions, const KeptRecords_t&
         return;
     }
     const unsigned width = unt::RecordNumberBits(finders.size());
-    KeptRecords_t kept(list.cnt);
+    KeptRecords_t kept = NoRecordsOf(source, list, true);
     TableWriter_t table(trim.out);
     for (std::uint32_t number = 1; number <= list.cnt; ++number) {
         auto in = unt::RecordReader_t::Packed(source.mdr_file, list, number);

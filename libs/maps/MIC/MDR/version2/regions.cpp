@@ -28,7 +28,7 @@ Regions_t::Regions_t(Trim_t& trim)
       streets(trim.maps.fetch_rnums(
           trim.source, AreStates() ? RecordKind_t::StateStreets : RecordKind_t::CountryStreets)),
       cities(names.Spellings().size()),
-      mEntries(SpellingTable(trim.source, kind).cnt + 1) {
+      mEntries(names.Spellings().empty() ? 1 : names.Spellings().back().source + 1) {
     for (const KeptSpelling_t& spelling : names.Spellings()) {
         entries.push_back(EntryFor(trim.source, spelling));
         mEntries[spelling.source] = static_cast<std::uint32_t>(entries.size());

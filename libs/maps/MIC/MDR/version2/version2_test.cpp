@@ -5,9 +5,7 @@
 #include <random>
 
 #include "MIC/MDR/answers.h"
-#include "MIC/MDR/trimmer.h"
-#include "UNT/index/testing.h"
-#include "support/test_folder.h"
+#include "MIC/MDR/testing.h"
 
 namespace mdr {
 namespace {
@@ -18,16 +16,7 @@ using testing::Answers_t;
 using unt::testing::Hex;
 using unt::testing::MadeIndex_t;
 
-class Version2 : public TestFolder_t {
-protected:
-    // The files with the index cut down to those maps.
-    Files_t Trimmed(Files_t files, const std::vector<mic::TileId_t>& maps) {
-        MadeIndex_t index(files);
-        Trimmer_t(index).TrimMdr(mFolder + L"I.MDR", maps);
-        files["I.MDR"] = Content(L"I.MDR");
-        return files;
-    }
-};
+class Version2 : public testing::TrimTest_t {};
 
 // Of up to four letters, so that many begin alike.
 std::string AnyName(std::mt19937& random) {
@@ -111,6 +100,17 @@ INSTANTIATE_TEST_SUITE_P(InEveryForm, SameAnswers,
                          ::testing::Values("", "by-country accelerator=2",
                                            "accelerator=3 blocked\nformat 7\nformat 8",
                                            "by-country\nzone UNION PAYS REICH"));
+
+TEST_F(Version2, MayBeDamaged) {
+    std::mt19937 random(3);
+    const std::string maps =
+        unt::testing::cSortRecipe + RandomTile(1, random) + RandomTile(2, random) + "index I ";
+    for (const char* form : {"version=2 accelerator=2\nformat 7\nformat 8",
+                             "version=2 by-country feature-flags=0xC17\nzone UNION PAYS REICH"}) {
+        SCOPED_TRACE(form);
+        TrimDamaged(MakeFiles(maps + form), {mic::TileId_t{2}});
+    }
+}
 
 // The tiles' labels follow each other: 1 ALBA, 6 INN, 10 BAR, and 1 BERN, 6 ZOO.
 TEST_F(Version2, CompanionFileHasTheFeaturesOfAllGroups) {
