@@ -65,16 +65,17 @@ Replacements_t BuoyReplacements(std::uint8_t buoyColor, std::uint8_t lightColor)
     return replacements;
 }
 
-constexpr std::uint8_t cDangerAlwaysDry = 2;
-constexpr int cRockTemplate = 133;  // shows nothing when it is always dry
+// Blue shows always, green when the depth or height is known, and red with this code.
+constexpr std::uint8_t cDangerWithRedPart = 2;
+constexpr int cHiddenWithRedPart = 133;  // a template that shows nothing then
 
 Replacements_t DangerReplacements(int image, std::uint8_t danger) {
     const auto shownIf = [](bool shown) { return shown ? gcBlack : gcTransparent; };
-    const bool isDry = danger == cDangerAlwaysDry;
-    const bool isHidden = isDry && image == cRockTemplate;
+    const bool hasRedPart = danger == cDangerWithRedPart;
+    const bool isHidden = hasRedPart && image == cHiddenWithRedPart;
     return {{gcBlue, shownIf(!isHidden)},
             {gcMediumGreen, shownIf(danger == unt::gcDangerHasValue)},
-            {gcRed, shownIf(isDry && !isHidden)}};
+            {gcRed, shownIf(hasRedPart && !isHidden)}};
 }
 
 // Template colours are opaque, and their replacements opaque or clear, so that colours and pixels
@@ -233,10 +234,11 @@ private:
                          [&] { return ReadSymbol(types, drawing); });
     }
 
-    glo::Optional_t<int> RecoloredSymbol(const RecoloredKey_t& key,
-                                         const Replacements_t& replacements,
+    // `replacements` is called only for a new key.
+    template <typename Function>
+    glo::Optional_t<int> RecoloredSymbol(const RecoloredKey_t& key, Function replacements,
                                          const glo::Optional_t<gdi::Size_t>& maximum = {}) {
-        const auto make = [&] { return Recolored(mItems[key.image]->Image(), replacements); };
+        const auto make = [&] { return Recolored(mItems[key.image]->Image(), replacements()); };
         return FindOrAdd(mRecolored, key, make, maximum);
     }
 
@@ -246,7 +248,7 @@ private:
         }
         const std::uint8_t color = mpl::Navaid_t(map, point).LightColor();
         return RecoloredSymbol({point.type, LookupNavaidImage(point), 0, color},
-                               LightReplacements(color));
+                               [&] { return LightReplacements(color); });
     }
 
     glo::Optional_t<int> BuoySymbol(const mpl::Map_t& map, const mpl::Point_t& point) {
@@ -265,7 +267,7 @@ private:
             light = buoy->by_light_colour;
         }
         return RecoloredSymbol({point.type, LookupNavaidImage(point), body, light},
-                               BuoyReplacements(body, light));
+                               [&] { return BuoyReplacements(body, light); });
     }
 
     glo::Optional_t<int> DangerSymbol(const mpl::Map_t& map, const mpl::Point_t& point) {
@@ -287,8 +289,9 @@ private:
             image = LookupDefaultSymbolImage(point.type, point.subtype);
         }
         const std::uint8_t code = danger != nullptr ? danger->id_b : 0;
-        return RecoloredSymbol({point.type, image, code, 0}, DangerReplacements(image, code),
-                               cMaximum);
+        return RecoloredSymbol(
+            {point.type, image, code, 0}, [&] { return DangerReplacements(image, code); },
+            cMaximum);
     }
 
     std::atomic<std::uint32_t> mProductId = 0;
