@@ -51,8 +51,9 @@ private:
     }
 
     const std::string mNumberPath = testing::TempDir() + "display-number";
+    // A server that resets itself when its last client leaves would lose one that comes just then.
     plat::BackgroundProgram mServer{
-        InBackground("Xvfb -screen 0 1000x800x24 -displayfd 3 3>" + mNumberPath)};
+        InBackground("Xvfb -noreset -screen 0 1000x800x24 -displayfd 3 3>" + mNumberPath)};
     std::optional<plat::BackgroundProgram> mWindowManager;
 };
 

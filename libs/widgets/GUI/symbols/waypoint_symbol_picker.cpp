@@ -2,6 +2,7 @@
 
 #include <QApplication>
 #include <QHeaderView>
+#include <QPainter>
 #include <QPointer>
 #include <QPushButton>
 #include <QScrollBar>
@@ -33,16 +34,18 @@ udb::Symbol_t Checked(udb::Symbol_t symbol) {
     return symbol;
 }
 
-// Puts the picture into the middle of its cell.
+// Puts the picture into the middle of its cell, in its own colours also when it is marked.
 class SymbolCell_t : public QStyledItemDelegate {
 public:
     using QStyledItemDelegate::QStyledItemDelegate;
 
 private:
-    void initStyleOption(QStyleOptionViewItem* option, const QModelIndex& index) const override {
-        QStyledItemDelegate::initStyleOption(option, index);
-        option->decorationAlignment = Qt::AlignCenter;
-        option->decorationSize = option->rect.size();
+    void paint(QPainter* painter, const QStyleOptionViewItem& option,
+               const QModelIndex& index) const override {
+        if (option.state.testFlag(QStyle::State_Selected)) {
+            painter->fillRect(option.rect, option.palette.highlight());
+        }
+        index.data(Qt::DecorationRole).value<QIcon>().paint(painter, option.rect);
     }
 };
 
@@ -85,11 +88,8 @@ std::vector<udb::Symbol_t> SymbolsWithPictures(const udb::WaypointImages_t& imag
 
 QTableWidgetItem* MakeCell(const udb::WaypointImages_t& images, udb::Symbol_t symbol) {
     auto* cell = new QTableWidgetItem;
-    const QPixmap picture =
-        QPixmap::fromImage(imageFromCGImageRef(images.ImageItem(symbol)->Image().Picture()));
-    QIcon icon(picture);
-    icon.addPixmap(picture, QIcon::Selected);  // else Qt tints it
-    cell->setIcon(icon);
+    cell->setIcon(
+        QPixmap::fromImage(imageFromCGImageRef(images.ImageItem(symbol)->Image().Picture())));
     cell->setData(cSymbolRole, static_cast<int>(symbol));
     const std::wstring& key = udb::SymbolImageMap().at(symbol);
     cell->setToolTip(
