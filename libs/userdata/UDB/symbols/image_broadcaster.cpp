@@ -17,6 +17,7 @@ glo::SmartPtr_t<const WaypointImages_t> ImageBroadcaster_t::GetWaypointImageList
 
 void ImageBroadcaster_t::ChangeWaypointImageListSymbol(Symbol_t a, Symbol_t b) {
     const Hold_t hold(mSymbolFiles, Hold_t::Writing);
+    ForgetWaypointImages();  // the user may have changed the files too
     WaypointImages()->ChangeCustomSymbolId(a, b);
     ForgetWaypointImages();
 }

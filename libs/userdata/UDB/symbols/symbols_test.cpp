@@ -170,6 +170,11 @@ TEST_F(Symbols, EachThreadHasItsListUntilTheSymbolsChange) {
     broadcaster.ChangeWaypointImageListSymbol(Symbol_t{505}, Symbol_t{509});
     EXPECT_TRUE(broadcaster.GetWaypointImageList()->CustomSymbolExists(Symbol_t{505}));
 
+    plat::fs::Remove(mFolder + "5.png");
+    Put("6.png");
+    broadcaster.ChangeWaypointImageListSymbol(Symbol_t{505}, Symbol_t{506});
+    EXPECT_TRUE(broadcaster.GetWaypointImageList()->CustomSymbolExists(Symbol_t{505}));
+
     Put("4.png", "no picture");
     broadcaster.ResetWaypointImageList();
     for (int attempt = 0; attempt < 2; ++attempt) {
