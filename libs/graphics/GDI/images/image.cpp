@@ -34,8 +34,14 @@ CGImageRef NamedPicture(const std::wstring& name) {
     if (name.find(L'/') != name.npos) {
         return nullptr;
     }
+    const bool hasExtension = std::ranges::any_of(
+        cPictureExtensions, [&](const wchar_t* extension) { return name.ends_with(extension); });
+    if (hasExtension) {
+        const auto path = ResourcePath(name);
+        return path ? impl::DecodeFile(*path, 0) : nullptr;
+    }
     for (const wchar_t* extension : cPictureExtensions) {
-        if (const auto path = ResourcePath(WithExtension(name, extension))) {
+        if (const auto path = ResourcePath(name + extension)) {
             return impl::DecodeFile(*path, 0);
         }
     }

@@ -45,12 +45,14 @@ constexpr Format_t cFormats[] = {
     {ImageType_t::Tga, "tga", "TRUEVISION-XFILE.\0"sv, true},
 };
 
+// Peeking keeps what was read for the decoder.
 bool HasSignature(QIODevice& file, const Format_t& format) {
     const auto length = static_cast<qint64>(format.signature.size());
-    if (file.size() < length || !file.seek(format.isSignedAtEnd ? file.size() - length : 0)) {
-        return false;
+    if (!format.isSignedAtEnd) {
+        return file.peek(length).toStdString() == format.signature;
     }
-    return file.read(length).toStdString() == format.signature && file.seek(0);
+    return file.size() >= length && file.seek(file.size() - length) &&
+           file.read(length).toStdString() == format.signature && file.seek(0);
 }
 
 const Format_t* FormatOf(QIODevice& file) {
