@@ -6,6 +6,7 @@
 
 #include "MIC/MDR/answers.h"
 #include "MIC/MDR/testing.h"
+#include "UNT/core/lookup/name_filter.h"
 
 namespace mdr {
 namespace {
@@ -100,6 +101,55 @@ INSTANTIATE_TEST_SUITE_P(InEveryForm, SameAnswers,
                          ::testing::Values("", "by-country accelerator=2",
                                            "accelerator=3 blocked\nformat 7\nformat 8",
                                            "by-country\nzone UNION PAYS REICH"));
+
+// The only format of an index takes no bytes, but is still that of each place.
+TEST_F(Version2, KeepsAddressFormats) {
+    const std::string tile = R"(
+        tile A id=1
+        nation LAND
+        state NORTH nation=1 format=2
+        town ALBA state=1 format=2
+        index I version=2
+    )";
+    for (const auto& [formats, expected] :
+         {std::pair{"", 0u}, {"format 7", 1}, {"format 7\nformat 8", 2}}) {
+        const MadeIndex_t index(Trimmed(MakeFiles(tile + formats), {mic::TileId_t{1}}));
+        unt::MDB_mdr_ucity_type city;
+        unt::MDB_mdr_ustate_alpha_spl_type state;
+        ASSERT_EQ(unt::Status_t::Ok, MDB_mdr_get_city(index, city, 1));
+        ASSERT_EQ(unt::Status_t::Ok, MDB_mdr_get_state_alpha_spl(index, state, 1));
+        EXPECT_EQ(std::pair(expected, expected), std::pair(city.addr_frmt, state.addr_frmt));
+    }
+}
+
+// What the engine finds for the hashes of words.
+TEST_F(Version2, HasFiltersOfNames) {
+    const std::string tile = R"(
+        tile A id=1
+        nation "UNITED STATES\x1dUSA"
+        state "NEW YORK\x1dNY" nation=1
+        town ALBANY state=1
+        index I version=2 )";
+    const auto hash = unt::MDB_blm_get_hash_code;
+    const std::uint32_t usa = hash("USA"), newYork = hash("NEW") ^ hash("YORK");
+    for (const bool byCountry : {false, true}) {
+        const MadeIndex_t index(
+            Trimmed(MakeFiles(tile + (byCountry ? "by-country" : "")), {mic::TileId_t{1}}));
+        EXPECT_EQ(", -'/.&\\\"", index.hdr_text);
+        const auto found = [&](const unt::Table_t& filter, std::uint32_t wanted) {
+            const unt::MDB_blm_filters_type filters{
+                {{filter.ofs, filter.sz, static_cast<std::uint8_t>(filter.flags), nullptr}}};
+            return MDB_blm_lookup_hash_code(filters, index.mdr_file, wanted, 0) & 0xF;
+        };
+        EXPECT_EQ(3, found(index.bloom1, hash("ALBANY")));
+        EXPECT_EQ(4, found(index.bloom1, hash("ALBANY") ^ usa));
+        EXPECT_EQ(0, found(index.bloom1, hash("BOSTON")));
+        const unt::Table_t& regions = byCountry ? index.bloom3 : index.bloom2;
+        EXPECT_EQ(byCountry ? 0 : 3, found(regions, newYork));
+        EXPECT_EQ(byCountry ? 0 : 4, found(regions, newYork ^ usa));
+        EXPECT_EQ(byCountry ? 3 : 0, found(regions, usa));
+    }
+}
 
 TEST_F(Version2, MayBeDamaged) {
     std::mt19937 random(3);
