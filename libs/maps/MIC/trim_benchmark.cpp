@@ -40,7 +40,7 @@ double Measure(Work work) {
 }
 
 // Each map has a state with four towns, and one street in four is in another map too.
-std::string RecipeOf(int streets, int maps) {
+std::string RecipeOf(int streets, int maps, int version) {
     std::mt19937 random(1);
     std::string recipe = "sort I order=\"_ A B C D E F G H I J K L M N O P Q R S T U V W X Y Z\"\n",
                 last;
@@ -61,7 +61,7 @@ std::string RecipeOf(int streets, int maps) {
             recipe += "street " + last + " town=" + std::to_string(1 + random() % 4) + "\n";
         }
     }
-    return recipe + "index I version=1 accelerator=4";
+    return recipe + "index I accelerator=4 version=" + std::to_string(version);
 }
 
 template <typename Record>
@@ -75,18 +75,30 @@ void ReadAll(Index_t& index, const Table_t& table,
     }
 }
 
+// Their records may refer to those of another table.
+void ReadStreets(Index_t& index, PlaceKind_t kind) {
+    std::string name;
+    StreetList_t list;
+    list.place.csc_kind = kind;
+    for (std::uint32_t number = 1; number <= StreetTable(index, kind).cnt; ++number) {
+        MDB_mdr_ustreet_type street;
+        Check(MDB_mdr_get_lloc_rec(index, list, number, street) == Status_t::Ok &&
+              ReadName(index, street, name) == Status_t::Ok);
+    }
+}
+
 void ReadPlainly(Index_t& index) {
     ReadAll(index, index.cities, MDB_mdr_get_city);
-    ReadAll(index, index.streets, MDB_mdr_get_street);
-    ReadAll(index, index.city_lloc, MDB_mdr_get_city_lloc);
-    ReadAll(index, index.state_lloc, MDB_mdr_get_state_lloc);
-    ReadAll(index, index.cntry_lloc, MDB_mdr_get_cntry_lloc);
+    for (const auto kind :
+         {PlaceKind_t::None, PlaceKind_t::City, PlaceKind_t::State, PlaceKind_t::Country}) {
+        ReadStreets(index, kind);
+    }
     ReadAll(index, index.state_spl, MDB_mdr_get_state_alpha_spl);
     ReadAll(index, index.cntry_spl, MDB_mdr_get_cntry_alpha_spl);
 }
 
-void MeasureTrim(const std::filesystem::path& folder, int streets, int maps) {
-    map_writer::WriteFiles(RecipeOf(streets, maps), folder);
+void MeasureTrim(const std::filesystem::path& folder, int streets, int maps, int version = 1) {
+    map_writer::WriteFiles(RecipeOf(streets, maps, version), folder);
     malloc_trim(0);
     FolderHost_t host(folder);
     Index_t index;
@@ -104,8 +116,9 @@ void MeasureTrim(const std::filesystem::path& folder, int streets, int maps) {
             return true;
         });
     });
-    std::printf("%8d streets in %4d maps: %.2f s, a plain pass %.2f s (%.1f times), %zu kB\n",
-                streets, maps, trim, pass, trim / pass, heap / 1024);
+    std::printf(
+        "version %d, %8d streets in %4d maps: %.2f s, a plain pass %.2f s (%.1f times), %zu kB\n",
+        version, streets, maps, trim, pass, trim / pass, heap / 1024);
 }
 
 }  // namespace
@@ -116,5 +129,7 @@ int main() {
     MeasureTrim(folder / "half", 500'000, 20);
     MeasureTrim(folder / "whole", 1'000'000, 20);
     MeasureTrim(folder / "many", 1'000'000, 2000);
+    MeasureTrim(folder / "version2", 1'000'000, 20, 2);
+    MeasureTrim(folder / "manyOfVersion2", 1'000'000, 2000, 2);
     std::filesystem::remove_all(folder);
 }

@@ -55,20 +55,16 @@ void IndexWriter_t::AddRegionsOfMaps() {
     }
 }
 
-// Version 1 has no fields behind that of the accelerator. The flags of countries have one more bit
-// in the middle, for their lists of states.
-void IndexWriter_t::AddSpellings(const std::string& kind, const std::vector<Spelling_t>& spellings,
-                                 const RegionStreets_t& streets) {
-    const bool isCountry = kind == "country", isShort = mVersion == 1;
+// What spellings lead to, but for their streets.
+IndexWriter_t::SpellingLists_t IndexWriter_t::AddSpellingLists(
+    const std::string& kind, const std::vector<Spelling_t>& spellings) {
+    const bool isCountry = kind == "country";
+    SpellingLists_t lists;
     Records_t inMaps;
     Slices_t cities, states, finders;
-    struct Starts_t {
-        std::size_t inMaps, cities, states, finders;
-    };
-    std::vector<Starts_t> starts;
     for (const Spelling_t& spelling : spellings) {
-        starts.push_back({inMaps.size() + 1, cities.Add(spelling.cities),
-                          states.Add(spelling.states), finders.Add(spelling.finders)});
+        lists.starts.push_back({inMaps.size() + 1, cities.Add(spelling.cities),
+                                states.Add(spelling.states), finders.Add(spelling.finders)});
         for (const Named_t& name : spelling.inMaps) {
             inMaps.push_back(Map(name) + Number(name.number, 2) +
                              Number(name.line->Value("nation", 0), isCountry ? 0 : 2) +
@@ -77,12 +73,34 @@ void IndexWriter_t::AddSpellings(const std::string& kind, const std::vector<Spel
     }
     AddTable(kind + "-maps", inMaps);
     AddFinderList(kind + "-finders", finders);
-    const std::size_t citySize = AddList(kind + "-cities", cities, mNames.cities.size());
-    const std::size_t stateSize =
-        isCountry ? AddList("country-states", states, mNames.states.size()) : 0;
-    const std::size_t streetCount = streets.slices.entries.size();
-    const int acceleratorSize = streets.acceleratorAt.empty() ? 0 : 3;
+    lists.inMapsSize = WidthFor(inMaps.size());
+    lists.citySize = AddList(kind + "-cities", cities, mNames.cities.size());
+    lists.stateSize = isCountry ? AddList("country-states", states, mNames.states.size()) : 0;
+    return lists;
+}
+
+// Version 1 ends its spellings with the place in the accelerator. Behind it, `streetSize` is that
+// of a zone's first street, which only countries have.
+std::string IndexWriter_t::LaterFields(const Spelling_t& spelling, int blockFormat,
+                                       std::size_t firstFinder, std::size_t firstStreet,
+                                       int streetSize, bool hasFormat) const {
+    return Number(blockFormat, blockFormat != 0 ? 2 : 0) +
+           (spelling.inMaps.empty() ? Number(0x80, 1) : FormOf(spelling.inMaps[0])) +
+           Number(firstFinder, WidthFor(mNames.finders.size())) +
+           Number(spelling.IsZone() ? firstStreet : 0, streetSize) +
+           (hasFormat ? AddressFormat(*spelling.inMaps[0].line, true) : "") +
+           Number(!spelling.cities.empty() + 2 * !spelling.finders.empty(), 1);
+}
+
+// The flags of countries have one more bit in the middle, for their lists of states.
+void IndexWriter_t::AddSpellings(const std::string& kind, const std::vector<Spelling_t>& spellings,
+                                 const RegionStreets_t& streets) {
+    const bool isCountry = kind == "country", isShort = mVersion == 1;
     const bool hasFormats = mVersion == 2 && !isCountry && !mIndex.All("format").empty();
+    const SpellingLists_t lists = AddSpellingLists(kind, spellings);
+    const std::size_t streetCount = streets.slices.entries.size();
+    const int streetSize = WidthFor(std::max(streetCount, isShort ? 0 : spellings.size()));
+    const int acceleratorSize = streets.acceleratorAt.empty() ? 0 : 3;
     const auto startIn = [](const std::map<int, std::size_t>& map, int number) {
         return map.contains(number) ? map.at(number) : 0;
     };
@@ -90,33 +108,28 @@ void IndexWriter_t::AddSpellings(const std::string& kind, const std::vector<Spel
     Records_t records;
     for (const Spelling_t& spelling : spellings) {
         const int number = records.size() + 1;
-        const bool isZone = spelling.IsZone();
-        Require(!isShort || (spelling.base == number && !isZone), gcNoAliases);
+        const bool isAlias = spelling.base != number;
+        Require(!isShort || !(isAlias || spelling.IsZone()), gcNoAliases);
         const std::size_t firstStreet = startIn(streets.starts, number);
-        const Starts_t& start = starts[number - 1];
-        std::string& record = records.emplace_back(
-            Number(start.inMaps, WidthFor(inMaps.size())) + Label(spelling.text, mHasLabels) +
-            Number(spelling.base != number ? spelling.base
-                   : isZone                ? 0
-                                           : firstStreet,
-                   WidthFor(std::max(streetCount, isShort ? 0 : spellings.size()))) +
-            Number(start.cities, citySize) + Number(start.states, stateSize) +
-            Number(startIn(streets.acceleratorAt, number), acceleratorSize));
-        if (!isShort) {
-            record += Number(streets.blockFormat, streets.blockFormat != 0 ? 2 : 0) +
-                      (spelling.inMaps.empty() ? Number(0x80, 1) : FormOf(spelling.inMaps[0])) +
-                      Number(start.finders, WidthFor(mNames.finders.size())) +
-                      Number(isZone ? firstStreet : 0, isCountry ? WidthFor(streetCount) : 0) +
-                      (hasFormats ? AddressFormat(*spelling.inMaps[0].line, true) : "") +
-                      Number(!spelling.cities.empty() + 2 * !spelling.finders.empty(), 1);
-        }
+        const SpellingLists_t::Starts_t& start = lists.starts[number - 1];
+        records.push_back(
+            Number(start.inMaps, lists.inMapsSize) + Label(spelling.text, mHasLabels) +
+            Number(isAlias             ? spelling.base
+                   : spelling.IsZone() ? 0
+                                       : firstStreet,
+                   streetSize) +
+            Number(start.cities, lists.citySize) + Number(start.states, lists.stateSize) +
+            Number(startIn(streets.acceleratorAt, number), acceleratorSize) +
+            (isShort ? ""
+                     : LaterFields(spelling, streets.blockFormat, start.finders, firstStreet,
+                                   isCountry ? WidthFor(streetCount) : 0, hasFormats)));
     }
-    const int laterFields =
+    const int laterFlags =
         isShort ? 0
                 : (streets.blockFormat != 0) << 2 | 0x18 | (isCountry || hasFormats) << 5 | 1 << 6;
     AddTable(kind + "-names", records,
-             mHasLabels | 2 | (citySize != 0) << 2 | (stateSize != 0) << 3 |
-                 (acceleratorSize | laterFields) << (3 + isCountry));
+             mHasLabels | 2 | (lists.citySize != 0) << 2 | (lists.stateSize != 0) << 3 |
+                 (acceleratorSize | laterFlags) << (3 + isCountry));
 }
 
 void IndexWriter_t::AddZones() {

@@ -72,6 +72,16 @@ private:
         int blockFormat = 0;
     };
 
+    // Where the slices of each spelling begin, and the sizes of the fields for it.
+    struct SpellingLists_t {
+        struct Starts_t {
+            std::size_t inMaps, cities, states, finders;
+        };
+        std::vector<Starts_t> starts;
+        int inMapsSize = 0;
+        std::size_t citySize = 0, stateSize = 0;
+    };
+
     struct Listing_t {
         int count = 0;
         std::map<int, std::vector<int>> ofMaps;
@@ -139,6 +149,10 @@ private:
     // index_places.cpp
     void AddCities();
     void AddRegionsOfMaps();
+    SpellingLists_t AddSpellingLists(const std::string& kind,
+                                     const std::vector<Spelling_t>& spellings);
+    std::string LaterFields(const Spelling_t& spelling, int blockFormat, std::size_t firstFinder,
+                            std::size_t firstStreet, int streetSize, bool hasFormat) const;
     void AddSpellings(const std::string& kind, const std::vector<Spelling_t>& spellings,
                       const RegionStreets_t& streets);
     void AddZones();
