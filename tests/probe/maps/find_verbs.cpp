@@ -21,16 +21,6 @@ using namespace unt;
 using Arguments_t = std::vector<std::string>;
 using unt::Status_t;
 
-struct Index_t : MDB_mdr_work_area_type {
-    explicit Index_t(const std::string& word) : path(NarrowTextOf(word)), host(FolderOf(path)) {
-        const std::string name = path.filename();
-        Check(MDB_mdr_open(*this, name, host.OpenMapFile(name + ".SRT") ? name : "", host));
-    }
-
-    std::filesystem::path path;
-    FolderHost_t host;
-};
-
 struct Settings_t {
     explicit Settings_t(std::span<const std::string> words) {
         for (const std::string& word : words) {

@@ -1,5 +1,6 @@
 // Map images for devices.
 
+#include "MIC/MDR/trimmer.h"
 #include "MIC/TRF/trimmer.h"
 #include "MIC/image_databases.h"
 #include "MIC/map_image.h"
@@ -9,6 +10,7 @@
 #include "THR/progress.h"
 #include "TUI/message_box.h"
 #include "probe/commands.h"
+#include "probe/maps/tile_words.h"
 
 namespace probe {
 namespace {
@@ -102,12 +104,25 @@ void Split(const Arguments_t& arguments, Answer_t& answer) {
     }
 }
 
-void Traffic(const Arguments_t& arguments, Answer_t& answer) {
-    const mpl::TrafficMessaging_t source(TextOf(arguments[0]));
+mic::TileIds_t TilesOf(std::span<const std::string> words) {
     mic::TileIds_t tiles;
-    for (const std::string& tile : std::span(arguments).subspan(2)) {
+    for (const std::string& tile : words) {
         tiles.push_back(mic::TileId_t{NumberOf<std::uint32_t>(tile)});
     }
+    return tiles;
+}
+
+void TrimIndex(const Arguments_t& arguments, Answer_t& answer) {
+    Index_t source(arguments[0]);
+    const mic::TileIds_t tiles = TilesOf(std::span(arguments).subspan(2));
+    const std::uint64_t estimate = mdr::Trimmer_t(source).EstimateSize(tiles);
+    mdr::Trimmer_t(source).TrimMdr(TextOf(arguments[1]), tiles);
+    answer.Line(NumberWord(estimate));
+}
+
+void Traffic(const Arguments_t& arguments, Answer_t& answer) {
+    const mpl::TrafficMessaging_t source(TextOf(arguments[0]));
+    const mic::TileIds_t tiles = TilesOf(std::span(arguments).subspan(2));
     trf::Trimmer_t trimmer(source.WorkArea());
     const std::uint32_t estimate = trimmer.EstimateSize(tiles);
     trimmer.TrimTrf(TextOf(arguments[1]), tiles);
@@ -121,6 +136,8 @@ constexpr Verb_t cVerbs[] = {
     {"image size", "FLAGS [MAPS…]", "bytes of the image, and of the maps alone", Size},
     {"image split", "SIZES MAPS…",
      "a line an image: product, maps, bytes, memory; false when that failed", Split},
+    {"image index", "FROM TO TILE…", "estimated bytes; the index of these maps is in TO",
+     TrimIndex},
     {"image traffic", "FROM TO TILE…", "estimated bytes; whether TO was written", Traffic},
 };
 

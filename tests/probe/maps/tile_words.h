@@ -5,6 +5,7 @@
 
 #include "MPL/exception.h"
 #include "UNT/core/work_area.h"
+#include "UNT/index/file/work_area.h"
 #include "UNT/tile/opening/open.h"
 #include "plat/fs.h"
 #include "probe/words.h"
@@ -47,6 +48,17 @@ inline std::string SortFileIn(const std::filesystem::path& folder) {
     }
     return {};
 }
+
+// A search index, with the sort file of its name if there is one. The path may end in ".MDR".
+struct Index_t : unt::MDB_mdr_work_area_type {
+    explicit Index_t(const std::string& word) : path(NarrowTextOf(word)), host(FolderOf(path)) {
+        const std::string name = path.stem();
+        Check(MDB_mdr_open(*this, name, host.OpenMapFile(name + ".SRT") ? name : "", host));
+    }
+
+    std::filesystem::path path;
+    FolderHost_t host;
+};
 
 struct Tile_t : unt::MDB_work_area_type {
     explicit Tile_t(const std::string& word) : path(NarrowTextOf(word)), host(FolderOf(path)) {

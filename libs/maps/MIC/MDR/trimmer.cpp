@@ -24,6 +24,11 @@ void PackTables(Trim_t& trim) {
     trim.index.accelerators = trim.accelerators.pack_accel_tbls(trim.out);
 }
 
+// The share of the source that belongs to the kept maps, if all were alike.
+std::uint64_t ShareOf(const Source_t& source, const KeptMaps_t& maps) {
+    return source.mdr_file.Size() * maps.size() / std::max<std::uint64_t>(source.maps.cnt, 1);
+}
+
 // Headers of this one length hold something else where later ones tell of these tables.
 void DropTablesOfOddHeader(Source_t& source) {
     constexpr std::uint16_t cOddLength = 700;
@@ -44,11 +49,14 @@ Trimmer_t::Trimmer_t(unt::MDB_mdr_work_area_type& index) : mSource(index) {
     DropTablesOfOddHeader(mSource);
 }
 
+std::uint64_t Trimmer_t::EstimateSize(std::span<const mic::TileId_t> maps) const {
+    return ShareOf(mSource, KeptMaps_t(mSource, maps));
+}
+
 void Trimmer_t::TrimMdr(const std::wstring& path, std::span<const mic::TileId_t> maps,
                         const ProgressCallback_t& callback) {
     const KeptMaps_t kept(mSource, maps);
-    Progress_t progress(callback, mSource.mdr_file.Size() * kept.size() /
-                                      std::max<std::uint64_t>(mSource.maps.cnt, 1));
+    Progress_t progress(callback, ShareOf(mSource, kept));
     Output_t out(path, progress);
     progress.UpdateCallback(0);
     Trim_t trim{mSource, kept, progress, out};
