@@ -24,9 +24,10 @@ void PackTables(Trim_t& trim) {
     trim.index.accelerators = trim.accelerators.pack_accel_tbls(trim.out);
 }
 
-// The share of the source that belongs to the kept maps, if all were alike.
-std::uint64_t ShareOf(const Source_t& source, const KeptMaps_t& maps) {
-    return source.mdr_file.Size() * maps.size() / std::max<std::uint64_t>(source.maps.cnt, 1);
+// A header, and the share that the kept maps have in the source if all are alike.
+std::uint64_t ExpectedSize(const Source_t& source, const KeptMaps_t& maps) {
+    return gcHeaderLength +
+           source.mdr_file.Size() * maps.size() / std::max<std::uint64_t>(source.maps.cnt, 1);
 }
 
 // Headers of this one length hold something else where later ones tell of these tables.
@@ -50,13 +51,13 @@ Trimmer_t::Trimmer_t(unt::MDB_mdr_work_area_type& index) : mSource(index) {
 }
 
 std::uint64_t Trimmer_t::EstimateSize(std::span<const mic::TileId_t> maps) const {
-    return ShareOf(mSource, KeptMaps_t(mSource, maps));
+    return ExpectedSize(mSource, KeptMaps_t(mSource, maps));
 }
 
 void Trimmer_t::TrimMdr(const std::wstring& path, std::span<const mic::TileId_t> maps,
                         const ProgressCallback_t& callback) {
     const KeptMaps_t kept(mSource, maps);
-    Progress_t progress(callback, ShareOf(mSource, kept));
+    Progress_t progress(callback, ExpectedSize(mSource, kept));
     Output_t out(path, progress);
     progress.UpdateCallback(0);
     Trim_t trim{mSource, kept, progress, out};
