@@ -45,7 +45,7 @@ std::wstring FileBaseName(const tdb::Family_t& family) {
 using TilesByRegion_t = std::map<std::pair<std::uint32_t, std::uint32_t>, TileIds_t>;
 
 TilesByRegion_t TilesOfFamily(std::uint16_t familyId) {
-    InstalledFamily(familyId);
+    InstalledFamily(familyId);  // or throws
     const std::shared_ptr<const mpl::MapIndex_t> index = mpl::MapIndex(familyId);
     TilesByRegion_t tiles;
     for (const auto& [id, place] : *index) {

@@ -124,7 +124,7 @@ void MapBuilder_t::FindTiles(const udb::Map_t& map) {
             }
             chosen.tiles.push_back(tile);
         }
-        mChosen.try_emplace(names.front(), chosen);
+        mChosen.try_emplace(names.front() + L".", chosen);
     });
 }
 

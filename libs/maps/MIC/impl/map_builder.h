@@ -51,8 +51,8 @@ private:
     const udb::Database_t& mMaps;
     thr::Progress_t& mProgress;
     const ImageOptions_t& mOptions;
-    // By the name of its first tile, and so in the order of the image's directory. Of two maps that
-    // begin with one tile, the first counts.
+    // By the name of its first tile and a dot, as the image's directory orders them. Of two maps
+    // that begin with one tile, the first counts.
     std::map<std::wstring, ChosenMap_t> mChosen;
     std::map<std::wstring, TileId_t> mTilesByName;
 };
