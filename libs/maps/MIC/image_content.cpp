@@ -4,6 +4,7 @@
 #include "DSK/used_blocks.h"
 #include "FIL/error.h"
 #include "GLO/exception.h"
+#include "MIC/MDR/trimmer.h"
 #include "MIC/TRF/trimmer.h"
 #include "MIC/family_files.h"
 #include "MIC/product_list.h"
@@ -62,11 +63,9 @@ void GetRegionSizes(const tdb::Product_t& product, const tdb::LeafRegion_t& regi
     }
 }
 
-// About the share that these tiles have of all.
 void GetIndexSize(const tdb::Family_t& family, const TileIds_t& tiles, FileSizes_t& sizes) {
     if (const auto index = OpenIndex(family, NobodyCancels())) {
-        sizes.push_back(index->WorkArea().mdr_file.Size() * tiles.size() /
-                        std::max(1u, index->MapCount()));
+        sizes.push_back(mdr::Trimmer_t(index->WorkArea()).EstimateSize(tiles));
     }
 }
 
