@@ -30,6 +30,8 @@ private:
         });
         setenv("DISPLAY", (":" + number).c_str(), true);
         setenv("QT_QPA_PLATFORM", "xcb", true);
+        // Otherwise Qt looks for the services of a whole desktop, and may find the user's.
+        setenv("DBUS_SESSION_BUS_ADDRESS", "disabled:", true);
         mWindowManager.emplace(InBackground("openbox --sm-disable"));
         Await("openbox", [] { return Run("xdotool get_desktop >/dev/null 2>&1"); });
     }
