@@ -74,6 +74,7 @@ constexpr std::span<const Verb_t> (*cSources[])() = {
     DatabaseVerbs,
     DescriptionVerbs,
     DeviceVerbs,
+    TransferVerbs,
     XmlVerbs,
 };
 // clang-format on
@@ -175,6 +176,8 @@ Status_t RunCommand(const std::vector<std::string>& words, bool toOutput) {
     } catch (const std::exception& error) {
         return Failed(base::except::ClassName(typeid(error)),
                       TextWord(std::string_view(error.what())));
+    } catch (const EndedWithMessage_t& end) {
+        return Failed("glo::ExitThread_t", TextWord(end.message));
     } catch (const glo::ExitThread_t&) {  // the user has been told why
         return Failed("glo::ExitThread_t", TextWord(std::string_view()));
     }

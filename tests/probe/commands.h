@@ -20,6 +20,12 @@ public:
     void Ok() { Line("ok"); }
 };
 
+// What a verb throws when an operation has told the user something and then ended the thread. It is
+// answered like an error, with that message.
+struct EndedWithMessage_t {
+    std::wstring message;
+};
+
 // One service of the libraries. `arguments` also tells how many there may be: a word in brackets
 // may be missing, one with "…" may be missing or stand several times.
 struct Verb_t {
@@ -76,6 +82,7 @@ std::span<const Verb_t> UsbVerbs();
 std::span<const Verb_t> VolumeVerbs();
 std::span<const Verb_t> DescriptionVerbs();
 std::span<const Verb_t> DeviceVerbs();
+std::span<const Verb_t> TransferVerbs();
 std::span<const Verb_t> DatabaseVerbs();
 std::span<const Verb_t> DataVerbs();
 std::span<const Verb_t> WayVerbs();

@@ -2,7 +2,7 @@
 
 #include <string>
 
-#include "DXH/capability.h"
+#include "DXH/device.h"
 #include "IOA/product_inventory.h"
 #include "IOA/protocols.h"
 #include "probe/commands.h"
@@ -21,6 +21,9 @@ void InventoryLines(const ioa::ProductInventory_t& inventory, Answer_t& answer);
 
 // The name of its link. Throws glo::Exception_t when no unit is plugged in.
 std::string FirstUnit();
+
+// A storage of the first device that speaks MTP, by its id.
+glo::SmartPtr_t<dxh::Device_t> MtpStorageAt(const std::string& id);
 
 // The absolute path of a folder, with a "/" at its end.
 std::wstring FolderOf(const std::string& word);

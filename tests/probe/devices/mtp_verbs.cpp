@@ -5,6 +5,7 @@
 #include "FIL/file.h"
 #include "TUI/message_box.h"
 #include "probe/commands.h"
+#include "probe/devices/device_words.h"
 
 namespace probe {
 
@@ -24,15 +25,7 @@ const dxh::MtpStorage_t& StorageOf(const glo::SmartPtr_t<dxh::Device_t>& device)
 
 // They live until the next search.
 const dxh::DeviceXferIntf_t& FilesOf(const std::string& word) {
-    const std::wstring id = std::to_wstring(NumberOf<std::uint32_t>(word));
-    const dxh::Devices_t devices = Search();
-    for (const auto& device : devices) {
-        if (StorageOf(device).PnpId() == StorageOf(devices.front()).PnpId() &&
-            StorageOf(device).StorageObject().objectId == id) {
-            return device->GetFileXferIntf();
-        }
-    }
-    throw dxh::CommunicationsError_t(__FILE__, __LINE__, L"There is no such storage");
+    return MtpStorageAt(word)->GetFileXferIntf();
 }
 
 const char* KindOf(const dxh::Device_t* device) {
@@ -125,6 +118,18 @@ constexpr Verb_t cVerbs[] = {
 };
 
 }  // namespace
+
+glo::SmartPtr_t<dxh::Device_t> MtpStorageAt(const std::string& id) {
+    const std::wstring wanted = std::to_wstring(NumberOf<std::uint32_t>(id));
+    const dxh::Devices_t devices = Search();
+    for (const auto& device : devices) {
+        if (StorageOf(device).PnpId() == StorageOf(devices.front()).PnpId() &&
+            StorageOf(device).StorageObject().objectId == wanted) {
+            return device;
+        }
+    }
+    throw dxh::CommunicationsError_t(__FILE__, __LINE__, L"There is no such storage");
+}
 
 std::span<const Verb_t> MtpVerbs() {
     return cVerbs;
