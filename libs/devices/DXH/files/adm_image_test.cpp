@@ -10,6 +10,7 @@
 #include "THR/progress.h"
 #include "UDB/database/testing.h"
 #include "support/damaged_input.h"
+#include "support/full_disk.h"
 #include "support/memory_media.h"
 #include "support/plain_image.h"
 
@@ -134,6 +135,11 @@ TEST_F(AdmImage, AFullDeviceIsToldOnce) {
         EXPECT_EQ(std::exchange(mBox.text, {}), L"There isn't enough room on Model X.");
     }
     EXPECT_EQ(Read(Written(cAll, 5'000'000'000)), "End,Start/Trip/Walk");
+}
+
+TEST_F(AdmImage, OneThatCouldNotBeWrittenIsNotTakenForGood) {
+    const FullDisk_t full(100'000);
+    EXPECT_THROW(Written(cAll), base::file::Exception_t);
 }
 
 TEST_F(AdmImage, DamageIsToldOnceAndChangesNothing) {

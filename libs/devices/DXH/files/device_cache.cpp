@@ -52,7 +52,7 @@ bool SyncCacheFileToDevice(const DeviceXferIntf_t& files, const std::wstring& ca
         files.ModificationDate(devicePath) == win::FileModificationDate(cachePath)) {
         return false;
     }
-    SendLocalFile(files, cachePath, devicePath, context);
+    SendLocalFile(files, files.DisplayName(), cachePath, devicePath, context);
     if (context.cancelRequested()) {  // perhaps before the last block: the device has the old file
         return false;
     }

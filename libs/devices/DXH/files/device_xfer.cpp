@@ -118,20 +118,21 @@ bool ReadEach(const DeviceXferIntf_t& files, const DeviceXferIntf_t::Paths_t& pa
     return true;
 }
 
-void SendLocalFile(const DeviceXferIntf_t& files, const std::wstring& localPath,
-                   const std::wstring& path, const TransferContext_t& context) {
+void SendLocalFile(const DeviceXferIntf_t& files, const std::wstring& deviceName,
+                   const std::wstring& localPath, const std::wstring& path,
+                   const TransferContext_t& context) {
     fil::File_t source(localPath);
     files.RemoveUnfinished(path);
     try {
         if (files.FreeSpace(path) < source.Size()) {
-            throw DeviceFull(files.DisplayName());
+            throw DeviceFull(deviceName);
         }
         context.progress.Phase(thr::TransferPhase_t::Data,
                                static_cast<std::uint32_t>(CheckedSize(source, localPath)));
         files.SendFile(source, path, context.progress, context.cancelRequested);
     } catch (const CommunicationsError_t& error) {
         if (error.Code() == CommunicationsError_t::gcDeviceFull) {
-            TellAndExit(context.box, error.Reason());
+            TellAndExit(context.box, Text("IDS_DXH_48", deviceName));
         }
         throw;
     }

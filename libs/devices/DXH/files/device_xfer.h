@@ -112,10 +112,12 @@ bool ReadEach(const DeviceXferIntf_t& files, const DeviceXferIntf_t::Paths_t& pa
               const TransferContext_t& context,
               const std::function<void(const std::wstring& hostPath)>& read);
 
-// Sends a file of this computer, with its phase. When the device is full the user is told, and the
-// thread ends. A request to cancel ends it without an error, as in `SendFile`.
-void SendLocalFile(const DeviceXferIntf_t& files, const std::wstring& localPath,
-                   const std::wstring& path, const TransferContext_t& context);
+// Sends a file of this computer, with its phase. When there is no room the user is told that the
+// device of that name is full, and the thread ends. A request to cancel ends it without an error,
+// as in `SendFile`.
+void SendLocalFile(const DeviceXferIntf_t& files, const std::wstring& deviceName,
+                   const std::wstring& localPath, const std::wstring& path,
+                   const TransferContext_t& context);
 
 // The files of a mounted volume.
 class DeviceXfer_t : public DeviceXferIntf_t {

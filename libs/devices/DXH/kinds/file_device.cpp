@@ -66,7 +66,7 @@ void FileDevice_t::Send(const OutgoingData_t& data, const std::wstring& path,
             return;
         }
         const bool isNew = !mFiles->FileExists(path);
-        SendLocalFile(*mFiles, local.Path(), path, context);
+        SendLocalFile(*mFiles, DisplayName(), local.Path(), path, context);
         FinishSending(path, isNew, context.cancelRequested);
         context.progress.Phase(thr::TransferPhase_t::End, 0);
     });

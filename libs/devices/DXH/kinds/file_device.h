@@ -23,7 +23,8 @@ class BrelkoDeviceFileIntf_t;
 // and a damaged one changes nothing in the database. Receiving otherwise drops the kinds that are
 // not asked for from the whole database, also from what it held before: see ReadGpxFile().
 //
-// A request to cancel ends a transfer without an error and without the phase `End`.
+// A request to cancel ends a transfer without an error. Only while data is being written for a
+// device with a description file it is glo::Terminate_t.
 class FileDevice_t : public Device_t {
 public:
     bool SupportsFileIntf() const override { return true; }

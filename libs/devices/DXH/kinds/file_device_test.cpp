@@ -120,7 +120,7 @@ protected:
     }
 
     const std::shared_ptr<SmallVolume_t> mFiles =
-        std::make_shared<SmallVolume_t>(mFolder + L"volume/", L"Card");
+        std::make_shared<SmallVolume_t>(mFolder + L"volume/", L"My Volume");
     thr::CancelRequestedFunctor_t mCancel;
     dxh::TransferProgress_t mProgress;
     dxh::testing::KeptMessages_t mBox;
@@ -257,7 +257,8 @@ TEST_F(FileDevice, AFullDeviceIsToldOnceAndKeepsItsFiles) {
         EXPECT_THROW(card.SendDatabaseFile(mDb, cAll, cGpx, mContext), glo::ExitThread_t);
         EXPECT_EQ(std::exchange(mBox.text, {}), L"There isn't enough room on Card.");
         EXPECT_THROW(unit.SendDatabase(mDb, cAll, mContext), glo::ExitThread_t);
-        EXPECT_EQ(std::exchange(mBox.text, {}), L"There isn't enough room on Card.");
+        EXPECT_EQ(std::exchange(mBox.text, {}),
+                  L"There isn't enough room on Model X (Europe) (Unit ID 77).");
     }
     EXPECT_TRUE(OnVolume(cAdm) == adm);
     EXPECT_TRUE(OnVolume(cGpx) == gpx);
