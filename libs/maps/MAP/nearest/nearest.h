@@ -98,8 +98,6 @@ public:
     Nearest_t(const geo::Circle_t& circle, std::vector<MapInfo_t> maps, std::uint8_t resolution)
         : mCircle(circle), mMaps(std::move(maps)), mResolution(resolution) {}
 
-    const geo::Circle_t& Circle() const { return mCircle; }
-
     // Points whose names contain `name`, the nearer ones first, but not in strict order. The search
     // ends one ring after `most` were found, so there may be more. The radius must be below half a
     // turn.

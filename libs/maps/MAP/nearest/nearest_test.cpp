@@ -60,20 +60,25 @@ TEST(NearestPoints, AreCalledByWhatTheyAre) {
     const struct {
         const char* point;
         const wchar_t* name;
+        int keyKind;
     } cases[] = {
-        {"0x20 label=12B", L"Exit 12B"},
-        {"0x16 label=\"RED BUOY\"", L"RED BUOY"},
-        {"0x2A label=\"THE INN\"", L"The Inn"},
-        {"0x62 label=100", L"30.5 m"},
-        {"0x62 label=DEEP", L"Sounding"},
-        {"0x63 label=100", L"30 m"},
-        {"0x63", L"Spot Height"},
-        {"0x104.1 label=ROCK class=9007", L"Rock - 7.0 m"},
-        {"0x107.16 label=N5", L"Federal Mineral Block - N5"},
+        {"5 label=LYON", L"Lyon", 5},
+        {"0x20 label=12B", L"Exit 12B", 8},
+        {"0x16 label=\"RED BUOY\"", L"RED BUOY", 18},
+        {"0x2A label=\"THE INN\"", L"The Inn", 20},
+        {"0x1D label=TIDE", L"Tide", 32},
+        {"0x62 label=100", L"30.5 m", 18},
+        {"0x62 label=DEEP", L"Sounding", 18},
+        {"0x63 label=100", L"30 m", 18},
+        {"0x63", L"Spot Height", 18},
+        {"0x104.1 label=ROCK class=9007", L"Rock - 7.0 m", 18},
+        {"0x107.16 label=N5", L"Federal Mineral Block - N5", 18},
     };
     for (const auto& c : cases) {
         const Nearest_t nearest = Around(0, 0, 1, std::string("point ") + c.point + " 0,0");
-        EXPECT_THAT(NamesOf(nearest.NearestPointList({}, {}, 9)), ElementsAre(c.name)) << c.point;
+        const auto found = nearest.NearestPointList({}, {}, 9);
+        ASSERT_THAT(NamesOf(found), ElementsAre(c.name)) << c.point;
+        EXPECT_EQ(c.keyKind, found[0].info.key.qid_kind) << c.point;
     }
 }
 
@@ -132,6 +137,8 @@ TEST(NearestAreas, ASectionGoesOnInTheNeighbouringMap) {
         point 1 0,0
         leaf 1 0,0 100,100
         tile A id=1
+        line 0x18 0,0 190,0
+        area 0x4B 0,0 100,0 100,100 0,100  # where the map counts
         area 0x93.9 label=S1 60,20 100,20 100,60 60,60
         area 0x93.11 label=S1 60,20 100,20 100,60 60,60
         leaf 2 100,0 200,100
@@ -139,8 +146,9 @@ TEST(NearestAreas, ASectionGoesOnInTheNeighbouringMap) {
         area 0x93.9 label=S2 100,20 130,20 130,60 100,60
         area 0x93.9 label=S1 100,20 140,20 140,60 100,60)");
     const mpl::MapFactory_t factory = family.Factory();
-    const Nearest_t nearest({At(80, 40), 256}, {{factory.OpenMap(gcMaps, 1, {}, {})}}, 24);
-    const auto areas = nearest.NearestAreaList({});
+    const mpl::Map_t map = factory.OpenMap(gcMaps, 1, {}, {});
+    const geo::Circle_t circle{At(80, 40), 256};
+    const auto areas = Nearest_t(circle, {{map, 1}}, 24).NearestAreaList({});
     ASSERT_THAT(NamesOf(areas), ElementsAre(L"S1", L"S1"));
     const auto easternmost = [](const Nearest_t::NearestArea_t& found) {
         return std::ranges::max(found.area.points, {}, &scposn_type::lon).lon / 256;
@@ -148,6 +156,8 @@ TEST(NearestAreas, ASectionGoesOnInTheNeighbouringMap) {
     EXPECT_EQ(0x93 * 100 + 11, areas[0].info.type * 100 + areas[0].info.subtype);
     EXPECT_EQ(100, easternmost(areas[0]));
     EXPECT_EQ(140, easternmost(areas[1]));
+    // Without its clip area the map goes on beyond the section.
+    EXPECT_EQ(100, easternmost(Nearest_t(circle, {{map}}, 24).NearestAreaList({}).at(1)));
 }
 
 TEST(NearestIntersection, NamesEachStreetOnce) {
