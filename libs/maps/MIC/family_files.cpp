@@ -1,6 +1,7 @@
 #include "MIC/family_files.h"
 
 #include <algorithm>
+#include <functional>
 #include <iomanip>
 #include <sstream>
 
@@ -23,9 +24,6 @@
 
 namespace mic {
 namespace {
-
-// The progress of an index, and then that of its city index.
-constexpr std::uint32_t cTrimmed = 100, cWithCities = 100;
 
 void ExitIfCancelled(const thr::CancelRequested_t& cancelled) {
     if (cancelled()) {
@@ -102,24 +100,21 @@ WrittenFiles_t::~WrittenFiles_t() {
     }
 }
 
-TrimReport_t::TrimReport_t(thr::Progress_t& progress, const thr::CancelRequested_t& cancelled,
-                           std::uint32_t total)
+TrimReport_t::TrimReport_t(thr::Progress_t& progress, const thr::CancelRequested_t& cancelled)
     : mProgress(progress), mCancelled(cancelled) {
-    progress.Total(total);
+    progress.Total(100);
     progress.Completed(0);
 }
 
-std::function<bool(unsigned char)> TrimReport_t::From(std::uint32_t start) {
-    return [this, start](unsigned char percent) {
-        if (const std::uint32_t completed = start + percent; mLast != completed) {
-            mProgress.Completed(completed);
-            mLast = completed;
-        }
-        if (mCancelled()) {
-            throw glo::Terminate_t(__FILE__, __LINE__);
-        }
-        return true;
-    };
+bool TrimReport_t::operator()(unsigned char percent) {
+    if (mLast != percent) {
+        mProgress.Completed(percent);
+        mLast = percent;
+    }
+    if (mCancelled()) {
+        throw glo::Terminate_t(__FILE__, __LINE__);
+    }
+    return true;
 }
 
 std::unique_ptr<mpl::MapDirectory_t> OpenIndex(const tdb::Family_t& family,
@@ -137,7 +132,7 @@ std::unique_ptr<mpl::MapDirectory_t> OpenIndex(const tdb::Family_t& family,
 
 IndexBuilder_t::IndexBuilder_t(thr::Progress_t& progress, const thr::CancelRequested_t& cancelled,
                                const udb::Database_t& maps)
-    : mReport(progress, cancelled, cTrimmed + cWithCities) {
+    : mReport(progress, cancelled) {
     const FamilyMaps_t families(maps, cancelled);
     const std::wstring folder = MakeIndexFolder(cancelled);
     for (const auto& [familyId, tiles] : families) {
@@ -152,7 +147,7 @@ IndexBuilder_t::IndexBuilder_t(thr::Progress_t& progress, const thr::CancelReque
 void IndexBuilder_t::BuildFamily(const mpl::MapDirectory_t& index, const TileIds_t& tiles,
                                  const std::wstring& path) {
     mFiles.push_back(mWritten.Add(path + L".MDR"));
-    mdr::Trimmer_t(index.WorkArea()).TrimMdr(mFiles.back(), tiles, mReport.From(0));
+    mdr::Trimmer_t(index.WorkArea()).TrimMdr(mFiles.back(), tiles, std::ref(mReport));
 
     const mpl::MapsDatabase_t& files = index.Database();
     const std::wstring sortFile = files.FindAllDirectories().front() + L".SRT";
@@ -165,7 +160,7 @@ void IndexBuilder_t::BuildFamily(const mpl::MapDirectory_t& index, const TileIds
 TrafficBuilder_t::TrafficBuilder_t(thr::Progress_t& progress,
                                    const thr::CancelRequested_t& cancelled,
                                    const udb::Database_t& maps)
-    : mReport(progress, cancelled, 100) {
+    : mReport(progress, cancelled) {
     for (const auto& [familyId, tiles] : FamilyMaps_t(maps, cancelled)) {
         BuildFamily(InstalledFamily(familyId), tiles);
     }
@@ -180,7 +175,7 @@ void TrafficBuilder_t::BuildFamily(const tdb::Family_t& family, const TileIds_t&
         trf::Trimmer_t trimmer(traffic.WorkArea());
         const std::wstring& path =
             mWritten.Add(win::AppTempPath() + FileBaseName(family) + L".TRF");
-        trimmer.TrimTrf(path, tiles, mReport.From(0));
+        trimmer.TrimTrf(path, tiles, std::ref(mReport));
         if (!trimmer.noOutput) {
             mFiles.push_back(path);
         }

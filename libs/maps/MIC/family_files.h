@@ -1,7 +1,6 @@
 #pragma once
 
 #include <cstdint>
-#include <functional>
 #include <map>
 #include <memory>
 #include <optional>
@@ -66,16 +65,13 @@ private:
 // glo::Terminate_t.
 class TrimReport_t {
 public:
-    TrimReport_t(thr::Progress_t& progress, const thr::CancelRequested_t& cancelled,
-                 std::uint32_t total);
-
-    // For a trimmer whose work begins at that value.
-    std::function<bool(unsigned char percent)> From(std::uint32_t start);
+    TrimReport_t(thr::Progress_t& progress, const thr::CancelRequested_t& cancelled);
+    bool operator()(unsigned char percent);
 
 private:
     thr::Progress_t& mProgress;
     const thr::CancelRequested_t& mCancelled;
-    std::optional<std::uint32_t> mLast;
+    std::optional<unsigned char> mLast;
 };
 
 // The constructors write the files, on this computer; the destructors remove them. One build at a
@@ -83,8 +79,7 @@ private:
 //
 // Failures are glo::Exception_t and the errors of files.
 
-// For each family, in this order: its trimmed index, its sort file if it has one, and its city
-// index unless that failed.
+// For each family its trimmed index, and then its sort file if it has one.
 class IndexBuilder_t {
 public:
     IndexBuilder_t(thr::Progress_t& progress, const thr::CancelRequested_t& cancelled,
