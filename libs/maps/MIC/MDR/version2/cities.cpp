@@ -42,9 +42,7 @@ public:
           mRegions(regions),
           mKept(trim.maps.fetch_rnums(trim.source, RecordKind_t::Cities)),
           mKeptStreets(trim.maps.fetch_rnums(trim.source, RecordKind_t::CityStreets)),
-          mKeys(trim.source, get_acc_elem_cnt_needed(mKept.size()), mKept.size()) {
-        mRegionList.place.csc_kind = regions.kind;
-    }
+          mKeys(trim.source, get_acc_elem_cnt_needed(mKept.size()), mKept.size()) {}
 
     // Writes the blocks, and learns the groups from it.
     void PackBlocks() {
@@ -83,9 +81,12 @@ private:
         return labels;
     }
 
-    static Identity_t IdentityOf(const MDB_mdr_ucity_type& city, const unt::Containers_t& labels) {
-        return {labels.city.Id(), labels.state.Id(), labels.country.Id(), city.is_base,
-                city.name_flag};
+    // Maps may write the name of one region in several ways, which all have its spelling.
+    Identity_t IdentityOf(const MDB_mdr_ucity_type& city, const unt::Containers_t& labels) const {
+        const std::uint32_t region = mRegions.get_sc_spl_match_for_city(labels);
+        const bool areStates = mRegions.AreStates();
+        return {labels.city.Id(), areStates ? region : labels.state.Id(),
+                areStates ? labels.country.Id() : region, city.is_base, city.name_flag};
     }
 
     void AddCity(std::uint32_t number, TableWriter_t& blocks) {
@@ -176,24 +177,22 @@ private:
     void AddBlock(std::uint32_t number, const MDB_mdr_ucity_type& city, std::uint32_t region,
                   TableWriter_t& blocks) {
         const unt::RecordRun_t streets = StreetsOf(number, city);
-        unt::MDB_mdr_ustreet_type last;
+        std::uint32_t lastName = 0;
         for (std::uint32_t record = streets.first; record < streets.End(); ++record) {
             if (!mKeptStreets.contains(record)) {
                 continue;
             }
             Check(region != 0, L"a city with streets lies in no region");
-            unt::MDB_mdr_ustreet_type reference, street;
+            unt::MDB_mdr_ustreet_type reference;
             Check(MDB_mdr_get_city_lloc(mSource, reference, record));
-            Check(MDB_mdr_get_lloc_rec(mSource, mRegionList, reference.packed_val, street));
-            if (street.mdr_lbl != unt::gcNone && street.mdr_lbl == last.mdr_lbl &&
-                street.pfx_len == last.pfx_len) {
-                continue;
-            }
-            last = street;
             const unt::RecordRun_t all = mRegions.entries[region - 1].streets;
             const std::uint32_t kept = mRegions.streets.find_old_rnum_idx(reference.packed_val);
             Check(all.Contains(kept), L"a city's street is not among those of its region");
-            blocks.Put(kept - all.first, unt::mdb_mdr_get_offset_bit_sz(all.count));
+            // Counts the names up to this one.
+            const std::uint32_t name = mRegions.name_starts.FirstFrom(kept + 1);
+            if (name != std::exchange(lastName, name)) {
+                blocks.Put(kept - all.first, unt::mdb_mdr_get_offset_bit_sz(all.count));
+            }
         }
         blocks.Put(0, -blocks.BitCount() % 8);  // each begins with a byte
     }
@@ -236,7 +235,6 @@ private:
     Source_t& mSource;
     Regions_t& mRegions;
     KeptRecords_t mKept, mKeptStreets;
-    unt::StreetList_t mRegionList;
 
     std::uint32_t mCount = 0;
     Identity_t mLast;

@@ -52,6 +52,7 @@ public:
           mLayout(LayoutOfFullRecords(trim.source, regions.kind)),
           mEntries(EntriesByStreet(regions)) {
         mList.place.csc_kind = regions.kind;
+        mRegions.name_starts = KeptRecords_t(regions.streets.size());
     }
 
     unt::Table_t Pack() {
@@ -59,6 +60,7 @@ public:
         TableWriter_t table(mTrim.out);
         mRegions.streets.ForEach([&](std::uint32_t number) { form.Write(Convert(number), table); });
         FinishEntry();
+        mRegions.name_starts.Count();
         return table.Finish(form.Bytes(), form.Flags());
     }
 
@@ -71,6 +73,7 @@ private:
                                 street.pfx_len != mLast.pfx_len || street.mdr_lbl == unt::gcNone;
         const std::string lastBody = mBody;
         if (beginsName) {
+            mRegions.name_starts.Add(mNumber);
             Check(ReadName(mTrim.source, unt::TrimmedStreet_t{street}, mBody,
                            unt::street_form::gcBody));
         }

@@ -55,6 +55,7 @@ public:
     const RegionNames_t names;
     std::vector<v2_sc_spell_type> entries;  // they count from 1
     KeptRecords_t streets;
+    KeptRecords_t name_starts;        // the new records of `streets` with which a name begins
     std::vector<ZoneMember_t> zones;  // as the index sorts them
     NumberLists_t cities;             // of each entry the first of each name
 
