@@ -52,6 +52,7 @@ constexpr std::span<const Verb_t> (*cSources[])() = {
     ReportVerbs,
     RouteGroundVerbs,
     RouteVerbs,
+    AutorouteVerbs,
     GuideVerbs,
     RuleVerbs,
     ServerVerbs,

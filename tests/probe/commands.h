@@ -36,6 +36,7 @@ struct Verb_t {
 };
 
 // Each library's verbs stand in a source of their own; `cSources` in commands.cpp joins them.
+std::span<const Verb_t> AutorouteVerbs();
 std::span<const Verb_t> BinaryVerbs();
 std::span<const Verb_t> AdventureVerbs();
 std::span<const Verb_t> DiskVerbs();

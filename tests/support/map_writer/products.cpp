@@ -150,12 +150,14 @@ private:
     }
 
     void AddProduct(const Section_t& product) {
-        constexpr std::size_t cClipResolutionAt = 11, cNoRoutingAt = 13, cElevationModelAt = 39;
+        constexpr std::size_t cNodeBitsAt = 10, cClipResolutionAt = 11, cNoRoutingAt = 13,
+                              cElevationModelAt = 39;
         const std::string& number = product.Word(0);
         mResult.ids.push_back(mId << 16 | NumberOf(number));
         mProductFolder = "Product" + number + "/";
 
         std::string rest = product_files::RestWith(1252, product.Value("reminder", 0));
+        rest[cNodeBitsAt] = static_cast<char>(product.Value("node-bits", 0));
         rest[cClipResolutionAt] = product.Has("clip-resolution");
         rest[cNoRoutingAt] = product.Has("no-routing");
         rest[cElevationModelAt] = product.Has("heights");

@@ -70,6 +70,7 @@ public:
     Link_t(const MapReference_t& map, std::uint32_t linkId, std::uint8_t resolution,
            Direction_t direction);
 
+    const unt::MDB_ulnk_hdr_type& Header() const { return mHeader; }
     std::uint32_t Id() const { return mHeader.lnk_id; }
     bool IsUnnamed() const { return mHeader.LabelCount() == 0; }
     // Of its first line. Without one: type 0, no ramp, and no label.

@@ -1,0 +1,166 @@
+#include "ART/builder/route_builder.h"
+
+#include <gmock/gmock.h>
+
+#include "ART/exception.h"
+#include "ART/testing.h"
+
+namespace art::testing {
+namespace {
+
+using mpl::testing::At;
+using mpl::testing::MadeFamily_t;
+using ::testing::ElementsAre;
+
+// A--B--C
+//    |
+// G--D--F
+constexpr char gcStreets[] = R"(leaf 1
+tile TOWN id=101 kind=20 format=2
+level 0
+region
+node B 126,0
+node D 126,-126
+road 6 0,0 B label="FIRST ST"
+road 6 B D label="OAK AVE"
+road 6 D 252,-126 label="SECOND ST"
+road 6 B 252,0 label="FIRST ST"
+road 6 0,-126 D label="SECOND ST"
+)";
+const geo::Position_t gcOnAB = At(63, 0), gcOnDF = At(189, -126);
+
+// The same in two tiles, which meet in the middle of BD.
+std::string InTwoTiles(const std::string& secondKind) {
+    return R"(leaf 1
+tile NORTH id=101 kind=20 format=2
+level 0
+region
+area 0x4B -10,-63 260,-63 260,10 -10,10
+node X 126,-63 edge
+node B 126,0
+road 6 0,0 B 252,0 label="FIRST ST"
+road 6 B X label="OAK AVE"
+leaf 2
+tile SOUTH id=102 format=2 kind=)" +
+           secondKind + R"(
+level 0
+region
+area 0x4B -10,-130 260,-130 260,-63 -10,-63
+node Y 126,-63 edge
+node D 126,-126
+road 6 Y D label="OAK AVE"
+road 6 0,-126 D 252,-126 label="SECOND ST"
+)";
+}
+
+double MetresOf(const udb::Route_t& route) {
+    double metres = 0;
+    for (const udb::RoutePointIntf_t& point : route) {
+        metres += point.Path().Length();
+    }
+    return metres;
+}
+
+TEST(RouteBuilder, FollowsTheRoadsWithATextForEachTurn) {
+    const struct {
+        std::string streets;
+        std::vector<std::string> atBorder;
+    } cases[] = {
+        {gcStreets, {}}, {InTwoTiles("20"), {"14", "00"}}, {InTwoTiles("21"), {"74", "75"}}};
+    for (const auto& c : cases) {
+        const MadeFamily_t family(gcProduct + c.streets);
+        const RouteJob_t job = Trip_t({gcOnAB, gcOnDF}).Calculate(family.ProductId());
+        std::vector<std::string> expected = {"via",
+                                             "16 Drive east on First St",
+                                             "02 Turn right onto Oak Ave",
+                                             "06 Turn left onto Second St",
+                                             "17",
+                                             "via"};
+        expected.insert(expected.begin() + 3, c.atBorder.begin(), c.atBorder.end());
+        EXPECT_EQ(expected, PointsOf(*job.route));
+        EXPECT_NEAR(600, MetresOf(*job.route), 6);
+    }
+}
+
+TEST(RouteBuilder, CountsTheExitsOfARoundabout) {
+    const MadeFamily_t family(gcProduct + R"(leaf 1
+tile RING id=101 kind=20 format=2
+level 0
+node S 0,-20
+node E 20,0
+node N 0,20
+node W -20,0
+road 6 0,-200 S label="SOUTH RD"
+road 6 E 200,0 label="EAST RD"
+road 6 N 0,200 label="NORTH RD"
+road 6 W -200,0 label="WEST RD"
+road 12 S 14,-14 E 14,14 N -14,14 W one-way
+road 12 W -14,-14 S one-way
+)");
+    const RouteJob_t job = Trip_t({At(0, -100), At(-100, 0)}).Calculate(family.ProductId());
+    EXPECT_THAT(PointsOf(*job.route),
+                ElementsAre("via", "16 Drive north on South Rd", "0e Enter the roundabout",
+                            "8f Take the third exit onto West Rd", "17", "via"));
+}
+
+TEST(RouteBuilder, EachLegHasItsOwnProfileRangeAndLine) {
+    const MadeFamily_t family(gcProduct + gcStreets);
+    Trip_t trip({gcOnAB, gcOnDF, gcOnAB, gcOnDF, gcOnAB});
+    trip.route.Via(1)->profileId = udb::gcDirectProfile;
+    trip.route.Via(2)->profileId = udb::gcWalkingProfile;
+    geo::Polyline_t line;
+    for (const auto& [east, north] : {std::pair(189, -126), {150, -126}, {80, -126}, {20, -126}}) {
+        line.push_back(At(east, north));
+    }
+    trip.route.Via(3)->suggestedPolyline = line;
+
+    RouteJob_t job = trip.Calculate(family.ProductId());
+    std::vector<std::size_t> nodes;
+    for (auto via = job.route->via_begin(); via != job.route->via_end(); ++via) {
+        nodes.push_back(via.Nodes().size());
+    }
+    EXPECT_EQ(4, nodes[0]);
+    EXPECT_EQ(0, nodes[1]);
+    EXPECT_EQ(2, job.route->Via(1)->path.Polyline().size());
+    EXPECT_EQ(L"Walk east on First St", job.route->Via(2).Nodes().front().turnDirections);
+    EXPECT_LT(1, nodes[3]);
+    for (const udb::RouteNode_t& node : job.route->Via(3).Nodes()) {
+        EXPECT_NEAR(At(0, -126).Lat(), node.position.Lat(), 64) << "it left the line";
+    }
+
+    // Without a leg nothing changes, but a last via loses what it had.
+    RouteJob_t rest(*job.route, trip.database, job.route->Via(4), job.route->via_end(),
+                    family.ProductId());
+    BuildRoute(rest, trip.listener, trip.cancelled);
+    EXPECT_EQ(PointsOf(*job.route), PointsOf(*rest.route));
+}
+
+TEST(RouteBuilder, LeavesALegStraightWhereThereAreNoRoads) {
+    const MadeFamily_t family(gcProduct + gcStreets + R"(leaf 2
+tile FIELDS id=102 kind=20 format=2
+level 0
+region
+area 0x4A 5000,0 5300,0 5300,300 5000,300
+)");
+    const RouteJob_t job =
+        Trip_t({gcOnAB, At(5100, 100), At(5200, 100)}).Calculate(family.ProductId());
+    EXPECT_THAT(PointsOf(*job.route), ElementsAre("via", "via", "via"));
+}
+
+TEST(RouteBuilder, TellsHowFarItIsAndCanBeStopped) {
+    const MadeFamily_t family(gcProduct + gcStreets);
+    Trip_t trip({gcOnAB, gcOnDF, gcOnAB});
+    trip.Calculate(family.ProductId());
+    EXPECT_THAT(trip.listener.texts,
+                ElementsAre(L"Calculating from 1 to 2…", L"Calculating from 2 to 3…"));
+    EXPECT_TRUE(std::ranges::is_sorted(trip.listener.percentages));
+    EXPECT_EQ(100, trip.listener.percentages.back());
+
+    trip.listener.atProgress = [&] { trip.cancelled.Set(); };
+    EXPECT_THROW(trip.Calculate(family.ProductId()), glo::Terminate_t);
+    trip.cancelled.Clear();
+    EXPECT_THROW(trip.Calculate(family.ProductId() + 1), RouteAborted_t);
+}
+
+}  // namespace
+}  // namespace art::testing

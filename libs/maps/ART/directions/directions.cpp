@@ -1,0 +1,225 @@
+#include "ART/directions/directions.h"
+
+#include <algorithm>
+#include <cmath>
+
+#include "UNT/guide/maneuver.h"
+#include "UNT/route/config/config.h"
+#include "base/resource.h"
+
+namespace art {
+
+namespace {
+
+using Maneuver_t = udb::Maneuver_t;
+namespace guide = unt::guide;
+
+constexpr base::string::TextTable_t Text("mpl");
+
+std::string Key(int number) {
+    return "IDS_MPL_" + std::to_string(number);
+}
+
+bool SkipsName(const Node_t& node) {
+    return !node.maneuver.IsMapJump() && (node.maneuver.Byte() & guide::gcSkipName) != 0;
+}
+
+int ExitIndex(Maneuver_t maneuver) {
+    return maneuver.Byte() >> guide::gcExitIndexAt;
+}
+
+// Most maneuvers have three texts in a row: for a ramp that leads to no named road, for a ramp to a
+// road, and for a road. This is the number of the first; 0 for a maneuver without.
+int FirstOfThreeTexts(Maneuver_t maneuver) {
+    constexpr int cTexts = 3;
+    const int exit = ExitIndex(maneuver);
+    switch (maneuver.Turn()) {
+        case Maneuver_t::Straight:
+            return 231;
+        case Maneuver_t::SlightRight:
+            return 234;
+        case Maneuver_t::Right:
+        case Maneuver_t::SharpRight:
+            return 237;
+        case Maneuver_t::Left:
+        case Maneuver_t::SharpLeft:
+            return 240;
+        case Maneuver_t::UTurn:
+            return 243;
+        case Maneuver_t::SlightLeft:
+            return 246;
+        case Maneuver_t::LeaveSpecialLink:
+            return 258;
+        case Maneuver_t::KeepLeft:
+            return 263;
+        case Maneuver_t::KeepRight:
+            return 266;
+        case Maneuver_t::TurnOnWideAreaMap:
+            return (maneuver.Byte() & guide::gcFromVeryFastRoad) != 0 ? 270 : 273;
+        case Maneuver_t::RoundaboutExitCounterClockwise:
+            return 276 + exit * cTexts;
+        case Maneuver_t::RoundaboutExitClockwise:
+            return 288 + exit * cTexts;
+        // The later exits take turns.
+        case Maneuver_t::LateRoundaboutExitCounterClockwise:
+            return 336 + exit * 2 * cTexts;
+        case Maneuver_t::LateRoundaboutExitClockwise:
+            return 339 + exit * 2 * cTexts;
+        default:
+            return 0;
+    }
+}
+
+std::wstring RampText(Maneuver_t ramp, const std::wstring& road) {
+    const int withRoad =
+        ramp.RampIsExit() ? (ramp.RampIsLeft() ? 249 : 251) : (ramp.RampIsLeft() ? 253 : 255);
+    return road.empty() ? Text(Key(withRoad + 1)) : Text(Key(withRoad), road);
+}
+
+std::wstring VerbFor(std::uint8_t vehicle) {
+    constexpr std::uint8_t cMotorcycle = 10;
+    switch (vehicle) {
+        case cMotorcycle:
+        case unt::vehicle::gcOffRoad:
+            return Text("autoroute_verb_motorcycle");
+        case unt::vehicle::gcBicycle:
+            return Text("IDS_MPL_494");
+        case unt::vehicle::gcPedestrian:
+            return Text("IDS_MPL_493");
+        default:
+            return Text("IDS_MPL_492");
+    }
+}
+
+std::wstring CompassText(double heading, const std::wstring& road, const std::wstring& verb) {
+    constexpr int cNorth = 223, cDirections = 8;
+    constexpr double cStep = 360.0 / cDirections;
+    const int direction = static_cast<int>(std::ceil(heading / cStep - 0.5));
+    return Text(Key(cNorth + std::max(direction, 0) % cDirections), road, verb);
+}
+
+class Writer_t {
+public:
+    Writer_t(NodeList_t& nodes, std::uint8_t vehicle, Links_t& links)
+        : mNodes(nodes), mVehicle(vehicle), mLinks(links) {}
+
+    // "Drive east on First St"
+    std::wstring GetJoinRoadGuidance(std::size_t index) {
+        const Node_t &node = mNodes[index], &next = mNodes[index + 1];
+        if (!node.HasLink()) {
+            return {};
+        }
+        const mpl::Link_t& link = mLinks.Get(node.mapId, node.linkId);
+        return CompassText(HeadingOf(node, next, link), link.Label(), VerbFor(mVehicle));
+    }
+
+    std::wstring TextAt(std::size_t index) {
+        const Node_t& node = mNodes[index];
+        const Maneuver_t maneuver = node.maneuver;
+        const auto road = [&] { return GetNodeStreetName(mNodes, index, mLinks); };
+        if (const int texts = FirstOfThreeTexts(maneuver)) {
+            return node.HasLink() ? GetManeuverString(node, road(), texts) : std::wstring();
+        }
+        switch (maneuver.Turn()) {
+            case Maneuver_t::Ramp:
+                return RampText(maneuver, road());
+            case Maneuver_t::EnterSpecialLink:
+                return Text("IDS_MPL_257", road());
+            case Maneuver_t::EnterRoundabout:
+                return Text("IDS_MPL_269");
+            case Maneuver_t::StartOfLeg:
+                return GetJoinRoadGuidance(index);
+            case Maneuver_t::EndOfLeg:
+                return Text("IDS_MPL_262");
+            default:
+                return {};
+        }
+    }
+
+private:
+    std::wstring GetManeuverString(const Node_t& node, const std::wstring& road, int firstText) {
+        if (!mLinks.Get(node.mapId, node.linkId).IsRamp() || SkipsName(node)) {
+            return Text(Key(firstText + 2), road);
+        }
+        return road.empty() ? Text(Key(firstText)) : Text(Key(firstText + 1), road);
+    }
+
+    // In degrees, along the road if the next point lies on it.
+    static double HeadingOf(const Node_t& node, const Node_t& next, const mpl::Link_t& link) {
+        geo::Polyline_t way;
+        if (node.mapId == next.mapId) {
+            const auto from = node.PointOn(link), to = next.PointOn(link);
+            if (from.before != link.end() && to.before != link.end()) {
+                way = link.polyline(from, to);
+            }
+        }
+        const auto elsewhere =
+            std::ranges::find_if(way, [&](const auto& point) { return point != node.position; });
+        return elsewhere == way.end()
+                   ? 0
+                   : geo::Vector_t(geo::Line_t(node.position, *elsewhere)).bearing;
+    }
+
+    NodeList_t& mNodes;
+    std::uint8_t mVehicle;
+    Links_t& mLinks;
+};
+
+// The start may lie so close to a junction that nothing is to be said before it.
+std::size_t FirstToDescribe(const NodeList_t& nodes) {
+    std::uint32_t budget = 214;  // two metres
+    std::size_t index = 0;
+    while (index < nodes.size() && nodes[index].sublinkLength <= budget) {
+        budget -= nodes[index++].sublinkLength;
+    }
+    return index;
+}
+
+}  // namespace
+
+void WriteDirections(NodeList_t& nodes, bool isFirstLeg, std::uint8_t vehicle, Links_t& links) {
+    BuildRouteDirections(nodes, isFirstLeg, vehicle, links);
+    AddRoadSignDirections(nodes, links);
+}
+
+void BuildRouteDirections(NodeList_t& nodes, bool isFirstLeg, std::uint8_t vehicle,
+                          Links_t& links) {
+    Writer_t writer(nodes, vehicle, links);
+    std::size_t index = FirstToDescribe(nodes);
+    if (isFirstLeg && index + 1 < nodes.size()) {
+        nodes.front().name = writer.GetJoinRoadGuidance(index++);
+    }
+    for (; index + 1 < nodes.size(); ++index) {
+        if (std::wstring text = writer.TextAt(index); !text.empty()) {
+            nodes[index].name = std::move(text);
+        }
+    }
+}
+
+std::wstring GetNodeStreetName(const NodeList_t& nodes, std::size_t index, Links_t& links) {
+    const Node_t& node = nodes[index];
+    if (!node.HasLink()) {
+        return {};
+    }
+    const auto linkAt = [&](std::size_t at) -> const mpl::Link_t& {
+        return links.Get(nodes[at].mapId, nodes[at].linkId);
+    };
+    const auto goesOn = [&](std::size_t at) {
+        return at + 1 < nodes.size() && nodes[at + 1].HasLink();
+    };
+
+    const mpl::Link_t* road = &linkAt(index);
+    if (SkipsName(node)) {  // of a link that is only passed
+        if (goesOn(index) && nodes[index + 1].mapId == node.mapId) {
+            road = &linkAt(index + 1);
+        }
+    } else {
+        while (road->IsRamp() && goesOn(index)) {
+            road = &linkAt(++index);
+        }
+    }
+    const bool isRamp = node.maneuver.Turn() == Maneuver_t::Ramp;
+    return isRamp && road->IsUnnamed() ? std::wstring() : road->Label();
+}
+
+}  // namespace art

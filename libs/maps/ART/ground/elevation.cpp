@@ -1,0 +1,127 @@
+#include "ART/ground/elevation.h"
+
+#include <algorithm>
+#include <cmath>
+
+#include "ART/builder/progress.h"
+#include "GEO/line.h"
+#include "GEO/savitsky_golay_filter.h"
+#include "TDB/product_dir.h"
+#include "UDB/routes/route.h"
+
+namespace art {
+
+namespace {
+
+using Maps_t = mpl::MapCachingIntf_t;
+
+constexpr std::uint8_t gcFinest = 24;
+constexpr auto gcElevation = mpl::ContentCategory_t::Elevation;
+
+glo::Optional_t<double> Known(double elevation) {
+    return std::isnan(elevation) ? glo::Optional_t<double>() : glo::Optional_t<double>(elevation);
+}
+
+mpl::Map_t MapOfRegion(std::uint32_t region, Maps_t& maps) {
+    auto found = maps.find_region(region);
+    if (found == maps.end()) {
+        const tdb::Product_t& product =
+            tdb::ProductDir().FindProduct(maps.MapFactory().ProductId());
+        glo::AutoPtr reference(
+            new mpl::MapReference_t(maps, product, gcElevation, region, gcFinest));
+        found = maps.Insert(reference, false);
+    }
+    return found->Map();
+}
+
+// A profile that is known only at some of its places.
+class Sampler_t {
+public:
+    explicit Sampler_t(Maps_t& maps) : mMaps(maps) {}
+
+    void Add(double distance, const geo::Position_t& position) {
+        if (const auto altitude = Altitude(position, mMaps); altitude.IsKnown()) {
+            mProfile.emplace_back(distance, altitude.GetValue());
+        }
+    }
+
+    void Finish(udb::Path_t& path) const {
+        double ascent = 0, descent = 0;
+        if (geo::AscentDescent(mProfile, ascent, descent, false)) {
+            path.ascent = ascent;
+            path.descent = descent;
+        }
+    }
+
+private:
+    Maps_t& mMaps;
+    geo::Profile_t mProfile;
+};
+
+void SampleStraightLeg(udb::Path_t& path, Maps_t& maps, Progress_t& progress) {
+    constexpr double cSpacing = 5;  // metres
+    constexpr int cMostSteps = 100;
+    const geo::Position_t &start = path.Polyline().front(), &end = path.Polyline().back();
+    const geo::Vector_t leg(geo::Line_t(start, end));
+    Sampler_t sampler(maps);
+    sampler.Add(0, start);
+    if (leg.distance < cSpacing) {
+        sampler.Add(leg.distance, end);
+    } else if (Altitude(end, maps).IsKnown()) {
+        const int steps = static_cast<int>(std::min<double>(leg.distance / cSpacing, cMostSteps));
+        for (int i = 1; i < steps; ++i) {
+            const double distance = i * leg.distance / steps;
+            sampler.Add(distance, geo::Line_t(geo::Vector_t(start, distance, leg.bearing)).end);
+            progress.CalculationPercentage(100 * i / steps);
+        }
+    }
+    sampler.Finish(path);
+}
+
+}  // namespace
+
+glo::Optional_t<double> Altitude(const geo::Position_t& position, Maps_t& maps) {
+    const mpl::MapFactory_t factory = maps.MapFactory();
+    const geo::Box_t box(position, position);
+    for (const std::uint32_t region : factory.FindRegions(box, gcElevation)) {
+        const mpl::Map_t map = MapOfRegion(region, maps);
+        if (map.HaveDemData() && !map.IsBaseMap() && map.Extents().Overlaps(box)) {
+            if (const auto altitude = Known(map.GetDemElevation(position)); altitude.IsKnown()) {
+                return altitude;
+            }
+        }
+    }
+    const mpl::Map_t& baseMap = factory.BaseMap();
+    return baseMap.IsOpen() ? Known(baseMap.GetDemElevation(position)) : glo::Optional_t<double>();
+}
+
+void AddAscentDescent(udb::Path_t& path, Maps_t& maps) {
+    Sampler_t sampler(maps);
+    double distance = 0;
+    const geo::Position_t* last = nullptr;
+    for (const geo::Position_t& point : path.Polyline()) {
+        distance += last != nullptr ? geo::Distance(*last, point) : 0;
+        sampler.Add(distance, point);
+        last = &point;
+    }
+    sampler.Finish(path);
+}
+
+void AddAscentDescent(udb::Route_t& route, Maps_t& maps, Progress_t& progress) {
+    std::wstring lastName;
+    for (udb::RoutePointIntf_t& point : route) {
+        const std::wstring name =
+            point.IsRouteNode() ? std::wstring() : point.RouteWaypoint().key.Name().Str();
+        progress.LegBegins(lastName, name);
+        lastName = name;
+
+        if (point.Path().Polyline().size() == 2) {
+            udb::Path_t path = point.Path();
+            SampleStraightLeg(path, maps, progress);
+            point.Path(path);
+        }
+        progress.SegmentCompleted();
+    }
+}
+
+}  // namespace art

@@ -1,0 +1,63 @@
+#include "ART/ground/elevation.h"
+
+#include <gtest/gtest.h>
+
+#include "ART/testing.h"
+
+namespace art::testing {
+namespace {
+
+using mpl::testing::At;
+using mpl::testing::MadeFamily_t;
+
+// Rises by 100 metres over 1000 units to the east. A unit is 2.4 metres.
+constexpr char gcSlope[] = R"(leaf 1
+tile HILL id=101 kind=20 format=2
+level 0
+region
+road 6 0,500 400,500 1000,500 label="HILL RD"
+elevation 0 0,1000 step=1000
+samples 0 100
+samples 0 100
+)";
+
+TEST(Elevation, StraightLegsAreSampledOnTheWay) {
+    const MadeFamily_t family(gcProduct + gcSlope);
+    const struct {
+        const char* what;
+        int from, to;
+        double ascent, descent;  // below 0: unknown
+    } cases[] = {
+        {"a hundred steps, without the last", 0, 900, 89.1, 0},
+        {"downhill", 900, 0, 0, 89.1},
+        {"only its ends", 100, 101, 0.1, 0},
+        {"too short for a step", 100, 103, -1, -1},
+        {"beyond the map", 2000, 2100, -1, -1},
+    };
+    for (const auto& c : cases) {
+        SCOPED_TRACE(c.what);
+        Trip_t trip({At(c.from, 500), At(c.to, 500)}, udb::gcDirectProfile);
+        trip.route.Via(0)->path = {At(c.from, 500), At(c.to, 500)};
+        const RouteJob_t job = trip.Calculate(family.ProductId());
+        const udb::Path_t& leg = job.route->Via(0)->path;
+        ASSERT_EQ(c.ascent >= 0, leg.ascent.IsKnown());
+        if (leg.ascent.IsKnown()) {
+            EXPECT_NEAR(c.ascent, leg.ascent.GetValue(), 0.3);
+            EXPECT_NEAR(c.descent, leg.descent.GetValue(), 0.3);
+        }
+    }
+}
+
+TEST(Elevation, PointsOnRoadsHaveTheirAltitude) {
+    const MadeFamily_t family(gcProduct + gcSlope);
+    const RouteJob_t job = Trip_t({At(100, 500), At(900, 500)}).Calculate(family.ProductId());
+    const auto& nodes = job.route->Via(0).Nodes();
+    ASSERT_EQ(2, nodes.size());
+    EXPECT_NEAR(10, nodes.front().altitude.GetValue(), 0.3);
+    EXPECT_NEAR(90, nodes.back().altitude.GetValue(), 0.3);
+    EXPECT_NEAR(80, nodes.front().path.ascent.GetValue(), 0.3);
+    EXPECT_EQ(3, nodes.front().path.Polyline().size()) << "the road's bend";
+}
+
+}  // namespace
+}  // namespace art::testing
