@@ -225,6 +225,33 @@ TEST_F(Trimming, KeepsTheMapsAndTellsItsProgress) {
     EXPECT_EQ(0u, trimmed.labels.sz);
 }
 
+TEST_F(Trimming, KnowsItsSizeBeforehand) {
+    // A header, two ids, and three streets of 8 bytes; and 15 percent more.
+    MadeIndex_t small(cThreeMaps);
+    EXPECT_EQ(924u, Trimmer_t(small).EstimateSize(Ids({300, 7})));
+
+    std::string recipe = unt::testing::cSortRecipe;
+    for (int map = 1; map <= 4; ++map) {
+        const std::string id = std::to_string(map);
+        recipe += "tile T" + id + " id=" + id + "\nnation LAND\nstate S" + id +
+                  " nation=1\ntown A" + id + " state=1\ntown B" + id + " state=1\n";
+        for (int i = 0; i < 500; ++i) {
+            const std::string number = std::to_string(i);
+            recipe += "street N" + number + " town=" + std::to_string(1 + i % 2) + "\ncode C" +
+                      number + "\nfeature F" + number + " group=" + std::to_string(1 + i % 3) +
+                      " town=1\n";
+        }
+    }
+    for (const char* version : {"1", "2"}) {
+        SCOPED_TRACE(version);
+        MadeIndex_t index(recipe + "index I version=" + version);
+        const std::uint64_t estimate = Trimmer_t(index).EstimateSize(Ids({1, 3}));
+        Trimmer_t(index).TrimMdr(mFolder + L"I.MDR", Ids({1, 3}));
+        EXPECT_LT(Content(L"I.MDR").size(), estimate);
+        EXPECT_GT(Content(L"I.MDR").size() * 3 / 2, estimate);
+    }
+}
+
 TEST_F(Trimming, StopsWhenAsked) {
     MadeIndex_t index(cThreeMaps);
     const auto stop = [](unsigned char) { return false; };

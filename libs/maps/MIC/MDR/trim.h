@@ -14,6 +14,21 @@ namespace mdr {
 
 using Source_t = unt::MDB_mdr_work_area_type;
 
+// Of the tables of states' and of countries' streets: there are no such lists.
+inline constexpr std::uint32_t gcNoStreetLists = 0x800;
+
+// Which lists of streets an index has by its own word.
+inline bool HasStates(const Source_t& source) {
+    return !unt::HasFlag(source.state_lloc, gcNoStreetLists);
+}
+inline bool HasCountries(const Source_t& source) {
+    return !unt::HasFlag(source.cntry_lloc, gcNoStreetLists);
+}
+// Cities, states, countries and features are packed more densely in the second version.
+inline bool IsVersion2(const Source_t& source) {
+    return unt::Bit(source.maps.flags, 1);
+}
+
 // What the steps of one trim share. A step reads records of the source through the engine's getters
 // and appends its tables to a file.
 struct Trim_t {
@@ -27,14 +42,9 @@ struct Trim_t {
     FeatureTypes_t feature_types = {};  // those of the features that were written
     bool has_companion = false;         // a second file with the features of all groups
 
-    // Which lists of streets the source has by its own word.
-    bool HasStates() const { return !unt::HasFlag(source.state_lloc, cNoLists); }
-    bool HasCountries() const { return !unt::HasFlag(source.cntry_lloc, cNoLists); }
-    // Cities, states, countries and features are packed more densely in the second version.
-    bool IsVersion2() const { return unt::Bit(source.maps.flags, 1); }
-
-private:
-    static constexpr std::uint32_t cNoLists = 0x800;
+    bool HasStates() const { return mdr::HasStates(source); }
+    bool HasCountries() const { return mdr::HasCountries(source); }
+    bool IsVersion2() const { return mdr::IsVersion2(source); }
 };
 
 }  // namespace mdr

@@ -1,6 +1,7 @@
 #include "MIC/MDR/trimmer.h"
 
 #include "MIC/MDR/address/address.h"
+#include "MIC/MDR/estimate.h"
 #include "MIC/MDR/features/features.h"
 #include "MIC/MDR/shared_tables.h"
 #include "MIC/MDR/version2/version2.h"
@@ -24,12 +25,6 @@ void PackTables(Trim_t& trim) {
     trim.index.accelerators = trim.accelerators.pack_accel_tbls(trim.out);
 }
 
-// A header, and the share that the kept maps have in the source if all are alike.
-std::uint64_t ExpectedSize(const Source_t& source, const KeptMaps_t& maps) {
-    return gcHeaderLength +
-           source.mdr_file.Size() * maps.size() / std::max<std::uint64_t>(source.maps.cnt, 1);
-}
-
 // Headers of this one length hold something else where later ones tell of these tables.
 void DropTablesOfOddHeader(Source_t& source) {
     constexpr std::uint16_t cOddLength = 700;
@@ -50,14 +45,14 @@ Trimmer_t::Trimmer_t(unt::MDB_mdr_work_area_type& index) : mSource(index) {
     DropTablesOfOddHeader(mSource);
 }
 
-std::uint64_t Trimmer_t::EstimateSize(std::span<const mic::TileId_t> maps) const {
-    return ExpectedSize(mSource, KeptMaps_t(mSource, maps));
+std::uint64_t Trimmer_t::EstimateSize(std::span<const mic::TileId_t> maps) {
+    return EstimatedSize(mSource, KeptMaps_t(mSource, maps));
 }
 
 void Trimmer_t::TrimMdr(const std::wstring& path, std::span<const mic::TileId_t> maps,
                         const ProgressCallback_t& callback) {
     const KeptMaps_t kept(mSource, maps);
-    Progress_t progress(callback, ExpectedSize(mSource, kept));
+    Progress_t progress(callback, EstimatedSize(mSource, kept));
     Output_t out(path, progress);
     progress.UpdateCallback(0);
     Trim_t trim{mSource, kept, progress, out};

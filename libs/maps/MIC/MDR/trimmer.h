@@ -28,7 +28,7 @@ public:
     void SetTrimOptions(TrimmerOptions_t options) { mOptions = options; }
 
     // About the size of the file that TrimMdr() would write.
-    std::uint64_t EstimateSize(std::span<const mic::TileId_t> maps) const;
+    std::uint64_t EstimateSize(std::span<const mic::TileId_t> maps);
 
     // Throws Exception_t or Abort_t, and then leaves an unfinished file.
     void TrimMdr(const std::wstring& path, std::span<const mic::TileId_t> maps,

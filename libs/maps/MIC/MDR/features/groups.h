@@ -6,6 +6,12 @@
 
 namespace mdr {
 
+// The group of those that are cities, which comes first.
+inline constexpr std::uint8_t gcCityFeatures = 1;
+
+// Of the table of features: an index of the second version has those of all groups.
+inline constexpr std::uint32_t gcHasAllFeatureGroups = 0x1000;
+
 // A feature in its group.
 struct GroupMember_t {
     std::uint16_t type = 0;     // a code, by which the lists of types are sorted

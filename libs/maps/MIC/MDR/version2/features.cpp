@@ -9,8 +9,6 @@
 namespace mdr {
 namespace {
 
-constexpr std::uint8_t cCityFeatures = 1;
-
 // The kept features of the first group, if that is the one of cities.
 KeptRecords_t FindCityFeatures(const Trim_t& trim) {
     const Source_t& source = trim.source;
@@ -19,7 +17,7 @@ KeptRecords_t FindCityFeatures(const Trim_t& trim) {
     if (source.feat_hdrs.cnt != 0) {
         Check(MDB_mdr_get_feat_hdr_rec(source, header, 1));
     }
-    if (header.grp_type == cCityFeatures) {
+    if (header.grp_type == gcCityFeatures) {
         const KeptRecords_t members = trim.maps.fetch_rnums(source, RecordKind_t::FeatureGroups);
         ForEachMember(source, members, 1, [&](std::uint32_t, const auto& member) {
             features.Add(FeatureOf(source, member));
@@ -32,14 +30,13 @@ KeptRecords_t FindCityFeatures(const Trim_t& trim) {
 }  // namespace
 
 void pack_v2_feature_tbls(Trim_t& trim) {
-    constexpr std::uint32_t cHasAllGroups = 0x1000;
     if (trim.has_companion) {
-        if (HasFlag(trim.source.features, cHasAllGroups)) {
+        if (HasFlag(trim.source.features, gcHasAllFeatureGroups)) {
             throw Assert_t(__FILE__, __LINE__, L"an index with all features has no companion");
         }
         pack_fbn_file(trim);
     }
-    if (HasFlag(trim.source.features, cHasAllGroups)) {
+    if (HasFlag(trim.source.features, gcHasAllFeatureGroups)) {
         pack_features(trim);
         return;
     }
