@@ -25,6 +25,16 @@ void TableWriter_t::Put(std::span<const std::uint8_t> bytes) {
     }
 }
 
+void TableWriter_t::Copy(unt::RecordReader_t& in, std::uint64_t bits) {
+    while (bits != 0) {
+        const auto part = static_cast<unsigned>(std::min<std::uint64_t>(bits, 32));
+        const std::uint32_t value = in.TakeBits(part);
+        Check(in.Status());
+        Put(value, part);
+        bits -= part;
+    }
+}
+
 void TableWriter_t::Flush() {
     const std::size_t whole = mBuffer.whole_bytes();
     mOut.Append(std::span(mBuffer.bytes()).first(whole));

@@ -6,6 +6,7 @@
 
 #include "MIC/MDR/output.h"
 #include "MIC/bit_buffer.h"
+#include "UNT/index/record_reader.h"
 
 namespace mdr {
 
@@ -66,6 +67,8 @@ public:
     // Throws Exception_t when the value has more bits.
     void Put(std::uint32_t value, unsigned bits);
     void Put(std::span<const std::uint8_t> bytes);
+    // As they stand in the source.
+    void Copy(unt::RecordReader_t& in, std::uint64_t bits);
 
     std::uint64_t BitCount() const { return mStoredBits + mBuffer.bit_count(); }
     // Where the next field goes, for those who change it later.

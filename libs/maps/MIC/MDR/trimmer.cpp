@@ -4,6 +4,7 @@
 #include "MIC/MDR/estimate.h"
 #include "MIC/MDR/features/features.h"
 #include "MIC/MDR/shared_tables.h"
+#include "MIC/MDR/special/special.h"
 #include "MIC/MDR/version2/version2.h"
 
 namespace mdr {
@@ -20,9 +21,13 @@ void PackTables(Trim_t& trim) {
         pack_features(trim);
     }
     pack_feat_list_tbls(trim);
+    pack_phone_num_tbls(trim);
+    pack_phone_acode_tbl(trim);
     pack_prefix_token_tbls(trim);
     pack_suffix_token_tbls(trim);
     trim.index.accelerators = trim.accelerators.pack_accel_tbls(trim.out);
+    pack_japan_addr_to_poi_tbl(trim);
+    pack_japan_addr_tbls(trim);
 }
 
 // Headers of this one length hold something else where later ones tell of these tables.
