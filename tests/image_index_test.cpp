@@ -40,6 +40,8 @@ TEST_F(ImageIndex, FindsWhatLiesOnItsMaps) {
     EXPECT_LT(772, std::stoi(estimate));
     EXPECT_EQ("1 ASH 1\n2 CEDAR 1\n", Ask("find name " + mPath + "PART street A steps=n"));
     EXPECT_EQ("2 CORK 1\n", Ask("find name " + mPath + "PART city B"));
+    EXPECT_EQ("ok\n", Ask("image cities " + mPath + "PART.MDR " + mPath + "PART.MD2"));
+    EXPECT_EQ(1, Content(L"PART.MD2").at(23));  // without labels
     EXPECT_THAT(Ask("image index " + mPath + "WHOLE.MDR " + mPath + "NONE.MDR 7 9"),
                 HasSubstr("mdr::Assert_t"));
 }

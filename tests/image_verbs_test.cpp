@@ -59,8 +59,8 @@ TEST_F(ImageVerbs, BuildAnImageThatCanBeReadBack) {
     EXPECT_EQ("index\ntraffic\nimage\nok\n",
               Ask({"image build " + mImage + " none elevation 8060929"}));
     const std::string list = Ask({"disk list " + mImage});
-    for (const char* name : {"00000123.MDR", "00000123.SRT", "00000123.TRF", "A.TRE", "B.RGN",
-                             "OWN.TYP", "KORVENDA.KVX"}) {
+    for (const char* name : {"00000123.MDR", "00000123.SRT", "00000123.MD2", "00000123.TRF",
+                             "A.TRE", "B.RGN", "OWN.TYP", "KORVENDA.KVX"}) {
         EXPECT_THAT(list, HasSubstr(std::string("file|0/") + name + "|"));
     }
     EXPECT_EQ("ok\nvolume|Leaf 1, Leaf 2|true\nmap|8060929|1|Leaf 1|11\nmap|8060929|2|Leaf 2|22\n",

@@ -1,12 +1,12 @@
 #include "MIC/family_files.h"
 
 #include <algorithm>
-#include <functional>
 #include <iomanip>
 #include <sstream>
 
 #include "FIL/error.h"
 #include "GLO/exception.h"
+#include "MIC/MD2/builder.h"
 #include "MIC/MDR/trimmer.h"
 #include "MIC/TRF/trimmer.h"
 #include "MIC/build_folder.h"
@@ -15,15 +15,20 @@
 #include "MPL/family/traffic_messaging.h"
 #include "MPL/search/map_directory.h"
 #include "MPL/sources/data_factory.h"
+#include "MPL/sources/maps_database_bundle.h"
 #include "TDB/product_dir.h"
 #include "THR/cancel.h"
 #include "THR/progress.h"
 #include "UDB/database/database.h"
 #include "WIN/files/file_operations.h"
 #include "WIN/files/folders.h"
+#include "base/files/path.h"
 
 namespace mic {
 namespace {
+
+// The progress of an index, and then that of its city index.
+constexpr std::uint32_t cTrimmed = 100, cWithCities = 100;
 
 void ExitIfCancelled(const thr::CancelRequested_t& cancelled) {
     if (cancelled()) {
@@ -100,21 +105,24 @@ WrittenFiles_t::~WrittenFiles_t() {
     }
 }
 
-TrimReport_t::TrimReport_t(thr::Progress_t& progress, const thr::CancelRequested_t& cancelled)
+TrimReport_t::TrimReport_t(thr::Progress_t& progress, const thr::CancelRequested_t& cancelled,
+                           std::uint32_t total)
     : mProgress(progress), mCancelled(cancelled) {
-    progress.Total(100);
+    progress.Total(total);
     progress.Completed(0);
 }
 
-bool TrimReport_t::operator()(unsigned char percent) {
-    if (mLast != percent) {
-        mProgress.Completed(percent);
-        mLast = percent;
-    }
-    if (mCancelled()) {
-        throw glo::Terminate_t(__FILE__, __LINE__);
-    }
-    return true;
+std::function<bool(unsigned char)> TrimReport_t::From(std::uint32_t start) {
+    return [this, start](unsigned char percent) {
+        if (const std::uint32_t completed = start + percent; mLast != completed) {
+            mProgress.Completed(completed);
+            mLast = completed;
+        }
+        if (mCancelled()) {
+            throw glo::Terminate_t(__FILE__, __LINE__);
+        }
+        return true;
+    };
 }
 
 std::unique_ptr<mpl::MapDirectory_t> OpenIndex(const tdb::Family_t& family,
@@ -132,7 +140,7 @@ std::unique_ptr<mpl::MapDirectory_t> OpenIndex(const tdb::Family_t& family,
 
 IndexBuilder_t::IndexBuilder_t(thr::Progress_t& progress, const thr::CancelRequested_t& cancelled,
                                const udb::Database_t& maps)
-    : mReport(progress, cancelled) {
+    : mReport(progress, cancelled, cTrimmed + cWithCities) {
     const FamilyMaps_t families(maps, cancelled);
     const std::wstring folder = MakeIndexFolder(cancelled);
     for (const auto& [familyId, tiles] : families) {
@@ -147,7 +155,7 @@ IndexBuilder_t::IndexBuilder_t(thr::Progress_t& progress, const thr::CancelReque
 void IndexBuilder_t::BuildFamily(const mpl::MapDirectory_t& index, const TileIds_t& tiles,
                                  const std::wstring& path) {
     mFiles.push_back(mWritten.Add(path + L".MDR"));
-    mdr::Trimmer_t(index.WorkArea()).TrimMdr(mFiles.back(), tiles, std::ref(mReport));
+    mdr::Trimmer_t(index.WorkArea()).TrimMdr(mFiles.back(), tiles, mReport.From(0));
 
     const mpl::MapsDatabase_t& files = index.Database();
     const std::wstring sortFile = files.FindAllDirectories().front() + L".SRT";
@@ -155,12 +163,27 @@ void IndexBuilder_t::BuildFamily(const mpl::MapDirectory_t& index, const TileIds
         mFiles.push_back(mWritten.Add(path + L".SRT"));
         files.ExtractFile(sortFile, mFiles.back());
     }
+    BuildCityIndex(index.FamilyId(), path);
+}
+
+// Devices do without one that can't be made.
+void IndexBuilder_t::BuildCityIndex(std::uint16_t familyId, const std::wstring& path) {
+    const base::file::PathComponents_t parts(path);
+    const mpl::MapsDatabase_t files(new mpl::MapsDatabaseBundle_t(parts.drive + parts.directory));
+    const std::wstring& cityIndex = mWritten.Add(path + L".MD2");
+    try {
+        const mpl::MapDirectory_t index(familyId, files, parts.BaseExtension());
+        md2::builder_t(index.WorkArea()).build(cityIndex, mReport.From(cTrimmed));
+        mFiles.push_back(cityIndex);
+    } catch (const mdr::Exception_t&) {
+    } catch (const mpl::MdbException_t&) {
+    }
 }
 
 TrafficBuilder_t::TrafficBuilder_t(thr::Progress_t& progress,
                                    const thr::CancelRequested_t& cancelled,
                                    const udb::Database_t& maps)
-    : mReport(progress, cancelled) {
+    : mReport(progress, cancelled, 100) {
     for (const auto& [familyId, tiles] : FamilyMaps_t(maps, cancelled)) {
         BuildFamily(InstalledFamily(familyId), tiles);
     }
@@ -175,7 +198,7 @@ void TrafficBuilder_t::BuildFamily(const tdb::Family_t& family, const TileIds_t&
         trf::Trimmer_t trimmer(traffic.WorkArea());
         const std::wstring& path =
             mWritten.Add(win::AppTempPath() + FileBaseName(family) + L".TRF");
-        trimmer.TrimTrf(path, tiles, std::ref(mReport));
+        trimmer.TrimTrf(path, tiles, mReport.From(0));
         if (!trimmer.noOutput) {
             mFiles.push_back(path);
         }

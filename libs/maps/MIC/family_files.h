@@ -1,6 +1,7 @@
 #pragma once
 
 #include <cstdint>
+#include <functional>
 #include <map>
 #include <memory>
 #include <optional>
@@ -65,13 +66,16 @@ private:
 // glo::Terminate_t.
 class TrimReport_t {
 public:
-    TrimReport_t(thr::Progress_t& progress, const thr::CancelRequested_t& cancelled);
-    bool operator()(unsigned char percent);
+    TrimReport_t(thr::Progress_t& progress, const thr::CancelRequested_t& cancelled,
+                 std::uint32_t total);
+
+    // For a trimmer whose work begins at that value.
+    std::function<bool(unsigned char percent)> From(std::uint32_t start);
 
 private:
     thr::Progress_t& mProgress;
     const thr::CancelRequested_t& mCancelled;
-    std::optional<unsigned char> mLast;
+    std::optional<std::uint32_t> mLast;
 };
 
 // The constructors write the files, on this computer; the destructors remove them. One build at a
@@ -79,7 +83,8 @@ private:
 //
 // Failures are glo::Exception_t and the errors of files.
 
-// For each family its trimmed index, and then its sort file if it has one.
+// For each family, in this order: its trimmed index, its sort file if it has one, and its city
+// index unless that failed.
 class IndexBuilder_t {
 public:
     IndexBuilder_t(thr::Progress_t& progress, const thr::CancelRequested_t& cancelled,
@@ -90,6 +95,7 @@ private:
     // The files have the path in common, up to their extensions.
     void BuildFamily(const mpl::MapDirectory_t& index, const TileIds_t& tiles,
                      const std::wstring& path);
+    void BuildCityIndex(std::uint16_t familyId, const std::wstring& path);
 
     TrimReport_t mReport;
     WrittenFiles_t mWritten;

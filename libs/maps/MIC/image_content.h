@@ -21,8 +21,8 @@ struct ImageContent_t {
     bool Includes(const std::wstring& fileName, const tdb::Product_t& product) const;
 };
 
-// The size in bytes of the image that CreateMapImage() would make, without the sort files; and its
-// size without any index or traffic file.
+// The size in bytes of the image that CreateMapImage() would make, without the sort files and city
+// indexes; and its size without any index or traffic file.
 //
 // The files of the maps are known only if tdb::ProductDir_t::AllowMapInstallation(true) was called
 // before the product directory was first used. Throw dsk::DiskFull_t or dsk::ExceededMaxDiskSize_t

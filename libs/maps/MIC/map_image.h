@@ -31,9 +31,9 @@ struct ImageOptions_t : ImageContent_t {
     bool isWholeDisk = false;  // its partition takes all the room, not just what it needs
 };
 
-// Puts the maps of a database into one image for a device: their tiles, a search index and a
-// traffic file for just these, the draw types, and a list of what is inside. When this returns, the
-// image is safe in the file at `path`, whose old content is gone.
+// Puts the maps of a database into one image for a device: their tiles, a search index, a traffic
+// file and a city index for just these, the draw types, and a list of what is inside. When this
+// returns, the image is safe in the file at `path`, whose old content is gone.
 //
 // Call tdb::ProductDir_t::AllowMapInstallation(true) before the product directory is first used, or
 // the sizes of the maps are unknown.

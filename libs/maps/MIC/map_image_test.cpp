@@ -171,7 +171,7 @@ TEST_F(MapImage, HoldsTheChosenMapsAndWhatBelongsToThem) {
     EXPECT_EQ(family.made.files.at(number + ".qmap/MY TYPES.TYP"), files["MY_TYPES.TYP"]);
     EXPECT_THAT(files[base + "TRF"], HasSubstr("EXIT"));
     names.insert({"MY_TYPES.TYP", "KORVENDA.KVX"});
-    for (const std::string extension : {"MDR", "SRT", "TRF"}) {
+    for (const std::string extension : {"MDR", "SRT", "MD2", "TRF"}) {
         names.insert(base + extension);
     }
     EXPECT_EQ(names.size(), files.size());

@@ -1,5 +1,6 @@
 // Map images for devices.
 
+#include "MIC/MD2/builder.h"
 #include "MIC/MDR/trimmer.h"
 #include "MIC/TRF/trimmer.h"
 #include "MIC/image_databases.h"
@@ -120,6 +121,12 @@ void TrimIndex(const Arguments_t& arguments, Answer_t& answer) {
     answer.Line(NumberWord(estimate));
 }
 
+void IndexCities(const Arguments_t& arguments, Answer_t& answer) {
+    Index_t source(arguments[0]);
+    md2::builder_t(source).build(TextOf(arguments[1]));
+    answer.Ok();
+}
+
 void Traffic(const Arguments_t& arguments, Answer_t& answer) {
     const mpl::TrafficMessaging_t source(TextOf(arguments[0]));
     const mic::TileIds_t tiles = TilesOf(std::span(arguments).subspan(2));
@@ -138,6 +145,7 @@ constexpr Verb_t cVerbs[] = {
      "a line an image: product, maps, bytes, memory; false when that failed", Split},
     {"image index", "FROM TO TILE…", "estimated bytes; the index of these maps is in TO",
      TrimIndex},
+    {"image cities", "FROM TO", "ok; the city index of the index FROM is in TO", IndexCities},
     {"image traffic", "FROM TO TILE…", "estimated bytes; whether TO was written", Traffic},
 };
 

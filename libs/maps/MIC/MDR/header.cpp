@@ -4,7 +4,7 @@
 #include <limits>
 
 #include "MIC/MDR/exception.h"
-#include "UNT/index/file/header_tables.h"
+#include "MIC/MDR/header_writer.h"
 
 namespace mdr {
 namespace {
@@ -12,50 +12,6 @@ namespace {
 // The fields that every subfile has, and those of the texts.
 constexpr std::size_t cCopiedLength = 29;
 constexpr std::size_t cCreated = 14;
-
-class HeaderWriter_t {
-public:
-    explicit HeaderWriter_t(std::size_t length) : bytes(length) {}
-
-    void Put(std::size_t at, std::uint32_t value, unsigned size) {
-        Check(size == 4 || value >> 8 * size == 0, L"the new header can't describe a table");
-        for (unsigned i = 0; i < size; ++i) {
-            bytes[at + i] = static_cast<std::uint8_t>(value >> 8 * i);
-        }
-    }
-
-    void Put(const unt::IndexTablePlace_t& place, const unt::Table_t& table) {
-        using enum unt::IndexTableShape_t;
-        const std::size_t more = place.at + 8;
-        Put(place.at, table.ofs, 4);
-        Put(place.at + 4, table.sz, 4);
-        switch (place.shape) {
-            case Section:
-                break;
-            case Coded:
-                Put(more, table.flags, 1);
-                break;
-            case Flagged:
-                Put(more, table.flags, 4);
-                break;
-            case Records:
-            case Tokens:
-                Put(more, table.rec_sz, 2);
-                Put(more + 2, table.flags, 4);
-                break;
-            case WideRecords:
-                Put(more, table.rec_sz, 4);
-                Put(more + 4, table.flags, 4);
-                break;
-        }
-    }
-
-    void Put(std::size_t at, std::span<const std::uint8_t> field) {
-        std::ranges::copy(field, bytes.begin() + at);
-    }
-
-    std::vector<std::uint8_t> bytes;
-};
 
 using enum unt::IndexTableShape_t;
 constexpr unt::IndexTablePlace_t cCompanionTablePlaces[] = {
