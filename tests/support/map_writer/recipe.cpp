@@ -2,6 +2,8 @@
 
 #include <algorithm>
 #include <charconv>
+#include <cmath>
+#include <complex>
 #include <sstream>
 #include <utility>
 
@@ -68,7 +70,71 @@ Region_t& LastRegion(Recipe_t& recipe) {
     return regions.empty() ? regions.emplace_back() : regions.back();
 }
 
+// A curve through all positions, with as many between them as its bends need.
+std::vector<Position_t> Smoothed(const std::vector<Position_t>& through, bool isClosed) {
+    using Vector_t = std::complex<double>;  // east and north
+    constexpr double cTolerance = 0.3;
+    const std::int64_t count = std::ssize(through);
+    const auto at = [&](std::int64_t i) {
+        const Position_t& p =
+            through[isClosed ? (i + count) % count : std::clamp<std::int64_t>(i, 0, count - 1)];
+        return Vector_t(p.east, p.north);
+    };
+    std::vector<Position_t> curve;
+    for (std::int64_t i = 0; i < count - !isClosed; ++i) {
+        // The cubic that leaves each position in the direction from the one before to the next.
+        const Vector_t from = at(i), speed = (at(i + 1) - at(i - 1)) / 2.0;
+        const Vector_t way = at(i + 1) - from, lastSpeed = (at(i + 2) - from) / 2.0;
+        const Vector_t square = 3.0 * way - 2.0 * speed - lastSpeed;
+        const Vector_t cube = speed + lastSpeed - 2.0 * way;
+        const double bend = std::max(std::abs(2.0 * square), std::abs(2.0 * square + 6.0 * cube));
+        const int steps = std::max(1.0, std::ceil(std::sqrt(bend / (8 * cTolerance))));
+        for (int step = 0; step < steps; ++step) {
+            const double t = static_cast<double>(step) / steps;
+            const Vector_t place = from + t * (speed + t * (square + t * cube));
+            curve.push_back({std::llround(place.real()), std::llround(place.imag())});
+        }
+    }
+    if (!isClosed) {
+        curve.push_back(through.back());
+    }
+    return curve;
+}
+
+// A feature is drawn in its region, and in the regions above that up to the level `top`.
+void AddToLevelsAbove(Tile_t& tile, const Region_t* region, const Feature_t& feature) {
+    for (auto level = tile.levels.rbegin() + 1;
+         level != tile.levels.rend() && NumberOf(level->Word(0)) <= feature.Value("top", 0);
+         ++level) {
+        const std::size_t parent = region->Value("parent", 1) - 1;
+        Require(parent < level->regions.size(), "no such parent");
+        level->regions[parent].features.push_back(feature);
+        region = &level->regions[parent];
+    }
+}
+
+void AddFeature(Recipe_t& recipe, const Line_t& line);
+
+// Around each position.
+void AddRectangles(Recipe_t& recipe, const Line_t& line) {
+    const std::vector<std::int64_t> size = line.Values("size");
+    Require(size.size() == 2, "a size is a width and a height");
+    Line_t rectangle = line;
+    rectangle.options.erase("size");
+    for (const Position_t& middle : line.positions) {
+        const std::int64_t west = middle.east - size[0] / 2, south = middle.north - size[1] / 2;
+        rectangle.positions = {{west, south},
+                               {west + size[0], south},
+                               {west + size[0], south + size[1]},
+                               {west, south + size[1]}};
+        AddFeature(recipe, rectangle);
+    }
+}
+
 void AddFeature(Recipe_t& recipe, const Line_t& line) {
+    if (line.Has("size")) {
+        return AddRectangles(recipe, line);
+    }
     const std::string& type = line.Word(0);
     const std::size_t dot = type.find('.');
     Require(!line.positions.empty(), "a feature needs a position");
@@ -84,6 +150,7 @@ void AddFeature(Recipe_t& recipe, const Line_t& line) {
         }
     }
     LastRegion(recipe).features.push_back(feature);
+    AddToLevelsAbove(LastTile(recipe), &LastRegion(recipe), feature);
 }
 
 void Declare(Recipe_t& recipe, const Line_t& line) {
@@ -116,7 +183,6 @@ void AddInPieces(const Feature_t& road, std::vector<std::int64_t> cuts, Region_t
     }
 }
 
-// A road is drawn in its region, and in the regions above it up to the level `top`.
 void AddRoad(Recipe_t& recipe, const Line_t& line) {
     Require(line.positions.size() >= 2, "a road needs two positions");
     Tile_t& tile = LastTile(recipe);
@@ -124,17 +190,11 @@ void AddRoad(Recipe_t& recipe, const Line_t& line) {
                           tile.roads.size()};
     Require(!drawn.IsExtended(), "a road has a standard type");
     tile.roads.push_back(line);
-    Region_t* region = &LastRegion(recipe);
+    Region_t& region = LastRegion(recipe);
     AddInPieces(drawn,
                 tile.Value("format", 1) == 1 ? line.Values("lines") : std::vector<std::int64_t>(),
-                *region);
-    for (auto level = tile.levels.rbegin() + 1;
-         level != tile.levels.rend() && NumberOf(level->Word(0)) <= line.Value("top", 0); ++level) {
-        const std::size_t parent = region->Value("parent", 1) - 1;
-        Require(parent < level->regions.size(), "no such parent");
-        region = &level->regions[parent];
-        region->features.push_back(drawn);
-    }
+                region);
+    AddToLevelsAbove(tile, &region, drawn);
 }
 
 // In a road, the name of a node stands for its position.
@@ -411,10 +471,14 @@ Line_t ReadLine(const std::string& text) {
 Recipe_t ReadRecipe(const std::string& text) {
     Recipe_t recipe;
     std::istringstream lines(text);
-    for (std::string line; std::getline(lines, line);) {
-        if (const std::vector<std::string> words = Split(line); !words.empty()) {
+    for (std::string row; std::getline(lines, row);) {
+        if (const std::vector<std::string> words = Split(row); !words.empty()) {
             Require(cCommands.contains(words.front()), "no such command: " + words.front());
-            cCommands.at(words.front())(recipe, LineOf(WithNodesPlaced(recipe, words)));
+            Line_t line = LineOf(WithNodesPlaced(recipe, words));
+            if (line.Has("smooth")) {
+                line.positions = Smoothed(line.positions, line.command == "area");
+            }
+            cCommands.at(words.front())(recipe, line);
         }
     }
     return recipe;
