@@ -1,6 +1,7 @@
 // What a map view needs to draw maps.
 #include <cmath>
 
+#include "GDI/drawing/context.h"
 #include "MAP/paints/pen_cache.h"
 #include "MAP/symbols/symbol_tables.h"
 #include "MAP/types/kinds.h"
@@ -10,7 +11,7 @@
 #include "probe/maps/filter_names.h"
 #include "probe/maps/legend.h"
 #include "probe/maps/map_words.h"
-#include "probe/maps/plain_view.h"
+#include "probe/maps/painter.h"
 #include "probe/widgets/qt_application.h"
 
 namespace probe {
@@ -75,6 +76,29 @@ void Lookup(const Arguments_t& arguments, Answer_t& answer) {
     lookup.run({arguments.begin() + 1, arguments.end()}, answer);
 }
 
+void Map(const Arguments_t& arguments, Answer_t& answer) {
+    constexpr int cMostPixels = 10000;
+    const auto pixels = [&](int index) -> double {
+        const int count = NumberOf<int>(arguments[index]);
+        RequireArguments(0 < count && count <= cMostPixels);
+        return count;
+    };
+    const MapFrame_t frame{PositionOf(arguments[1]), RealOf(arguments[2]), {pixels(3), pixels(4)}};
+    const int tile = arguments.size() > 6 ? NumberOf<int>(arguments[6]) : 0;
+    RequireArguments(frame.scale > 0 && 0 <= tile &&
+                     tile <= static_cast<int>(map::TileType_t::Marine));
+    StartQt();
+    MapPainter_t painter(NumberOf<std::uint32_t>(arguments[0]), map::TileType_t{tile}, frame);
+    painter.Read();
+    gdi::Bitmap_t bitmap(frame.size.width, frame.size.height);
+    gdi::CoreGraphicsContext_t context(bitmap);
+    context.NormalizeOrientation();
+    const DrawnCounts_t counts = painter.Draw(context);
+    SavePicture(gdi::CoreGraphicsImage_t(bitmap), arguments[5], gdi::ImageType_t::Png);
+    answer.Line(NumberWord(counts.areas), NumberWord(counts.lines), NumberWord(counts.points),
+                NumberWord(counts.labels));
+}
+
 void Legend(const Arguments_t& arguments, Answer_t& answer) {
     StartQt();
     SavePicture(MapLegend(), arguments[0], gdi::ImageType_t::Png);
@@ -82,6 +106,10 @@ void Legend(const Arguments_t& arguments, Answer_t& answer) {
 }
 
 constexpr Verb_t cVerbs[] = {
+    {"draw map", "PRODUCT POS SCALE WIDTH HEIGHT PATH [0/1/2]",
+     "how many areas, lines, points and labels it drew into the PNG, with POS in the middle and "
+     "SCALE semicircles a pixel, as a default, fishing or marine tile",
+     Map},
     {"draw legend", "PATH", "ok; a PNG of all that maps are drawn with", Legend},
     {"draw lookup", "WHAT ARG…",
      "`symbol TYPE SUBTYPE`: its picture by default, and in the symbols of NOAA and of IALA; "
