@@ -88,6 +88,8 @@ TEST_F(Symbols, AFileBelongsToTheSymbolOfItsNumber) {
         EXPECT_EQ(141u, images.SymbolToImageIndex(Symbol_t{without}));
     }
     EXPECT_EQ(Symbol_t::BlueFlag, images.ImageIndexToSymbol(269));
+    EXPECT_TRUE(images.IsValidCustomIndex(268));
+    EXPECT_FALSE(images.IsValidCustomIndex(265) || images.IsValidCustomIndex(269));
     EXPECT_TRUE(images.CustomSymbolExists(Symbol_t{563}));
     EXPECT_FALSE(images.CustomSymbolExists(Symbol_t{510}));
 }
@@ -133,6 +135,10 @@ TEST_F(Symbols, TwoSymbolsExchangeTheirPictures) {
         {"the same with the other symbol",
          {"5.jpg", "9.png", "9.jpg"},
          {"5.jpg=1", "9.jpg=3", "9.png=2"},
+         true},
+        {"an unused file would count in its place",
+         {"5.jpg", "9.png", "9.tif"},
+         {"5.jpg=1", "9.png=2", "9.tif=3"},
          true},
     };
     for (const auto& c : cases) {

@@ -76,6 +76,26 @@ std::optional<std::size_t> RankOfType(const std::wstring& fileName) {
     return static_cast<std::size_t>(found - std::begin(cExtensions));
 }
 
+// The picture file that counts for each symbol.
+std::map<Symbol_t, std::wstring> CustomSymbolFiles(const std::wstring& folder) {
+    // By number, type and name, so that nothing depends on the order in which a folder is listed.
+    std::vector<std::tuple<Symbol_t, std::size_t, std::wstring>> files;
+    for (win::FoundFile_t found(folder + L"?*.*"); found.IsValid(); ++found) {
+        const std::wstring name = found.Name();
+        const std::optional<Symbol_t> symbol = SymbolOfFile(name);
+        const std::optional<std::size_t> rank = RankOfType(name);
+        if (symbol && rank && !found.IsDirectory()) {
+            files.emplace_back(*symbol, *rank, name);
+        }
+    }
+    std::ranges::sort(files);
+    std::map<Symbol_t, std::wstring> first;
+    for (const auto& [symbol, rank, name] : files) {
+        first.try_emplace(symbol, name);
+    }
+    return first;
+}
+
 // Opaque magenta stands for transparent in pictures of types without transparency.
 void ClearMagenta(const gdi::Raster_t& pixels) {
     constexpr std::uint32_t cOpaqueMagenta = 0xFFFF00FF;
@@ -135,6 +155,10 @@ std::size_t WaypointImages_t::Count() const {
     return mItems.size();
 }
 
+bool WaypointImages_t::IsValidCustomIndex(std::size_t index) const {
+    return index >= cBuiltInCount && index < Count();
+}
+
 unsigned int WaypointImages_t::SymbolToImageIndex(Symbol_t symbol) const {
     if (symbol >= Symbol_t::FirstBuiltIn && symbol <= Symbol_t::LastBuiltIn) {
         return static_cast<unsigned int>(symbol);
@@ -160,23 +184,7 @@ glo::SmartPtr_t<gdi::DynamicImageListItem_t> WaypointImages_t::ImageItem(Symbol_
 void WaypointImages_t::LoadCustomSymbols() {
     const std::wstring folder = CustomSymbolPath();
     win::EnsureValidPath(folder);
-
-    // By number, type and name, so that nothing depends on the order in which a folder is listed.
-    std::vector<std::tuple<Symbol_t, std::size_t, std::wstring>> files;
-    for (win::FoundFile_t found(folder + L"?*.*"); found.IsValid(); ++found) {
-        const std::wstring name = found.Name();
-        const std::optional<Symbol_t> symbol = SymbolOfFile(name);
-        const std::optional<std::size_t> rank = RankOfType(name);
-        if (symbol && rank && !found.IsDirectory()) {
-            files.emplace_back(*symbol, *rank, name);
-        }
-    }
-    std::ranges::sort(files);
-
-    for (const auto& [symbol, rank, name] : files) {
-        if (CustomSymbolExists(symbol)) {
-            continue;
-        }
+    for (const auto& [symbol, name] : CustomSymbolFiles(folder)) {
         try {
             glo::AutoPtr<gdi::CoreGraphicsImage_t> image =
                 std::make_unique<gdi::CoreGraphicsImage_t>(LoadCustomSymbol(folder + name));
@@ -223,6 +231,14 @@ void WaypointImages_t::ChangeCustomSymbolId(Symbol_t a, Symbol_t b) {
     }
     if (hasB) {
         renames.Rename(fileOfB, changed[a].fileName);
+    }
+    // An unused file may come before one that has just taken its number.
+    for (const auto& [symbol, name] : CustomSymbolFiles(folder)) {
+        const bool isExchanged = (symbol == a || symbol == b) && changed.contains(symbol);
+        if (isExchanged && changed[symbol].fileName != name) {
+            throw base::file::Exception_t(__FILE__, __LINE__,
+                                          L"would hide " + changed[symbol].fileName, folder + name);
+        }
     }
     renames.Keep();
     mCustomSymbols = std::move(changed);

@@ -28,6 +28,7 @@ public:
     static std::wstring CustomSymbolPath();  // ends in "/"
 
     std::size_t Count() const;
+    bool IsValidCustomIndex(std::size_t index) const;
     bool CustomSymbolExists(Symbol_t symbol) const { return mCustomSymbols.contains(symbol); }
 
     // What has no picture or no symbol counts as the blue flag.
@@ -37,8 +38,9 @@ public:
     glo::SmartPtr_t<gdi::DynamicImageListItem_t> ImageItem(Symbol_t symbol) const;
 
     // The two custom symbols exchange their pictures, and the files their names. No other file is
-    // ever replaced. When a file can't be renamed, all stays as it was, and a
-    // base::file::Exception_t tells which. Nothing happens to symbols that aren't custom ones.
+    // ever replaced. When a file can't be renamed, or an unused one would then count in its place,
+    // all stays as it was, and a base::file::Exception_t tells which. Nothing happens to symbols
+    // that aren't custom ones.
     void ChangeCustomSymbolId(Symbol_t a, Symbol_t b);
 
 private:
