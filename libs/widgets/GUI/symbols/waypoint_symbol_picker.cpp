@@ -188,6 +188,8 @@ void UDBWaypointSymbolPicker::reject() {
 // The grid never loses a row; cells without a symbol are disabled.
 void UDBWaypointSymbolPicker::rebuildSymbolList() {
     const auto images = udb::ImageBroadcaster().GetWaypointImageList();
+    const QTableWidgetItem* const marked = mSymbolMatrix->currentItem();
+    const udb::Symbol_t markedSymbol = marked != nullptr ? SymbolOf(*marked) : mSymbol;
     const std::vector<udb::Symbol_t> symbols = SymbolsWithPictures(*images);
     const int count = static_cast<int>(symbols.size());
     mSymbolMatrix->setRowCount(
@@ -196,6 +198,7 @@ void UDBWaypointSymbolPicker::rebuildSymbolList() {
         mSymbolMatrix->setItem(cell / cColumns, cell % cColumns,
                                cell < count ? MakeCell(*images, symbols[cell]) : MakeEmptyCell());
     }
+    mSymbolMatrix->setCurrentItem(CellOf(*mSymbolMatrix, markedSymbol));  // it may have moved
 }
 
 void UDBWaypointSymbolPicker::symbolSelected(const QTableWidgetItem* cell) {

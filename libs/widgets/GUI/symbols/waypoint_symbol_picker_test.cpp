@@ -114,12 +114,16 @@ TEST_F(SymbolPicker, FollowsChangesAndTellsOfUnreadablePictures) {
     PutPicture("7.png");
     std::jthread(PostChange).join();
     EXPECT_TRUE(WaitUntil([&] { return IsEnabled(266); }));
+    Matrix(picker).setCurrentCell(266 / 16, 266 % 16);
+    PutPicture("2.png");
+    PostChange();
+    EXPECT_EQ(267 % 16, Matrix(picker).currentColumn());  // the same symbol
 
     plat::fs::WriteFile(mFolder + "8.png", "no picture");
     PostChange();
     ASSERT_EQ(1u, desktop.told.size());
     EXPECT_NE(std::wstring::npos, desktop.told[0].message.find(L"8.png"));
-    ClickCell(picker, 266);
+    ClickCell(picker, 267);
     EXPECT_EQ(Symbol_t{507}, picker.symbol());
     EXPECT_THROW(picker.showWindow(), gdi::InvalidImage_t);
     EXPECT_TRUE(picker.isHidden());
