@@ -3,6 +3,7 @@
 #include <QImageReader>
 #include <QPainter>
 #include <QPixmapCache>
+#include <algorithm>
 
 #include "WIN/system_info.h"
 
@@ -12,6 +13,7 @@ namespace {
 
 constexpr QSize cThumbnailSize(96, 72);
 constexpr int cTileMargin = 6;
+constexpr int cCacheKilobytes = 64 * 1024;  // the tiles that a large screen shows at once
 
 QImage Decoded(const GUIIKPhoto& photo, const QSize& largest) {
     if (photo.imagePath().isEmpty()) {
@@ -106,6 +108,7 @@ GUIMediaSelectionViewController::GUIMediaSelectionViewController(
     setResizeMode(Adjust);
     setUniformItemSizes(true);
     setModel(new PhotoModel_t(*this));
+    QPixmapCache::setCacheLimit(std::max(QPixmapCache::cacheLimit(), cCacheKilobytes));
     connect(selectionModel(), &QItemSelectionModel::selectionChanged, this, [this, &delegate] {
         if (const QModelIndexList selected = selectedIndexes(); !selected.isEmpty()) {
             delegate.mediaSelected(*mPhotos[static_cast<std::size_t>(selected.first().row())]);

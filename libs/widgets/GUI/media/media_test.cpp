@@ -63,4 +63,19 @@ TEST_F(Media, OnlyPhotosInViewAreDecodedAndAClickChoosesOne) {
     EXPECT_EQ(QColor(Qt::blue), Pixel(view, 50, 40));
 }
 
+TEST_F(Media, ALargeScreenFullOfPhotosIsDecodedOnce) {
+    struct Owner_t : gui::GUIMediaSelectionProtocol {
+        void mediaSelected(const gui::GUIIKPhoto&) override {}
+    } owner;
+    gui::GUIMediaSelectionViewController::Photos_t photos;
+    for (int index = 0; index < 600; ++index) {
+        photos.push_back(std::make_shared<gui::GUIIKPhoto>("", "", "", ""));
+    }
+    gui::GUIMediaSelectionViewController view(photos, owner);
+    view.resize(3840, 2160);
+    view.grab();
+    QPixmap tile;
+    EXPECT_TRUE(QPixmapCache::find(photos.front()->imageUID(), &tile));
+}
+
 }  // namespace
