@@ -157,11 +157,14 @@ void GUINavigationViewController::refreshBackButton() {
         mBackButton->adjustSize();
         mBackButton->move(cBarMargin, (cBarHeight - mBackButton->height()) / 2);
     }
-    if (canGoBack && !mIsModal) {
-        mBackButton->show();
-        fadeView(*mBackButton, 0, 1, gcAnimationDuration);
-    } else if (!mBackButton->isHidden()) {
-        fadeView(*mBackButton, 1, 0, gcAnimationDuration, [this] { mBackButton->hide(); });
+    const bool shows = canGoBack && !mIsModal;
+    if (shows != std::exchange(mShowsBackButton, shows)) {
+        if (shows) {
+            mBackButton->show();
+            fadeView(*mBackButton, 0, 1, gcAnimationDuration);
+        } else {
+            fadeView(*mBackButton, 1, 0, gcAnimationDuration, [this] { mBackButton->hide(); });
+        }
     }
     PlaceViews();
 }

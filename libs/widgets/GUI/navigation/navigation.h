@@ -81,6 +81,7 @@ private:
     std::optional<Slide_t> mSlide;
     QVariantAnimation mProgress;
     bool mIsModal = false;
+    bool mShowsBackButton = false;  // or is about to
 };
 
 }  // namespace gui

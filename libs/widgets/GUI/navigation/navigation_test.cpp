@@ -37,6 +37,9 @@ TEST_F(Navigation, GoesBackOnlyWhenItMay) {
     mNavigation.push(mViews[1], "Again");
     EXPECT_EQ("First", back.text());
     EXPECT_TRUE(WaitUntil([&] { return mViews[2].isVisible() && !mViews[0].isVisible(); }));
+    const QImage steady = back.grab().toImage();
+    mNavigation.setIsModal(false);
+    EXPECT_EQ(steady, back.grab().toImage());
 
     mNavigation.setIsModal(true);
     EXPECT_FALSE(mNavigation.pop() || mViews[2].isVisible());
