@@ -43,6 +43,8 @@ TEST(Locale, LeavesNumbersAndCodesAlone) {
         {"text compare IMG img", "equal"},
         {"codepage write 1252 €", "80"},
         {"uri write param 'a b+c/ä'", "a%20b%2Bc%2F%C3%A4"},
+        {"control field longitude -122.5 w8.25", "W122.5000\tw8.25\t-8.25"},
+        {"control field geo 0.5 -1.25", "0.50\t-1.25\t-1.25"},
     };
     std::vector<std::string> commands;
     std::string expected;
