@@ -6,8 +6,8 @@
 
 namespace afx {
 
-// Return commits an edit, stays on its cell and leaves the keyboard with the view, whatever the
-// item delegate would have it do. Tab moves on as usual.
+// Return commits an edit, stays on its cell and leaves the keyboard with the view. Tab moves on as
+// usual.
 template <typename View>
 class EditsInPlace_t : public View {
 public:

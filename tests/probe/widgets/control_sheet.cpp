@@ -1,6 +1,7 @@
 #include "probe/widgets/control_sheet.h"
 
 #include <QApplication>
+#include <QFocusEvent>
 #include <QHeaderView>
 #include <QListWidget>
 #include <QPushButton>
@@ -11,6 +12,7 @@
 #include "AFX/formatted_field.h"
 #include "AFX/message_controller.h"
 #include "AFX/utilities.h"
+#include "GUI/additions/fit_alert.h"
 #include "GUI/additions/resources.h"
 #include "GUI/buttons/buttons.h"
 #include "GUI/media/media_selection.h"
@@ -119,6 +121,8 @@ void AddButtons(Sheet_t& sheet) {
     sheet.Add("Pop-up", popUp, {100, 26});
     popUp.cell.pullsDown = true;
     sheet.Add("Pull-down", popUp, {100, 26});
+    popUp.setEnabled(false);
+    sheet.Add("disabled", popUp, {100, 26});
 
     GUIDarkSegmentedControl segments;
     segments.cell = {White(0.4f), White(0.2f), QColor(70, 150, 230), QColor(20, 80, 160),
@@ -229,6 +233,16 @@ void AddFields(Sheet_t& sheet) {
     GUIEditableLabel label;
     label.setText("Sunday's walk");
     sheet.Add("Editable label", label);
+    QFocusEvent click(QEvent::FocusIn, Qt::MouseFocusReason);
+    QApplication::sendEvent(&label, &click);
+    sheet.Add("being edited", label);
+
+    GUIFitAlertButton button;
+    button.setTitle("Auf Aktualisierungen prüfen");
+    button.doesFit = false;
+    sheet.Add("Text too long", button, {110, 24});
+    button.alertIsUp = true;
+    sheet.Add("being reported", button, {110, 24});
 }
 
 void AddPopUps(Sheet_t& sheet) {
@@ -290,6 +304,11 @@ void AddMedia(Sheet_t& sheet) {
     scrubber.cell.tickMarksVisible = false;
     scrubber.drawVideoGradient(45);
     sheet.Add("with a section", scrubber, {130, 20});
+    scrubber.setSliderDown(true);
+    sheet.Add("pressed", scrubber, {130, 20});
+    GUIScrubber upright(Qt::Vertical);
+    upright.setValue(30);
+    sheet.Add("upright", upright, {20, 120});
 
     struct Owner_t : GUIMediaSelectionProtocol {
         void mediaSelected(const GUIIKPhoto&) override {}

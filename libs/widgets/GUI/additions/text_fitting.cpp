@@ -122,6 +122,9 @@ void setAutoSizedTitle(QWidget& control, const QString& title, const QTextCharFo
         }
         control.setPalette(palette);
     }
+    if (auto* label = qobject_cast<QLabel*>(&control)) {
+        label->setTextFormat(Qt::PlainText);  // as which it was measured
+    }
     setStringValue(control, title);
 }
 
@@ -141,7 +144,7 @@ void autosizeFontWithMaximumFontSize(QWidget& control, double maximum, double mi
 void setAutoSizedStringValue(QTextEdit& view, const QString& text, const QRectF& containingRect,
                              float minimumFontSize) {
     QFont font = view.font();
-    for (double size = font.pointSizeF();
+    for (double size = QFontInfo(font).pointSizeF();
          size > minimumFontSize &&
          containingRect.height() <= wrappedTextHeight(text, font, containingRect.width());) {
         font = LabelFont(--size);

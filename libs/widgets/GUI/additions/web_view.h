@@ -24,7 +24,7 @@ public:
         return std::nullopt;
     }
 
-    // Calls the function whenever a page has been loaded, for as long as `context` lives.
+    // Calls the function whenever setSource() has loaded a page, for as long as `context` lives.
     void whenLoaded(const QObject& context, std::function<void()> function) {
         connect(this, &QTextBrowser::sourceChanged, &context, std::move(function));
     }

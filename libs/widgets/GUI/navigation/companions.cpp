@@ -21,12 +21,15 @@ GUIEditableLabel::GUIEditableLabel(QWidget* parent) : QLineEdit(parent) {
 
 void GUIEditableLabel::focusInEvent(QFocusEvent* event) {
     constexpr double cRoomForFrame = 5;  // points
+    constexpr double cSmallestLegible = 7;
     if (!mOriginalLook) {
         mOriginalLook = {palette(), font(), hasFrame()};
         Look_t editing{palette(), QApplication::font(), true};
         editing.palette.setColor(QPalette::Base, Qt::white);
         editing.palette.setColor(QPalette::Text, Qt::black);
-        editing.font.setPointSizeF(std::max(font().pointSizeF() - cRoomForFrame, 1.0));
+        const double size = QFontInfo(font()).pointSizeF();
+        editing.font.setPointSizeF(
+            std::max(size - cRoomForFrame, std::min(size, cSmallestLegible)));
         SetLook(editing);
     }
     QLineEdit::focusInEvent(event);

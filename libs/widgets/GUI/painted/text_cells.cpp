@@ -128,6 +128,14 @@ void GUIProgressTextFieldCell::drawWithFrame(QPainter& painter,
     PaintText(painter, option, frames.text.adjusted(cTextShift, 0, 0, 0), stringValue, font);
 }
 
+QSize ProgressCellDelegate_t::sizeHint(const QStyleOptionViewItem& option,
+                                       const QModelIndex& index) const {
+    const GUIProgressTextFieldCell cell = CellOf(index);
+    const int textStart = cell.divideFrame({}).text.x();
+    return option.fontMetrics.size(Qt::TextSingleLine, cell.stringValue) +
+           QSize(textStart + 2 * cTextShift, 2 * cTextShift);
+}
+
 void ProgressCellDelegate_t::paint(QPainter* painter, const QStyleOptionViewItem& option,
                                    const QModelIndex& index) const {
     CellOf(index).drawWithFrame(*painter, option);
