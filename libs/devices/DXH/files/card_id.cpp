@@ -4,6 +4,9 @@
 #include "DXH/files/device_xfer.h"
 #include "WIN/encoding.h"
 #include "WIN/files/temp_file.h"
+#include "base/files/path.h"
+#include "plat/fs.h"
+#include "plat/utf8.h"
 
 namespace dxh {
 
@@ -14,22 +17,19 @@ constexpr std::uint64_t cLongestFile = 4096;  // a longer file of that name hold
 }  // namespace
 
 std::wstring ReadCardIdFile(const DeviceXferIntf_t& files, const std::wstring& path) {
-    std::wstring id;
     try {
-        if (files.FileSize(path) > cLongestFile) {
-            return id;
+        if (files.FileSize(path) <= cLongestFile) {
+            const win::SmartTempFile_t copy(L"Id", 0);
+            TransferProgress_t progress;
+            thr::CancelRequestedFunctor_t nobodyCancels;
+            files.ReceiveFile(path, copy.Path(), progress, nobodyCancels);
+            std::string text;
+            plat::fs::ReadFile(base::file::SystemPath(copy.Path()), text);
+            return plat::ReadableWide(text.substr(0, text.find('\0')));  // not all end in a zero
         }
-        const win::SmartTempFile_t copy(L"Id", 0);
-        TransferProgress_t progress;
-        thr::CancelRequestedFunctor_t nobodyCancels;
-        files.ReceiveFile(path, copy.Path(), progress, nobodyCancels);
-        bin::ifstream in(copy.Path());
-        in.encodingg(win::Utf8Encoding());
-        in >> id;
     } catch (const base::except::Exception_t&) {
-        id.clear();
     }
-    return id;
+    return {};
 }
 
 void SendCardIdFile(const DeviceXferIntf_t& files, const std::wstring& id,

@@ -4,7 +4,9 @@
 #include "GLO/exception.h"
 #include "WIN/files/file_operations.h"
 #include "WIN/files/folders.h"
+#include "base/files/file_error.h"
 #include "base/files/path.h"
+#include "base/files/replacement.h"
 
 namespace dxh {
 
@@ -23,6 +25,16 @@ std::wstring FolderName(const win::UniqueDeviceId_t& identity) {
     return base::file::SafeComponent(name);
 }
 
+// An MTP device need not tell when a file was changed, and one without a clock dates all alike.
+constexpr long cUndated = 0;
+
+bool IsSameFile(const DeviceXferIntf_t& files, const std::wstring& devicePath,
+                const std::wstring& cachePath) {
+    const glo::Time_t changed = files.ModificationDate(devicePath);
+    return changed.Seconds() != cUndated && changed == win::FileModificationDate(cachePath) &&
+           files.FileSize(devicePath) == win::FileSize(cachePath);
+}
+
 }  // namespace
 
 std::wstring DeviceCacheDataPath(const Device_t& device, const std::wstring& folder) {
@@ -36,28 +48,40 @@ bool SyncDeviceFileToCacheFile(const DeviceXferIntf_t& files, const std::wstring
                                thr::CancelRequested_t& cancelRequested,
                                TransferProgress_t& progress) {
     const glo::Time_t changed = files.ModificationDate(devicePath);
-    if (win::FileExists(cachePath) && win::FileModificationDate(cachePath) == changed) {
+    if (win::FileExists(cachePath) && IsSameFile(files, devicePath, cachePath)) {
         return false;
     }
-    files.ReceiveFile(devicePath, cachePath, progress, cancelRequested);
-    if (!cancelRequested()) {  // else the file is cut short, and the next time must copy it again
-        win::SetFileWriteTimeStamp(cachePath, changed);
+    try {
+        win::EnsureValidPath(cachePath);
+        base::file::Replacement_t copy(cachePath, L"_tmp");  // records may show the old file
+        files.ReceiveFile(devicePath, copy.Path(), progress, cancelRequested);
+        if (cancelRequested()) {
+            return false;
+        }
+        copy.Commit();
+    } catch (const base::file::Exception_t& error) {
+        throw CommunicationsError_t(__FILE__, __LINE__, error.Reason());
     }
+    win::SetFileWriteTimeStamp(cachePath, changed);
     return true;
 }
 
 bool SyncCacheFileToDevice(const DeviceXferIntf_t& files, const std::wstring& cachePath,
                            const std::wstring& devicePath, const TransferContext_t& context) {
-    if (files.FileExists(devicePath) &&
-        files.ModificationDate(devicePath) == win::FileModificationDate(cachePath)) {
+    if (files.FileExists(devicePath) && IsSameFile(files, devicePath, cachePath)) {
         return false;
     }
     SendLocalFile(files, files.DisplayName(), cachePath, devicePath, context);
     if (context.cancelRequested()) {  // perhaps before the last block: the device has the old file
         return false;
     }
-    // The device may round the date, so it is read back rather than set.
-    win::SetFileWriteTimeStamp(cachePath, files.ModificationDate(devicePath));
+    // The copy on the device takes over the date, as far as the device can keep it.
+    const glo::Time_t changed = win::FileModificationDate(cachePath);
+    files.ModificationDate(devicePath, changed);
+    const glo::Time_t kept = files.ModificationDate(devicePath);
+    if (kept != changed && kept.Seconds() != cUndated) {
+        win::SetFileWriteTimeStamp(cachePath, kept);
+    }
     return true;
 }
 

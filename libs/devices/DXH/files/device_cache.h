@@ -10,8 +10,11 @@ namespace dxh {
 // Ends in "/"; nothing is made here. Throws dxh::Exception_t for a device without an identity.
 std::wstring DeviceCacheDataPath(const Device_t& device, const std::wstring& folder);
 
-// These copy a file only when its date of change differs from that of the other one, which gets the
-// same date. True when something was copied.
+// These copy a file only when the other one has another size or date of change. Afterwards both
+// have the same date: that of the original, if the device can keep it. True when something was
+// copied.
+//
+// The old file is replaced by a whole one or not at all. A cancel ends this without an error.
 bool SyncDeviceFileToCacheFile(const DeviceXferIntf_t& files, const std::wstring& devicePath,
                                const std::wstring& cachePath,
                                thr::CancelRequested_t& cancelRequested,
