@@ -6,6 +6,8 @@ set(MAKER_LISTING_HOST "stashfield.example" CACHE STRING "Host and domain of the
 set(MAKER_RELEASE_ACCOUNTS "release;builder;packager" CACHE STRING "The three accounts whose builds count as releases")
 set(MAKER_SHARING_HOST "sharing.example" CACHE STRING "Host of the service that recommends pages on social networks")
 set(MAKER_SHARING_PUBLISHER "brelko" CACHE STRING "The maker's name at that service")
+set(MAKER_VIDEO_SHORT_HOST "vid.example" CACHE STRING "Host in the short links of the service where users share videos")
+set(MAKER_VIDEO_HOST "video.example" CACHE STRING "Main host of that service")
 set(MAKER_SELF_UPDATE_SYSTEM 0 CACHE STRING "Minor number of the system whose builds the program updates itself with; 0 for never")
 set(MAKER_SELF_UPDATE_KEY "" CACHE STRING "Public Ed25519 key of the program's own updates, as 64 hexadecimal digits")
 set(MAKER_UNMARKED_MAP_FAMILIES "" CACHE STRING "Ids, with commas between them, of the map families whose routing graphs lack their marks")

@@ -38,6 +38,38 @@ public:
     void ReceiveDatabase(udb::Database_t& database, const XferTypes_t& types,
                          const TransferContext_t& context) const override;
 
+    // Photos that waypoints link to. Does nothing for a device that has no place for them.
+    void SendLinkedPhotos(udb::Database_t& database,
+                          const TransferContext_t& context) const override;
+    void ReceiveLinkedPhotos(udb::Database_t& database,
+                             const TransferContext_t& context) const override;
+
+    // Places, and tracks from histories, activities and courses. The list tells the file of each
+    // track, courses excepted. A history drops the kinds that are not asked for from the whole
+    // database, and all tracks in it get the device's name: callers who want to keep what they have
+    // receive into a fresh one. The caller completes the transaction.
+    //
+    // A request to cancel ends this without an error, and what was read until then stays.
+    using FileDevice_t::ReceiveFitnessDatabase;
+    void ReceiveFitnessDatabase(udb::Database_t& database,
+                                std::map<udb::TrackId_t, std::wstring>& files,
+                                const XferTypes_t& types,
+                                const TransferContext_t& context) const override;
+    std::list<TelemetryFilePathPair_t> ReceiveFitnessActivities(
+        const telemetry::TelemetryFactoryIntf_t& factory,
+        const TransferContext_t& context) const override;
+    bool SupportsSendingFitLocations() const { return Supports(Capability_t::FitLocationsTo); }
+
+    // One file of those. Here a cancel throws glo::Terminate_t.
+    void ReceiveFitLocation(const std::wstring& path, udb::Database_t& database,
+                            const TransferContext_t& context) const;
+    void ReceiveSdxFile(const std::wstring& path, const XferTypes_t& types,
+                        udb::Database_t& database, const TransferContext_t& context) const;
+    void ReceiveFitActivities(const std::wstring& path, udb::Database_t& database,
+                              const TransferContext_t& context) const;
+    void ReceiveFitCourses(const std::wstring& path, udb::Database_t& database,
+                           const TransferContext_t& context) const;
+
     virtual std::wstring XmlFilePath() const = 0;
     // Makes the device treat the GPX file at that path as new.
     virtual bool EnsureFileIsMarkedUnread(const std::wstring& path) const = 0;
@@ -102,6 +134,12 @@ private:
     // Unknown when the description file does not have the format.
     std::optional<std::wstring> UserDataLocation(const wchar_t* format,
                                                  XferDirection_t direction) const;
+    DeviceXferIntf_t::Paths_t FitnessFiles(const wchar_t* dataType, const std::wstring& format,
+                                           const wchar_t* defaultFolder,
+                                           const TransferContext_t& context) const;
+    DeviceXferIntf_t::Paths_t LocationFiles(const TransferContext_t& context) const;
+    void ReceiveTracks(udb::Database_t& database, std::map<udb::TrackId_t, std::wstring>& files,
+                       const XferTypes_t& types, const TransferContext_t& context) const;
     const BrelkoDeviceFileIntf_t* Reader() const override { return &Description(); }
     const BrelkoDeviceFileIntf_t* Recorder(const IncomingData_t& data) const override {
         return data.isOfLibrary ? &Description() : nullptr;

@@ -1,9 +1,16 @@
-// The operations of BrelkoXmlDevice_t that move waypoints, routes and tracks.
+// The operations of BrelkoXmlDevice_t that move the user's data.
+#include <algorithm>
+
 #include "DXH/description/identifiers.h"
 #include "DXH/description/keywords.h"
 #include "DXH/exception.h"
+#include "DXH/files/fitness_files.h"
+#include "DXH/files/photo_files.h"
 #include "DXH/impl/text.h"
+#include "DXH/impl/throw_if_cancelled.h"
 #include "DXH/kinds/brelko_xml_device.h"
+#include "DXH/transfer/database_observer.h"
+#include "DXH/transfer/received_data.h"
 #include "FITEX/writer.h"
 #include "GLO/blackbox.h"
 #include "GLO/text.h"
@@ -116,6 +123,139 @@ std::wstring BrelkoXmlDevice_t::MessageFor(const glo::CommunicationsError_t& err
     }
     const bool isOfFile = dynamic_cast<const CommunicationsError_t*>(&error) != nullptr;
     return Text("IDS_DXH_133") + (isOfFile ? error.Reason() : std::wstring());
+}
+
+void BrelkoXmlDevice_t::SendLinkedPhotos(udb::Database_t& database,
+                                         const TransferContext_t& context) const {
+    const std::wstring place = GetFileLocationIntf().LocationForXfer(
+        gcLinkedPhotos, gcJPG, cFolder, L"temp", XferDirection_t::ToDevice);
+    if (!place.empty()) {
+        dxh::SendLinkedPhotos(GetFileXferIntf(), database,
+                              base::file::PathComponents_t(place).directory, context);
+        return;
+    }
+    for (const wchar_t* folder : {L"Pictures/", L"Brelko/JPEG/", L"JPEG/", L"DCIM/"}) {
+        if (GetFileXferIntf().DirectoryExists(folder)) {
+            dxh::SendLinkedPhotos(GetFileXferIntf(), database, folder, context);
+            return;
+        }
+    }
+}
+
+void BrelkoXmlDevice_t::ReceiveLinkedPhotos(udb::Database_t& database,
+                                            const TransferContext_t& context) const {
+    dxh::ReceiveLinkedPhotos(GetFileXferIntf(), database, ReceiveLinkedPhotoLocation({}), context);
+}
+
+void BrelkoXmlDevice_t::ReceiveFitnessDatabase(udb::Database_t& database,
+                                               std::map<udb::TrackId_t, std::wstring>& files,
+                                               const XferTypes_t& types,
+                                               const TransferContext_t& context) const {
+    try {
+        if (types.Waypoints()) {
+            for (const std::wstring& path : LocationFiles(context)) {
+                ReceiveFitLocation(path, database, context);
+            }
+        }
+        if (types.Tracks()) {
+            ReceiveTracks(database, files, types, context);
+        }
+    } catch (const glo::Terminate_t&) {  // the user knows
+    }
+}
+
+void BrelkoXmlDevice_t::ReceiveTracks(udb::Database_t& database,
+                                      std::map<udb::TrackId_t, std::wstring>& files,
+                                      const XferTypes_t& types,
+                                      const TransferContext_t& context) const {
+    DatabaseObserver_t observer(database, files);
+    for (const std::wstring& path : FitnessFiles(gcFitnessData, gcSDX, cFolder, context)) {
+        observer.Watch(path, [&] { ReceiveSdxFile(path, types, database, context); });
+    }
+    for (const std::wstring& path :
+         FitnessFiles(gcFITActivities, gcFIT, L"Brelko/Activities", context)) {
+        observer.Watch(path, [&] { ReceiveFitActivities(path, database, context); });
+    }
+    for (const std::wstring& path : FitnessFiles(gcFITCourses, gcFIT, L"Brelko/Courses", context)) {
+        ReceiveFitCourses(path, database, context);
+    }
+    AddDeviceInfoToTracksInDb(database, context.cancelRequested, ModelDescription(), PartNumber());
+}
+
+DeviceXferIntf_t::Paths_t BrelkoXmlDevice_t::FitnessFiles(const wchar_t* dataType,
+                                                          const std::wstring& format,
+                                                          const wchar_t* defaultFolder,
+                                                          const TransferContext_t& context) const {
+    DeviceXferIntf_t::Paths_t files;
+    for (const std::wstring& pattern : Description().LocationForXfer(
+             dataType, format, defaultFolder, L"*", XferDirection_t::FromDevice)) {
+        ThrowIfCancelled(context.cancelRequested);
+        GetFileXferIntf().FindFiles(pattern, files);
+    }
+    for (std::wstring& path : files) {
+        path = GetFileXferIntf().AbsolutePath(path);
+    }
+    return files;
+}
+
+// Our own file has all places that we know of, so it stands for the others until the device writes
+// one anew.
+DeviceXferIntf_t::Paths_t BrelkoXmlDevice_t::LocationFiles(const TransferContext_t& context) const {
+    const DeviceXferIntf_t& device = GetFileXferIntf();
+    const auto found = FitnessFiles(gcFITLocations, gcFIT, L"Brelko/Locations", context);
+    const std::wstring own = SupportsSendingFitLocations()
+                                 ? LocationForXfer(gcFITLocations, gcFIT, cFolder, L"Waypoints",
+                                                   XferDirection_t::ToDevice)
+                                 : std::wstring();
+    if (own.empty() || !device.FileExists(own)) {
+        return found;
+    }
+    const glo::Time_t sent = device.ModificationDate(own);
+    const bool isNewest = std::ranges::all_of(
+        found, [&](const std::wstring& path) { return device.ModificationDate(path) < sent; });
+    return isNewest ? DeviceXferIntf_t::Paths_t{own} : found;
+}
+
+void BrelkoXmlDevice_t::ReceiveFitLocation(const std::wstring& path, udb::Database_t& database,
+                                           const TransferContext_t& context) const {
+    ReadFile(path, context, [&](const std::wstring& file) {
+        ReadFitLocations(context.cancelRequested, context.progress, file, database);
+    });
+}
+
+void BrelkoXmlDevice_t::ReceiveSdxFile(const std::wstring& path, const XferTypes_t& types,
+                                       udb::Database_t& database,
+                                       const TransferContext_t& context) const {
+    ReadFile(path, context, [&](const std::wstring& file) {
+        ReadSdxFile(context.progress, file, types, database, context.cancelRequested);
+    });
+}
+
+void BrelkoXmlDevice_t::ReceiveFitActivities(const std::wstring& path, udb::Database_t& database,
+                                             const TransferContext_t& context) const {
+    ReadFile(path, context, [&](const std::wstring& file) {
+        ReadFitActivities(context.cancelRequested, context.progress, file, database);
+    });
+}
+
+void BrelkoXmlDevice_t::ReceiveFitCourses(const std::wstring& path, udb::Database_t& database,
+                                          const TransferContext_t& context) const {
+    ReadFile(path, context, [&](const std::wstring& file) {
+        ReadFitCourses(context.cancelRequested, context.progress, file, database);
+    });
+}
+
+std::list<Device_t::TelemetryFilePathPair_t> BrelkoXmlDevice_t::ReceiveFitnessActivities(
+    const telemetry::TelemetryFactoryIntf_t& factory, const TransferContext_t& context) const {
+    std::list<TelemetryFilePathPair_t> activities;
+    const auto id = UniqueDeviceId().unitId;
+    const auto text = id.IsKnown() ? std::optional(std::to_wstring(id.GetValue())) : std::nullopt;
+    try {
+        MakeTelemetry(FitnessFiles(gcFITActivities, gcFIT, L"Brelko/Activities", context), text,
+                      factory, context, activities);
+    } catch (const glo::Terminate_t&) {  // the user knows
+    }
+    return activities;
 }
 
 }  // namespace dxh

@@ -8,6 +8,7 @@
 #include "DXH/files/gpx_file.h"
 #include "DXH/impl/tell_and_exit.h"
 #include "DXH/impl/text.h"
+#include "DXH/impl/throw_if_cancelled.h"
 #include "DXH/transfer/received_data.h"
 #include "DXH/transfer/telemetry.h"
 #include "GLO/text.h"
@@ -24,12 +25,6 @@ constexpr wchar_t cTemporaryName[] = L"usr";
 
 bool HasExtension(const std::wstring& path, const wchar_t* extension) {
     return glo::WNoCaseEqualTo_t()(base::file::PathComponents_t(path).extension, extension);
-}
-
-void ThrowIfCancelled(const thr::CancelRequested_t& cancelRequested) {
-    if (cancelRequested()) {
-        throw glo::Terminate_t(__FILE__, __LINE__);
-    }
 }
 
 void TurnPhotosIntoMapPoints(udb::Database_t& database) {
@@ -139,6 +134,12 @@ void FileDevice_t::Read(const IncomingData_t& data, const std::wstring& path,
     }
 }
 
+void FileDevice_t::ReceiveFitnessDatabase(udb::Database_t& database, const XferTypes_t& types,
+                                          const TransferContext_t& context) const {
+    std::map<udb::TrackId_t, std::wstring> unused;
+    ReceiveFitnessDatabase(database, unused, types, context);
+}
+
 std::wstring FileDevice_t::LatestUserData(const std::wstring& admPath,
                                           const std::wstring& gpxPath) const {
     const bool hasAdm = !admPath.empty() && mFiles->FileExists(admPath);
@@ -164,6 +165,13 @@ void FileDevice_t::Reporting(tui::MessageBoxIntf_t& box,
         TellAndExit(box, Text("IDS_DXH_XSLT_ERROR"));
     } catch (const glo::CommunicationsError_t& error) {
         TellAndExit(box, MessageFor(error));
+    }
+}
+
+void FileDevice_t::ReadFile(const std::wstring& path, const TransferContext_t& context,
+                            const std::function<void(const std::wstring& hostPath)>& read) const {
+    if (!ReadEach(*mFiles, {path}, context, read)) {
+        throw glo::Terminate_t(__FILE__, __LINE__);
     }
 }
 

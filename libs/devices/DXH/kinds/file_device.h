@@ -51,6 +51,32 @@ public:
     void ReceiveDatabaseFile(udb::Database_t& database, const XferTypes_t& types,
                              const std::wstring& path, const TransferContext_t& context) const;
 
+    // Without the files of the tracks.
+    using Device_t::ReceiveFitnessDatabase;
+    void ReceiveFitnessDatabase(udb::Database_t& database, const XferTypes_t& types,
+                                const TransferContext_t& context) const override;
+
+    // Photos, overlays and adventures, one file each (file_device_media.cpp). Paths are those on
+    // the device; what is received is kept in the given cache folder. Of a database only the first
+    // waypoint is sent, if it is a photo, or the first overlay. A cancel throws glo::Terminate_t.
+    void SendGeotaggedPhoto(udb::Database_t& database, const std::wstring& path,
+                            const TransferContext_t& context) const override;
+    void ReceiveGeotaggedPhoto(udb::Database_t& database, const std::wstring& from,
+                               const std::wstring& to,
+                               const TransferContext_t& context) const override;
+    void SendKmlOverlay(udb::Database_t& database, const std::wstring& path,
+                        const TransferContext_t& context) const override;
+    void ReceiveKmlOverlay(udb::Database_t& database, const std::wstring& from,
+                           const std::wstring& to, const TransferContext_t& context) const override;
+    void SendJnxOverlay(udb::Database_t& database, const std::wstring& path,
+                        const TransferContext_t& context) const override;
+    void ReceiveJnxOverlay(udb::Database_t& database, const std::wstring& from,
+                           const std::wstring& to, const TransferContext_t& context) const override;
+    void ReceiveMapJnxOverlay(udb::Database_t& database, thr::CancelRequested_t& cancelRequested,
+                              const std::wstring& path) const override;
+    void SendAdventure(const adv::Adventure_t& adventure, const std::wstring& path,
+                       const TransferContext_t& context) const override;
+
 protected:
     struct OutgoingData_t {
         const udb::Database_t& records;
@@ -78,6 +104,10 @@ protected:
 
     // Turns the errors of a transfer into messages to the user, and ends the thread then.
     void Reporting(tui::MessageBoxIntf_t& box, const std::function<void()>& transfer) const;
+    // Hands `read` the host path of the file, when that can be read. A cancel throws
+    // glo::Terminate_t.
+    void ReadFile(const std::wstring& path, const TransferContext_t& context,
+                  const std::function<void(const std::wstring& hostPath)>& read) const;
     // Adds what the factory makes of those files. False when a request to cancel ended this.
     bool MakeTelemetry(const DeviceXferIntf_t::Paths_t& activityFiles,
                        const std::optional<std::wstring>& unitId,

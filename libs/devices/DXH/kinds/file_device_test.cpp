@@ -3,24 +3,24 @@
 
 #include <filesystem>
 #include <functional>
-#include <optional>
 
 #include "DSK/error.h"
 #include "DXH/description/identifiers.h"
 #include "DXH/exception.h"
 #include "DXH/files/adm_image.h"
 #include "DXH/files/gpx_file.h"
-#include "DXH/kinds/mass_storage.h"
-#include "DXH/kinds/removable_media.h"
-#include "DXH/testing.h"
+#include "DXH/kinds/testing.h"
 #include "DXH/transfer/telemetry.h"
 #include "FITEX/writer.h"
 #include "LBF/database.h"
-#include "UDB/database/testing.h"
 
 using namespace udb::testing;
 
 namespace {
+
+using dxh::testing::CancelAt_t;
+using dxh::testing::Card_t;
+using dxh::testing::Unit_t;
 
 constexpr wchar_t cAdm[] = L"Brelko/userdata/userdata.adm";
 constexpr wchar_t cGpx[] = L"Brelko/GPX/userdata.gpx";
@@ -31,41 +31,6 @@ constexpr wchar_t cOwnGpx[] = L"Brelko/Own/Current.gpx";
 const dxh::XferTypes_t cAll{true};
 const dxh::XferTypes_t cNone{true, false, true, false, false};  // none that travels here
 const std::string cEverything = "Alone,End,Start/Trip/Walk";
-
-// A volume that may have little room.
-class SmallVolume_t : public dxh::DeviceXfer_t {
-public:
-    using DeviceXfer_t::DeviceXfer_t;
-    std::uint64_t FreeSpace() const override { return room ? *room : DeviceXfer_t::FreeSpace(); }
-    std::uint64_t FreeSpace(const std::wstring& path) const override {
-        return FreeSpace() + (FileExists(path) ? FileSize(path) : 0);
-    }
-
-    std::optional<std::uint64_t> room;
-};
-
-class Card_t : public dxh::RemovableMedia_t {
-public:
-    explicit Card_t(const std::shared_ptr<SmallVolume_t>& files)
-        : RemovableMedia_t(files->AbsolutePath({}), L"Card", files, dxh::CommonCapabilities()) {}
-};
-
-class Unit_t : public dxh::BrelkoMassStorage_t {
-public:
-    explicit Unit_t(const std::shared_ptr<SmallVolume_t>& files)
-        : BrelkoMassStorage_t(files->AbsolutePath({}),
-                              files->AbsolutePath(L"Brelko/BrelkoDevice.xml"),
-                              dxh::BrelkoDeviceFileFactory_t()) {
-        ReachBy(files);
-    }
-};
-
-// A request that comes when it is asked for the given time.
-struct CancelAt_t : thr::CancelRequestedFunctor_t {
-    bool operator()() const override { return --questions < 0; }
-
-    mutable int questions = 0;
-};
 
 std::string Format(const std::wstring& format, const char* folder, const char* name,
                    const char* extension, const char* direction) {
@@ -78,7 +43,7 @@ const std::string cGpxTo = Format(dxh::gcGPX, "Brelko/Sent", "Data", "gpx", "Inp
 const std::string cAdmFrom = Format(dxh::gcADM, "Brelko/Own", "Current", "adm", "OutputFromUnit");
 const std::string cGpxFrom = Format(dxh::gcGPX, "Brelko/Own", "Current", "gpx", "OutputFromUnit");
 
-class FileDevice : public DatabaseFixture_t {
+class FileDevice : public dxh::testing::VolumeFixture_t {
 protected:
     FileDevice() {
         AddWaypoint(L"Alone", At(1, 1));
@@ -118,13 +83,6 @@ protected:
         }
         mFiles->ModificationDate(path, glo::Time_t(seconds));
     }
-
-    const std::shared_ptr<SmallVolume_t> mFiles =
-        std::make_shared<SmallVolume_t>(mFolder + L"volume/", L"My Volume");
-    thr::CancelRequestedFunctor_t mCancel;
-    dxh::TransferProgress_t mProgress;
-    dxh::testing::KeptMessages_t mBox;
-    const dxh::TransferContext_t mContext{mCancel, mProgress, mBox};
 };
 
 class Activity_t : public telemetry::Telemetry_t {};
@@ -387,7 +345,7 @@ TEST_F(FileDevice, ALibraryGetsItsPhotosAsMapPoints) {
 }
 
 TEST_F(FileDevice, FitnessDataTellsItsFiles) {
-    Put(L"volume/Id.txt", std::string("my id\0", 6));
+    Put(L"volume/Id.txt", "my id");
     const Card_t card = Card();
     udb::Database_t places;
     places.wpt_insert(Wpt(L"Hut"), udb::Waypoint_t(At(6, 6)));

@@ -38,8 +38,7 @@ public:
                          const TransferContext_t& context) const override;
     // Places from the file of locations, and tracks from those of activities. The list tells the
     // file of each track.
-    void ReceiveFitnessDatabase(udb::Database_t& database, const XferTypes_t& types,
-                                const TransferContext_t& context) const override;
+    using FileDevice_t::ReceiveFitnessDatabase;
     void ReceiveFitnessDatabase(udb::Database_t& database,
                                 std::map<udb::TrackId_t, std::wstring>& files,
                                 const XferTypes_t& types,

@@ -4,6 +4,7 @@
 #include "DXH/exception.h"
 #include "DXH/files/fitness_files.h"
 #include "DXH/impl/text.h"
+#include "DXH/impl/throw_if_cancelled.h"
 #include "DXH/kinds/removable_media.h"
 #include "DXH/transfer/database_observer.h"
 #include "DXH/transfer/received_data.h"
@@ -13,16 +14,6 @@
 #include "WIN/system_info.h"
 
 namespace dxh {
-
-namespace {
-
-void ThrowIfCancelled(const TransferContext_t& context) {
-    if (context.cancelRequested()) {
-        throw glo::Terminate_t(__FILE__, __LINE__);
-    }
-}
-
-}  // namespace
 
 void RemovableMedia_t::SendDatabase(const udb::Database_t& database, const XferTypes_t& types,
                                     const TransferContext_t& context) const {
@@ -113,12 +104,6 @@ std::wstring RemovableMedia_t::MessageFor(const glo::CommunicationsError_t& erro
     return isOfFile ? Text("IDS_DXH_124") + error.Reason() : Text("IDS_DXH_133");
 }
 
-void RemovableMedia_t::ReceiveFitnessDatabase(udb::Database_t& database, const XferTypes_t& types,
-                                              const TransferContext_t& context) const {
-    DatabaseObserver_t::TrackFiles_t unused;
-    ReceiveFitnessDatabase(database, unused, types, context);
-}
-
 void RemovableMedia_t::ReceiveFitnessDatabase(udb::Database_t& database,
                                               std::map<udb::TrackId_t, std::wstring>& files,
                                               const XferTypes_t& types,
@@ -130,7 +115,7 @@ void RemovableMedia_t::ReceiveFitnessDatabase(udb::Database_t& database,
         if (types.Tracks() && !ReadActivities(database, files, context)) {
             return;
         }
-        ThrowIfCancelled(context);
+        ThrowIfCancelled(context.cancelRequested);
         database.transaction_complete();
         context.progress.Phase(thr::TransferPhase_t::End, 0);
     });
@@ -174,7 +159,7 @@ std::list<Device_t::TelemetryFilePathPair_t> RemovableMedia_t::ReceiveFitnessAct
         GetFileXferIntf().FindFiles(FitActivitiesPath(), found);
         const auto id = mCardId.IsKnown() ? std::optional(mCardId.GetValue()) : std::nullopt;
         if (MakeTelemetry(found, id, factory, context, activities)) {
-            ThrowIfCancelled(context);
+            ThrowIfCancelled(context.cancelRequested);
             context.progress.Phase(thr::TransferPhase_t::End, 0);
         }
     });

@@ -1,8 +1,8 @@
 #include "DXH/transfer/received_data.h"
 
 #include <filesystem>
-#include <vector>
 
+#include "DXH/impl/keys_of.h"
 #include "GLO/exception.h"
 #include "GLO/text.h"
 #include "THR/cancel.h"
@@ -13,16 +13,6 @@
 namespace dxh {
 
 namespace {
-
-// An update may give a record another key, or store a copy beside it. So walks go by these.
-template <typename Table>
-auto KeysOf(const Table& table) {
-    std::vector<typename Table::Map_t::key_type> keys;
-    for (const auto& [key, record] : table) {
-        keys.push_back(key);
-    }
-    return keys;
-}
 
 // By "..", or by a link of the file system.
 bool LeadsOutOf(const std::wstring& folder, const std::wstring& path) {

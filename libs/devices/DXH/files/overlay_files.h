@@ -1,0 +1,40 @@
+#pragma once
+
+#include <string>
+
+#include "DXH/device.h"
+
+namespace udb {
+class JnxOverlayData_t;
+class KmlOverlayData_t;
+class KmlOverlayDataId_t;
+}  // namespace udb
+
+// Pictures laid over the map that travel to and from devices: KMZ archives and JNX files. The rules
+// are those of photo_files.h.
+namespace dxh {
+
+class DeviceXferIntf_t;
+
+void SendKmlOverlayFile(const DeviceXferIntf_t& files, const udb::KmlOverlayDataId_t& key,
+                        const udb::KmlOverlayData_t& overlay, const std::wstring& path,
+                        const TransferContext_t& context);
+// Sends nothing for an overlay without a file.
+void SendJnxOverlayFile(const DeviceXferIntf_t& files, const udb::JnxOverlayData_t& overlay,
+                        const std::wstring& path, const TransferContext_t& context);
+
+// A damaged archive is logged and throws kml::InvalidKmlFile_t.
+void ReceiveKmlOverlayFile(const DeviceXferIntf_t& files, udb::Database_t& database,
+                           const std::wstring& path, const std::wstring& cacheFolder,
+                           const TransferContext_t& context);
+
+// The first leaves out the imagery of map products, and the second all other. That one does not
+// copy the file: it stays on the device. A file that doesn't tell is tried by both.
+void ReceiveJnxOverlayFile(const DeviceXferIntf_t& files, udb::Database_t& database,
+                           const std::wstring& path, const std::wstring& cacheFolder,
+                           const TransferContext_t& context);
+void ReceiveMapJnxOverlayFile(const DeviceXferIntf_t& files, udb::Database_t& database,
+                              const std::wstring& path,
+                              const thr::CancelRequested_t& cancelRequested);
+
+}  // namespace dxh

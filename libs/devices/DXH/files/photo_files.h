@@ -1,0 +1,40 @@
+#pragma once
+
+#include <string>
+
+#include "DXH/device.h"
+
+// Photos that travel to and from devices. Paths on the device are those of DeviceXferIntf_t, and
+// folders end in "/". A file is copied only when it has changed (device_cache.h).
+//
+// A cancel throws glo::Terminate_t. Every other failure to send is CommunicationsError_t, and has
+// no reason when the user was told that the device is full. A photo that can't be received is
+// skipped. The caller completes the transaction.
+namespace dxh {
+
+class DeviceXferIntf_t;
+
+bool SendPhotoFile(const DeviceXferIntf_t& files, const std::wstring& photo,
+                   const std::wstring& path, const TransferContext_t& context);
+
+// ----- Photos that waypoints link to. Those of one name from different folders get different ones.
+
+// Each link to a JPEG file on the device becomes that of its copy in the cache, even when there is
+// none yet. A new copy also brings its description, perhaps an empty one. Web addresses stay.
+void ReceiveLinkedPhotos(const DeviceXferIntf_t& files, udb::Database_t& database,
+                         const std::wstring& cacheFolder, const TransferContext_t& context);
+
+// Changes the links in the database: those to photos now name their copies on the device, and the
+// device gets no others than those to files and videos. A waypoint that would have none left keeps
+// them all.
+void SendLinkedPhotos(const DeviceXferIntf_t& files, udb::Database_t& database,
+                      const std::wstring& deviceFolder, const TransferContext_t& context);
+
+// ----- Photos that know where they were taken.
+
+// Adds a photo waypoint, if that is so.
+void ReceiveGeotaggedPhotoFile(const DeviceXferIntf_t& files, udb::Database_t& database,
+                               const std::wstring& path, const std::wstring& cacheFolder,
+                               const TransferContext_t& context);
+
+}  // namespace dxh
