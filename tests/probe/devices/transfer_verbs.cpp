@@ -1,4 +1,8 @@
 // The user's data to and from devices that show their files.
+#include <algorithm>
+
+#include "ADV/adventure.h"
+#include "DXH/files/adventure_files.h"
 #include "DXH/finding/drives.h"
 #include "DXH/kinds/mass_storage.h"
 #include "DXH/kinds/removable_media.h"
@@ -89,7 +93,7 @@ void SaveTarget(const udb::Database_t& database, const std::string& word) {
     }
 }
 
-void Export(const Arguments_t& arguments, Answer_t& answer) {
+void ExportRecords(const Arguments_t& arguments) {
     const dxh::XferTypes_t types = KindsOf(arguments[2]);
     const auto source = SourceOf(arguments[1]);
     const Device_t device = DeviceAt(arguments[0]);
@@ -102,10 +106,88 @@ void Export(const Arguments_t& arguments, Answer_t& answer) {
         udb::CopyDbIntoDestination(*source, library.UserData(), true);
         device->SendDatabase(library, types, TextOf(arguments[3]), context);
     });
+}
+
+// The first photo or overlay of a database.
+template <auto send>
+void SendFirst(const dxh::Device_t& device, const std::string& source, const std::wstring& path,
+               const dxh::TransferContext_t& context) {
+    (device.*send)(*DatabaseOf(source), path, context);
+}
+
+void SendLinks(const dxh::Device_t& device, const std::string& source, const std::wstring&,
+               const dxh::TransferContext_t& context) {
+    device.GetIntf<dxh::BrelkoXmlDevice_t>().SendLinkedPhotos(*DatabaseOf(source), context);
+}
+
+void SendAdventure(const dxh::Device_t& device, const std::string& source, const std::wstring& path,
+                   const dxh::TransferContext_t& context) {
+    device.SendAdventure(adv::Adventure_t(TextOf(source)), path, context);
+}
+
+constexpr struct {
+    const char* name;
+    bool takesPath;
+    void (*send)(const dxh::Device_t& device, const std::string& source, const std::wstring& path,
+                 const dxh::TransferContext_t& context);
+} cExports[] = {
+    {"photo", true, SendFirst<&dxh::Device_t::SendGeotaggedPhoto>},
+    {"kml", true, SendFirst<&dxh::Device_t::SendKmlOverlay>},
+    {"jnx", true, SendFirst<&dxh::Device_t::SendJnxOverlay>},
+    {"links", false, SendLinks},
+    {"adventure", true, SendAdventure},
+};
+
+void Export(const Arguments_t& arguments, Answer_t& answer) {
+    const auto what = std::ranges::find(cExports, arguments[2], [](auto& row) { return row.name; });
+    if (what == std::end(cExports)) {
+        ExportRecords(arguments);
+    } else {
+        RequireArguments(what->takesPath == (arguments.size() == 4));
+        const Device_t device = DeviceAt(arguments[0]);
+        Run([&](const dxh::TransferContext_t& context) {
+            what->send(*device, arguments[1], TextOf(arguments.back()), context);
+        });
+    }
     answer.Ok();
 }
 
-void Import(const Arguments_t& arguments, Answer_t& answer) {
+using Files_t = std::map<udb::TrackId_t, std::wstring>;
+
+template <auto receive, auto cacheFolder>
+void ReceiveOne(const dxh::Device_t& device, const std::wstring& path, udb::Database_t& database,
+                Files_t&, const dxh::TransferContext_t& context) {
+    (device.*receive)(database, path, (device.*cacheFolder)({}), context);
+}
+
+void ReceiveFitness(const dxh::Device_t& device, const std::wstring&, udb::Database_t& database,
+                    Files_t& files, const dxh::TransferContext_t& context) {
+    device.ReceiveFitnessDatabase(database, files, {false, true, false, false, true}, context);
+}
+
+constexpr struct {
+    const char* name;
+    bool takesPath;
+    void (*receive)(const dxh::Device_t& device, const std::wstring& path,
+                    udb::Database_t& database, Files_t& files,
+                    const dxh::TransferContext_t& context);
+} cImports[] = {
+    {"photo", true,
+     ReceiveOne<&dxh::Device_t::ReceiveGeotaggedPhoto,
+                &dxh::Device_t::ReceiveGeoTaggedPhotoLocation>},
+    {"kml", true,
+     ReceiveOne<&dxh::Device_t::ReceiveKmlOverlay, &dxh::Device_t::ReceiveKmlOverlayLocation>},
+    {"jnx", true,
+     ReceiveOne<&dxh::Device_t::ReceiveJnxOverlay, &dxh::Device_t::ReceiveJnxOverlayLocation>},
+    {"fitness", false, ReceiveFitness},
+};
+
+std::vector<std::string> Counts(const udb::Database_t& database) {
+    return {NumberWord(database.Waypoints().size()), NumberWord(database.Routes().size()),
+            NumberWord(database.Tracks().size())};
+}
+
+void ImportRecords(const Arguments_t& arguments, Answer_t& answer) {
     const dxh::XferTypes_t types = KindsOf(arguments[2]);
     const Device_t device = DeviceAt(arguments[0]);
     lbf::Database_t library;
@@ -118,17 +200,49 @@ void Import(const Arguments_t& arguments, Answer_t& answer) {
         }
     });
     SaveTarget(database, arguments[1]);
-    answer.Line(NumberWord(database.Waypoints().size()), NumberWord(database.Routes().size()),
-                NumberWord(database.Tracks().size()));
+    answer.Line(Counts(database));
+}
+
+void Import(const Arguments_t& arguments, Answer_t& answer) {
+    const auto what = std::ranges::find(cImports, arguments[2], [](auto& row) { return row.name; });
+    if (what == std::end(cImports)) {
+        ImportRecords(arguments, answer);
+        return;
+    }
+    RequireArguments(what->takesPath == (arguments.size() == 4));
+    const Device_t device = DeviceAt(arguments[0]);
+    udb::Database_t database;
+    Files_t files;
+    Run([&](const dxh::TransferContext_t& context) {
+        what->receive(*device, TextOf(arguments.back()), database, files, context);
+    });
+    SaveTarget(database, arguments[1]);
+    std::vector<std::string> counts = Counts(database);
+    counts.push_back(NumberWord(database.KmlOverlays().size() + database.RasterOverlays().size()));
+    answer.Line(counts);
+    for (const auto& [track, path] : files) {
+        answer.Line(TextWord(track.Name().Str()), TextWord(path));
+    }
+}
+
+void Adventures(const Arguments_t& arguments, Answer_t& answer) {
+    dxh::Adventures_t adventures;
+    dxh::DiscoverAdventures(DeviceAt(arguments[0])->GetFileXferIntf(), adventures);
+    for (const auto& adventure : adventures) {
+        answer.Line(TextWord(adventure->Id()), TextWord(adventure->Title()));
+    }
 }
 
 constexpr Verb_t cVerbs[] = {
-    {"device export", "PLACE SOURCE KINDS [PATH]",
-     "ok; PLACE is a folder or mtp:ID, KINDS a list such as waypoints,tracks. With PATH on the "
-     "device it sends a library",
+    {"device export", "PLACE SOURCE WHAT [PATH]",
+     "ok; PLACE is a folder or mtp:ID, WHAT a list such as waypoints,tracks. With PATH on the "
+     "device it sends a library. Or WHAT is photo, kml, jnx or adventure, with PATH, or links",
      Export},
-    {"device import", "PLACE TARGET KINDS [PATH]",
-     "counts of waypoints, routes, tracks; writes TARGET anew", Import},
+    {"device import", "PLACE TARGET WHAT [PATH]",
+     "counts of waypoints, routes, tracks; writes TARGET anew. After photo, kml or jnx, with PATH, "
+     "or fitness also that of overlays, and a line a track with its file",
+     Import},
+    {"device adventures", "PLACE", "a line an adventure: id, title", Adventures},
 };
 
 }  // namespace
