@@ -9,27 +9,6 @@ namespace art {
 
 namespace {
 
-// The shape of the road between two points that both lie on it, without repeated positions.
-geo::Polyline_t ShapeBetween(const Node_t& from, const Node_t& to, const mpl::Link_t& link) {
-    geo::Polyline_t shape;
-    const auto add = [&shape](const geo::Position_t& position) {
-        if (shape.empty() || shape.back() != position) {
-            shape.push_back(position);
-        }
-    };
-    add(from.position);
-    if (from.mapId == to.mapId) {
-        const auto start = from.PointOn(link), end = to.PointOn(link);
-        if (start.before != link.end() && end.before != link.end()) {
-            for (const geo::Position_t& position : link.polyline(start, end)) {
-                add(position);
-            }
-        }
-    }
-    add(to.position);
-    return shape;
-}
-
 udb::Path_t WayBetween(const Node_t& from, const Node_t& to, Links_t& links) {
     if (from.maneuver.Turn() == udb::Maneuver_t::BeforeMapBorder || !from.HasLink()) {
         return {from.position, to.position};

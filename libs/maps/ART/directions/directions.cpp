@@ -144,20 +144,12 @@ private:
         return road.empty() ? Text(Key(firstText)) : Text(Key(firstText + 1), road);
     }
 
-    // In degrees, along the road if the next point lies on it.
+    // In degrees: in which the road begins.
     static double HeadingOf(const Node_t& node, const Node_t& next, const mpl::Link_t& link) {
-        geo::Polyline_t way;
-        if (node.mapId == next.mapId) {
-            const auto from = node.PointOn(link), to = next.PointOn(link);
-            if (from.before != link.end() && to.before != link.end()) {
-                way = link.polyline(from, to);
-            }
-        }
-        const auto elsewhere =
-            std::ranges::find_if(way, [&](const auto& point) { return point != node.position; });
-        return elsewhere == way.end()
-                   ? 0
-                   : geo::Vector_t(geo::Line_t(node.position, *elsewhere)).bearing;
+        const geo::Polyline_t way = ShapeBetween(node, next, link);
+        const auto second =
+            std::ranges::find_if(way, [&](const auto& point) { return point != way.front(); });
+        return second == way.end() ? 0 : geo::Vector_t(geo::Line_t(way.front(), *second)).bearing;
     }
 
     NodeList_t& mNodes;

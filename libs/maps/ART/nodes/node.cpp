@@ -49,4 +49,25 @@ mpl::Link_t::Position_t Node_t::PointOn(const mpl::Link_t& link) const {
     return {before, std::next(before), scposn_type::cvt(position)};
 }
 
+geo::Polyline_t ShapeBetween(const Node_t& from, const Node_t& to, const mpl::Link_t& link) {
+    geo::Polyline_t shape;
+    if (from.mapId == to.mapId) {
+        const auto start = from.PointOn(link), end = to.PointOn(link);
+        if (start.before != link.end() && end.before != link.end()) {
+            for (const geo::Position_t& position : link.polyline(start, end)) {
+                if (shape.empty() || shape.back() != position) {
+                    shape.push_back(position);
+                }
+            }
+        }
+    }
+    if (shape.empty()) {
+        shape.push_back(from.position);
+    }
+    if (shape.size() == 1) {
+        shape.push_back(to.position);
+    }
+    return shape;
+}
+
 }  // namespace art

@@ -4,7 +4,7 @@
 #include <string>
 #include <vector>
 
-#include "GEO/position.h"
+#include "GEO/polyline.h"
 #include "GEO/qmap_id.h"
 #include "GLO/time_span.h"
 #include "MPL/factory/link.h"
@@ -33,8 +33,8 @@ struct Node_t {
     mpl::Link_t::Position_t PointOn(const mpl::Link_t& link) const;
 
     Kind_t kind = Kind_t::OffRoad;
-    std::wstring name;  // what to do there
-    geo::Position_t position;
+    std::wstring name{};  // what to do there
+    geo::Position_t position{};
     udb::Maneuver_t maneuver{udb::Maneuver_t::EndOfLeg};
     std::uint32_t mapId = 0;
     std::uint32_t linkId = unt::gcNone;
@@ -44,7 +44,7 @@ struct Node_t {
     std::uint32_t flags = 0;              // of unt::node_flag; only a junction has them
     std::uint32_t sublinkLength = 0;      // to the next point
     std::uint32_t alongLinkDistance = 0;  // from the link's start
-    glo::TimeSpan_t travelTime;
+    glo::TimeSpan_t travelTime{};
 
     // Of a point on a link: the shape point before it.
     std::uint16_t lineIndex = 0;
@@ -52,5 +52,8 @@ struct Node_t {
 };
 
 using NodeList_t = std::vector<Node_t>;
+
+// The shape of a link from one point to the next, or the straight line when one lies elsewhere.
+geo::Polyline_t ShapeBetween(const Node_t& from, const Node_t& to, const mpl::Link_t& link);
 
 }  // namespace art
