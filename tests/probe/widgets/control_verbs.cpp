@@ -148,10 +148,15 @@ void List(const Arguments_t& arguments, Answer_t& answer) {
 constexpr Verb_t cVerbs[] = {
     {"control sheet", "PATH", "ok; a labelled PNG of the controls in their states", Sheet},
     {"control field", "KIND NUMBER [TEXT]",
-     "the text shown; with TEXT typed in its place, also what the field holds and its value",
+     "the text shown; with TEXT typed in its place, also what the field holds and its value. KIND: "
+     "distance, speed, elevation, geo, longitude or integer",
      Field},
-    {"control grid", "COLUMNS ITEMS [EVENT…]", "the number of rows, then the selected items", Grid},
-    {"control list", "COUNT [KEY…]", "a result list's height, then the messages to its owner",
+    {"control grid", "COLUMNS ITEMS [EVENT…]",
+     "the number of rows, then the selected items. ITEMS has a letter each, H for a header; EVENT: "
+     "click:N, double:N, up, down, left or right, also after ctrl+ and shift+",
+     Grid},
+    {"control list", "COUNT [KEY…]",
+     "a result list's height, then the messages to its owner. KEY: up, down, return or escape",
      List},
 };
 
