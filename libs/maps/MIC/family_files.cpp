@@ -209,9 +209,11 @@ void TrafficBuilder_t::BuildFamily(const tdb::Family_t& family, const TileIds_t&
 TypeBuilder_t::TypeBuilder_t(const thr::CancelRequested_t& cancelled, const udb::Database_t& maps) {
     for (const std::uint16_t familyId : FamilyIdList_t(maps, cancelled)) {
         ExitIfCancelled(cancelled);
-        const tdb::Family_t::Path_t& path = InstalledFamily(familyId).TypFile();
+        const tdb::Family_t& family = InstalledFamily(familyId);
+        const tdb::Family_t::Path_t& path = family.TypFile();
         if (path && win::FileExists(*path)) {
             mFiles.push_back(*path);
+            mNumberNames.push_back(FileBaseName(family) + L".TYP");
         }
     }
 }

@@ -122,9 +122,11 @@ class TypeBuilder_t {
 public:
     TypeBuilder_t(const thr::CancelRequested_t& cancelled, const udb::Database_t& maps);
     const std::vector<std::wstring>& Files() const { return mFiles; }
+    // A name for each by its family, like those of the other files.
+    const std::vector<std::wstring>& NumberNames() const { return mNumberNames; }
 
 private:
-    std::vector<std::wstring> mFiles;
+    std::vector<std::wstring> mFiles, mNumberNames;
 };
 
 }  // namespace mic

@@ -80,6 +80,17 @@ void GetTrafficSize(const tdb::Family_t& family, const TileIds_t& tiles, FileSiz
     }
 }
 
+// Of the maps' files, the product list and the draw types.
+void GetMapSizes(const udb::Database_t& maps, const ImageContent_t& content, FileSizes_t& sizes) {
+    for (const udb::Map_t& map : maps.Maps()) {
+        const tdb::Product_t& product = tdb::ProductDir().FindProduct(map.ProductId());
+        const tdb::Region_t& region = product.RegionDir()->Region(map.MapId());
+        GetRegionSizes(product, dynamic_cast<const tdb::LeafRegion_t&>(region), content, sizes);
+    }
+    sizes.push_back(ProductListEstimate(maps));
+    GetFileSizes(TypeBuilder_t(NobodyCancels(), maps).Files(), sizes);
+}
+
 std::uint64_t ImageSize(const FileSizes_t& sizes) {
     return dsk::UsedBlocks_t(sizes).Sectors() * cSectorSize;
 }
@@ -100,13 +111,13 @@ std::uint64_t GetSizeEstimate(const udb::Database_t& maps, const ImageContent_t&
         GetIndexSize(family, tiles, sizes);
         GetTrafficSize(family, tiles, sizes);
     }
-    GetMapSizes(maps, content, ProductListEstimate(maps), sizes);
+    GetMapSizes(maps, content, sizes);
     return ImageSize(sizes);
 }
 
 std::uint64_t GetMapsSize(const udb::Database_t& maps, const ImageContent_t& content) {
     FileSizes_t sizes;
-    GetMapSizes(maps, content, ProductListEstimate(maps), sizes);
+    GetMapSizes(maps, content, sizes);
     return ImageSize(sizes);
 }
 
@@ -116,17 +127,6 @@ void GetFileSizes(const std::vector<std::wstring>& paths, FileSizes_t& sizes) {
             sizes.push_back(win::FileSize(path));
         }
     }
-}
-
-void GetMapSizes(const udb::Database_t& maps, const ImageContent_t& content,
-                 std::uint64_t productListSize, FileSizes_t& sizes) {
-    for (const udb::Map_t& map : maps.Maps()) {
-        const tdb::Product_t& product = tdb::ProductDir().FindProduct(map.ProductId());
-        const tdb::Region_t& region = product.RegionDir()->Region(map.MapId());
-        GetRegionSizes(product, dynamic_cast<const tdb::LeafRegion_t&>(region), content, sizes);
-    }
-    sizes.push_back(productListSize);
-    GetFileSizes(TypeBuilder_t(NobodyCancels(), maps).Files(), sizes);
 }
 
 }  // namespace mic

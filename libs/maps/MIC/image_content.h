@@ -33,10 +33,7 @@ std::uint64_t GetMapsSize(const udb::Database_t& maps, const ImageContent_t& con
 
 using FileSizes_t = std::vector<std::uint64_t>;
 
-// These append sizes. Files that don't exist are passed over.
+// Appends sizes. Files that don't exist are passed over.
 void GetFileSizes(const std::vector<std::wstring>& paths, FileSizes_t& sizes);
-// Of the maps' files, the product list and the draw types.
-void GetMapSizes(const udb::Database_t& maps, const ImageContent_t& content,
-                 std::uint64_t productListSize, FileSizes_t& sizes);
 
 }  // namespace mic

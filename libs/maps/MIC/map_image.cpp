@@ -105,7 +105,7 @@ void CreateMapImage(tui::MessageBoxIntf_t& messageBox, thr::Progress_t& progress
             disk.PartNumber(*options.partNumber);
         }
         impl::MapBuilder_t(disk, cancelled, messageBox, maps, progress, options)
-            .Build({indexes.Files(), traffic.Files(), types.Files()});
+            .Build({indexes.Files(), traffic.Files(), types});
         disk.Commit();
     } catch (const dsk::DiskFull_t&) {
         exitForLackOfRoom();

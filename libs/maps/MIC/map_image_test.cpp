@@ -281,6 +281,44 @@ TEST_F(MapImage, RefusesTilesThatWouldOverwriteEachOther) {
     }
 }
 
+// Products name them freely; an image has short names, and each but once.
+TEST_F(MapImage, HoldsTheDrawTypesOfEachFamily) {
+    constexpr struct {
+        const char* installed;
+        const char* first;   // its name in the image; N is the family
+        const char* second;  // that of the other family's
+    } cCases[] = {
+        {"MAP.TYP", "MAP.TYP", "N.TYP"},
+        {"Hiking Map.TYP", "N.TYP", "N.TYP"},
+    };
+    for (const auto& c : cCases) {
+        SCOPED_TRACE(c.installed);
+        std::string recipe = cFamily;
+        recipe.replace(recipe.find("MY TYPES.TYP"), 12, c.installed);
+        const mpl::testing::MadeFamily_t first(recipe);
+        const mpl::testing::MadeFamily_t second(
+            recipe.replace(recipe.find("area 133"), 8, "area 134"));
+        udb::Database_t maps;
+        AddMapsInPartialProductToDb(first.Product(), {1}, maps);
+        AddMapsInPartialProductToDb(second.Product(), {2}, maps);
+        ASSERT_EQ("ok", Build(maps));
+        std::map<std::string, std::string> files = Files();
+        for (const auto& [family, name] : {std::pair(&first, c.first), {&second, c.second}}) {
+            const std::string number = std::to_string(family->id);
+            EXPECT_EQ(family->made.files.at(number + ".qmap/" + c.installed),
+                      files[name == std::string("N.TYP") ? "00000" + number + ".TYP" : name]);
+        }
+    }
+}
+
+TEST_F(MapImage, HasRoomForFilesThatTheProductDoesNotList) {
+    const mpl::testing::MadeFamily_t family(cFamily);
+    std::ofstream(family.bundle / "Product1/00000001/NOTES.TXT") << std::string(100'000, 'x');
+    udb::Database_t maps;
+    AddMapsInProductToDb(family.Product(), maps);
+    EXPECT_EQ("ok", Build(maps));
+}
+
 TEST_F(MapImage, HasRoomForTheListOfManyTiles) {
     std::string recipe = mpl::testing::gcProduct + "leaf 1\n";
     for (int i = 100; i < 400; ++i) {

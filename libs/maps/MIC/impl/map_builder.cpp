@@ -1,6 +1,7 @@
 #include "MIC/impl/map_builder.h"
 
 #include <algorithm>
+#include <ranges>
 
 #include "DSK/used_blocks.h"
 #include "FIL/error.h"
@@ -32,12 +33,32 @@ std::wstring ImageNameOf(const std::wstring& path) {
     return name;
 }
 
+void CopyFile(const std::wstring& path, const std::wstring& name,
+              const dsk::Directory_t& directory) {
+    dsk::File_t file(name, directory, dsk::File_t::WriteMode);
+    dsk::CopyDskFile(path, file);
+    file.Truncate();
+    file.Close();
+}
+
 void CopyFiles(const std::vector<std::wstring>& paths, const dsk::Directory_t& directory) {
     for (const std::wstring& path : paths) {
-        dsk::File_t file(ImageNameOf(path), directory, dsk::File_t::WriteMode);
-        dsk::CopyDskFile(path, file);
-        file.Truncate();
-        file.Close();
+        CopyFile(path, ImageNameOf(path), directory);
+    }
+}
+
+// Products name their draw types freely. Those whose name is too long for an image, or is that of
+// another family's, are called by the number of their family.
+void CopyTypes(const TypeBuilder_t& types, const dsk::Directory_t& directory) {
+    std::set<std::wstring> taken;
+    for (std::size_t i = 0; i < types.Files().size(); ++i) {
+        const std::wstring& path = types.Files()[i];
+        const std::wstring name = ImageNameOf(path);
+        try {
+            CopyFile(path, taken.insert(name).second ? name : types.NumberNames()[i], directory);
+        } catch (const fil::BadFileName_t&) {
+            CopyFile(path, types.NumberNames()[i], directory);
+        }
     }
 }
 
@@ -72,7 +93,9 @@ void MapBuilder_t::Build(const FamilyFiles_t& families) {
         FileSizes_t sizes;
         GetFileSizes(families.indexes, sizes);
         GetFileSizes(families.traffic, sizes);
-        GetMapSizes(mMaps, mOptions, list.Bytes().size(), sizes);
+        GetFileSizes(families.types.Files(), sizes);
+        std::ranges::copy(mSizesByName | std::views::values, std::back_inserter(sizes));
+        sizes.push_back(list.Bytes().size());
         const dsk::Directory_t root = MakePartition(sizes).RootDirectory();
         const dsk::SuspendedFlush_t suspended(root);
         mProgress.Increment(1);
@@ -89,7 +112,7 @@ void MapBuilder_t::Build(const FamilyFiles_t& families) {
         mProgress.Increment(1);
         CopyFiles(families.traffic, root);
         mProgress.Increment(1);
-        CopyFiles(families.types, root);
+        CopyTypes(families.types, root);
     } catch (const fil::MediaUnavailable_t&) {  // a device was removed, as the user knows
         throw glo::ExitThread_t();
     }
@@ -113,8 +136,22 @@ void MapBuilder_t::WithMap(const udb::Map_t& map, Action action) const {
     ShowAndExit(mMessageBox, Text("IDS_DXH_98", map.ProductName()));
 }
 
+// Those that go into the image.
+mpl::Names_t MapBuilder_t::FilesOf(const udb::Map_t& map, const mpl::MapsDatabase_t& files) const {
+    const tdb::Product_t& product = tdb::ProductDir().FindProduct(map.ProductId());
+    mpl::Names_t names = files.FindAllFiles();
+    std::erase_if(names, [&](const std::wstring& name) {
+        return !mOptions.Includes(name, product) || name.find(L"desktop.ini") != name.npos;
+    });
+    return names;
+}
+
 void MapBuilder_t::FindTiles(const udb::Map_t& map) {
     WithMap(map, [&](const mpl::MapsDatabase_t& files) {
+        for (const std::wstring& name : FilesOf(map, files)) {
+            std::uint64_t& size = mSizesByName[name];
+            size = std::max(size, files.OpenFile(name)->Size());
+        }
         ChosenMap_t chosen{&map, {}};
         const mpl::Names_t names = files.FindAllMaps();
         for (const std::wstring& name : names) {
@@ -129,12 +166,8 @@ void MapBuilder_t::FindTiles(const udb::Map_t& map) {
 }
 
 void MapBuilder_t::CopyMap(const udb::Map_t& map, const dsk::Directory_t& directory) const {
-    const tdb::Product_t& product = tdb::ProductDir().FindProduct(map.ProductId());
     WithMap(map, [&](const mpl::MapsDatabase_t& files) {
-        for (const std::wstring& name : files.FindAllFiles()) {
-            if (!mOptions.Includes(name, product) || name.find(L"desktop.ini") != name.npos) {
-                continue;
-            }
+        for (const std::wstring& name : FilesOf(map, files)) {
             try {
                 files.CopyFile(name, directory);
             } catch (const fil::BadFileName_t&) {  // other files than those of tiles may be missing

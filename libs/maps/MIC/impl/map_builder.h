@@ -5,15 +5,17 @@
 #include <vector>
 
 #include "DSK/disk.h"
+#include "MIC/family_files.h"
 #include "MIC/map_image.h"
 #include "MIC/product_list.h"
 #include "MPL/sources/maps_database.h"
 
 namespace mic::impl {
 
-// Of all families, as the builders give them (family_files.h).
+// Of all families, as the builders give them.
 struct FamilyFiles_t {
-    const std::vector<std::wstring>&indexes, &traffic, &types;
+    const std::vector<std::wstring>&indexes, &traffic;
+    const TypeBuilder_t& types;
 };
 
 // Fills an empty disk image with one partition that holds the chosen maps and all that belongs to
@@ -40,6 +42,7 @@ private:
 
     template <typename Action>
     void WithMap(const udb::Map_t& map, Action action) const;
+    mpl::Names_t FilesOf(const udb::Map_t& map, const mpl::MapsDatabase_t& files) const;
     void FindTiles(const udb::Map_t& map);
     void CopyMap(const udb::Map_t& map, const dsk::Directory_t& directory) const;
     void FillProductList(ProductList_t& list) const;
@@ -55,6 +58,8 @@ private:
     // that begin with one tile, the first counts.
     std::map<std::wstring, ChosenMap_t> mChosen;
     std::map<std::wstring, TileId_t> mTilesByName;
+    // Of the files that maps really have. A product may be out of step with its own list of them.
+    std::map<std::wstring, std::uint64_t> mSizesByName;
 };
 
 }  // namespace mic::impl
