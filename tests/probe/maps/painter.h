@@ -41,12 +41,6 @@ struct DrawnCounts_t {
 // base map where there is no other. Each thread needs its own.
 class MapPainter_t {
 public:
-    MapPainter_t(std::uint32_t productId, map::TileType_t tile, const MapFrame_t& frame);
-
-    void Read();  // what the maps have there
-    DrawnCounts_t Draw(gdi::RenderIntf_t& render) const;
-
-private:
     struct Area_t {
         int brush;
         gdi::PointBuffer_t ring;
@@ -70,6 +64,17 @@ private:
         std::vector<Area_t> areas;
         std::vector<Line_t> lines;
     };
+
+    MapPainter_t(std::uint32_t productId, map::TileType_t tile, const MapFrame_t& frame);
+
+    void Read();  // what the maps have there
+    DrawnCounts_t Draw(gdi::RenderIntf_t& render) const;
+
+    // What was read, in pixels. Each sheet is drawn over those before.
+    const std::vector<Sheet_t>& Sheets() const { return mSheets; }
+    const std::vector<Point_t>& Points() const { return mPoints; }
+
+private:
     struct Layers_t {
         map::ZOrder_t areas, lines;
         mpl::Filter_t points{mpl::Filter_t::Exclusive};
@@ -96,7 +101,7 @@ private:
     map::FontCache_t mFonts;
 
     std::uint8_t mResolution;
-    std::vector<Sheet_t> mSheets;  // each is drawn over those before
+    std::vector<Sheet_t> mSheets;
     std::vector<Point_t> mPoints;
 };
 
