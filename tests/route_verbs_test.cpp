@@ -1,7 +1,6 @@
 // Whole calculations, seen through `probe`.
 #include <gmock/gmock.h>
 
-#include <cstdio>
 #include <fstream>
 
 #include "support/map_writer/map_writer.h"
@@ -12,14 +11,6 @@ namespace {
 
 using testing::MatchesRegex;
 using testing::StartsWith;
-
-// From the units of a recipe, of about 2.39 m.
-std::string Pos(double east, double north) {
-    constexpr double cDegrees = 360.0 / (1 << 24);
-    char text[40];
-    std::snprintf(text, sizeof text, "%.8f,%.8f", north * cDegrees, east * cDegrees);
-    return text;
-}
 
 class RouteVerbs : public TestFolder_t {
 protected:
@@ -49,15 +40,16 @@ protected:
                   lastRoad + " length=800 speed=6 " + options +
                   (isAway ? "\nroad 6 I H" : "\nroad 6 H I") + " length=1001 " + options;
         map_writer::WriteFiles(recipe, Narrow(mFolder));
-        return ProbeAnswers({"route find " + Narrow(mFolder) + " " + Pos(0, 0) + " " +
-                             Pos(754, -586) + " " + settings});
+        return ProbeAnswers({"route find " + Narrow(mFolder) + " " + RecipePos(0, 0) + " " +
+                             RecipePos(754, -586) + " " + settings});
     }
 };
 
 TEST_F(RouteVerbs, FindTheFastestAndTheShortestWay) {
     const std::string fastest = FromAToI("exact");
     EXPECT_THAT(fastest, StartsWith("0\t1\t0\t120\t"));
-    for (const std::string& junction : {Pos(377, 0), Pos(754, 0), Pos(754, -293)}) {
+    for (const std::string& junction :
+         {RecipePos(377, 0), RecipePos(754, 0), RecipePos(754, -293)}) {
         EXPECT_THAT(fastest, testing::HasSubstr(junction + "\n"));
     }
     EXPECT_THAT(FromAToI("exact cost_type=0"), StartsWith("0\t1\t0\t3602\t"));
@@ -70,10 +62,11 @@ TEST_F(RouteVerbs, TakeATollRoadWhenThereIsNoOther) {
 }
 
 TEST_F(RouteVerbs, HeedViasAndPlacesToKeepOff) {
-    const auto passesG = testing::HasSubstr(Pos(0, -586) + "\n");
-    EXPECT_THAT(FromAToI("kind=car via=" + Pos(100, -586)), passesG);
-    EXPECT_THAT(FromAToI("via=" + Pos(-10, -600) + "/100 date=2026-04-15T12:00:00Z"), passesG);
-    EXPECT_THAT(FromAToI("avoid=" + Pos(900, 50) + "," + Pos(300, -400)), passesG);
+    const auto passesG = testing::HasSubstr(RecipePos(0, -586) + "\n");
+    EXPECT_THAT(FromAToI("kind=car via=" + RecipePos(100, -586)), passesG);
+    EXPECT_THAT(FromAToI("via=" + RecipePos(-10, -600) + "/100 date=2026-04-15T12:00:00Z"),
+                passesG);
+    EXPECT_THAT(FromAToI("avoid=" + RecipePos(900, 50) + "," + RecipePos(300, -400)), passesG);
     EXPECT_THAT(FromAToI("size=100"), StartsWith("2\t"));
 }
 
@@ -84,17 +77,17 @@ TEST_F(RouteVerbs, TurnATrackIntoARoute) {
     const std::string file = Narrow(mFolder + L"track");
     std::ofstream track(file);
     for (int i = 0; i <= 40; ++i) {
-        track << Pos(i * 21, 4.25 + i * 0.1) << "\n";
+        track << RecipePos(i * 21, 4.25 + i * 0.1) << "\n";
     }
     for (int i = 1; i <= 20; ++i) {
-        track << Pos(840, 8 + i * 21) << "\n";
+        track << RecipePos(840, 8 + i * 21) << "\n";
     }
     track.close();
     const std::string offRoad = "23\t0\tnone\t", onRoad = "\t1\t[0-9]+\t[0-9.,]+\t[0-9]+\n";
     EXPECT_THAT(ProbeAnswers({"route track " + Narrow(mFolder) + " " + file}),
-                MatchesRegex("0\n" + offRoad + Pos(0, 4.25) + "\t0\n22" + onRoad + "0" + onRoad +
-                             "23" + onRoad + "(" + offRoad + "[0-9.,]+\t0\n)+" + offRoad +
-                             Pos(840, 428) + "\t0\n"));
+                MatchesRegex("0\n" + offRoad + RecipePos(0, 4.25) + "\t0\n22" + onRoad + "0" +
+                             onRoad + "23" + onRoad + "(" + offRoad + "[0-9.,]+\t0\n)+" + offRoad +
+                             RecipePos(840, 428) + "\t0\n"));
 }
 
 }  // namespace

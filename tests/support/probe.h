@@ -3,6 +3,7 @@
 #include <gtest/gtest.h>
 #include <stdlib.h>
 
+#include <cstdio>
 #include <filesystem>
 #include <fstream>
 #include <string>
@@ -28,4 +29,12 @@ inline std::string ProbeAnswers(const std::vector<std::string>& commands,
         lines += line.empty() ? "" : line + "\n";
     }
     return lines;
+}
+
+// A position in the units of a map recipe, of about 2.39 m, as `probe` reads and writes it.
+inline std::string RecipePos(double east, double north) {
+    constexpr double cDegrees = 360.0 / (1 << 24);
+    char text[40];
+    std::snprintf(text, sizeof text, "%.8f,%.8f", north * cDegrees, east * cDegrees);
+    return text;
 }

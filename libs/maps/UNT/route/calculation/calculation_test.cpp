@@ -5,12 +5,16 @@
 #include <algorithm>
 #include <vector>
 
+#include "UNT/nearest/lines/lines.h"
+#include "UNT/nearest/road_types.h"
 #include "UNT/route/assembly/route_chain.h"
 #include "UNT/route/calculation/preparation.h"
 #include "UNT/route/calculation/relaxing.h"
 #include "UNT/route/calculation/testing.h"
 #include "UNT/route/existing/testing.h"
 #include "UNT/route/records/money.h"
+#include "UNT/tile/opening/open.h"
+#include "UNT/tile/regions/walk.h"
 
 namespace unt {
 namespace {
@@ -165,6 +169,45 @@ TEST(Calculation, StaysBelowTheLevelsThatAreMadeOfWhatItAvoids) {
     EXPECT_EQ(3, levelTo(c250Km, {.toll_level = 2}));
     EXPECT_EQ(3, levelTo(c150Km, {.road_class_levels = {0, 0, 0, 255}}));
     EXPECT_EQ(2, levelTo(c250Km, {.road_class_levels = {0, 0, 255, 0}}));
+}
+
+//  400,400 B----+      +----+      A ring with two nodes, and a loop with one. Each has a road to
+//          |    |      |    |      the south.
+//          +----A      E----+
+TEST(Calculation, RingsAreLeftAndReachedFromBothSidesUnlessTheyAreOneWay) {
+    const struct {
+        std::string form, options;
+        int fromRing, toRing, fromLoop, toLoop;  // in units of the recipe
+    } cases[] = {{"format=1", "", 650, 650, 1000, 1000},
+                 {"format=2", "", 650, 650, 1000, 1000},
+                 {"format=1", "one-way", 650, 1950, 1600, 1000},
+                 {"format=2", "one-way", 650, 1950, 1600, 1000}};
+    for (const auto& c : cases) {
+        SCOPED_TRACE(c.form + " " + c.options);
+        Land_t land("tile 1 id=1 " + c.form + R"(
+            level 0
+            node A 0,0
+            node B 400,400
+            node E 5000,0
+            road 6 A 0,-800
+            road 6 E 5000,-800
+            road 6 A 400,0 B 0,400 A )" +
+                    c.options + R"(
+            road 6 E 5400,0 5400,400 5000,400 E )" +
+                    c.options);
+        const auto length = [&](const scposn_type& from, const scposn_type& to) {
+            MakeExact(land.request.config = {});
+            EXPECT_EQ(Ok, land.request.Calculate(from, to));
+            EXPECT_EQ(0U, land.request.relaxed_avoids);
+            return land.request.route != nullptr ? land.request.route->total_distance / 2.3887 : 0;
+        };
+        const scposn_type onRing = Place(-4, 150), south = Place(0, -500);
+        EXPECT_NEAR(c.fromRing, length(onRing, south), 3);
+        EXPECT_NEAR(c.toRing, length(south, onRing), 3);
+        const scposn_type onLoop = Place(5404, 100), southOfLoop = Place(5000, -500);
+        EXPECT_NEAR(c.fromLoop, length(onLoop, southOfLoop), 3);
+        EXPECT_NEAR(c.toLoop, length(southOfLoop, onLoop), 3);
+    }
 }
 
 // Streets every 100 m. Every fifth is a main road, of which alone the upper level is made.
@@ -362,19 +405,67 @@ TEST(Calculation, TheMapsConnectTheEndsOnlyInAnUnbrokenChain) {
     }
 }
 
+// Both ends lie on small roads, and 300 units north of the main one.
+TEST(Calculation, StartsAndEndsOnTheRoadsThatTheCallerNames) {
+    Land_t land(gcStreet);
+    const map_writer::TileIds_t& ids = land.ids["1"];
+    const scposn_type from = Place(420, 300), to = Place(780, 300);
+    const auto roads = [&] {
+        land.request.config = {};
+        EXPECT_EQ(Ok, land.request.Calculate(from, to));
+        const auto name = [&](auto& goal) { return Land_t::NameIn(ids.links, goal.net_ofs); };
+        return name(land.request.start_goal) + " " + name(land.request.goal_goal);
+    };
+    EXPECT_EQ("? ?", roads());
+
+    const std::uint32_t main = ids.links.at("main");
+    const MapLink_t here{1, main}, elsewhere{2, main};
+    land.request.start_info.link_ref = land.request.goal_node_hint = &elsewhere;
+    EXPECT_EQ("? ?", roads());
+    land.request.start_info.link_ref = &here;
+    EXPECT_EQ("main ?", roads());
+    land.request.goal_node_hint = &here;
+    EXPECT_EQ("main main", roads());
+    EXPECT_EQ("", land.Nodes());
+    EXPECT_NEAR(360 * 2.3887, land.request.route->total_distance, 2);
+
+    // A line of the start's map goes before a link.
+    MDB_work_area_type tile;
+    MDB_uline_type line;
+    MDB_nrst_linfo_type east;
+    ASSERT_EQ(Status_t::Ok, MDB_open(tile, "1", "", land.host));
+    tile.line_fltr = RoadFilter();
+    MDB_set_srch_bbox(tile, gcEast, 5000, 0);
+    ASSERT_EQ(Status_t::Ok,
+              mdb_get_nrst_lines(tile, gcEast, line, shape_mode::gcAllPoints, {&east, 1}, nullptr));
+    land.request.start_info.given_linfo = &east;
+    land.request.start_hint_map_id = 2;
+    EXPECT_EQ("? main", roads());
+    land.request.start_hint_map_id = 1;
+    EXPECT_EQ("east main", roads());
+}
+
 TEST(Calculation, SnapsToAnotherSeriesOrTheBaseMapOnlyWhenItIsMuchNearer) {
     const std::string second = " family=8\nlevel 0\nroad 2 -2000,300 2000,300";
+    const std::string clipped = " properties=1", toTheSouth = "area 75 -9000,100 9000,100 0,-900";
+    const std::string north = "point 42 0,900\n";
     const struct {
         std::string other;
         int north;
-        bool isInFirst;  // its box holds the start
+        std::string options, more;  // of the first tile
         std::uint32_t map;
-    } cases[] = {{"tile 2 id=2", 200, true, 1},  {"tile 2 id=2", 280, true, 2},
-                 {"tile 2 id=2", 200, false, 2}, {"tile 9 id=9", 280, true, 1},
-                 {"tile 9 id=9", 200, false, 1}, {"tile 9 id=9", 280, false, 9}};
+    } cases[] = {{"tile 2 id=2", 200, "", north, 1},
+                 {"tile 2 id=2", 280, "", north, 2},
+                 {"tile 2 id=2", 200, "", "", 2},
+                 {"tile 2 id=2", 200, clipped, north + toTheSouth, 2},
+                 {"tile 2 id=2", 90, clipped, north + toTheSouth, 1},
+                 {"tile 9 id=9", 280, "", north, 1},
+                 {"tile 9 id=9", 200, "", "", 1},
+                 {"tile 9 id=9", 280, "", "", 9},
+                 {"tile 9 id=9", 280, clipped, north + toTheSouth, 9}};
     for (const auto& c : cases) {
-        Land_t land("tile 1 id=1 family=7\nlevel 0\nroad 2 -2000,0 2000,0\n" +
-                    std::string(c.isInFirst ? "point 42 0,900\n" : "") + c.other + second);
+        Land_t land("tile 1 id=1 family=7" + c.options + "\nlevel 0\nroad 2 -2000,0 2000,0\n" +
+                    c.more + "\n" + c.other + second);
         std::ignore = land.request.Calculate(Place(500, c.north), Place(1500, 0));
         EXPECT_EQ(c.map, land.request.start_goal.map_id) << &c - cases;
     }
@@ -488,6 +579,29 @@ TEST(Calculation, ARoundaboutRouteIsSoughtAgainAndItsTollsCountOnce) {
     EXPECT_EQ(0, request.config.hierarchy_level);
     EXPECT_EQ(100 + 1 + 2 + 4 + 16, money.total);
     EXPECT_THAT(log, ElementsAre(0, 4, 5, 1, 0, 4, 5, 1, 22, 22, 22));
+}
+
+// A town, and a lane that leads from its far corner back to where the trip begins. On the lowest
+// level the whole town would have to be searched.
+TEST(Calculation, WithoutMemoryForAnExacterSearchTheFirstOneIsRepeated) {
+    Land_t land(TownWithMainRoads(50) + R"(
+        region
+        road 4 class=1 speed=3 2100,2100 4000,2100 4000,-200 100,-200)");
+    const auto calculate = [&](std::size_t size) {
+        land.request.SetBufferSize(size);
+        land.request.config = {};
+        return land.request.Calculate(Place(105, 84), Place(200, -200));
+    };
+    ASSERT_EQ(Ok, calculate(4 << 20));
+    EXPECT_EQ(2, land.request.attempts);
+    EXPECT_EQ(0, land.request.config.hierarchy_level);
+    const std::uint32_t length = land.request.route->total_distance;
+
+    ASSERT_EQ(Ok, calculate(500'000));
+    EXPECT_EQ(3, land.request.attempts);
+    EXPECT_EQ(MDB_rte_cfg_type().hierarchy_level, land.request.config.hierarchy_level);
+    EXPECT_TRUE(land.request.config.prune_when_full);
+    EXPECT_NEAR(length, land.request.route->total_distance, length / 50);
 }
 
 TEST(Calculation, TheCallersDelaysAddToTheTime) {

@@ -7,11 +7,13 @@
 #include <string>
 #include <vector>
 
+#include "UNT/road/graph/nodes.h"
 #include "UNT/route/calculation/calculation.h"
 #include "UNT/route/calculation/testing.h"
 #include "UNT/route/costs/terrain.h"
 #include "UNT/side/sql/preferred_links.h"
 #include "UNT/side/sql/query.h"
+#include "UNT/tile/opening/open.h"
 #include "support/test_folder.h"
 
 namespace unt {
@@ -49,6 +51,36 @@ protected:
         return mLand.host.AddDatabase(path, sql_mode::gcReadWrite)->DatabaseHandle();
     }
 
+    // Every segment that is added was driven five times, at half past seven.
+    SQL_dbhndl_struct* AddDrivenRoutes(const std::string& keyColumns) {
+        return AddDatabase(
+            6,
+            {"CREATE TABLE route(_id INTEGER PRIMARY KEY, start_tod, end_tod, start_lat, "
+             "start_lon, end_lat, end_lon, day_of_week, last_time, driven_count INTEGER)",
+             "CREATE TABLE route_segment(_id INTEGER PRIMARY KEY, route_id, traveled_tod, "
+             "traveled_time, travel_count INTEGER, posn_lat, posn_lon, " +
+                 keyColumns + ")",
+             "CREATE VIRTUAL TABLE route_segment_rtree USING rtree(_id, lat_min, lat_max, lon_min, "
+             "lon_max)",
+             "CREATE TRIGGER t AFTER INSERT ON route_segment BEGIN INSERT INTO route_segment_rtree "
+             "VALUES(new._id, new.posn_lat, new.posn_lat, new.posn_lon, new.posn_lon); UPDATE "
+             "route_segment SET traveled_tod = 27000, traveled_time = 1, travel_count = 5; END"});
+    }
+
+    std::uint32_t BlockOf(char node) {
+        MDB_work_area_type tile;
+        MDB_rte_nod_wa_type map;
+        MDB_rte_node_block_type block;
+        MDB_rte_node_info_type info{.node_id = Node(node)};
+        EXPECT_EQ(Status_t::Ok, MDB_open(tile, "1", "", mLand.host));
+        EXPECT_EQ(Status_t::Ok, MDB_open_rte_nod_work_area(tile, map, true));
+        EXPECT_EQ(Status_t::Ok, MDB_get_node_info(map, block, info));
+        return info.blk_id;
+    }
+
+    static constexpr date_type cDate{5, 1, 2020};
+    static constexpr time_type cTime{7, 30, 0};
+
     std::uint32_t Node(char name) { return mLand.ids["1"].nodes.at({name}); }
     std::uint32_t Link(const std::string& name) { return mLand.ids["1"].links.at(name); }
 
@@ -84,19 +116,7 @@ TEST_F(TwoWays, ATrailIsFollowed) {
 }
 
 TEST_F(TwoWays, TheWayThatWasDrivenBeforeIsPreferred) {
-    constexpr date_type cDate{5, 1, 2020};
-    constexpr time_type cTime{7, 30, 0};
-    SQL_dbhndl_struct* const db = AddDatabase(
-        6, {"CREATE TABLE route(_id INTEGER PRIMARY KEY, start_tod, end_tod, start_lat, start_lon, "
-            "end_lat, end_lon, day_of_week, last_time, driven_count INTEGER)",
-            "CREATE TABLE route_segment(_id INTEGER PRIMARY KEY, route_id, traveled_tod, "
-            "traveled_time, travel_count INTEGER, posn_lat, posn_lon, map_id, node_id, "
-            "from_node_id, link_id)",
-            "CREATE VIRTUAL TABLE route_segment_rtree USING rtree(_id, lat_min, lat_max, lon_min, "
-            "lon_max)",
-            "CREATE TRIGGER t AFTER INSERT ON route_segment BEGIN INSERT INTO route_segment_rtree "
-            "VALUES(new._id, new.posn_lat, new.posn_lat, new.posn_lon, new.posn_lon); UPDATE "
-            "route_segment SET traveled_tod = 27000, traveled_time = 1, travel_count = 5; END"});
+    SQL_dbhndl_struct* const db = AddDrivenRoutes("map_id, node_id, from_node_id, link_id");
     const std::uint32_t route = MDB_add_preferred_route(db, {}, Place(3000, 0), cDate, cTime, 10);
     for (const std::string link : {"AS", "SB"}) {
         ASSERT_EQ(Status_t::Ok,
@@ -104,6 +124,30 @@ TEST_F(TwoWays, TheWayThatWasDrivenBeforeIsPreferred) {
                                                       Link(link), Place(1500, -300), route));
     }
     EXPECT_EQ("ASB", Way({.pref_date = &cDate, .pref_time = &cTime, .spare_flag_b = false}));
+    EXPECT_EQ("ANB", Way({}));
+}
+
+TEST_F(TwoWays, TheWayThatWasDrivenBeforeIsKnownByItsStableIds) {
+    SQL_dbhndl_struct* const db = AddDrivenRoutes("low_ssid, high_ssid_dir");
+    const std::uint32_t route = MDB_add_preferred_route(db, {}, Place(3000, 0), cDate, cTime, 10);
+    std::string recipe = "stable S map=1 block=" + std::to_string(BlockOf('S'));
+    for (const auto& [link, id] : {std::pair{"AS", 1005}, {"SB", 1006}}) {
+        recipe += "\nadjacency link=" + std::to_string(Link(link)) +
+                  " from=" + std::to_string(Node(link[0])) +
+                  " to=" + std::to_string(Node(link[1])) + " " + std::to_string(id);
+        const MDB_ssid_direction_type driven{static_cast<std::uint32_t>(id), 0};
+        ASSERT_EQ(Status_t::Ok,
+                  MDB_add_preferred_ssid_segment(db, driven, Place(1500, -300), route));
+    }
+    FolderHost_t files(map_writer::MakeFiles(recipe));
+    mLand.request.g2s_params = {
+        [](MDB_g2s_wa_type& ids, G2sRequest_t request, void* data) {
+            return request == G2sRequest_t::First
+                       ? MDB_g2s_open_wa(static_cast<FolderHost_t*>(data)->OpenMapFile("S"), ids)
+                       : Status_t::NotFound;
+        },
+        &files};
+    EXPECT_EQ("ASB", Way({.pref_date = &cDate, .pref_time = &cTime}));
     EXPECT_EQ("ANB", Way({}));
 }
 

@@ -81,6 +81,10 @@ Status_t RoadFinder_t::find_nrst_road_alternatives(const Probe_t& probe,
             UNT_TRY(find_nrst_node_segs(map, search));
         }
     }
+    // It would be taken before the latched one, to which no way may lead from another map.
+    if (search.latch_at && mLatch) {
+        std::erase_if(found, [](const Alternative_t& road) { return !road.inside; });
+    }
     return maps.empty() ? Status_t::NotFound : Status_t::Ok;
 }
 
@@ -182,9 +186,10 @@ Status_t RoadFinder_t::find_nrst_node_segs(const MapInfo_t& map, Search_t& searc
 // Makes the open map the current one, if it is a detailed one whose area holds the position.
 bool RoadFinder_t::Enter(const MapInfo_t& map, const scposn_type& position, bool& inside) {
     const bool isClipped = IsClipped(mTile);
-    inside =
-        !isClipped || MDB_get_nrst_clip_poly(mTile, position, mLine.shape, gcMode) == Status_t::Ok;
-    if (map.is_base_map || !inside || (!isClipped && !MDB_pnt_in_bbx(map.info.bbox, position))) {
+    inside = isClipped
+                 ? MDB_get_nrst_clip_poly(mTile, position, mLine.shape, gcMode) == Status_t::Ok
+                 : MDB_pnt_in_bbx(map.info.bbox, position);
+    if (map.is_base_map || !inside) {
         return false;
     }
     mCurrent = CurrentMap_t{map, isClipped ? std::optional(mLine.shape) : std::nullopt};

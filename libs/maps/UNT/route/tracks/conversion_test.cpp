@@ -158,6 +158,32 @@ TEST(Track, SegmentsSayWhereItIsOnTheRoads) {
     EXPECT_EQ("<a>>><ab>.", land.Convert(track.To(900, -9)));
 }
 
+// The first map's road and box go on where its area ends. Beyond the two detailed maps there is
+// only the base map.
+TEST(Track, TakesTheRoadsOfTheMapInWhoseAreaItLies) {
+    Tracked_t land(R"(
+        tile 1 id=1 family=7 properties=1
+        level 0
+        road 6 0,0 2000,0 name=a
+        area 75 0,-500 0,500 1000,500 1000,-500
+        tile 2 id=2 family=8
+        level 0
+        road 6 1000,2 2000,2 name=b
+        point 42 1000,-500
+        point 42 1000,500
+        tile 9 id=9
+        level 0
+        road 6 0,1 9000,1 name=c
+        point 42 0,-500
+        point 42 0,500)");
+    for (const bool exact : {false, true}) {
+        SCOPED_TRACE(exact);
+        EXPECT_EQ(".<a>.", land.Convert(Track_t(100, 1).To(900, 1), exact));
+        EXPECT_EQ(".<b>.", land.Convert(Track_t(1200, 1).To(1900, 1), exact));
+        EXPECT_EQ(".<c>.", land.Convert(Track_t(3000, 1).To(5000, 1), exact));
+    }
+}
+
 TEST(Track, CrossesTheMeridiansAtWhichLongitudesChangeTheirSign) {
     for (const int meridian : {0, 8388608}) {
         Tracked_t land("tile 1 id=1\nlevel 0\nroad 6 name=a " + std::to_string(meridian - 500) +
