@@ -16,8 +16,8 @@ public:
     // False when nothing matches or the callback stops the search.
     bool Run() {
         std::int64_t match = 0;
-        return FindAnyMatch(match) && FindLastMatch(match) && FindFirstMatch(match) &&
-               (mLastProbe == mLow || Probe(mLow) == Match);
+        return FindAnyMatch(match) && FindOutermostMatch(match, mHigh) &&
+               FindOutermostMatch(match, mLow) && (mLastProbe == mLow || Probe(mLow) == Match);
     }
 
     std::int64_t Low() const { return mLow; }
@@ -44,10 +44,11 @@ private:
         return false;
     }
 
-    // Brings the upper end down to it.
-    bool FindLastMatch(std::int64_t match) {
-        while (match < mHigh) {
-            const std::int64_t middle = (match + mHigh + 1) >> 1;
+    // Brings `end`, on either side of a match, to the outermost match there.
+    bool FindOutermostMatch(std::int64_t match, std::int64_t& end) {
+        const int outwards = end > match ? 1 : -1;
+        while (match != end) {
+            const std::int64_t middle = match + (end - match + outwards) / 2;
             const mdb_bscf_rslt_type result = Probe(middle);
             if (result >= Stop) {
                 return false;
@@ -55,24 +56,7 @@ private:
             if (result == Match) {
                 match = middle;
             } else {
-                mHigh = middle - 1;
-            }
-        }
-        return true;
-    }
-
-    // Brings the lower end up to it.
-    bool FindFirstMatch(std::int64_t match) {
-        while (mLow < match) {
-            const std::int64_t middle = (mLow + match) >> 1;
-            const mdb_bscf_rslt_type result = Probe(middle);
-            if (result >= Stop) {
-                return false;
-            }
-            if (result == Match) {
-                match = middle;
-            } else {
-                mLow = middle + 1;
+                end = middle - outwards;
             }
         }
         return true;

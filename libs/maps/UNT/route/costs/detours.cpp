@@ -240,8 +240,8 @@ Status_t FindReturn(RTE_wa_type& wa, PathBehind_t path, Return_t& found) {
             continue;
         }
         const MDB_rte_nod_wa_type* map = RTE_get_map(wa, wa.MapOf(found.node_id));
-        UNT_TRY(map != nullptr ? ReadWayBack(wa, *map, wa.IndexOf(path.NodeId()),
-                                             wa.IndexOf(found.node_id), link, found.onward)
+        UNT_TRY(map != nullptr ? ReadWayBackBetween(wa, *map, wa.IndexOf(path.NodeId()),
+                                                    wa.IndexOf(found.node_id), link, found.onward)
                                : Status_t::Failure);
         if (RTE_is_adj_avoid_detour(wa, found.onward)) {
             return Status_t::Ok;

@@ -58,6 +58,12 @@ inline Status_t RTE_get_node_adjacency_along_link(const MDB_rte_nod_wa_type& map
                                                   bool direction, MDB_adj_node_info_type& adj) {
     return rte_get_node_adjacency_along_link_ex(nullptr, map, node, link, direction, adj);
 }
+// From a node that `taken` has led to, the first step back along that link.
+inline Status_t TurnBack(RTE_wa_type& search, const MDB_rte_nod_wa_type& map, std::uint32_t node,
+                         const MDB_adj_node_info_type& taken, MDB_adj_node_info_type& back) {
+    return rte_get_node_adjacency_along_link_ex(&search, map, node, taken.link_id,
+                                                !taken.Direction(), back);
+}
 
 // The id of a link of the node's block, or gcNone. A caller that has the node's `frmt1_n1` says so,
 // which spares reading the node.

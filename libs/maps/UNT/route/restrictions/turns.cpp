@@ -199,7 +199,8 @@ private:
             } else if (i + 1 == chain.Size() && node != chain.Node(i)) {
                 // The path may have passed the chain's end without stopping there.
                 Adjacency_t back{.first_node = gcNone};
-                UNT_TRY(OkIfNotFound(ReadWayBack(mWa, mAt.map, node, nearer, chain.Link(i), back)));
+                UNT_TRY(OkIfNotFound(
+                    ReadWayBackBetween(mWa, mAt.map, node, nearer, chain.Link(i), back)));
                 node = back.first_node;
             }
             if (node != chain.Node(i)) {

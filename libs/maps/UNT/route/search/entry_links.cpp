@@ -88,17 +88,17 @@ Status_t ReadLinkOf(RTE_wa_type& wa, const Entry_t& entry, Adjacency_t& adj) {
                                                   adj);
 }
 
-Status_t ReadWayBack(RTE_wa_type& wa, const Entry_t& entry, Adjacency_t& adj) {
+Status_t ReadWayBackOf(RTE_wa_type& wa, const Entry_t& entry, Adjacency_t& adj) {
     Map_t* map = nullptr;
-    UNT_TRY(ReadLinkOf(wa, entry, adj));
+    Adjacency_t taken;
+    UNT_TRY(ReadLinkOf(wa, entry, taken));
     UNT_TRY(GetMapOf(wa, entry.node_id, map));
-    return rte_get_node_adjacency_along_link_ex(&wa, *map, wa.IndexOf(entry.node_id), adj.link_id,
-                                                !adj.Direction(), adj);
+    return TurnBack(wa, *map, wa.IndexOf(entry.node_id), taken, adj);
 }
 
 Status_t get_list_entry_parent_to_grandparent_adjacency(RTE_wa_type& wa, const Entry_t& entry,
                                                         Adjacency_t& adj) {
-    return entry.parent != nullptr ? ReadWayBack(wa, *entry.parent, adj) : Status_t::NotFound;
+    return entry.parent != nullptr ? ReadWayBackOf(wa, *entry.parent, adj) : Status_t::NotFound;
 }
 
 Status_t get_clist_entry_turn_angle(RTE_wa_type& wa, const Entry_t& entry, bool forward,

@@ -26,8 +26,8 @@ Status_t get_adjacency_between_list_entry_nodes(RTE_wa_type& wa, std::uint32_t f
 Status_t ReadLinkOf(RTE_wa_type& wa, const RTE_list_entry_base_type& entry,
                     MDB_adj_node_info_type& adj);
 // From the entry's node, the first step back along its link.
-Status_t ReadWayBack(RTE_wa_type& wa, const RTE_list_entry_base_type& entry,
-                     MDB_adj_node_info_type& adj);
+Status_t ReadWayBackOf(RTE_wa_type& wa, const RTE_list_entry_base_type& entry,
+                       MDB_adj_node_info_type& adj);
 Status_t get_list_entry_parent_to_grandparent_adjacency(RTE_wa_type& wa,
                                                         const RTE_list_entry_base_type& entry,
                                                         MDB_adj_node_info_type& adj);

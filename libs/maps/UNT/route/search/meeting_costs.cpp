@@ -196,7 +196,7 @@ private:
         }
         Adjacency_t step;
         Map_t* map = nullptr;
-        Status_t status = ReadWayBack(wa, entry, step);
+        Status_t status = ReadWayBackOf(wa, entry, step);
         UNT_TRY(GetMapOf(wa, entry.node_id, map));
         while (status == Status_t::Ok && HasRoom() && step.node != gcNone &&
                step.node != wa.IndexOf(entry.parent->node_id)) {
@@ -284,9 +284,9 @@ Status_t AddTurnCosts(Meeting_t& meeting) {
         return Status_t::Ok;
     }
     Adjacency_t back, onward;
-    Status_t status = ReadWayBack(wa, meeting.open, back);
+    Status_t status = ReadWayBackOf(wa, meeting.open, back);
     if (status != Status_t::Ok ||
-        (status = ReadWayBack(wa, *meeting.closed, onward)) != Status_t::Ok) {
+        (status = ReadWayBackOf(wa, *meeting.closed, onward)) != Status_t::Ok) {
         return OkIfNotFound(status);
     }
     meeting.sum += ClassChangeCost(wa, meeting.open, onward);

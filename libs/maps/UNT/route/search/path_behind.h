@@ -55,7 +55,7 @@ private:
 
 // A search has gone from `from` to `to` over a link, perhaps past other nodes. Reads the adjacency
 // of `to` that leads back to its next neighbour.
-Status_t ReadWayBack(RTE_wa_type& wa, const MDB_rte_nod_wa_type& map, std::uint32_t from,
-                     std::uint32_t to, std::uint32_t link, MDB_adj_node_info_type& back);
+Status_t ReadWayBackBetween(RTE_wa_type& wa, const MDB_rte_nod_wa_type& map, std::uint32_t from,
+                            std::uint32_t to, std::uint32_t link, MDB_adj_node_info_type& back);
 
 }  // namespace unt
