@@ -38,6 +38,7 @@ BuildLock_t::BuildLock_t(const thr::CancelRequested_t& cancelled) {
 // A folder that was just removed may be in the way for a moment yet.
 std::wstring MakeIndexFolder(const thr::CancelRequested_t& cancelled) {
     constexpr int cRetries = 10;
+    win::RemoveFiles(win::AppTempPath(), L"TRF");  // traffic files stand beside the folder
     const std::wstring folder = EmptiedFolder();
     for (int retry = 0;; ++retry) {
         try {

@@ -152,6 +152,8 @@ TEST_F(MapImage, HoldsTheChosenMapsAndWhatBelongsToThem) {
     udb::Database_t maps;
     AddMapsInProductToDb(family.Product(), maps);
     Put(L"maps.img", std::string(100'000, 'x'));
+    std::ofstream(std::filesystem::path(win::AppTempPath()) / "00000001.TRF")
+        << "of a build that was killed";
     ASSERT_EQ("ok", Build(maps)) << testing::PrintToString(messages);
     EXPECT_EQ("index traffic image ", phases);
     EXPECT_THAT(TemporaryFiles(), IsEmpty());

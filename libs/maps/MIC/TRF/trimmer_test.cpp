@@ -172,6 +172,25 @@ TEST_F(TrafficTrimmer, RefusesWhatItCannotWrite) {
                  trf::Assert_t);
 }
 
+// Else a small file could take all memory.
+TEST_F(TrafficTrimmer, RefusesRecordsThatShareALongList) {
+    constexpr int cSpots = 500;
+    std::string recipe = "maps=7\ncountry\nspot 1 on=7:1" + Repeated(",7:1", 999);
+    for (int id = 2; id <= cSpots; ++id) {
+        recipe += "\nspot " + std::to_string(id) + " on=7:1";
+    }
+    std::string source = FileOf(recipe);
+    EXPECT_NE(cNoFile, Trimmed(source, {7}));
+    // Behind its id, each short record says where the information on it begins.
+    const unt::Bytes_t bytes(reinterpret_cast<const std::uint8_t*>(source.data()), source.size());
+    const std::size_t records = unt::U32At(bytes, 23);
+    const std::size_t size = unt::U32At(bytes, 27) / cSpots;
+    for (int i = 0; i < cSpots; ++i) {
+        source.replace(records + i * size + 2, 2, 2, '\0');
+    }
+    EXPECT_EQ("Too many records of the TRF file share a list", ErrorFor(source, {7}));
+}
+
 TEST_F(TrafficTrimmer, SurvivesDamage) {
     int failed = 0, done = 0;
     for (const std::string form : {"", " older", " options=2"}) {

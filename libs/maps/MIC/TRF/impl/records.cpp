@@ -198,6 +198,17 @@ AreaRecord_t RecordReader_t::ReadArea(const Country_t& country, std::uint32_t in
     return area;
 }
 
+// Called with each new length of a list. Lists are short, and the few long ones are read a few
+// times each. In a damaged file all records may share a long one, which would take memory and time
+// beyond measure.
+void RecordReader_t::CheckLongLists(std::size_t length) const {
+    constexpr std::size_t cLong = 64;
+    constexpr std::uint64_t cMostEntriesPerByte = 8;
+    mLongListEntries += length > cLong;
+    Check(mLongListEntries <= cMostEntriesPerByte * mSource.info_sz,
+          L"Too many records of the TRF file share a list");
+}
+
 LabelList_t RecordReader_t::ReadLabelLangRecords(TRF_Reader_t& in) const {
     const unsigned offsetBits = GetRequiredBits(mSource.trf_lbl_sz);
     LabelList_t list;
@@ -208,6 +219,7 @@ LabelList_t RecordReader_t::ReadLabelLangRecords(TRF_Reader_t& in) const {
         label.language = in.Take(2 * list.languageWidth, cCantReadLabels);
         label.offset = in.Take(offsetBits, cCantReadLabels);
         list.labels.push_back(label);
+        CheckLongLists(list.labels.size());
         isLast = in.TakeBit(cCantReadLabels);
     }
     return list;
@@ -228,6 +240,7 @@ void RecordReader_t::ReadMapInfoRecords(TRF_Reader_t& in, std::uint32_t infoOffs
     unt::FilePos_t start = in.Position();
     while (!in.TakeBit(L"Can't read termination bit for map info record")) {
         location.mapInfos.push_back(ReadMapInfo(in, word, impliedMap));
+        CheckLongLists(location.mapInfos.size());
         start += size;
         in.MoveTo(start, L"Can't move to next map info record");
     }

@@ -132,6 +132,7 @@ private:
 
     TRF_Reader_t OpenRecord(const Table_t& table, std::uint32_t index) const;
     TRF_Reader_t OpenInfo(const Table_t& table, std::uint32_t infoOffset) const;
+    void CheckLongLists(std::size_t length) const;
     LabelList_t ReadLabelLangRecords(TRF_Reader_t& in) const;
     LabelList_t ReadPaddedLabels(TRF_Reader_t& in) const;
     void ReadExtendedPart(TRF_Reader_t& in, const Country_t& country, RoadRecord_t& road) const;
@@ -144,6 +145,7 @@ private:
 
     const unt::TRF_wa_type& mSource;
     std::vector<MapRange_t> mMaps;
+    mutable std::uint64_t mLongListEntries = 0;
 };
 
 }  // namespace trf
