@@ -1,6 +1,7 @@
 // Trims a search index to all of its maps. The measure is a plain pass that reads each record and
-// its name once through the engine. Run it by hand in the release build; it compares processor
-// time.
+// its name once through the engine; the estimate of the size is measured by the trim. Then makes
+// city indexes of trimmed ones, whose names come from the maps of an installed product. Run it by
+// hand in the release build; it compares processor time.
 #include <malloc.h>
 #include <unistd.h>
 
@@ -8,9 +9,14 @@
 #include <cstdlib>
 #include <ctime>
 #include <filesystem>
+#include <fstream>
 #include <random>
 
+#include "MIC/MD2/builder.h"
 #include "MIC/MDR/trimmer.h"
+#include "MPL/search/map_directory.h"
+#include "MPL/sources/maps_database_bundle.h"
+#include "MPL/testing.h"
 #include "UNT/index/file/street_lists.h"
 #include "support/folder_host.h"
 #include "support/map_writer/map_writer.h"
@@ -39,14 +45,17 @@ double Measure(Work work) {
     return best;
 }
 
-// Each map has a state with four towns, and one street in four is in another map too.
-std::string RecipeOf(int streets, int maps, int version) {
+constexpr char cSort[] = "sort I order=\"_ A B C D E F G H I J K L M N O P Q R S T U V W X Y Z\"\n";
+
+// Each map has a state with four towns, and one street in four is in another map too. In a product
+// each is a region.
+std::string TilesOf(int streets, int maps, bool areRegions = false) {
     std::mt19937 random(1);
-    std::string recipe = "sort I order=\"_ A B C D E F G H I J K L M N O P Q R S T U V W X Y Z\"\n",
-                last;
+    std::string recipe, last;
     for (int map = 0; map < maps; ++map) {
         const std::string number = std::to_string(map);
-        recipe += "tile T" + number + " id=" + std::to_string(map + 1) + "\nnation LAND\nstate S" +
+        recipe += (areRegions ? "leaf " + std::to_string(map + 1) + "\n" : "") + "tile T" + number +
+                  " id=" + std::to_string(map + 1) + "\npoint 1 0,0\nnation LAND\nstate S" +
                   number + " nation=1\n";
         for (const char* town : {"ABBOT", "BOLD", "CRAMP", "DELL"}) {
             recipe += std::string("town ") + town + " state=1\n";
@@ -61,7 +70,7 @@ std::string RecipeOf(int streets, int maps, int version) {
             recipe += "street " + last + " town=" + std::to_string(1 + random() % 4) + "\n";
         }
     }
-    return recipe + "index I accelerator=4 version=" + std::to_string(version);
+    return recipe;
 }
 
 template <typename Record>
@@ -97,16 +106,23 @@ void ReadPlainly(Index_t& index) {
     ReadAll(index, index.cntry_spl, MDB_mdr_get_cntry_alpha_spl);
 }
 
-void MeasureTrim(const std::filesystem::path& folder, int streets, int maps, int version = 1) {
-    map_writer::WriteFiles(RecipeOf(streets, maps, version), folder);
-    malloc_trim(0);
-    FolderHost_t host(folder);
-    Index_t index;
-    Check(MDB_mdr_open(index, "I", "I", host) == Status_t::Ok);
+std::vector<mic::TileId_t> AllOf(int maps) {
     std::vector<mic::TileId_t> ids;
     for (int map = 1; map <= maps; ++map) {
         ids.push_back(mic::TileId_t(map));
     }
+    return ids;
+}
+
+void MeasureTrim(const std::filesystem::path& folder, int streets, int maps, int version = 1) {
+    map_writer::WriteFiles(
+        cSort + TilesOf(streets, maps) + "index I accelerator=4 version=" + std::to_string(version),
+        folder);
+    malloc_trim(0);
+    FolderHost_t host(folder);
+    Index_t index;
+    Check(MDB_mdr_open(index, "I", "I", host) == Status_t::Ok);
+    const std::vector<mic::TileId_t> ids = AllOf(maps);
     const double pass = Measure([&] { ReadPlainly(index); });
     std::size_t heap = 0;
     const double trim = Measure([&] {
@@ -116,14 +132,43 @@ void MeasureTrim(const std::filesystem::path& folder, int streets, int maps, int
             return true;
         });
     });
+    const double estimate = Measure([&] { mdr::Trimmer_t(index).EstimateSize(ids); });
     std::printf(
-        "version %d, %8d streets in %4d maps: %.2f s, a plain pass %.2f s (%.1f times), %zu kB\n",
-        version, streets, maps, trim, pass, trim / pass, heap / 1024);
+        "version %d, %8d streets in %4d maps: %.2f s, %.1f plain passes, %.0f estimates; %zu kB\n",
+        version, streets, maps, trim, trim / pass, trim / estimate, heap / 1024);
+}
+
+void MeasureCityIndex(int streets, int maps, int version) {
+    const mpl::testing::MadeFamily_t family(
+        mpl::testing::gcProduct + TilesOf(streets, maps, true) +
+        "directory\nindex I version=" + std::to_string(version) + "\n" + cSort);
+    const std::filesystem::path folder = family.folder / "trimmed";
+    std::filesystem::create_directory(folder);
+    {
+        const auto whole = mpl::MapDirectory(family.id);
+        mdr::Trimmer_t(whole->WorkArea()).TrimMdr((folder / "I.MDR").wstring(), AllOf(maps));
+    }
+    for (const auto& [path, bytes] : family.made.files) {
+        if (path.ends_with("I.SRT")) {
+            std::ofstream(folder / "I.SRT", std::ios::binary) << bytes;
+        }
+    }
+    const mpl::MapsDatabase_t files(new mpl::MapsDatabaseBundle_t(folder.wstring() + L"/"));
+    const mpl::MapDirectory_t index(family.id, files, L"I");
+    const double cities =
+        Measure([&] { md2::builder_t(index.WorkArea()).build((folder / "I.MD2").wstring()); });
+    std::printf("version %d, city index of %8d streets in %4d maps: %.2f s\n", version, streets,
+                maps, cities);
+    std::filesystem::remove_all(folder);
 }
 
 }  // namespace
 
 int main() {
+    for (const int version : {1, 2}) {
+        MeasureCityIndex(200'000, 20, version);
+        MeasureCityIndex(200'000, 200, version);
+    }
     const auto folder =
         std::filesystem::temp_directory_path() / ("trim_benchmark" + std::to_string(getpid()));
     MeasureTrim(folder / "half", 500'000, 20);
