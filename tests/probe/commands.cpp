@@ -51,6 +51,7 @@ constexpr std::span<const Verb_t> (*cSources[])() = {
     RegistryVerbs,
     ReportVerbs,
     RouteGroundVerbs,
+    RouteEditVerbs,
     RouteVerbs,
     AutorouteVerbs,
     GuideVerbs,

@@ -63,6 +63,7 @@ std::span<const Verb_t> RegionVerbs();
 std::span<const Verb_t> RegistryVerbs();
 std::span<const Verb_t> ReportVerbs();
 std::span<const Verb_t> RouteGroundVerbs();
+std::span<const Verb_t> RouteEditVerbs();
 std::span<const Verb_t> RouteVerbs();
 std::span<const Verb_t> GuideVerbs();
 std::span<const Verb_t> RuleVerbs();

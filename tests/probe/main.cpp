@@ -2,6 +2,7 @@
 #include <cstdio>
 #include <iostream>
 
+#include "ART/routers/adventure_routes.h"
 #include "ERR/registered_products.h"
 #include "MPL/start.h"
 #include "PRO/profile_manager.h"
@@ -50,6 +51,7 @@ int main(int argc, char** argv) {
     err::ReportRegisteredProducts();
     pro::UseManagerForRoutes();
     mpl::Start();
+    art::CalculateRoutesOfAdventures();
     const int status = Run({argv + 1, argv + argc});
     base::system::ShutDown();
     return status;

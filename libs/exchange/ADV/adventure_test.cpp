@@ -235,7 +235,7 @@ TEST_F(Adventure, MergesRoutesThroughRenamedWaypoints) {
 
 TEST_F(Adventure, HasTheRoutesOfAMovedWaypointCalculated) {
     struct Calculator_t : RouteCalculatorIntf_t {
-        bool Recalculate(udb::Route_t& route, const udb::Database_t&) override {
+        bool Recalculate(udb::Route_t& route, udb::Database_t&) override {
             route.Description(L"calculated");
             return ++calls < 2;
         }

@@ -12,8 +12,9 @@ namespace adv {
 class RouteCalculatorIntf_t {
 public:
     virtual ~RouteCalculatorIntf_t() = default;
-    // All legs of a route whose waypoints are in that database. False when it was given up.
-    virtual bool Recalculate(udb::Route_t& route, const udb::Database_t& database) = 0;
+    // All legs of a route whose waypoints are in that database, which it may move onto roads. False
+    // when it was given up. Meanwhile the adventure may be edited.
+    virtual bool Recalculate(udb::Route_t& route, udb::Database_t& database) = 0;
 };
 
 // It must live as long as it is in use. Without one, routes keep their legs.

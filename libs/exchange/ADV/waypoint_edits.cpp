@@ -235,11 +235,19 @@ void Adventure_t::RenameByName(const std::wstring& from, const std::wstring& to,
 void Adventure_t::RecalculateRoutesThrough(const udb::WaypointId_t& key) {
     RouteCalculatorIntf_t* const calculator = gRouteCalculator;
     for (const udb::RouteId_t& routeKey : mDatabase.rte_find(key)) {
-        auto [storedKey, route] = *mDatabase.rte_find(routeKey);
+        const auto stored = mDatabase.rte_find(routeKey);
+        if (stored == mDatabase.rte_end()) {
+            continue;
+        }
+        const auto [storedKey, before] = *stored;
+        udb::Route_t route = before;
         if (calculator == nullptr || !calculator->Recalculate(route, mDatabase)) {
             return;
         }
-        UpdateRoute(storedKey, route, mDatabase);
+        const auto now = mDatabase.rte_find(routeKey);
+        if (now != mDatabase.rte_end() && now->second.Equals(before)) {
+            UpdateRoute(storedKey, route, mDatabase);
+        }
     }
 }
 

@@ -2,32 +2,13 @@
 
 #include <gtest/gtest.h>
 
+#include "ART/job/testing.h"
 #include "PRO/profile_manager.h"
-#include "UDB/database/database.h"
 #include "UDB/exception.h"
 
 namespace {
 
-// A route through new waypoints, each named by its letter.
-struct Trip_t {
-    explicit Trip_t(const std::wstring& letters) {
-        for (const wchar_t letter : letters) {
-            const udb::WaypointId_t key(udb::Name_t(std::wstring(1, letter)),
-                                        udb::WaypointType_t::User);
-            if (database.wpt_find(key) == database.wpt_end()) {
-                database.wpt_insert(key, udb::Waypoint_t({letter * 1000, 0}));
-            }
-            route.push_back(udb::RouteWaypoint_t(key, {}), {}, false);
-        }
-    }
-
-    art::RouteJob_t Job(std::size_t first, std::size_t last) const {
-        return {route, database, route.Via(first), route.Via(last), 7};
-    }
-
-    udb::Database_t database;
-    udb::Route_t route;
-};
+using art::testing::LetteredTrip_t;
 
 std::wstring NamesIn(const art::RouteJob_t& job) {
     std::wstring names;
@@ -40,7 +21,7 @@ std::wstring NamesIn(const art::RouteJob_t& job) {
 }  // namespace
 
 TEST(RouteJob, TakesTheWaypointsOfItsRange) {
-    const Trip_t trip(L"ABCBD");
+    const LetteredTrip_t trip(L"ABCBD");
     const struct {
         std::size_t first, last;
         const wchar_t* names;
@@ -62,7 +43,7 @@ TEST(RouteJob, KeepsThePreferencesThatItBeganWith) {
     const int own = profiles.CreateProfile(L"Own", L"Walking", pro::ProfileVehicleType_t::Walking);
     profiles.AddAreaAvoidance(own, L"Mud", area);
 
-    Trip_t trip(L"ABC");
+    LetteredTrip_t trip(L"ABC");
     trip.route.ProfileId(udb::gcDirectProfile);
     trip.route.Via(1)->profileId = own;
     const art::RouteJob_t job = trip.Job(0, 2);
@@ -82,7 +63,7 @@ TEST(RouteJob, KeepsThePreferencesThatItBeganWith) {
 }
 
 TEST(RouteJob, ARouteWithoutAProfileHasItsOwnPreferencesOrDrives) {
-    Trip_t trip(L"AB");
+    LetteredTrip_t trip(L"AB");
     udb::RoutePreferences_t direct;
     direct.UseAutoroute(false);
     trip.route.Preferences(direct);
