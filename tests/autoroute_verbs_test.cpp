@@ -48,6 +48,25 @@ TEST_F(AutorouteVerbs, CalculateRoutes) {
     EXPECT_THAT(Ask({"route along 458753 1 0,0.0005 0,0.0015 0,0.0025"}), HasSubstr("First St"));
 }
 
+TEST_F(AutorouteVerbs, EditARoute) {
+    Put(L"recipe", cStreets);
+    Ask({"map make " + mPath + "recipe " + mPath + "Brelko/Maps"});
+    const std::string onFirst = " add:0,0.00135", onSecond = " add:-0.0027,0.004";
+
+    const std::string heard =
+        Ask({"route edit 458753 1" + onFirst + " cancel:0" + onSecond + onFirst + " remove:0"});
+    EXPECT_THAT(heard, StartsWith("started\nsegment\tCalculating from 1 to 2…\nprogress\t"));
+    EXPECT_THAT(heard, HasSubstr("\ncancelled\nstarted\nsegment\tCalculating from 2 to 3…\n"));
+    EXPECT_THAT(heard, HasSubstr("\ncompleted\n-0.00269998,0.00400001\tvia\t"));
+    EXPECT_THAT(heard, HasSubstr("Turn left onto First St"));
+
+    const std::string kept =
+        Ask({"route edit 458753 1" + onFirst + onSecond + onFirst + " remove:2"});
+    EXPECT_EQ(kept.substr(kept.rfind("completed")),
+              "completed\n" + Ask({"route directions 458753 1 0,0.00135 -0.0027,0.004"}));
+    EXPECT_EQ("error\tusage", Ask({"route edit 458753 1 remove:1"}).substr(0, 11));
+}
+
 TEST_F(AutorouteVerbs, TellTheSettingsOfASearch) {
     const std::vector<std::string> truck = {
         "profile set 5 Height 3.5", "profile set 5 WeightTons 40000", "profile set 5 HazardType 3"};

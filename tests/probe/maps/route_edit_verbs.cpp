@@ -56,14 +56,10 @@ private:
 class Printing_t {
 public:
     Printing_t(Answer_t& answer, std::optional<std::uint32_t>& cancelAt) {
-        Use(new PrintingDisplay_t(answer, cancelAt));
+        art::AutoRouteManager().Display(
+            glo::AutoPtr<art::RouteDisplayIntf_t>(new PrintingDisplay_t(answer, cancelAt)));
     }
-    ~Printing_t() { Use(new art::WaitingDisplay_t); }
-
-private:
-    static void Use(art::RouteDisplayIntf_t* display) {
-        art::AutoRouteManager().Display(glo::AutoPtr<art::RouteDisplayIntf_t>(display));
-    }
+    ~Printing_t() { art::AutoRouteManager().Display({}); }
 };
 
 class Editor_t {

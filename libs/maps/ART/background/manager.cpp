@@ -5,12 +5,26 @@
 
 namespace art {
 
+namespace {
+
+AutoRouteManager_t& MakeForProcess() {
+    auto& manager = *new AutoRouteManager_t(BuildRoute);
+    base::system::AtShutdown([&manager] { manager.Shutdown(); });
+    return manager;
+}
+
+}  // namespace
+
 AutoRouteManager_t::AutoRouteManager_t(RouteBuilder_t& builder)
     : mDisplay(std::make_shared<WaitingDisplay_t>()),
       mRouter(std::make_unique<AutoRouterImpl_t>(builder)) {}
 
 void AutoRouteManager_t::Display(glo::AutoPtr<RouteDisplayIntf_t> display) {
-    mDisplay.reset(display.Release());
+    if (display) {
+        mDisplay.reset(display.Release());
+    } else {
+        mDisplay = std::make_shared<WaitingDisplay_t>();
+    }
 }
 
 void AutoRouteManager_t::CalculateRoute(RouteCompletionIntf_t& target, udb::Route_t& route,
@@ -45,11 +59,7 @@ void AutoRouteManager_t::Shutdown(std::chrono::milliseconds patience) {
 }
 
 AutoRouteManager_t& AutoRouteManager() {
-    static AutoRouteManager_t& manager = [] -> AutoRouteManager_t& {
-        auto& made = *new AutoRouteManager_t(BuildRoute);
-        base::system::AtShutdown([&made] { made.Shutdown(); });
-        return made;
-    }();
+    static AutoRouteManager_t& manager = MakeForProcess();
     return manager;
 }
 

@@ -21,7 +21,8 @@ public:
 
     // For the calculations that begin from now on. The first display has no window, and waits: its
     // CalculationStarted, and with it CalculateRoute, returns after the job's final report.
-    // It throws RouteAborted_t when the job was cancelled, and the error when it failed.
+    // It throws RouteAborted_t when the job was cancelled, and the error when it failed. An empty
+    // pointer brings it back.
     void Display(glo::AutoPtr<RouteDisplayIntf_t> display);
 
     // The legs from `first` up to `last`, which may be the route's end. The result goes to the

@@ -18,7 +18,7 @@ void AutoRouteWorker_t::ThreadEntryPoint(thr::Stack_t& arguments) {
     AutoRouterImplProxy_t router;
     arguments >> builder >> router;
     const glo::SmartPtr_t<AutoRouteWorker_t> worker(new AutoRouteWorker_t(router, *builder));
-    router.RegisterartAutoRouteWorker(worker);
+    router.RegisterartAutoRouteWorker(worker);  // the first jobs may run before this returns
     worker->RunLoop();
 }
 

@@ -2,8 +2,11 @@
 
 #include <random>
 
+#include "ADV/adventure.h"
 #include "ART/background/testing.h"
+#include "ART/routers/adventure_routes.h"
 #include "ART/routers/auto_router.h"
+#include "ART/testing.h"
 #include "MPL/testing.h"
 #include "PRO/profile_manager.h"
 
@@ -194,6 +197,24 @@ TEST_F(AutoRouter, LeavesLegsStraightThatItCannotCalculate) {
     router.regenerate();
     EXPECT_EQ(2u, mHeard.size());
     EXPECT_TRUE(IsJoined(mTrip));
+}
+
+TEST(AdventureRoutes, FollowTheRoadsToAMovedWaypoint) {
+    const mpl::testing::MadeFamily_t family(art::testing::gcProduct + R"(leaf 1
+tile TOWN id=101 kind=20
+road 6 0,0 250,0 label="FIRST ST"
+)");
+    const mpl::MapFactory_t factory = family.Factory();
+    LetteredTrip_t trip(L"AB");
+    trip.database.wpt_update(KeyOf(L'A'), udb::Waypoint_t(mpl::testing::At(50, 0)), true);
+    adv::Adventure_t adventure("one", L"");
+    udb::RouteId_t key(udb::Name_t(L"Trip"), false);
+    adventure.AddRoute(key, trip.route, trip.database);
+
+    art::CalculateRoutesOfAdventures();
+    adventure.UpdateWaypoint(KeyOf(L'B'), udb::Waypoint_t(mpl::testing::At(200, 0)));
+    EXPECT_EQ(L"A Drive east on First St  B", Shown(adventure.Database().rte_find(key)->second));
+    art::AutoRouteManager().Shutdown();
 }
 
 }  // namespace
