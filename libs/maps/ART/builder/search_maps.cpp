@@ -164,7 +164,8 @@ std::uint8_t SearchMaps_t::FindNeighbours(const scposn_type& position,
                 break;
             }
             const Reference_t* const reference = maps.NeighbourAt(region, position, family);
-            if (reference != nullptr && !IsKnown(known, reference->MapId())) {
+            if (reference != nullptr && !IsKnown(known, reference->MapId()) &&
+                reference->Map().IsRouteable()) {
                 OpenRteNodWorkArea(reference->Map(), buffer[count++], true);
             }
         }
@@ -182,7 +183,7 @@ Reference_t* SearchMaps_t::NeighbourAt(std::uint32_t region, const scposn_type& 
         glo::AutoPtr reference(new Reference_t(mCache, mProduct, gcMaps, region, gcFinest));
         const mpl::Map_t& map = reference->Map();
         const bool isWanted = map.Info().map_family == family && IsWithin(map, position) &&
-                              map.IsRouteable() && (map.IsPartial() || reference->HasClipRegions());
+                              (map.IsPartial() || reference->HasClipRegions());
         return isWanted ? &*mCache.Insert(reference, true) : nullptr;
     } catch (const mpl::Exception_t&) {
         return nullptr;

@@ -1,6 +1,7 @@
 #include "ART/ground/map_matching.h"
 
 #include <algorithm>
+#include <optional>
 
 #include "MAP/nearest/nearest.h"
 #include "MAP/types/filters.h"
@@ -110,6 +111,16 @@ void Match(const mpl::Map_t& map, udb::WaypointType_t::Type_t type, udb::Waypoin
     }
 }
 
+// The first, if there is one. A new edition of a map may no longer have the point.
+std::optional<geo::Position_t> EntranceOf(const mpl::Map_t& map, std::uint32_t point) {
+    try {
+        const auto entrances = map.GetEntryPoints(map.Point(point));
+        return entrances.empty() ? std::nullopt : std::optional(entrances.front().position);
+    } catch (const mpl::MdbException_t&) {
+        return std::nullopt;
+    }
+}
+
 }  // namespace
 
 geo::Position_t UpdateWaypointMapMatching(const mpl::Map_t& map, const udb::WaypointId_t& key,
@@ -120,13 +131,10 @@ geo::Position_t UpdateWaypointMapMatching(const mpl::Map_t& map, const udb::Wayp
     if (isMatched && waypoint.MapId() != map.Id()) {
         Match(map, type, waypoint);
     }
-    if (type == udb::WaypointType_t::MapPoint && waypoint.FeatureId() != MapIds_t::gcNoId) {
-        const auto entrances = map.GetEntryPoints(map.Point(waypoint.FeatureId()));
-        if (!entrances.empty()) {
-            return entrances.front().position;
-        }
-    }
-    return waypoint.Position();
+    const bool isPoint =
+        type == udb::WaypointType_t::MapPoint && waypoint.FeatureId() != MapIds_t::gcNoId;
+    return (isPoint ? EntranceOf(map, waypoint.FeatureId()) : std::nullopt)
+        .value_or(waypoint.Position());
 }
 
 }  // namespace art

@@ -70,6 +70,10 @@ TEST(MapMatching, LeavesOtherWaypointsAlone) {
     own.DestinationMapIds({0x2A, 0, cNewMap, MapIds_t::gcNoId, 0x100, udb::ExtFeatureId_t()});
     art::UpdateWaypointMapMatching(map, {udb::Name_t(L"W"), Type_t::MapArea}, own);
     EXPECT_EQ(At(101, 101), own.Position()) << "it is matched to this map already";
+
+    own.FeatureId(0x12345678);  // of an earlier edition of the map
+    EXPECT_EQ(At(101, 101),
+              art::UpdateWaypointMapMatching(map, {udb::Name_t(L"W"), Type_t::MapPoint}, own));
 }
 
 }  // namespace
