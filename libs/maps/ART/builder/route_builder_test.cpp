@@ -147,6 +147,28 @@ area 0x4A 5000,0 5300,0 5300,300 5000,300
     EXPECT_THAT(PointsOf(*job.route), ElementsAre("via", "via", "via"));
 }
 
+TEST(RouteBuilder, PassesOverMapsWithoutRoads) {
+    const MadeFamily_t family(gcProduct + InTwoTiles("21") + R"(leaf 3
+tile FIELDS id=103 kind=20 format=2
+level 0
+region
+area 0x4A -10,-130 260,-130 260,10 -10,10
+)");
+    const RouteJob_t job = Trip_t({gcOnAB, gcOnDF}).Calculate(family.ProductId());
+    EXPECT_EQ(8, job.route->total_size()) << "two vias, ends, turns and points of the map jump";
+}
+
+TEST(RouteBuilder, AShortLegIsToldByWhereItLeads) {
+    const MadeFamily_t family(gcProduct + R"(leaf 1
+tile TOWN id=101 kind=20 format=2
+level 0
+region
+road 6 0,0 100,0 100,300 label="ELM ST"
+)");
+    const RouteJob_t job = Trip_t({At(50, 0), At(100, 250)}).Calculate(family.ProductId());
+    EXPECT_THAT(PointsOf(*job.route), ElementsAre("via", "16 Drive north on Elm St", "17", "via"));
+}
+
 TEST(RouteBuilder, TellsHowFarItIsAndCanBeStopped) {
     const MadeFamily_t family(gcProduct + gcStreets);
     Trip_t trip({gcOnAB, gcOnDF, gcOnAB});

@@ -144,11 +144,12 @@ private:
         return road.empty() ? Text(Key(firstText)) : Text(Key(firstText + 1), road);
     }
 
-    // In degrees: in which the road begins.
-    static double HeadingOf(const Node_t& node, const Node_t& next, const mpl::Link_t& link) {
+    // In degrees: in which the road begins. A leg without a junction is told by where it ends.
+    double HeadingOf(const Node_t& node, const Node_t& next, const mpl::Link_t& link) const {
         const geo::Polyline_t way = ShapeBetween(node, next, link);
-        const auto second =
-            std::ranges::find_if(way, [&](const auto& point) { return point != way.front(); });
+        const bool isWholeLeg = mNodes.size() == 2;
+        const auto second = std::find_if(isWholeLeg ? std::prev(way.end()) : way.begin(), way.end(),
+                                         [&](const auto& point) { return point != way.front(); });
         return second == way.end() ? 0 : geo::Vector_t(geo::Line_t(way.front(), *second)).bearing;
     }
 

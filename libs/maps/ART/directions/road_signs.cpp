@@ -98,10 +98,11 @@ SignTexts_t TextsOf(const Sign_t& sign, const mpl::Map_t& map) {
                                     &texts.road, &texts.destination, &texts.destination};
     for (const std::uint32_t code : std::span(codes).first(count)) {
         std::array<char, cTextSize> label{};
-        mpl::MdbCheck(MDB_get_road_sign_label(map.WorkArea(), code, label, true, 0), map.Id());
+        mpl::MdbCheck(MDB_get_road_sign_label(map.WorkArea(), code, label, false, 0), map.Id());
         if (const std::uint8_t kind = unt::SignKindOf(code); kind < std::size(byKind)) {
             std::wstring& text = *byKind[kind];
-            text += (text.empty() ? L"" : L"/") + unt::SystemTextIn(label);
+            text += (text.empty() ? L"" : L"/") +
+                    unt::Widened(unt::TextIn(label), map.WorkArea().code_page);
         }
     }
     return texts;

@@ -19,6 +19,8 @@ TEST(RoadSigns, TellWhatStandsOnThem) {
         {"exit=12A towards=OLATHE", "8a Take exit 12A on the right towards Olathe"},
         {"route=M1", "8a Take the ramp on the right to M1"},
         {"towards=OLATHE", "8a Take the ramp on the right towards Olathe"},
+        {"towards=\"BALTIMORE WASHINGTON INTERNATIONAL AIRPORT\"",
+         "8a Take the ramp on the right towards Baltimore Washington International Airport"},
     };
     for (const auto& c : cases) {
         const MadeFamily_t family(gcProduct + R"(leaf 1
