@@ -132,6 +132,17 @@ TEST(FindRoute, AsksTheCallerAboutSpeeds) {
         return Ok;
     };
     EXPECT_EQ("ADGHI", town.Way(attempt));
+
+    // The fast roads are blocked, and the others faster than the vehicle, which drives 20 m/s.
+    attempt.services.cost_hooks.dynamic_speed.call = [](MDB_dyn_cost_data_type& link, void*) {
+        using enum MDB_dyn_cost_data_type::Answer_t;
+        link.answer = link.speed_class == 6 ? Blocked : NewSpeed;
+        link.new_speed = 999;
+        return Ok;
+    };
+    town.cfg.max_speed = 200;
+    EXPECT_EQ('H', town.Way(attempt).at(3));
+    EXPECT_EQ(2U * 50 + 2 * 40, town.stats.solution_cost);
 }
 
 TEST(FindRoute, CanBeCancelledAtEveryNotification) {

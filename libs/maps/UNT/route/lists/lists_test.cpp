@@ -142,6 +142,20 @@ TEST_F(Lists, PruningTheFrontierKeepsTheNearestAncestorsAndFirstTheAnchors) {
     EXPECT_EQ(nullptr, rte_clist_find_first_node(wa, wa.fwd, 25)->parent);
 }
 
+TEST_F(Lists, StayRightWhenTheBlocksOfTheirEntriesMove) {
+    Entry_t* const fork = Chain(origin, 1, 4);
+    Add(Chain(fork, 5, 11), 30, 99);
+    Add(Chain(fork, 12, 20), 31, 99);
+    const std::set<std::uint32_t> all = ClosedBelow(25);
+    for (const std::uint32_t node : all) {
+        void* const from = rte_clist_find_first_node(wa, wa.fwd, node);
+        swap_blocks(wa, from, mdb_blk_heap_alloc(wa.list_mem.heap));
+        mdb_blk_heap_free(wa.list_mem.heap, from);
+    }
+    EXPECT_EQ(all, ClosedBelow(25));
+    EXPECT_TRUE(rte_validate_clists(wa));
+}
+
 TEST_F(Lists, ValidationSeesAnEntryThatGotAnotherParentInItsTreap) {
     Entry_t* const first = Chain(origin, 1, 1);
     Entry_t* const entry = Chain(first, 4, 4);

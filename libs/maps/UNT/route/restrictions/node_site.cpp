@@ -3,15 +3,34 @@
 #include "UNT/route/graph/access.h"
 
 namespace unt {
+namespace {
+
+Status_t ReadNode(const MDB_rte_nod_wa_type& map, RTE_wa_type* search, std::uint32_t node,
+                  NodeSite_t& site) {
+    site = {.node = {.node_id = node}};
+    return rte_get_node_info_ex(map, site.block, site.node, search);
+}
+
+}  // namespace
 
 Status_t ReadNodeSite(const MDB_rte_nod_wa_type& map, RTE_wa_type* search, std::uint32_t node,
                       const MDB_rte_adj_filter_type& filter, NodeSite_t& site, Adjacencies_t adjs,
                       std::uint8_t& count) {
     count = 0;
-    site = {.node = {.node_id = node}};
-    UNT_TRY(rte_get_node_info_ex(map, site.block, site.node, search));
+    UNT_TRY(ReadNode(map, search, node, site));
     return rte_get_node_adj_list_ex(map, search, site.node, site.block, adjs, count,
                                     &site.restr_pos, filter);
+}
+
+Status_t ReadSiteOfRestrictions(const MDB_rte_nod_wa_type& map, RTE_wa_type* search,
+                                std::uint32_t node, const MDB_rte_adj_filter_type& filter,
+                                NodeSite_t& site, Adjacencies_t adjs, std::uint8_t& count) {
+    count = 0;
+    UNT_TRY(ReadNode(map, search, node, site));
+    return site.node.HasRestrictions()
+               ? rte_get_node_adj_list_ex(map, search, site.node, site.block, adjs, count,
+                                          &site.restr_pos, filter)
+               : Status_t::Ok;
 }
 
 MDB_rte_adj_link_cache_type* LinkCacheOf(RTE_wa_type* search) {

@@ -24,6 +24,10 @@ struct NodeSite_t {
 Status_t ReadNodeSite(const MDB_rte_nod_wa_type& map, RTE_wa_type* search, std::uint32_t node,
                       const MDB_rte_adj_filter_type& filter, NodeSite_t& site, Adjacencies_t adjs,
                       std::uint8_t& count);
+// For the restrictions on the node's links alone: a node without any gets no adjacencies.
+Status_t ReadSiteOfRestrictions(const MDB_rte_nod_wa_type& map, RTE_wa_type* search,
+                                std::uint32_t node, const MDB_rte_adj_filter_type& filter,
+                                NodeSite_t& site, Adjacencies_t adjs, std::uint8_t& count);
 
 MDB_rte_adj_link_cache_type* LinkCacheOf(RTE_wa_type* search);
 const scposn_type* DestinationOf(const RTE_wa_type* search);

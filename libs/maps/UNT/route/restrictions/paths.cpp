@@ -20,7 +20,7 @@ struct Approach_t {
 
     Status_t Read(const MDB_rte_nod_wa_type& map, RTE_wa_type* wa, std::uint32_t node,
                   const MDB_rte_adj_filter_type& filter) {
-        return ReadNodeSite(map, wa, node, filter, site, adjs, count);
+        return ReadSiteOfRestrictions(map, wa, node, filter, site, adjs, count);
     }
     const MDB_adj_node_info_type* Adjacency() const { return count != 0 ? adjs.data() : nullptr; }
 };

@@ -169,7 +169,7 @@ Status_t rte_is_entry_curvy(RTE_wa_type& wa, const Entry_t& entry, const Adjacen
     std::array<Adjacency_t, gcMaxAdjacencies> adjs;
     std::uint8_t count = 0;
     UNT_TRY(GetMapOf(wa, entry.node_id, map));
-    UNT_TRY(ReadNodeSite(*map, &wa, parent, {}, site, adjs, count));
+    UNT_TRY(ReadSiteOfRestrictions(*map, &wa, parent, {}, site, adjs, count));
     return ForEachLinkRestriction(*map, &wa, site, cMask, [&](const auto& mark) {
         passes = mark.restr_subtype == cCurvyMark &&
                  mark.HoldsFromTo(wa.IndexOf(entry.node_id), parent, entry.link_word.link_id) &&

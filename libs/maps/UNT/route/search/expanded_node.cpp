@@ -125,9 +125,7 @@ void ApplyDynamicSpeeds(ExpandedNode_t& node) {
         Adjacency_t& adj = wa.adjs[i];
         const LinkStep_t step{node.site.node, adj, EstimateFarEnd(node, adj),
                               wa.DirectionOf(node.search)};
-        std::uint16_t speed = adj.speed;
-        if (rte_apply_dynamic_speed_to_adj(wa, *node.map, step, speed, node.rules[i].cost)) {
-            adj.speed = speed;
+        if (rte_apply_dynamic_speed_to_adj(wa, *node.map, step, adj.speed, node.rules[i].cost)) {
             node.dynamic_speeds |= 1U << i;
         }
     }
