@@ -135,6 +135,27 @@ TEST(RouteBuilder, EachLegHasItsOwnProfileRangeAndLine) {
     EXPECT_EQ(PointsOf(*job.route), PointsOf(*rest.route));
 }
 
+TEST(RouteBuilder, ALineMayLeadAcrossCountry) {
+    const MadeFamily_t family(gcProduct + gcStreets + "area 0x4A 0,-130 900,-130 900,700 0,700\n");
+    Trip_t trip({gcOnAB, At(800, 600)});
+    geo::Polyline_t line;
+    for (const auto& [east, north] : {std::pair(63, 0),
+                                      {100, 0},
+                                      {140, 0},
+                                      {180, 0},
+                                      {220, 0},
+                                      {300, 200},
+                                      {600, 200},
+                                      {800, 600}}) {
+        line.push_back(At(east, north));
+    }
+    trip.route.Via(0)->suggestedPolyline = line;
+    const std::vector<std::string> points = PointsOf(*trip.Calculate(family.ProductId()).route);
+    EXPECT_THAT(points, ::testing::Contains("17 Drive east on First St"));
+    EXPECT_THAT(points, ::testing::Contains("17 Continue off the road").Times(4))
+        << "the road's end, the line's point there, and two on the way";
+}
+
 TEST(RouteBuilder, LeavesALegStraightWhereThereAreNoRoads) {
     const MadeFamily_t family(gcProduct + gcStreets + R"(leaf 2
 tile FIELDS id=102 kind=20 format=2
