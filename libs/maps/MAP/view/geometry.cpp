@@ -9,9 +9,9 @@
 namespace map {
 namespace {
 
-// A coordinate lies between those of a segment's ends. A segment across that axis is not asked.
-bool IsWithin(double value, double end1, double end2) {
-    return end1 == end2 || (std::min(end1, end2) <= value && value <= std::max(end1, end2));
+// The place is given as a part of the segment's length.
+bool IsOnSegment(double place) {
+    return 0 <= place && place <= 1;
 }
 
 bool HaveSameSign(double a, double b) {
@@ -75,21 +75,20 @@ bool SegmentIntersect(const Point_t& a1, const Point_t& a2, const Point_t& b1, c
 
 glo::Optional_t<Point_t> IntersectionPoint(const Point_t& a1, const Point_t& a2, const Point_t& b1,
                                            const Point_t& b2) {
-    const double aWidth = a1.X() - a2.X(), aHeight = a1.Y() - a2.Y();
-    const double bWidth = b1.X() - b2.X(), bHeight = b1.Y() - b2.Y();
-    const double divisor = aWidth * bHeight - bWidth * aHeight;
+    const double aWidth = a2.X() - a1.X(), aHeight = a2.Y() - a1.Y();
+    const double bWidth = b2.X() - b1.X(), bHeight = b2.Y() - b1.Y();
+    const double divisor = aWidth * bHeight - aHeight * bWidth;
     if (divisor == 0) {
         return {};
     }
-    const double a = a1.X() * a2.Y() - a2.X() * a1.Y();
-    const double b = b1.X() * b2.Y() - b2.X() * b1.Y();
-    const double x = (bWidth * a - aWidth * b) / divisor;
-    const double y = (a * bHeight - aHeight * b) / divisor;
-    if (!IsWithin(x, a1.X(), a2.X()) || !IsWithin(x, b1.X(), b2.X()) ||
-        !IsWithin(y, a1.Y(), a2.Y()) || !IsWithin(y, b1.Y(), b2.Y())) {
+    // How far along each of them they meet. Products of differences are exact; those of whole
+    // coordinates would lose places, and with them the segments that just touch.
+    const double alongA = CrossProd2D(b1, b2, a1) / divisor;
+    const double alongB = -CrossProd2D(a1, a2, b1) / divisor;
+    if (!IsOnSegment(alongA) || !IsOnSegment(alongB)) {
         return {};
     }
-    return Point_t(x, y);
+    return Point_t(a1.X() + alongA * aWidth, a1.Y() + alongA * aHeight);
 }
 
 std::vector<Point_t> IntersectionPoints(const Point_t& a1, const Point_t& a2,
@@ -113,12 +112,18 @@ bool SegmentInBox(const geo::Box_t& box, const Point_t& from, const Point_t& to)
     if (box.Contains(geo::Position_t(from)) || box.Contains(geo::Position_t(to))) {
         return true;
     }
-    const Point_t northEast = box.NE(), southWest = box.SW();
+    // Seen from the middle of the box, as it or the segment may cross the 180° meridian.
+    constexpr double cWholeTurn = 0x1p32;
+    const double halfWidth = box.Width() / 2.0;
+    const double middle = box.West() + halfWidth;
+    const Point_t start(std::remainder(from.X() - middle, cWholeTurn), from.Y());
+    const Point_t end(start.X() + std::remainder(to.X() - from.X(), cWholeTurn), to.Y());
+    const Point_t northEast(halfWidth, box.North()), southWest(-halfWidth, box.South());
     const Point_t northWest(southWest.X(), northEast.Y()), southEast(northEast.X(), southWest.Y());
-    return SegmentIntersect(from, to, southWest, northWest) ||
-           SegmentIntersect(from, to, northWest, northEast) ||
-           SegmentIntersect(from, to, northEast, southEast) ||
-           SegmentIntersect(from, to, southEast, southWest);
+    return SegmentIntersect(start, end, southWest, northWest) ||
+           SegmentIntersect(start, end, northWest, northEast) ||
+           SegmentIntersect(start, end, northEast, southEast) ||
+           SegmentIntersect(start, end, southEast, southWest);
 }
 
 bool SegmentInBox(const geo::Box_t& box, const geo::Line_t& line) {

@@ -59,6 +59,13 @@ TEST(Geometry, WhereSegmentsCross) {
     EXPECT_FALSE(map::IntersectionPoint({0, 0}, {4, 4}, {0, 9}, {4, 9}).IsKnown());
     EXPECT_FALSE(map::IntersectionPoint({0, 0}, {4, 4}, {1, 0}, {5, 4}).IsKnown());
 
+    // Two that touch, far from 0,0.
+    const Point_t end(1200000001, 540000003);
+    const auto touch =
+        map::IntersectionPoint(end, {1200000078, 540000034}, {1199999958, 540000092}, end);
+    ASSERT_TRUE(touch.IsKnown());
+    EXPECT_TRUE(touch.GetValue().Equals(end));
+
     const geo::Box_t box({100, 100}, {0, 0});
     const auto edges = map::IntersectionPoints({-50, 50}, {150, 50}, geo::Region_t(box));
     ASSERT_EQ(2, edges.size());
@@ -68,6 +75,16 @@ TEST(Geometry, WhereSegmentsCross) {
     EXPECT_TRUE(map::SegmentInBox(box, geo::Line_t({50, -50}, {50, 150})));
     EXPECT_FALSE(map::SegmentInBox(box, {-50, 50}, {50, 250}));
     EXPECT_FALSE(map::SegmentInBox({}, {0, 0}, {1, 1}));
+}
+
+TEST(Geometry, BoxesAndSegmentsMayCrossThe180thMeridian) {
+    const geo::Box_t across({100, geo::gcMinLon + 100}, {0, geo::gcMaxLon - 100});
+    EXPECT_TRUE(map::SegmentInBox(across, geo::Line_t({-50, geo::gcMinLon}, {150, geo::gcMinLon})));
+    EXPECT_FALSE(map::SegmentInBox(across, geo::Line_t({-50, 0}, {150, 0})));
+
+    const geo::Line_t step({50, geo::gcMaxLon - 500}, {50, geo::gcMinLon + 500});
+    EXPECT_TRUE(map::SegmentInBox(across, step));
+    EXPECT_FALSE(map::SegmentInBox({{100, 100}, {0, 0}}, step));
 }
 
 }  // namespace
