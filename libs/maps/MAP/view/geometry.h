@@ -57,7 +57,8 @@ glo::Optional_t<Point_t> IntersectionPoint(const Point_t& a1, const Point_t& a2,
 std::vector<Point_t> IntersectionPoints(const Point_t& a1, const Point_t& a2,
                                         const geo::Region_t& region);
 
-// Whether any part of the segment lies in the box.
+// Whether any part of the segment lies in the box. Either may cross the 180° meridian: the segment
+// takes the shorter way round the earth.
 bool SegmentInBox(const geo::Box_t& box, const Point_t& from, const Point_t& to);
 bool SegmentInBox(const geo::Box_t& box, const geo::Line_t& line);
 
