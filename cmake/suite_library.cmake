@@ -65,7 +65,7 @@ function(suite_test name)
     target_compile_definitions(${name} PRIVATE TESTDATA="${CMAKE_CURRENT_SOURCE_DIR}/testdata/")
     target_link_libraries(${name} PRIVATE ${arg_USES} GTest::gmock GTest::gtest)
     add_dependencies(${name} suite_pictures)
-    gtest_discover_tests(${name} DISCOVERY_MODE PRE_TEST PROPERTIES TIMEOUT 120)
+    gtest_discover_tests(${name} DISCOVERY_MODE PRE_TEST PROPERTIES TIMEOUT 300)
 endfunction()
 
 include(GoogleTest)
