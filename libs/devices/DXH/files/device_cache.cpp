@@ -28,19 +28,19 @@ std::wstring FolderName(const win::UniqueDeviceId_t& identity) {
 // An MTP device need not tell when a file was changed, and one without a clock dates all alike.
 constexpr long cUndated = 0;
 
-bool IsSameFile(const DeviceXferIntf_t& files, const std::wstring& devicePath,
-                const std::wstring& cachePath) {
-    const glo::Time_t changed = files.ModificationDate(devicePath);
-    return changed.Seconds() != cUndated && changed == win::FileModificationDate(cachePath) &&
-           files.FileSize(devicePath) == win::FileSize(cachePath);
-}
-
 }  // namespace
 
 std::wstring DeviceCacheDataPath(const Device_t& device, const std::wstring& folder) {
     const std::wstring path = win::ApplicationCachePath(L"DeviceCache") + L"/" +
                               FolderName(device.UniqueDeviceId()) + L"/";
     return win::NormalizePath(folder.empty() ? path : path + folder + L"/");
+}
+
+bool IsSameFile(const DeviceXferIntf_t& files, const std::wstring& devicePath,
+                const std::wstring& cachePath) {
+    const glo::Time_t changed = files.ModificationDate(devicePath);
+    return changed.Seconds() != cUndated && changed == win::FileModificationDate(cachePath) &&
+           files.FileSize(devicePath) == win::FileSize(cachePath);
 }
 
 bool SyncDeviceFileToCacheFile(const DeviceXferIntf_t& files, const std::wstring& devicePath,

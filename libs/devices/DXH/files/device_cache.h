@@ -10,7 +10,11 @@ namespace dxh {
 // Ends in "/"; nothing is made here. Throws dxh::Exception_t for a device without an identity.
 std::wstring DeviceCacheDataPath(const Device_t& device, const std::wstring& folder);
 
-// These copy a file only when the other one has another size or date of change. Afterwards both
+// Whether two existing files have the same size and date of change.
+bool IsSameFile(const DeviceXferIntf_t& files, const std::wstring& devicePath,
+                const std::wstring& cachePath);
+
+// These copy a file only when the other one is not the same in this sense. Afterwards both
 // have the same date: that of the original, if the device can keep it. True when something was
 // copied.
 //

@@ -10,6 +10,7 @@
 #include "DXH/impl/throw_if_cancelled.h"
 #include "GLO/text.h"
 #include "UDB/database/database.h"
+#include "UDB/files/copies.h"
 #include "WIN/files/file_operations.h"
 #include "XIF/image.h"
 #include "base/files/path.h"
@@ -61,6 +62,22 @@ std::optional<std::wstring> DescriptionOfNewCopy(const DeviceXferIntf_t& files,
     return std::nullopt;
 }
 
+// Whether the photo would replace nothing there but a copy of itself.
+bool MayTake(const DeviceXferIntf_t& files, const std::wstring& path, const std::wstring& photo,
+             const TransferContext_t& context) {
+    if (!files.FileExists(path) || IsSameFile(files, path, photo)) {
+        return true;
+    }
+    if (files.FileSize(path) != win::FileSize(photo)) {
+        return false;
+    }
+    bool isCopy = false;
+    ReadEach(files, {path}, context,
+             [&](const std::wstring& present) { isCopy = udb::HaveSameContent(present, photo); });
+    ThrowIfCancelled(context.cancelRequested);
+    return isCopy;
+}
+
 // The links that the device gets, with the photos sent.
 udb::Links_t LinksForDevice(const DeviceXferIntf_t& files, const udb::Links_t& links,
                             SeparatePaths_t& places, const TransferContext_t& context) {
@@ -68,10 +85,12 @@ udb::Links_t LinksForDevice(const DeviceXferIntf_t& files, const udb::Links_t& l
     for (const std::wstring& link : links) {
         const bool isFile = win::FileExists(link);
         if (isFile && IsJpeg(link)) {
-            const std::wstring& path = places.For(link);
+            const std::wstring& path = places.For(link, [&](const std::wstring& place) {
+                return MayTake(files, place, link, context);
+            });
             SendPhotoFile(files, link, path, context);
             sent.push_back(path);
-        } else if (isFile || IsVideo(link)) {
+        } else if (isFile || IsVideo(link) || places.IsInFolder(link)) {  // sent before
             sent.push_back(link);
         }
     }

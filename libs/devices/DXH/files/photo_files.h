@@ -27,6 +27,9 @@ void ReceiveLinkedPhotos(const DeviceXferIntf_t& files, udb::Database_t& databas
 // Changes the links in the database: those to photos now name their copies on the device, and the
 // device gets no others than those to files and videos. A waypoint that would have none left keeps
 // them all.
+//
+// A photo replaces no other one on the device, which may be the device's own: it gets a free name.
+// So one that was changed since it was sent stands beside its old copy.
 void SendLinkedPhotos(const DeviceXferIntf_t& files, udb::Database_t& database,
                       const std::wstring& deviceFolder, const TransferContext_t& context);
 

@@ -11,7 +11,7 @@ using base::file::NormalizePath;
 SeparatePaths_t::SeparatePaths_t(const std::wstring& folder, const udb::Database_t& database)
     : mFolder(NormalizePath(folder + L"/")) {
     const auto take = [this](const std::wstring& path) {
-        if (path.starts_with(mFolder)) {
+        if (IsInFolder(path)) {
             Take(path.substr(mFolder.size()));
         }
     };
@@ -28,17 +28,17 @@ SeparatePaths_t::SeparatePaths_t(const std::wstring& folder, const udb::Database
     }
 }
 
-const std::wstring& SeparatePaths_t::For(const std::wstring& file) {
-    const auto [place, isNew] = mPlaces.try_emplace(NormalizePath(file));
-    if (isNew) {
-        const base::file::PathComponents_t components(place->first);
-        std::wstring name = base::file::SafeComponent(components.BaseExtension());
-        while (!Take(name)) {
-            name = base::file::IncrementFileName(name);
-        }
-        place->second = mFolder + name;
+const std::wstring& SeparatePaths_t::For(const std::wstring& file, const MayTake_t& mayTake) {
+    const std::wstring path = NormalizePath(file);
+    if (const auto known = mPlaces.find(path); known != mPlaces.end()) {
+        return known->second;
     }
-    return place->second;
+    std::wstring name =
+        base::file::SafeComponent(base::file::PathComponents_t(path).BaseExtension());
+    while ((mayTake && !mayTake(mFolder + name)) || !Take(name)) {
+        name = base::file::IncrementFileName(name);
+    }
+    return mPlaces[path] = mFolder + name;
 }
 
 bool SeparatePaths_t::Take(const std::wstring& name) {

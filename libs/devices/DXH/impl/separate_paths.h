@@ -1,5 +1,6 @@
 #pragma once
 
+#include <functional>
 #include <map>
 #include <set>
 #include <string>
@@ -14,10 +15,15 @@ namespace dxh {
 // "IMG_1.JPG" becomes "IMG_1 (2).JPG". The same file gets the same place again.
 class SeparatePaths_t {
 public:
+    using MayTake_t = std::function<bool(const std::wstring& place)>;
+
     // Files that the database's waypoints and raster overlays name keep their places to themselves.
     SeparatePaths_t(const std::wstring& folder, const udb::Database_t& database);
 
-    const std::wstring& For(const std::wstring& file);
+    // Passes over the places that `mayTake` refuses.
+    const std::wstring& For(const std::wstring& file, const MayTake_t& mayTake = nullptr);
+
+    bool IsInFolder(const std::wstring& path) const { return path.starts_with(mFolder); }
 
 private:
     bool Take(const std::wstring& name);  // false when it is taken

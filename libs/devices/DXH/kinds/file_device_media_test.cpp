@@ -120,6 +120,32 @@ TEST_F(DeviceMedia, SentLinksNameThePhotosOnTheDevice) {
     EXPECT_EQ(Content(L"volume/Brelko/Sent/IMG_1 (2).JPG"), "Peak");
 }
 
+TEST_F(DeviceMedia, ASentPhotoReplacesNoOther) {
+    Put(L"x/IMG_1.JPG", "Lake");
+    Put(L"y/IMG_1.JPG", "Peak");
+    Put(L"volume/DCIM/img_1.jpg", "Mine");
+    win::SetFileWriteTimeStamp(mFolder + L"volume/DCIM/img_1.jpg", glo::Time_t(1'500'000'000));
+    Put(L"notes.txt");
+    Link(L"A", {mFolder + L"x/IMG_1.JPG", mFolder + L"notes.txt"});
+    Link(L"B", {mFolder + L"y/IMG_1.JPG"});
+    for (const long taken : {1'600'000'000, 1'700'000'000}) {  // a new date is no new photo
+        SCOPED_TRACE(taken);
+        win::SetFileWriteTimeStamp(mFolder + L"x/IMG_1.JPG", glo::Time_t(taken));
+        udb::Database_t database(mDb);
+        for (int pass = 0; pass < 2; ++pass) {  // as after a failure
+            dxh::SendLinkedPhotos(*mFiles, database, L"DCIM/", mContext);
+            EXPECT_THAT(database.wpt_find(Wpt(L"A"))->second.Links(),
+                        ElementsAre(L"DCIM/IMG_1 (2).JPG", mFolder + L"notes.txt"));
+            EXPECT_THAT(database.wpt_find(Wpt(L"B"))->second.Links(),
+                        ElementsAre(L"DCIM/IMG_1 (3).JPG"));
+        }
+        EXPECT_THAT(Names(L"volume/DCIM/"),
+                    ElementsAre("IMG_1 (2).JPG", "IMG_1 (3).JPG", "img_1.jpg"));
+        EXPECT_EQ(Content(L"volume/DCIM/img_1.jpg"), "Mine");
+        EXPECT_EQ(Content(L"volume/DCIM/IMG_1 (3).JPG"), "Peak");
+    }
+}
+
 TEST_F(DeviceMedia, ACancelEndsAsOneAndLeavesWholeFiles) {
     PutPhoto(L"photo.jpg", L"New");
     const std::string photo = Content(L"photo.jpg");
@@ -138,7 +164,7 @@ TEST_F(DeviceMedia, ACancelEndsAsOneAndLeavesWholeFiles) {
         },
         [&](auto& database, const auto& context) {
             dxh::SendLinkedPhotos(*mFiles, database, L"Sent/", context);
-            EXPECT_EQ(database.wpt_find(Wpt(L"Hut"))->second.Links().at(0), L"Sent/photo.jpg");
+            EXPECT_EQ(database.wpt_find(Wpt(L"Hut"))->second.Links().at(0), L"Sent/photo (2).jpg");
         },
     };
     for (const auto& transfer : transfers) {
@@ -156,9 +182,10 @@ TEST_F(DeviceMedia, ACancelEndsAsOneAndLeavesWholeFiles) {
                 EXPECT_FALSE(isCancelled);
             } catch (const glo::Terminate_t&) {
             }
-            for (const wchar_t* copy : {L"cache/a.jpg", L"volume/Sent/photo.jpg"}) {
-                EXPECT_TRUE(Content(copy) == "old" || Content(copy) == photo);
-            }
+            EXPECT_TRUE(Content(L"cache/a.jpg") == "old" || Content(L"cache/a.jpg") == photo);
+            EXPECT_EQ(Content(L"volume/Sent/photo.jpg"), "old");
+            const std::wstring sent = L"volume/Sent/photo (2).jpg";
+            EXPECT_TRUE(!win::FileExists(mFolder + sent) || Content(sent) == photo);
             ASSERT_LT(question, 100);
         }
     }

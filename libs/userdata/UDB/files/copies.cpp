@@ -14,24 +14,6 @@ namespace {
 
 using IsSame_t = bool(const std::wstring&, const std::wstring&);
 
-bool HaveSameContent(const std::wstring& a, const std::wstring& b) {
-    if (win::FileSize(a) != win::FileSize(b)) {
-        return false;
-    }
-    if (win::FileSize(a) == 0) {
-        return true;  // it may be a pipe, and opening that would wait for ever
-    }
-    const auto first = win::CreateInputFileStream(a);
-    const auto second = win::CreateInputFileStream(b);
-    using Bytes_t = std::istreambuf_iterator<char>;
-    try {
-        return *first && *second &&
-               std::equal(Bytes_t(*first), Bytes_t(), Bytes_t(*second), Bytes_t());
-    } catch (const std::ios_base::failure&) {
-        return false;
-    }
-}
-
 bool HaveSameDate(const std::wstring& a, const std::wstring& b) {
     return win::FileModificationDate(a) == win::FileModificationDate(b);
 }
@@ -54,6 +36,24 @@ std::optional<std::wstring> Copy(const std::wstring& path, std::wstring target, 
 }
 
 }  // namespace
+
+bool HaveSameContent(const std::wstring& a, const std::wstring& b) {
+    if (win::FileSize(a) != win::FileSize(b)) {
+        return false;
+    }
+    if (win::FileSize(a) == 0) {
+        return true;  // it may be a pipe, and opening that would wait for ever
+    }
+    const auto first = win::CreateInputFileStream(a);
+    const auto second = win::CreateInputFileStream(b);
+    using Bytes_t = std::istreambuf_iterator<char>;
+    try {
+        return *first && *second &&
+               std::equal(Bytes_t(*first), Bytes_t(), Bytes_t(*second), Bytes_t());
+    } catch (const std::ios_base::failure&) {
+        return false;
+    }
+}
 
 std::optional<std::wstring> CopyUnlessThere(const std::wstring& path, const std::wstring& target) {
     return Copy(path, target, HaveSameContent);

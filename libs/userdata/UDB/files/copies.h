@@ -16,4 +16,6 @@ std::optional<std::wstring> CopyUnlessThere(const std::wstring& path, const std:
 std::optional<std::wstring> CopyPhotoUnlessThere(const std::wstring& path,
                                                  const std::wstring& target);
 
+bool HaveSameContent(const std::wstring& a, const std::wstring& b);
+
 }  // namespace udb
