@@ -1,7 +1,5 @@
 #include "DXH/files/photo_files.h"
 
-#include <optional>
-
 #include "DXH/exception.h"
 #include "DXH/files/device_cache.h"
 #include "DXH/impl/keys_of.h"
@@ -44,10 +42,9 @@ bool IsPhotoOnDevice(const std::wstring& link, const std::wstring& cacheFolder) 
            !NormalizePath(link).starts_with(NormalizePath(cacheFolder));
 }
 
-// None when there is no new copy, or it can't be read.
-std::optional<std::wstring> DescriptionOfNewCopy(const DeviceXferIntf_t& files,
-                                                 const std::wstring& path, const std::wstring& copy,
-                                                 const TransferContext_t& context) {
+// Empty when there is no new copy, or it can't be read.
+std::wstring DescriptionOfNewCopy(const DeviceXferIntf_t& files, const std::wstring& path,
+                                  const std::wstring& copy, const TransferContext_t& context) {
     try {
         const bool isNew =
             SyncDeviceFileToCacheFile(files, path, copy, context.cancelRequested, context.progress);
@@ -59,7 +56,7 @@ std::optional<std::wstring> DescriptionOfNewCopy(const DeviceXferIntf_t& files,
         throw;
     } catch (const base::except::Exception_t&) {  // the link can wait for the next transfer
     }
-    return std::nullopt;
+    return {};
 }
 
 // Whether the photo would replace nothing there but a copy of itself.
@@ -141,8 +138,9 @@ void ReceiveLinkedPhotos(const DeviceXferIntf_t& files, udb::Database_t& databas
         for (std::wstring& link : links) {
             if (IsPhotoOnDevice(link, cacheFolder)) {
                 const std::wstring& copy = places.For(link);
-                if (const auto description = DescriptionOfNewCopy(files, link, copy, context)) {
-                    waypoint.Description(*description);
+                const std::wstring description = DescriptionOfNewCopy(files, link, copy, context);
+                if (!description.empty()) {  // or the user's own text would be lost
+                    waypoint.Description(description);
                 }
                 link = copy;
             }

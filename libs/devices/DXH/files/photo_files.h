@@ -20,7 +20,7 @@ bool SendPhotoFile(const DeviceXferIntf_t& files, const std::wstring& photo,
 // ----- Photos that waypoints link to. Those of one name from different folders get different ones.
 
 // Each link to a JPEG file on the device becomes that of its copy in the cache, even when there is
-// none yet. A new copy also brings its description, perhaps an empty one. Web addresses stay.
+// none yet. A new copy also brings its description, if it has one. Web addresses stay.
 void ReceiveLinkedPhotos(const DeviceXferIntf_t& files, udb::Database_t& database,
                          const std::wstring& cacheFolder, const TransferContext_t& context);
 

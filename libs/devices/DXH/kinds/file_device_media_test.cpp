@@ -78,6 +78,11 @@ TEST_F(DeviceMedia, ReceivedLinksNameTheCopies) {
     Link(L"A", {L"a/IMG_1.JPG", L"a/plan.png", L"http://photos.example/x.jpg"});
     Link(L"B", {L"b\\img_1.jpg", L"../secret.jpg", mFolder + L"secret.jpg"});
     Link(L"C", {L"a/IMG_1.JPG"});
+    PutPhoto(L"volume/a/plain.jpg", L"");
+    udb::Waypoint_t described;
+    described.Description(L"Spring");
+    described.Links(udb::Links_t({L"a/plain.jpg"}));
+    mDb.wpt_insert(Wpt(L"D"), described);
     for (int pass = 0; pass < 2; ++pass) {  // the second finds all done
         dxh::ReceiveLinkedPhotos(*mFiles, mDb, mCache, mContext);
         EXPECT_THAT(LinksOf(L"A"), ElementsAre(mCache + L"IMG_1.JPG", L"a/plan.png",
@@ -88,8 +93,9 @@ TEST_F(DeviceMedia, ReceivedLinksNameTheCopies) {
     }
     EXPECT_EQ(WaypointOf(L"A").Description(), L"Lake");
     EXPECT_EQ(WaypointOf(L"B").Description(), L"Peak");
+    EXPECT_EQ(WaypointOf(L"D").Description(), L"Spring") << "the photo has none";
     EXPECT_EQ(DescriptionIn(LinksOf(L"B").at(0)), L"Peak");
-    EXPECT_THAT(Names(L"cache/"), ElementsAre("IMG_1.JPG", "img_1 (2).jpg"));
+    EXPECT_THAT(Names(L"cache/"), ElementsAre("IMG_1.JPG", "img_1 (2).jpg", "plain.jpg"));
 }
 
 TEST_F(DeviceMedia, SentLinksNameThePhotosOnTheDevice) {
