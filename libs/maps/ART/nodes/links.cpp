@@ -1,7 +1,6 @@
 #include "ART/nodes/links.h"
 
 #include "ART/exception.h"
-#include "MPL/exception.h"
 
 namespace art {
 
@@ -20,7 +19,6 @@ const mpl::Link_t& Links_t::Get(std::uint32_t mapId, std::uint32_t linkId) {
     if (link == mLinks.end()) {
         link = mLinks.try_emplace(key, Map(mapId), linkId, cFinest, mpl::Link_t::AsStored).first;
     }
-    mpl::MdbAssert(!link->second.empty(), __FILE__, __LINE__, mapId);
     return link->second;
 }
 

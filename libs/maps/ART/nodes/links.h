@@ -11,8 +11,8 @@ namespace art {
 
 // The road links of a calculated leg, each read once. The map cache must keep its maps meanwhile.
 //
-// Throws AutoRoutingMapException_t for a map that the cache lacks, and mpl::MdbException_t for a
-// link without lines.
+// Throws AutoRoutingMapException_t for a map that the cache lacks. A damaged map may have links
+// without lines.
 class Links_t {
 public:
     explicit Links_t(mpl::MapCachingIntf_t& maps) : mMaps(maps) {}

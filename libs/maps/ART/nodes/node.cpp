@@ -51,7 +51,7 @@ mpl::Link_t::Position_t Node_t::PointOn(const mpl::Link_t& link) const {
 
 geo::Polyline_t ShapeBetween(const Node_t& from, const Node_t& to, const mpl::Link_t& link) {
     geo::Polyline_t shape;
-    if (from.mapId == to.mapId) {
+    if (from.mapId == to.mapId && !link.empty()) {
         const auto start = from.PointOn(link), end = to.PointOn(link);
         if (start.before != link.end() && end.before != link.end()) {
             for (const geo::Position_t& position : link.polyline(start, end)) {

@@ -53,7 +53,8 @@ struct Node_t {
 
 using NodeList_t = std::vector<Node_t>;
 
-// The shape of a link from one point to the next, or the straight line when one lies elsewhere.
+// The shape of a link from one point to the next, or the straight line when one lies elsewhere or
+// the link has no lines.
 geo::Polyline_t ShapeBetween(const Node_t& from, const Node_t& to, const mpl::Link_t& link);
 
 }  // namespace art

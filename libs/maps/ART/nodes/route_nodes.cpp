@@ -72,6 +72,7 @@ public:
         node.flags = id.flags;
         if (node.HasLink()) {
             const mpl::Link_t& link = mLinks.Get(node.mapId, node.linkId);
+            mpl::MdbAssert(!link.empty(), __FILE__, __LINE__, node.mapId);
             node.linkType = link.Type();
             if (node.IsEnd()) {
                 node.alongLinkDistance =
@@ -97,7 +98,8 @@ public:
 
     void AddPointOnLink(const Id_t& id) {
         Node_t node = NodeFrom(id);
-        if (node.HasLink()) {
+        // Without lines, the link has no point that it could lie at.
+        if (node.HasLink() && !mLinks.Get(node.mapId, node.linkId).empty()) {
             const mpl::Map_t& map = mLinks.Map(node.mapId).Map();
             unt::mdb_link_pnt_info_tag_type place;
             map.GetLinkPoint(node.linkId, id.position, place);
