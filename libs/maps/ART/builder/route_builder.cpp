@@ -81,12 +81,11 @@ public:
           mCalculator(mMaps.BaseMap(), mMaps.Hooks(mProgress)) {}
 
     void BuildLegs() {
-        if (!FindRegions()) {
-            return;
-        }
-        for (std::uint64_t index = mJob.firstVia; index < mJob.lastVia; ++index) {
-            ThrowIfCancelled(mCancelled);
-            BuildSegment(index);
+        if (FindRegions()) {
+            for (std::uint64_t index = mJob.firstVia; index < mJob.lastVia; ++index) {
+                ThrowIfCancelled(mCancelled);
+                BuildSegment(index);
+            }
         }
         mRoute.UpdateRouteStats();
     }
@@ -129,7 +128,7 @@ private:
             }
         } catch (const fil::MediaUnavailable_t&) {
             mRoute.erase_nodes(via);
-            BuildStraight(via, next);
+            via->path = {PositionOf(via), PositionOf(next)};  // altitudes would need the medium
         }
         mProgress.SegmentCompleted();
     }

@@ -2,7 +2,10 @@
 
 #include <gtest/gtest.h>
 
+#include <utility>
+
 #include "ART/testing.h"
+#include "FIL/error.h"
 
 namespace art::testing {
 namespace {
@@ -57,6 +60,21 @@ TEST(Elevation, PointsOnRoadsHaveTheirAltitude) {
     EXPECT_NEAR(90, nodes.back().altitude.GetValue(), 0.3);
     EXPECT_NEAR(80, nodes.front().path.ascent.GetValue(), 0.3);
     EXPECT_EQ(3, nodes.front().path.Polyline().size()) << "the road's bend";
+}
+
+TEST(Elevation, IsNotAskedForOnceTheMediumIsGone) {
+    const MadeFamily_t family(gcProduct + gcSlope);
+    Trip_t trip({At(100, 500), At(900, 500)});
+    bool isGone = false;
+    trip.listener.atProgress = [&] {
+        if (!std::exchange(isGone, true)) {
+            throw fil::MediaUnavailable_t(__FILE__, __LINE__, L"card");
+        }
+    };
+    const RouteJob_t job = trip.Calculate(family.ProductId());
+    EXPECT_EQ(2, job.route->total_size());
+    EXPECT_EQ(2, job.route->Via(0)->path.Polyline().size());
+    EXPECT_FALSE(job.route->Via(0)->path.ascent.IsKnown());
 }
 
 }  // namespace
