@@ -67,13 +67,14 @@ struct Trip_t {
     // Calculates all of it, and gives the job back.
     RouteJob_t Calculate(std::uint32_t product) {
         RouteJob_t job = Job(product);
-        BuildRoute(job, listener, cancelled);
+        BuildRoute(job, listener, buffer, cancelled);
         return job;
     }
 
     udb::Database_t database;
     udb::Route_t route;
     Listener_t listener;
+    ResultBuffer_t buffer;
     thr::CancelRequestedFunctor_t cancelled;
 };
 

@@ -90,7 +90,8 @@ void Calculate(const std::string& product, const std::string& profile, udb::Rout
     art::RouteJob_t job(route, database, route.via_begin(), route.via_end(),
                         NumberOf<std::uint32_t>(product));
     SilentRouter_t router;
-    art::BuildRoute(job, router, thr::CancelRequestedFunctor_t());
+    art::ResultBuffer_t buffer;
+    art::BuildRoute(job, router, buffer, thr::CancelRequestedFunctor_t());
     ListRoutePoints(*job.route, *job.waypoints, answer);
 }
 

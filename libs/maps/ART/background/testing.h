@@ -26,7 +26,7 @@ inline std::function<void()> gOnLeg = [] {};
 inline constexpr int gcRoad = 7;  // the latitude to which the waypoints of a leg are moved
 
 // Puts one node into each leg, whose text names the leg: "AB".
-inline void MadeUpBuilder(RouteJob_t& job, AutoRouterImplIntf_t& router,
+inline void MadeUpBuilder(RouteJob_t& job, AutoRouterImplIntf_t& router, ResultBuffer_t&,
                           const thr::CancelRequested_t& cancelled) {
     gHasBegun = true;
     for (std::uint64_t index = job.firstVia; index < job.lastVia; ++index) {
@@ -55,7 +55,8 @@ inline void MadeUpBuilder(RouteJob_t& job, AutoRouterImplIntf_t& router,
 }
 
 // Never asks whether it was cancelled.
-inline void DeafBuilder(RouteJob_t&, AutoRouterImplIntf_t&, const thr::CancelRequested_t&) {
+inline void DeafBuilder(RouteJob_t&, AutoRouterImplIntf_t&, ResultBuffer_t&,
+                        const thr::CancelRequested_t&) {
     gHasBegun = true;
     while (gIsHeld) {
         std::this_thread::sleep_for(std::chrono::milliseconds(1));

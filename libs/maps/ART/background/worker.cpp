@@ -43,7 +43,7 @@ void AutoRouteWorker_t::Run(RouteJob_t& job) {
         if (cancelled()) {
             throw glo::Terminate_t(__FILE__, __LINE__);
         }
-        mBuilder(job, mRouter, cancelled);
+        mBuilder(job, mRouter, mBuffer, cancelled);
         mRouter.RouteCompleted(std::move(job.route), std::move(job.waypoints));
     } catch (const glo::Terminate_t&) {
         mRouter.RouteCancelled({});

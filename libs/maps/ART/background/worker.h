@@ -29,6 +29,7 @@ private:
 
     AutoRouterImplIntf_t& mRouter;
     RouteBuilder_t& mBuilder;
+    ResultBuffer_t mBuffer;                      // for all jobs
     std::deque<glo::AutoPtr<RouteJob_t>> mJobs;  // the first is the one that runs
 };
 

@@ -70,7 +70,7 @@ std::optional<std::uint8_t> ArrivalHeading(Via_t previous) {
 class Builder_t {
 public:
     Builder_t(RouteJob_t& job, AutoRouterImplIntf_t& router, mpl::MapCachingIntf_t& cache,
-              const thr::CancelRequested_t& cancelled)
+              ResultBuffer_t& buffer, const thr::CancelRequested_t& cancelled)
         : mJob(job),
           mRoute(*job.route),
           mProduct(tdb::ProductDir().FindProduct(job.productId)),
@@ -78,7 +78,7 @@ public:
           mMaps(cache, cancelled),
           mProgress(router, LegCount(), gcSearchShare),
           mWriter(mRoute, cache, mProgress, cancelled),
-          mCalculator(mMaps.BaseMap(), mMaps.Hooks(mProgress)) {}
+          mCalculator(mMaps.BaseMap(), mMaps.Hooks(mProgress), buffer) {}
 
     void BuildLegs() {
         if (FindRegions()) {
@@ -229,7 +229,7 @@ private:
 
 }  // namespace
 
-void BuildRoute(RouteJob_t& job, AutoRouterImplIntf_t& router,
+void BuildRoute(RouteJob_t& job, AutoRouterImplIntf_t& router, ResultBuffer_t& buffer,
                 const thr::CancelRequested_t& cancelled) {
     constexpr std::size_t cOpenMaps = 40;
     constexpr std::uint32_t cWhole = 100;
@@ -248,7 +248,7 @@ void BuildRoute(RouteJob_t& job, AutoRouterImplIntf_t& router,
         OpenProduct(*product, job.waypoints->Position(route.Via(job.firstVia)->key));
     mpl::MapCaching_t cache(factory, cOpenMaps);
     if (job.FollowsRoads()) {
-        Builder_t(job, router, cache, cancelled).BuildLegs();
+        Builder_t(job, router, cache, buffer, cancelled).BuildLegs();
     } else {
         Progress_t progress(router, static_cast<std::uint32_t>(route.total_size()), cWhole);
         AddAscentDescent(route, cache, progress);

@@ -1,5 +1,6 @@
 #pragma once
 
+#include "ART/engine/result_buffer.h"
 #include "ART/job/interfaces.h"
 #include "THR/cancel.h"
 
@@ -16,7 +17,9 @@ namespace art {
 // - any other exception for an error.
 //
 // `cancelled` is the one test for the whole job, and must stay true once it was.
-using RouteBuilder_t = void(RouteJob_t& job, AutoRouterImplIntf_t& router,
+//
+// The buffer is only lent, and may serve the next job.
+using RouteBuilder_t = void(RouteJob_t& job, AutoRouterImplIntf_t& router, ResultBuffer_t& buffer,
                             const thr::CancelRequested_t& cancelled);
 
 // The one that uses the maps of the job's product.

@@ -131,7 +131,7 @@ TEST(RouteBuilder, EachLegHasItsOwnProfileRangeAndLine) {
     // Without a leg nothing changes, but a last via loses what it had.
     RouteJob_t rest(*job.route, trip.database, job.route->Via(4), job.route->via_end(),
                     family.ProductId());
-    BuildRoute(rest, trip.listener, trip.cancelled);
+    BuildRoute(rest, trip.listener, trip.buffer, trip.cancelled);
     EXPECT_EQ(PointsOf(*job.route), PointsOf(*rest.route));
 }
 

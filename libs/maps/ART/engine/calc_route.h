@@ -20,17 +20,16 @@ struct SearchHooks_t {
     void* user = nullptr;
 };
 
-// Calculates single legs, in one buffer after the other. The base map must be open, and the
-// links' cache hold the maps that the hooks hand out.
+// Calculates single legs, one after the other in the same buffer. The base map must be open, and
+// the links' cache hold the maps that the hooks hand out.
 //
 // A leg comes with its directions. It has no points when there is no way, or no memory to find it.
 // Throws AutoRoutingMapException_t for a map that the cache lacks, and mpl::MdbException_t for
 // whatever else fails; the engine also fails when the user cancels.
 class RouteCalculator_t {
 public:
-    RouteCalculator_t(const mpl::Map_t& baseMap, const SearchHooks_t& hooks,
-                      ResultBuffer_t buffer = ResultBuffer_t())
-        : mBaseMap(baseMap), mHooks(hooks), mBuffer(std::move(buffer)) {}
+    RouteCalculator_t(const mpl::Map_t& baseMap, const SearchHooks_t& hooks, ResultBuffer_t& buffer)
+        : mBaseMap(baseMap), mHooks(hooks), mBuffer(buffer) {}
 
     // Both ends are put on roads at most `radius` metres away.
     NodeList_t CalcRoute(bool isFirstLeg, const geo::Position_t& start, const geo::Position_t& goal,
@@ -50,7 +49,7 @@ private:
 
     mpl::Map_t mBaseMap;
     SearchHooks_t mHooks;
-    ResultBuffer_t mBuffer;
+    ResultBuffer_t& mBuffer;
 };
 
 }  // namespace art
