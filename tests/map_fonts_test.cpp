@@ -2,6 +2,7 @@
 #include <gmock/gmock.h>
 
 #include <QGuiApplication>
+#include <limits>
 
 #include "GDI/drawing/context.h"
 #include "MAP/paints/font.h"
@@ -38,9 +39,11 @@ TEST_F(Fonts, TheUsersChoiceIsStoredAndTold) {
     font.Set({L"DejaVu Sans", 1.5});
     EXPECT_EQ(1.5, font.Get().size);
     EXPECT_EQ(12, Font_t(mKey).Get().size);  // too small to be meant
+    font.Set({L"DejaVu Sans", std::numeric_limits<double>::infinity()});
+    EXPECT_EQ(12, Font_t(mKey).Get().size);
     font.RemoveListener(&listener);
     font.Set({L"DejaVu Sans", 12});
-    EXPECT_EQ(2, listener.count);
+    EXPECT_EQ(3, listener.count);
 }
 
 TEST_F(Fonts, LabelsHaveTheUsersFamilyAndTheirOwnSizes) {

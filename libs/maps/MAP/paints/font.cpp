@@ -5,14 +5,21 @@ namespace map {
 namespace {
 
 constexpr float cDefaultSize = 12;
-constexpr float cSmallestSize = 2;  // that is believed when it comes from the store
+
+// A stored size outside of these was not meant.
+constexpr float cSmallestSize = 2;
+constexpr float cLargestSize = 1000;
+
+float RepairedSize(float stored) {
+    return stored >= cSmallestSize && stored <= cLargestSize ? stored : cDefaultSize;
+}
 
 }  // namespace
 
 Font_t::Font_t(const win::RegKey_t& key)
     : mFamily(key, L"MapFontFamilyName", gdi::BaseFontName()),
       mSize(key, L"MapFontPointSize", cDefaultSize) {
-    mDescription = {mFamily.Get(), mSize.Get() >= cSmallestSize ? mSize.Get() : cDefaultSize};
+    mDescription = {mFamily.Get(), RepairedSize(mSize.Get())};
 }
 
 void Font_t::Set(const gdi::FontDescription_t& description) {
