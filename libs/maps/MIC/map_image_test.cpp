@@ -364,11 +364,11 @@ TEST_F(MapImage, ChecksTheRoomBeforeItBegins) {
     EXPECT_EQ(1u, messages.size());
     EXPECT_THAT(TemporaryFiles(), IsEmpty());
 
-    options = {};
-    options.isWholeDisk = true;
-    options.sizeLimit = 1 << 20;
-    options.partNumber = L"010-D0001-00";
-    EXPECT_EQ("ok", Build(maps, options));
+    ImageOptions_t wholeDisk;
+    wholeDisk.isWholeDisk = true;
+    wholeDisk.sizeLimit = 1 << 20;
+    wholeDisk.partNumber.emplace(L"010-D0001-00");
+    EXPECT_EQ("ok", Build(maps, wholeDisk));
 }
 
 TEST_F(MapImage, NeverReportsSuccessWhenCancelledOrOnAFullDisk) {
