@@ -142,11 +142,11 @@ TEST_F(AutoRouter, HasTheLegsOfQuickEditsCalculated) {
     EXPECT_THAT(FinalReports(mHeard), ElementsAre("cancelled", "cancelled", "completed"));
 }
 
-// Run it under a thread checker, too.
-TEST_F(AutoRouter, SurvivesWhateverHappensDuringACalculation) {
-    art::AutoRouter_t router(mTrip.route, mFamily.Factory(), mTrip.database, mManager);
+// Edits, cancels and removals in any order, while routes are calculated.
+void LetAnythingHappen(int times, art::AutoRouter_t& router, art::AutoRouteManager_t& manager,
+                       udb::Route_t& route, const mpl::testing::MadeFamily_t& family,
+                       const std::vector<std::string>& heard) {
     pro::ProfileManager_t& profiles = pro::ProfileManager();
-    udb::Route_t& route = mTrip.route;
     std::minstd_rand random;
     const auto any = [&] { return route.Via(random() % (route.via_size() + 1)); };
     const std::function<void()> happenings[] = {
@@ -155,7 +155,7 @@ TEST_F(AutoRouter, SurvivesWhateverHappensDuringACalculation) {
         [&] { router.replace(any(), KeyOf(L'C')); },
         [&] { router.erase(any()); },
         [&] { router.reverse(); },
-        [&] { mManager.AbortRouting(); },
+        [&] { manager.AbortRouting(); },
         [&] {
             const int id =
                 profiles.CreateProfile(L"Own", L"Walking", pro::ProfileVehicleType_t::Walking);
@@ -164,22 +164,52 @@ TEST_F(AutoRouter, SurvivesWhateverHappensDuringACalculation) {
             profiles.RemoveProfile(id);
         },
         [&] {
-            mFamily.Remove();
-            mFamily.Install();
+            family.Remove();
+            family.Install();
         },
         [&] { thr::ProcessMessageWithNoWait(); },
-        [&] { FinishAll(mHeard); },
+        [&] { FinishAll(heard); },
     };
-    for (int i = 0; i < 500; ++i) {
+    for (int i = 0; i < times; ++i) {
         happenings[random() % std::size(happenings)]();
     }
-    route.clear();
+}
+
+// Run this and the next under a thread checker, too.
+TEST_F(AutoRouter, SurvivesWhateverHappensDuringACalculation) {
+    art::AutoRouter_t router(mTrip.route, mFamily.Factory(), mTrip.database, mManager);
+    LetAnythingHappen(500, router, mManager, mTrip.route, mFamily, mHeard);
+    mTrip.route.clear();
     for (const wchar_t letter : {L'A', L'B', L'C'}) {
         router.push_back(KeyOf(letter));
     }
     FinishAll(mHeard);
-    EXPECT_EQ(L"A AB B BC C", Shown(route));
+    EXPECT_EQ(L"A AB B BC C", Shown(mTrip.route));
     router.regenerate();  // and the program ends
+}
+
+TEST(AutoRouterOnRoads, SurvivesWhateverHappensDuringACalculation) {
+    const mpl::testing::MadeFamily_t family(art::testing::gcProduct + R"(leaf 1
+tile TOWN id=101 kind=20
+road 6 0,0 250,0 500,0 label="FIRST ST"
+)");
+    std::vector<std::string> heard;
+    art::AutoRouteManager_t manager(art::BuildRoute);
+    manager.Display(glo::AutoPtr<art::RouteDisplayIntf_t>(new Log_t(heard)));
+    LetteredTrip_t trip(L"ABC");
+    int metres = 50;
+    for (const wchar_t letter : {L'A', L'B', L'C'}) {
+        trip.database.wpt_update(KeyOf(letter), udb::Waypoint_t(mpl::testing::At(metres += 100, 0)),
+                                 true);
+    }
+    art::AutoRouter_t router(trip.route, family.Factory(), trip.database, manager);
+    LetAnythingHappen(200, router, manager, trip.route, family, heard);
+    trip.route.clear();
+    router.push_back(KeyOf(L'A'));
+    router.push_back(KeyOf(L'B'));
+    FinishAll(heard);
+    EXPECT_EQ(L"A Drive east on First St  B", Shown(trip.route));
+    router.regenerate();
 }
 
 TEST_F(AutoRouter, LeavesLegsStraightThatItCannotCalculate) {
