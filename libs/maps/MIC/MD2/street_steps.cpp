@@ -88,7 +88,6 @@ void StreetSteps_t::Add(const std::vector<std::uint32_t>& starts) {
 
 unt::Table_t StreetSteps_t::Finish() {
     WriteSteps();
-    mSteps.Put(0, -mSteps.BitCount() % 8);
     return mSteps.Finish(0, 0);
 }
 

@@ -43,7 +43,7 @@ void TableWriter_t::Flush() {
 }
 
 unt::Table_t TableWriter_t::Finish(unsigned recordBytes, std::uint32_t flags) {
-    return Finished(BitCount() / 8, recordBytes, flags);
+    return Finished((BitCount() + 7) / 8, recordBytes, flags);
 }
 
 unt::Table_t TableWriter_t::FinishPacked(unsigned recordBits, std::uint32_t flags) {

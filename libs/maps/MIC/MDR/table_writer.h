@@ -81,8 +81,8 @@ public:
     // a byte waits for Finish().
     void Flush();
 
-    // The description of the table for the header. A packed table states its size and that of its
-    // records in bits.
+    // The description of the table for the header; zeros fill its last byte. A packed table states
+    // its size and that of its records in bits.
     unt::Table_t Finish(unsigned recordBytes, std::uint32_t flags);
     unt::Table_t FinishPacked(unsigned recordBits, std::uint32_t flags);
 

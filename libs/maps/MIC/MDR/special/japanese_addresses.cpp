@@ -78,7 +78,6 @@ private:
                 Write(level, number, address, table);
             }
         }
-        table.Put(0, -table.BitCount() % 8);
         return table.Finish(level.records.rec_sz - level.map_bits + mMapBits, 0);
     }
 

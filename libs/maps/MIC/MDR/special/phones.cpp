@@ -57,7 +57,6 @@ KeptRecords_t PackNumbers(Trim_t& trim, const unt::Table_t& numbers, unt::Table_
         kept.Add(number);
     }
     kept.Count();
-    table.Put(0, -table.BitCount() % 8);
     packed = table.Finish(
         numbers.rec_sz - form.map + mapBits,
         unt::WithBits(trim.source.phones0.flags, cMapWidthBit, cMapWidthBits, mapBits));
