@@ -4,6 +4,7 @@
 #include <cmath>
 
 #include "GDI/region.h"
+#include "GEO/semicircle.h"
 #include "MAP/symbols/image_broadcaster.h"
 #include "MAP/symbols/symbol_tables.h"
 #include "MAP/view/resolution.h"
@@ -36,8 +37,8 @@ double MapFrame_t::EastwardScale() const {
 }
 
 gdi::Point_t MapFrame_t::PixelOf(const scposn_type& position) const {
-    const double east = static_cast<std::int32_t>(static_cast<std::uint32_t>(position.lon) -
-                                                  static_cast<std::uint32_t>(centre.Lon()));
+    const double east =
+        static_cast<std::int32_t>(geo::EastwardDistance(centre.Lon(), position.lon));
     const double north = static_cast<double>(position.lat) - centre.Lat();
     return {size.width / 2 + east / EastwardScale(), size.height / 2 - north / scale};
 }
