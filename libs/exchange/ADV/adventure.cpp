@@ -7,6 +7,7 @@
 #include "ADV/bundle.h"
 #include "ADV/recipe.h"
 #include "UDB/database/files_in_use.h"
+#include "UDB/database/keys_of.h"
 #include "WIN/files/file_operations.h"
 #include "WIN/files/folders.h"
 #include "WIN/system_info.h"
@@ -18,15 +19,6 @@ namespace {
 
 std::wstring OrNone(const std::wstring& text) {
     return text.empty() ? L"none" : text;
-}
-
-template <typename Table>
-auto KeysOf(const Table& table) {
-    std::vector<std::remove_cvref_t<decltype(table.begin()->first)>> keys;
-    for (const auto& [key, record] : table) {
-        keys.push_back(key);
-    }
-    return keys;
 }
 
 // Such a file could not be copied in.

@@ -17,8 +17,8 @@
 #include "MPL/sources/data_factory.h"
 #include "MPL/sources/maps_database_bundle.h"
 #include "TDB/product_dir.h"
-#include "THR/cancel.h"
 #include "THR/progress.h"
+#include "THR/throw_if_cancelled.h"
 #include "UDB/database/database.h"
 #include "WIN/files/file_operations.h"
 #include "WIN/files/folders.h"
@@ -118,9 +118,7 @@ std::function<bool(unsigned char)> TrimReport_t::From(std::uint32_t start) {
             mProgress.Completed(completed);
             mLast = completed;
         }
-        if (mCancelled()) {
-            throw glo::Terminate_t(__FILE__, __LINE__);
-        }
+        ThrowIfCancelled(mCancelled);
         return true;
     };
 }

@@ -4,8 +4,8 @@
 #include "DXH/description/keywords.h"
 #include "DXH/exception.h"
 #include "DXH/files/device_xfer.h"
-#include "DXH/impl/throw_if_cancelled.h"
 #include "GLO/text.h"
+#include "THR/throw_if_cancelled.h"
 #include "WIN/files/temp_file.h"
 
 namespace dxh {

@@ -8,12 +8,12 @@
 #include "DXH/files/gpx_file.h"
 #include "DXH/impl/tell_and_exit.h"
 #include "DXH/impl/text.h"
-#include "DXH/impl/throw_if_cancelled.h"
 #include "DXH/transfer/received_data.h"
 #include "DXH/transfer/telemetry.h"
 #include "GLO/text.h"
 #include "GLO/xslt.h"
 #include "LBF/database.h"
+#include "THR/throw_if_cancelled.h"
 #include "WIN/files/temp_file.h"
 #include "base/files/path.h"
 

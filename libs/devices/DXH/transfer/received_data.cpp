@@ -2,11 +2,11 @@
 
 #include <filesystem>
 
-#include "DXH/impl/keys_of.h"
 #include "GLO/exception.h"
 #include "GLO/text.h"
-#include "THR/cancel.h"
+#include "THR/throw_if_cancelled.h"
 #include "UDB/database/database.h"
+#include "UDB/database/keys_of.h"
 #include "WIN/files/file_operations.h"
 #include "base/files/path.h"
 
@@ -51,9 +51,7 @@ void AddDeviceInfoToTracksInDb(udb::Database_t& database,
         model = glo::TrimWhiteSpace(description.substr(0, description.find(L'(')));
     }
     for (const udb::TrackId_t& key : KeysOf(database.Tracks())) {
-        if (cancelRequested()) {
-            throw glo::Terminate_t(__FILE__, __LINE__);
-        }
+        ThrowIfCancelled(cancelRequested);
         udb::Track_t track = database.trk_find(key)->second;
         track.DeviceName(model);
         track.DevicePartNumber(partNumber);

@@ -4,12 +4,6 @@
 
 namespace gpxex {
 
-void ThrowIfCancelled(const thr::CancelRequested_t& cancelled) {
-    if (cancelled()) {
-        throw glo::Terminate_t(__FILE__, __LINE__);
-    }
-}
-
 udb::Name_t NameIn(Element_t record) {
     return udb::Name_t(record.Child(u"name").Text());
 }

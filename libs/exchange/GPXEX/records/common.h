@@ -7,7 +7,7 @@
 #include "GPXEX/gpx_file.h"
 #include "GPXEX/impl/element.h"
 #include "GPXEX/impl/output.h"
-#include "THR/cancel.h"
+#include "THR/throw_if_cancelled.h"
 #include "UDB/database/database.h"
 
 // What reading and writing all kinds of records share.
@@ -27,8 +27,6 @@ struct Export_t {
     WriteExtensionMode_t mode;
     const thr::CancelRequested_t& cancelled;
 };
-
-void ThrowIfCancelled(const thr::CancelRequested_t& cancelled);
 
 // ----- The elements of GPX itself.
 

@@ -4,6 +4,7 @@
 #include "ART/exception.h"
 #include "FIL/error.h"
 #include "THR/thread.h"
+#include "THR/throw_if_cancelled.h"
 
 namespace art {
 
@@ -40,9 +41,7 @@ void AutoRouteWorker_t::CalculateRoute(glo::AutoPtr<RouteJob_t> job) {
 void AutoRouteWorker_t::Run(RouteJob_t& job) {
     const thr::CancelRequested_t& cancelled = CancelTest();
     try {
-        if (cancelled()) {
-            throw glo::Terminate_t(__FILE__, __LINE__);
-        }
+        ThrowIfCancelled(cancelled);
         mBuilder(job, mRouter, mBuffer, cancelled);
         mRouter.RouteCompleted(std::move(job.route), std::move(job.waypoints));
     } catch (const glo::Terminate_t&) {

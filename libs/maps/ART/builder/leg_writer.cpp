@@ -3,7 +3,7 @@
 #include <iterator>
 
 #include "ART/ground/elevation.h"
-#include "GLO/exception.h"
+#include "THR/throw_if_cancelled.h"
 
 namespace art {
 
@@ -33,9 +33,7 @@ void LegWriter_t::ProcessRoute(udb::Route_t::via_iterator via, const geo::Positi
         Append(nodes.front(), {start, nodes.front().position});
     }
     for (std::size_t i = 1; i < nodes.size(); ++i) {
-        if (mCancelled()) {
-            throw glo::Terminate_t(__FILE__, __LINE__);
-        }
+        ThrowIfCancelled(mCancelled);
         Append(nodes[i], WayBetween(nodes[i - 1], nodes[i], links));
         mProgress.ProcessingPercentage(static_cast<std::uint32_t>(100 * i / nodes.size()));
     }

@@ -12,6 +12,7 @@
 #include "FIL/error.h"
 #include "MPL/exception.h"
 #include "MPL/family/named_trails.h"
+#include "THR/throw_if_cancelled.h"
 #include "UDB/extensions/route_trail.h"
 #include "base/resource.h"
 
@@ -22,12 +23,6 @@ namespace {
 using Via_t = udb::Route_t::via_iterator;
 
 constexpr std::uint32_t gcSearchShare = 70;  // of the time for a leg along roads, in percent
-
-void ThrowIfCancelled(const thr::CancelRequested_t& cancelled) {
-    if (cancelled()) {
-        throw glo::Terminate_t(__FILE__, __LINE__);
-    }
-}
 
 // The engine finds a product's named trails through the thread.
 void OpenTrails(const tdb::Product_t& product) {

@@ -12,8 +12,8 @@
 #include "MPL/map/map.h"
 #include "MPL/sources/data_factory.h"
 #include "TDB/product_dir.h"
-#include "THR/cancel.h"
 #include "THR/progress.h"
+#include "THR/throw_if_cancelled.h"
 #include "UDB/database/database.h"
 #include "base/files/path.h"
 
@@ -122,9 +122,7 @@ void MapBuilder_t::Build(const FamilyFiles_t& families) {
 // is.
 template <typename Action>
 void MapBuilder_t::WithMap(const udb::Map_t& map, Action action) const {
-    if (mCancelled()) {
-        throw glo::Terminate_t(__FILE__, __LINE__);
-    }
+    ThrowIfCancelled(mCancelled);
     try {
         action(mpl::MapsDataFactory().OpenMapsDatabase(
             map.ProductId(), mpl::ContentCategory_t::Maps, map.MapId(), std::wstring()));
