@@ -2,7 +2,7 @@
 
 namespace unt {
 
-Status_t MDB_is_multi_rte_map(_MDB_multi_nod_wa_type&, std::uint32_t, bool& covers) {
+Status_t MDB_is_multi_rte_map(const _MDB_multi_nod_wa_type&, std::uint32_t, bool& covers) {
     covers = false;
     return Status_t::NotFound;
 }

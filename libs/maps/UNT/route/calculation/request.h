@@ -11,9 +11,13 @@
 #include "UNT/route/assembly/compaction.h"
 #include "UNT/route/assembly/find_route.h"
 #include "UNT/route/existing/iterators.h"
+#include "UNT/transit/search/opener.h"
 
 // What a caller asks of a route calculation, and what it gets back.
 namespace unt {
+
+struct _MDB_rte_multi_config_type;
+struct _MDB_rte_multi_sol_type;
 
 // The first five are the engine's statuses.
 enum class [[nodiscard]] RouteCode_t : std::uint32_t{
@@ -73,6 +77,10 @@ struct RouteResults_t {
     std::uint32_t relaxed_avoids = 0;
     std::uint8_t attempts = 0;
     MDB_route_join_info_type join_info{};  // with `ext_goal_route`
+
+    // Of a trip by public transport; they lie in the buffer.
+    _MDB_rte_multi_sol_type* solutions = nullptr;
+    std::uint8_t solution_count = 0;
 };
 
 // What its pointers lead to stays the caller's.
@@ -113,6 +121,12 @@ struct MDB_rte_srch_wa_type : RouteServices_t, RouteResults_t {
     } ext_goal_route{};
     JunctionViewFiles_t jcv_cb{};
     void* ext_goal_ctx = nullptr;  // with one, neither end is moved to the base map
+
+    // Only for MDB_multimodal_route().
+    const _MDB_rte_multi_config_type* multi_cfg = nullptr;
+    TransitOpener_t open_multimodal{};
+    bool start_at_stop = false;                 // rather than on a road
+    std::optional<std::uint32_t> start_stop{};  // in the start's map; otherwise the nearest
 
     // The maps of the two ends, while the calculation runs.
     MDB_rte_nod_wa_type start_nod_wa{}, goal_nod_wa{};

@@ -13,7 +13,7 @@
 #include "UNT/route/maps/transitions.h"
 #include "UNT/route/travel/fuel.h"
 #include "UNT/route/travel/speeds.h"
-#include "UNT/transit/adjacency.h"
+#include "UNT/transit/moves/adjacency.h"
 
 namespace unt {
 namespace {
