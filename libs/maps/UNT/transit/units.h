@@ -9,6 +9,8 @@
 // Times and speeds as the transit search counts them: in whole seconds, and minutes of the day.
 namespace unt {
 
+inline constexpr std::uint32_t gcMinutesPerDay = 24 * 60;
+
 // A minute that has begun counts.
 constexpr std::uint32_t MinuteOfDay(const time_type& time) {
     return time.hours * 60u + time.minutes + (time.seconds != 0 ? 1 : 0);

@@ -1,0 +1,26 @@
+#pragma once
+
+#include <cstdint>
+
+#include "UNT/core/bits/bit_reader.h"
+
+// When a ride departs. Times are minutes after midnight, and those behind 1439 belong to the night
+// that follows the day.
+namespace unt {
+
+struct WantedTime_t {
+    std::uint32_t minute = 0;
+    std::uint8_t day_of_week = 0;  // 1, Sunday, to 7
+    bool arrive_by = false;        // wants the last departure up to then, not the first from then
+};
+
+struct Departure_t {
+    std::uint32_t minute = 0;
+    std::uint32_t wait = 0;  // between it and the wanted time
+};
+
+// The reader stands at the ride's schedule. NotFound when that has nothing for the wanted time.
+Status_t rte_sched_get_best_time(mdb_fbitbuf_tag_type reader, const WantedTime_t& wanted,
+                                 Departure_t& best);
+
+}  // namespace unt
