@@ -77,12 +77,18 @@ void Make(const Arguments_t& arguments, Answer_t& answer) {
          map_writer::WriteFiles(recipe, NarrowTextOf(arguments[1]), &ids)) {
         answer.Line(TextWord(name));
     }
-    for (const auto& [tile, named] : ids) {
-        for (const auto& [name, id] : named.nodes) {
-            answer.Line("node", TextWord(tile), TextWord(name), NumberWord(id));
-        }
-        for (const auto& [name, id] : named.links) {
-            answer.Line("link", TextWord(tile), TextWord(name), NumberWord(id));
+    constexpr std::pair<const char*, map_writer::TileIds_t::Named_t map_writer::TileIds_t::*>
+        cKindsOfIds[] = {{"node", &map_writer::TileIds_t::nodes},
+                         {"link", &map_writer::TileIds_t::links},
+                         {"point", &map_writer::TileIds_t::points},
+                         {"stop", &map_writer::TileIds_t::stops},
+                         {"service", &map_writer::TileIds_t::services},
+                         {"strand", &map_writer::TileIds_t::strands}};
+    for (const auto& [file, all] : ids) {
+        for (const auto& [kind, member] : cKindsOfIds) {
+            for (const auto& [name, id] : all.*member) {
+                answer.Line(kind, TextWord(file), TextWord(name), NumberWord(id));
+            }
         }
     }
 }

@@ -55,8 +55,8 @@ std::optional<std::int64_t> BaseHeight(const Network_t& network, std::size_t blo
     return std::nullopt;
 }
 
-// Empty for a node without heights.
-std::string ExtendedInfo(const Network_t& network, const Node_t& node) {
+// A bit for each kind of height that the node has, and how they differ from those of its block.
+std::pair<int, std::string> Heights(const Network_t& network, const Node_t& node) {
     Bits_t offsets;
     int kinds = 0;
     for (int kind = 0; kind < 3; ++kind) {
@@ -70,7 +70,7 @@ std::string ExtendedInfo(const Network_t& network, const Node_t& node) {
             kinds |= 1 << kind;
         }
     }
-    return kinds == 0 ? "" : Number(kinds << 5, 1) + Number(1, kinds >> 2) + offsets.Bytes();
+    return {kinds, offsets.Bytes()};
 }
 
 }  // namespace
@@ -82,6 +82,7 @@ Graph_t::Graph_t(const Tile_t& tile, Network_t& network)
       mNodeShift(tile.Value("nodeshift", 0)),
       mFlags(FlagsOf(tile, network)),
       mLists(tile, network, mFlags),
+      mEntrances(tile, network),
       mRoom(network.nodes.size()),
       mHeadersAt(network.blocks.size()) {
     if (network.format == 1) {
@@ -105,11 +106,14 @@ std::string Graph_t::Nod(std::size_t base) const {
     const bool isFormat2 = mNetwork.format == 2;
     const std::size_t length = mTile.Value("nod", cHeaderLength);
     const bool isExtended = length == cHeaderLength;
+    Require(isExtended || mTile.entrances.empty(), "a short header has no room for entrances");
     Subfile_t nod("NOD", length + (isExtended ? cExtensionLength : 0), base);
     nod.Put(0, Number(length, 2));
     if (isExtended) {
         nod.Put(47, Number(cExtensionLength, 2));
         nod.Put(cHeaderLength, Extension());
+        nod.Table(cHeaderLength, mEntrances.Records(),
+                  Number(mEntrances.RecordSize(), 2) + Number(mEntrances.Layout(), 4));
         const MapRules_t rules(mNetwork);
         nod.Table(cHeaderLength + 14, rules.records, Number(rules.hasFlagByte, 4));
     }
@@ -197,7 +201,7 @@ std::string Graph_t::Format2Node(std::size_t index, const BlockRules_t& rules,
     Require(widths != std::end(cWidths), "a node lies too far from its block");
     const AdjacencyLists_t::List_t list = mLists.ListOf(index, externals);
     const std::string references = rules.ReferencesOf(index);
-    const std::string extended = ExtendedInfo(mNetwork, node);
+    const std::string extended = ExtendedInfo(index);
     Bits_t head;
     head.LowestFirst((widths - cWidths) | node.Has("edge") << 3 | !references.empty() << 4 |
                          list.isCompact << 5 | list.hasExternals << 6 | !extended.empty() << 7,
@@ -259,6 +263,21 @@ std::string Graph_t::Format2Header(std::size_t block, const BlockRules_t& rules,
            Number(links.classes.size() / 2, !links.classes.empty()) + links.records +
            ExternalIds(externals) + links.types + links.classes + WithAreaLength(rules.onLinks) +
            Number(links.optionMask1, links.optionMask1 != 0) + second;
+}
+
+// Empty for a node without entrances and heights.
+std::string Graph_t::ExtendedInfo(std::size_t index) const {
+    constexpr int cMostInHead = 31;
+    const std::vector<std::size_t> entrances = mEntrances.At(index);
+    const int count = entrances.size();
+    const auto [kinds, offsets] = Heights(mNetwork, mNetwork.nodes[index]);
+    Require(count < 256, "a node has too many entrances");
+    if (count == 0 && kinds == 0) {
+        return {};
+    }
+    return Number(std::min(count, cMostInHead) | kinds << 5, 1) +
+           Number(count - cMostInHead, count >= cMostInHead) + mEntrances.ReferencesTo(entrances) +
+           Number(1, kinds >> 2) + offsets;
 }
 
 std::string Graph_t::ExternalIds(const Externals_t& externals) const {

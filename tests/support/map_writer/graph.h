@@ -6,6 +6,7 @@
 #include <vector>
 
 #include "support/map_writer/adjacency_lists.h"
+#include "support/map_writer/entrances.h"
 #include "support/map_writer/network.h"
 #include "support/map_writer/rules.h"
 
@@ -29,6 +30,7 @@ private:
                               Externals_t& externals) const;
     std::string Format2Header(std::size_t block, const BlockRules_t& rules,
                               Externals_t& externals) const;
+    std::string ExtendedInfo(std::size_t node) const;
     std::string ExternalIds(const Externals_t& externals) const;
     Position_t CentreOf(std::size_t block) const;
     void WriteLinkNodes();
@@ -41,6 +43,7 @@ private:
     int mBlockShift, mNodeShift;
     std::int64_t mFlags;
     AdjacencyLists_t mLists;
+    Entrances_t mEntrances;
 
     std::vector<std::size_t> mRoom;  // for each node: the most bytes that it has needed
     std::vector<std::int64_t> mHeadersAt;

@@ -20,6 +20,7 @@
 #include "support/map_writer/side_files.h"
 #include "support/map_writer/texts.h"
 #include "support/map_writer/traffic.h"
+#include "support/map_writer/transit.h"
 
 namespace map_writer {
 namespace {
@@ -121,9 +122,11 @@ public:
     std::string Mar(std::size_t base) const { return SeaFile(mTile, base); }
 
     const Network_t& Network() const { return mNetwork; }
+    const TileIds_t::Named_t& Points() const { return mPoints; }
 
 private:
     void AddRegion(const Placed_t& entry);
+    void NumberPoints(const Region_t& region);
     void AddExtendedOffsets();
     std::string TypeList(Kind_t kind, bool extended) const;
     void AddTypeLists(Subfile_t& tre) const;
@@ -141,6 +144,8 @@ private:
     Graph_t mGraph;
     Extent_t mExtent;
     std::string mRegionTable, mExtendedOffsets, mStandard, mExtended[3];
+    std::uint32_t mRegionCount = 0;
+    TileIds_t::Named_t mPoints;  // the ids of those that have names
 };
 
 void TileWriter_t::AddRegion(const Placed_t& entry) {
@@ -157,8 +162,10 @@ void TileWriter_t::AddRegion(const Placed_t& entry) {
         Require(units <= 0x7FFF, "a region is too large for the bits of its level");
         return units;
     };
-    const RegionData_t data = WriteRegion({mTile, mLabels, mNetwork, mShapeCodes},
-                                          mDetails.Stored(*entry.region), centre, shift);
+    const Region_t stored = mDetails.Stored(*entry.region);
+    NumberPoints(stored);
+    const RegionData_t data =
+        WriteRegion({mTile, mLabels, mNetwork, mShapeCodes}, stored, centre, shift);
     const bool hasRoadReferences = data.kinds >> 4;
     const bool isLeaf = entry.level == &mTile.levels.back();
     mRegionTable += Number(mStandard.size() | std::int64_t{data.kinds} << 28, 4) +
@@ -170,6 +177,27 @@ void TileWriter_t::AddRegion(const Placed_t& entry) {
     mStandard += data.standard;
     for (const Kind_t kind : gcKinds) {
         mExtended[kind] += data.extended[kind];
+    }
+}
+
+// The indexed points come before the others, and extended ones are numbered by themselves.
+void TileWriter_t::NumberPoints(const Region_t& region) {
+    constexpr std::uint32_t cExtended = 0x8000;
+    std::uint32_t indexed = ++mRegionCount << 16;
+    std::uint32_t extended = indexed | cExtended;
+    std::uint32_t plain = indexed + std::ranges::count_if(region.features, [](const Feature_t& f) {
+                              return f.kind == Point && f.Has("indexed");
+                          });
+    for (const Feature_t& feature : region.features) {
+        if (feature.kind == Point) {
+            std::uint32_t& last = feature.IsExtended()     ? extended
+                                  : feature.Has("indexed") ? indexed
+                                                           : plain;
+            ++last;
+            if (feature.Has("name")) {
+                mPoints[feature.Text("name")] = last;
+            }
+        }
     }
 }
 
@@ -294,7 +322,8 @@ std::map<std::string, std::uint32_t> IdsOf(const std::vector<Named>& all) {
 void AddTile(const Tile_t& tile, Files_t& files, Ids_t* ids) {
     const TileWriter_t writer(tile);
     if (ids != nullptr) {
-        (*ids)[tile.Word(0)] = {IdsOf(writer.Network().nodes), IdsOf(writer.Network().links)};
+        (*ids)[tile.Word(0)] = {IdsOf(writer.Network().nodes), IdsOf(writer.Network().links),
+                                writer.Points()};
     }
     if (!tile.Has("container")) {
         for (const auto& subfile : cSubfiles) {
@@ -337,6 +366,7 @@ Files_t MakeFiles(const std::string& text, Ids_t* ids) {
     }
     for (const Group_t& side : recipe.sideFiles) {
         files[side.Word(0)] = side.command == "types"     ? TypesFile(side)
+                              : side.command == "transit" ? TransitFile(side, recipe, *ids)
                               : side.command == "views"   ? ViewsFile(side, recipe, *ids)
                               : side.Has("maps")          ? TrafficRecords(side)
                               : side.command == "traffic" ? TrafficFile(side)

@@ -11,11 +11,14 @@ namespace map_writer {
 
 using Files_t = std::map<std::string, std::string>;  // bytes by name
 
-// The ids of a tile's nodes and links that have names.
+// The ids of what has a name in a tile, or in a transit file.
 struct TileIds_t {
-    std::map<std::string, std::uint32_t> nodes, links;
+    using Named_t = std::map<std::string, std::uint32_t>;
+
+    Named_t nodes = {}, links = {}, points = {};
+    Named_t stops = {}, services = {}, strands = {};  // a strand is named `SERVICE STOP STOP…`
 };
-using Ids_t = std::map<std::string, TileIds_t>;  // by the tile's name
+using Ids_t = std::map<std::string, TileIds_t>;  // by the name of the tile or file
 
 // Throws std::invalid_argument for a recipe that is wrong, or asks for more than the format holds.
 Files_t MakeFiles(const std::string& recipe, Ids_t* ids = nullptr);

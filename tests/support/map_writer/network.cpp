@@ -204,4 +204,8 @@ double Distance(Position_t from, Position_t to) {
     return 256 * std::hypot((to.east - from.east) * shrinking, to.north - from.north);
 }
 
+int MetresIn(double semicircles) {
+    return std::lround(semicircles / cSemicirclesInAMetre);
+}
+
 }  // namespace map_writer

@@ -82,5 +82,6 @@ struct Network_t {
 
 // In semicircles of a great circle.
 double Distance(Position_t from, Position_t to);
+int MetresIn(double semicircles);  // the nearest number
 
 }  // namespace map_writer

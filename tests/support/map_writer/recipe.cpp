@@ -171,6 +171,32 @@ void AddNode(Recipe_t& recipe, const Line_t& line) {
     LastTile(recipe).nodes.push_back(line);
 }
 
+// A place of public transport has a point of its own, unless it shares that of another.
+void AddTransitPoint(Recipe_t& recipe, const Line_t& line, const std::string& name) {
+    constexpr const char* cTransitType = "0x2F.8";
+    Require(line.positions.size() == 1, line.command + " needs one position");
+    if (line.Has("point")) {
+        return;
+    }
+    const std::string type = line.Has("type") ? line.Text("type") : cTransitType;
+    Line_t point{"point", {type}, line.positions, {{"name", name}}};
+    if (line.Has("label")) {
+        point.options["label"] = line.Text("label");
+    }
+    AddFeature(recipe, point);
+}
+
+void AddStop(Recipe_t& recipe, const Line_t& line) {
+    AddTransitPoint(recipe, line, line.Word(0));
+    LastTile(recipe).stops.push_back(line);
+}
+
+void AddEntrance(Recipe_t& recipe, const Line_t& line) {
+    std::vector<Line_t>& entrances = LastTile(recipe).entrances;
+    entrances.push_back(line);
+    AddTransitPoint(recipe, line, EntranceName(entrances.size()));
+}
+
 // A line for each piece between the points `cuts`.
 void AddInPieces(const Feature_t& road, std::vector<std::int64_t> cuts, Region_t& region) {
     cuts.push_back(road.positions.size() - 1);
@@ -342,6 +368,8 @@ const std::map<std::string, Command_t> cCommands = {
     {"node", AddNode},
     {"road", AddRoad},
     {"rule", [](Recipe_t& r, const Line_t& l) { LastTile(r).rules.push_back(l); }},
+    {"stop", AddStop},
+    {"entrance", AddEntrance},
     {"city", AddCity},
     {"nation", AddPlace},
     {"state", AddPlace},
@@ -395,6 +423,13 @@ const std::map<std::string, Command_t> cCommands = {
     {"county", AddToSideFile},
     {"adjacency", AddToSideFile},
     {"roadline", AddToSideFile},
+    {"transit", AddSideFile},
+    {"company", AddToSideFile},
+    {"system", AddToSideFile},
+    {"service", AddToSideFile},
+    {"strand", AddToSideFile},
+    {"departs", AddToSideFile},
+    {"walk", AddToSideFile},
 };
 
 }  // namespace
@@ -461,6 +496,10 @@ std::string BytesOf(const std::string& hex) {
         bytes += static_cast<char>(NumberOf("0x" + hex.substr(i, 2)));
     }
     return bytes;
+}
+
+std::string EntranceName(std::size_t number) {
+    return "entrance " + std::to_string(number);
 }
 
 Line_t ReadLine(const std::string& text) {

@@ -34,6 +34,7 @@ struct Line_t {
 
 std::int64_t NumberOf(const std::string& word);  // decimal, or with 0x
 std::string BytesOf(const std::string& hex);
+std::string EntranceName(std::size_t number);  // that of its point; numbers start from 1
 
 enum Kind_t { Area, Line, Point };
 inline constexpr Kind_t gcKinds[] = {Area, Line, Point};
@@ -72,6 +73,7 @@ struct Tile_t : Line_t {
     std::string charts = {};
     Group_t places = {};
     std::vector<Line_t> nodes = {}, roads = {}, rules = {};
+    std::vector<Line_t> stops = {}, entrances = {};
     std::vector<std::string> copyrights = {};
     std::string zones = {};
 };
