@@ -2,11 +2,6 @@
 
 namespace unt {
 
-Status_t MDB_is_multi_rte_map(const _MDB_multi_nod_wa_type&, std::uint32_t, bool& covers) {
-    covers = false;
-    return Status_t::NotFound;
-}
-
 Status_t RTE_get_multimodal_adjs(const _RTE_multi_adj_wa_type&, std::uint32_t,
                                  const _RTE_multi_adj_filter*, const _RTE_multi_adj_cost_type*,
                                  std::span<_RTE_multimodal_adj_type>, std::uint8_t& count) {

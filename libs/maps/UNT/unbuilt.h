@@ -11,12 +11,8 @@
 // tile without such data. Whoever builds one moves it to its topic.
 namespace unt {
 
-struct _MDB_multi_nod_wa_type;
-
 // Transit routes.
 
-Status_t MDB_is_multi_rte_map(const _MDB_multi_nod_wa_type& network, std::uint32_t mapId,
-                              bool& covers);
 Status_t RTE_get_multimodal_adjs(const _RTE_multi_adj_wa_type& wa, std::uint32_t node,
                                  const _RTE_multi_adj_filter* filter,
                                  const _RTE_multi_adj_cost_type* costs,

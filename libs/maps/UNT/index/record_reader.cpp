@@ -45,6 +45,17 @@ std::uint32_t RecordReader_t::TakeBits(unsigned width) {
     return mHasFailed ? 0 : Bits(static_cast<std::uint32_t>(word >> shift), 0, width);
 }
 
+std::uint32_t RecordReader_t::TakeVarSize() {
+    std::uint32_t value = 0;
+    (void)var_fld_extract(
+        [this](std::uint8_t& byte) {
+            byte = Take(1);
+            return Status();
+        },
+        value);
+    return value;
+}
+
 void RecordReader_t::Skip(std::uint64_t bytes) {
     mHasFailed = mHasFailed || bytes > (mEnd - mBit) / 8;
     mBit += mHasFailed ? 0 : 8 * bytes;

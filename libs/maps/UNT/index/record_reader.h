@@ -7,8 +7,8 @@
 
 namespace unt {
 
-// The checked view through which the tables of places and of the index are read: one record, field
-// by field, lowest bit first.
+// The checked view through which the tables of places, of the index and of transit files are read:
+// one record, field by field, lowest bit first.
 //
 // A record outside its table or its file, a field that ends beyond the record, and one wider than
 // 32 bits are a Failure. From then on every field is 0, so a getter takes all its fields and then
@@ -27,7 +27,12 @@ public:
     std::uint32_t TakeIf(bool isThere, unsigned bytes, std::uint32_t otherwise = 0) {
         return isThere ? Take(bytes) : otherwise;
     }
+    // A number of one to four bytes, as core/bits/var_fields.h has it.
+    std::uint32_t TakeVarSize();
     void Skip(std::uint64_t bytes);
+
+    // The place in the file of the next byte that was not begun yet.
+    FilePos_t Position() const { return (mBit + 7) / 8; }
 
     Status_t Status() const { return mHasFailed ? Status_t::Failure : Status_t::Ok; }
 

@@ -10,7 +10,7 @@
 #include "UNT/route/maps/edge_nodes.h"
 #include "UNT/tile/opening/open.h"
 #include "UNT/tile/regions/walk.h"
-#include "UNT/unbuilt.h"
+#include "UNT/transit/tables/tables.h"
 
 // A step that looks for the new map answers Ok when it has found it, NotFound to let the next one
 // try, and anything else to end the transition.

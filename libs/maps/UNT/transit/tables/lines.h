@@ -22,8 +22,8 @@ struct MDB_multi_line_info_type {
     std::uint8_t line_type = 0;
     std::uint8_t line_flags = 0;
     std::array<std::uint8_t, 3> line_triplet{};
-    TransitLabels_t labels;
-    TransitLabel_t extra_label;
+    TransitLabels_t labels{};
+    TransitLabel_t extra_label{};
     std::uint32_t company = gcNone;
     std::uint32_t system = gcNone;
 };

@@ -36,9 +36,9 @@ struct _MDB_multi_nod_wa_type {
     std::array<std::int32_t, 4> bounds{};
 
     // What a file lacks is empty. Only maps, stops and accesses have records of a fixed size.
-    Table_t map_tbl, stop_tbl, access_tbl;
-    Table_t line_tbl, strand_tbl, company_tbl, system_tbl, lbl_tbl;
-    Table_t fwd_seg_tbl, rev_seg_tbl, sched_tbl;
+    Table_t map_tbl{}, stop_tbl{}, access_tbl{};
+    Table_t line_tbl{}, strand_tbl{}, company_tbl{}, system_tbl{}, lbl_tbl{};
+    Table_t fwd_seg_tbl{}, rev_seg_tbl{}, sched_tbl{};
     std::uint16_t fwd_seg_unit = 0, rev_seg_unit = 0;  // bytes that a stop's references count in
 
     // How wide the fields of the records are.
@@ -57,7 +57,7 @@ struct _MDB_multi_nod_wa_type {
     bool HasReverseSegments() const { return rev_seg_tbl.sz != 0; }
 };
 
-// Reads the header of `wa.file`. Failure for one that this engine can't read; the file stays open.
+// Reads the header of `wa.file`. A failure leaves nothing open.
 Status_t MDB_open_multimodal_wa(_MDB_multi_nod_wa_type& wa);
 
 // Closes the file, if there is one, and clears the work area.
@@ -89,7 +89,7 @@ Status_t FindTransitMap(const _MDB_multi_nod_wa_type& wa, const auto& wanted,
     }
 }
 
-// Whether the file covers that routing map. It is Ok that it doesn't.
+// Whether the file covers that routing map. NotFound when it doesn't.
 Status_t MDB_is_multi_rte_map(const _MDB_multi_nod_wa_type& wa, std::uint32_t mapId, bool& covers);
 
 }  // namespace unt
