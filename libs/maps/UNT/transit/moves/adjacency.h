@@ -20,7 +20,7 @@ inline constexpr std::size_t gcMaxTransitAdjacencies = 128;
 
 // What a move leads to, and what a search stands on. An access is one place for those who come from
 // the street, and another for those who come from a stop.
-enum class PlaceKind_t : std::uint8_t { WayIn = 0, WayOut = 1, Stop = 2, Road = 3 };
+enum class TransitPlace_t : std::uint8_t { WayIn = 0, WayOut = 1, Stop = 2, Road = 3 };
 
 // In `adj_flags`: single bits as masks, fields by their first bit.
 namespace transit_flag {
@@ -55,7 +55,7 @@ struct _RTE_multimodal_adj_type {
     scposn_type position{};                        // of the target
     std::uint8_t mode = 0;
     std::uint8_t day = 0;  // the filter's
-    PlaceKind_t kind = PlaceKind_t::WayIn;
+    TransitPlace_t kind = TransitPlace_t::WayIn;
     std::uint16_t adj_flags = 0;
 
     constexpr bool Has(std::uint16_t flag) const { return (adj_flags & flag) != 0; }

@@ -53,8 +53,8 @@ struct _rte_multi_entry_type {
 
     _rte_multi_entry_type* parent = nullptr;  // on the path; null for a seed
 
-    constexpr PlaceKind_t Kind() const { return static_cast<PlaceKind_t>(kind_bits); }
-    constexpr void SetKind(PlaceKind_t kind) { kind_bits = static_cast<std::uint32_t>(kind); }
+    constexpr TransitPlace_t Kind() const { return static_cast<TransitPlace_t>(kind_bits); }
+    constexpr void SetKind(TransitPlace_t kind) { kind_bits = static_cast<std::uint32_t>(kind); }
 
     // In the lists there is one entry for a key. Seeds come before those with a parent.
     struct Key_t {
