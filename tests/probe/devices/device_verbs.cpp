@@ -14,7 +14,6 @@
 #include "DXH/kinds/mass_storage.h"
 #include "DXH/kinds/removable_media.h"
 #include "DXH/kinds/usb_gps.h"
-#include "TDB/utilities.h"
 #include "TUI/message_box.h"
 #include "WIN/files/file_operations.h"
 #include "WIN/files/md5.h"
@@ -221,16 +220,16 @@ void RgnSend(const Arguments_t& arguments, Answer_t& answer) {
 void KvxList(const Arguments_t& arguments, Answer_t& answer) {
     const Bytes_t bytes = BytesOf(arguments[0]);
     bin::stringstream in(std::vector<char>(bytes.begin(), bytes.end()));
-    dxh::KvxList_t list;
-    const bool isGood = dxh::ReadKvx(in, tdb::ProductEncoding, list);
-    for (const dxh::KvxVolume_t& volume : list.volumes) {
-        answer.Line("volume", TextWord(volume.label), TruthWord(volume.flag));
+    const dxh::KvxList_t list = dxh::ReadKvxList(in);
+    for (const udb::Volume_t& volume : list.volumes) {
+        answer.Line("volume", TextWord(volume.Label()), TruthWord(volume.IsAutoLabel()));
     }
-    for (const dxh::KvxMap_t& map : list.maps) {
-        answer.Line("map", NumberWord(map.productId), NumberWord(map.mapId), TextWord(map.name),
-                    map.numbers.empty() ? "none" : WordFrom(map.numbers));
+    for (const udb::Map_t& map : list.maps) {
+        answer.Line("map", NumberWord(map.ProductId()), NumberWord(map.MapId()),
+                    TextWord(map.Name().Str()),
+                    map.ExtraNumbers().empty() ? "none" : WordFrom(map.ExtraNumbers()));
     }
-    if (!isGood) {
+    if (in.fail()) {
         answer.Line("false");
     }
 }

@@ -12,6 +12,7 @@
 #include "DXH/impl/text.h"
 #include "DXH/transfer/xfer_types.h"
 #include "FIL/error.h"
+#include "MIC/product_list.h"
 #include "THR/progress.h"
 #include "UDB/database/database.h"
 #include "base/metadata.h"
@@ -21,7 +22,6 @@ namespace dxh {
 namespace {
 
 constexpr wchar_t cPartition[] = L"USERDATA";
-constexpr wchar_t cMapList[] = L"KORVENDA.KVX";
 constexpr wchar_t cProxWaypoints[] = L"USERDATA.PRX";
 constexpr wchar_t cWaypoints[] = L"USERDATA.WPT";
 constexpr wchar_t cRoutes[] = L"USERDATA.RTE";
@@ -48,7 +48,7 @@ const dsk::Partition_t* FindUserData(const dsk::Disk_t& image) {
     switch (image.PartitionCount()) {
         case 1: {
             const dsk::Partition_t& only = image.GetPartition(0);
-            return only.RootDirectory().FileExists(cMapList) ? nullptr : &only;
+            return only.RootDirectory().FileExists(mic::gcProductListName) ? nullptr : &only;
         }
         case 2:
             return &image.GetPartition(1);
@@ -100,7 +100,7 @@ private:
 bool HoldsMaps(const dsk::Directory_t& root) {
     return std::any_of(root.begin(), root.end(), [](const dsk::File_t& file) {
         const std::wstring& name = file.Name();
-        return name == cMapList || name.find(L".QMP") != name.npos ||
+        return name == mic::gcProductListName || name.find(L".QMP") != name.npos ||
                name.find(L".TRE") != name.npos;
     });
 }

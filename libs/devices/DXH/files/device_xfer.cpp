@@ -2,6 +2,7 @@
 
 #include <limits>
 
+#include "DSK/file_media.h"
 #include "DXH/exception.h"
 #include "DXH/impl/device_full.h"
 #include "DXH/impl/tell_and_exit.h"
@@ -9,6 +10,7 @@
 #include "DXH/impl/volume_paths.h"
 #include "FIL/cached_read_file.h"
 #include "FIL/copy_file.h"
+#include "FIL/error.h"
 #include "FIL/file.h"
 #include "GLO/text.h"
 #include "WIN/files/file_operations.h"
@@ -84,12 +86,6 @@ std::wstring StoredName(const std::wstring& folder, const std::wstring& name) {
 }
 
 }  // namespace
-
-glo::SmartPtr_t<dsk::Media_t> DeviceXferIntf_t::MediaPointer(const std::wstring&, bool,
-                                                             const std::wstring&,
-                                                             const thr::CancelRequested_t&) const {
-    throw CommunicationsError_t(__FILE__, __LINE__, L"Disk images on devices can't be opened");
-}
 
 DeviceXferIntf_t::Paths_t FindAbsolutePaths(const DeviceXferIntf_t& files,
                                             const DeviceXferIntf_t::Paths_t& patterns) {
@@ -352,6 +348,22 @@ glo::AutoPtr<fil::FileIntf_t> DeviceXfer_t::OpenReadOnlyFile(const std::wstring&
         return {};
     }
     return std::make_unique<fil::CachedReadFile_t>(HostPath(path), cCachedPages);
+}
+
+glo::SmartPtr_t<dsk::Media_t> DeviceXfer_t::MediaPointer(
+    const std::wstring& path, bool readOnly, const std::wstring& name,
+    const thr::CancelRequested_t& cancelRequested) const {
+    const std::wstring host = HostPath(path);
+    if (!win::FileExists(host)) {  // a medium for writing would make it
+        throw FileNotFound_t(__FILE__, __LINE__);
+    }
+    try {
+        return new mpl::FileMedia_t(host, readOnly, name, cancelRequested);
+    } catch (const fil::FileNotFound_t&) {
+        throw FileNotFound_t(__FILE__, __LINE__);
+    } catch (const base::file::Exception_t&) {
+        throw CommunicationsError_t(__FILE__, __LINE__, {});
+    }
 }
 
 }  // namespace dxh

@@ -96,10 +96,11 @@ public:
 
     // For small reads here and there. Empty when there is no such file.
     virtual glo::AutoPtr<fil::FileIntf_t> OpenReadOnlyFile(const std::wstring& path) const = 0;
-    // A file that holds a disk image. Throws until a device type supports it.
+    // The storage of a disk image. Throws FileNotFound_t when there is no such file, and never
+    // makes one. The medium asks a clone of the cancel test: see mpl::FileMedia_t.
     virtual glo::SmartPtr_t<dsk::Media_t> MediaPointer(
         const std::wstring& path, bool readOnly, const std::wstring& name,
-        const thr::CancelRequested_t& cancelRequested) const;
+        const thr::CancelRequested_t& cancelRequested) const = 0;
 };
 
 // What the patterns find, in subfolders too, as absolute paths.
@@ -159,6 +160,9 @@ public:
                   thr::CancelRequested_t& cancelRequested) const override;
     void RemoveUnfinished(const std::wstring& path) const override;
     glo::AutoPtr<fil::FileIntf_t> OpenReadOnlyFile(const std::wstring& path) const override;
+    glo::SmartPtr_t<dsk::Media_t> MediaPointer(
+        const std::wstring& path, bool readOnly, const std::wstring& name,
+        const thr::CancelRequested_t& cancelRequested) const override;
 
 private:
     void Find(const std::wstring& pattern, unsigned int depth, Paths_t& found) const;

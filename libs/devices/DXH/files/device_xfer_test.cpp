@@ -4,6 +4,7 @@
 
 #include <filesystem>
 
+#include "DSK/media.h"
 #include "DXH/exception.h"
 #include "FIL/file.h"
 #include "support/test_folder.h"
@@ -118,6 +119,18 @@ TEST_F(DeviceXfer, ReceivesFilesWithProgress) {
     EXPECT_THROW(device.ReceiveFile(L"missing", mFolder + L"copy", progress, cancelled),
                  dxh::CommunicationsError_t);
     EXPECT_FALSE(device.OpenReadOnlyFile(L"missing"));
+}
+
+TEST_F(DeviceXfer, OpensTheStorageOfAnImageButMakesNone) {
+    Put(L"BRELKO/maps.img", "maps");
+    EXPECT_EQ(4u, device.MediaPointer(L"Brelko/Maps.img", true, L"", cancelled)->Size());
+    device.MediaPointer(L"Brelko/Maps.img", false, L"", cancelled)->Write("M", 1);
+    EXPECT_EQ("Maps", Content(L"BRELKO/maps.img"));
+    for (const bool readOnly : {true, false}) {
+        EXPECT_THROW(device.MediaPointer(L"Brelko/new.img", readOnly, L"", cancelled),
+                     dxh::FileNotFound_t);
+    }
+    EXPECT_EQ(std::vector<std::string>{"maps.img"}, Names(L"BRELKO"));
 }
 
 }  // namespace

@@ -2,82 +2,160 @@
 
 #include <map>
 
+#include "BIN/fstream.h"
 #include "BIN/record.h"
+#include "DSK/disk.h"
+#include "DXH/exception.h"
+#include "FIL/error.h"
+#include "MIC/product_list.h"
+#include "TDB/utilities.h"
+#include "UDB/database/database.h"
 #include "WIN/encoding.h"
 
 namespace dxh {
 
 namespace {
 
-constexpr std::size_t cLongestLabel = 50;
+constexpr std::uint64_t cCachedBlocks = 8;
 
-KvxVolume_t ReadVolume(bin::istream& in) {
+udb::Volume_t ReadVolume(bin::istream& in) {
     in.encodingg(win::SystemEncoding());
-    KvxVolume_t volume;
-    in >> volume.label >> volume.flag;
-    volume.label.resize(std::min(volume.label.size(), cLongestLabel));
+    std::wstring label;
+    bool isAutoLabel = false;
+    in >> label >> isAutoLabel;
+    udb::Volume_t volume(label);
+    volume.IsAutoLabel(isAutoLabel);
     return volume;
 }
 
 // The list of numbers ends with a 0, or with the record.
-KvxMap_t ReadMap(bin::istream& in, const ProductEncoding_t& encodingOf) {
-    KvxMap_t map;
-    in >> map.productId >> map.mapId;
-    in.encodingg(encodingOf(map.productId));
-    in >> map.productName >> map.name >> map.regionName;
+std::vector<std::uint32_t> ReadNumbers(bin::istream& in) {
+    std::vector<std::uint32_t> numbers;
     while (!in.fail() && in.RemainingSize() > 0) {
         std::uint32_t number = 0;
         in >> number;
         if (number == 0) {
             break;
         }
-        map.numbers.push_back(number);
+        numbers.push_back(number);
     }
-    return map;
+    return numbers;
 }
 
-// False when the record's fields are damaged.
-bool Take(bin::oldrecord_t& record, const ProductEncoding_t& encodingOf, KvxList_t& list) {
-    if (record.type == 'V') {
-        list.volumes.push_back(ReadVolume(record));
-    } else if (record.type == 'L') {
-        list.maps.push_back(ReadMap(record, encodingOf));
-    }
-    return !record.fail();
-}
+class ListReader_t {
+public:
+    KvxList_t list;
 
-// A list has thousands of maps of a few products.
-ProductEncoding_t AskingOnceForEach(const ProductEncoding_t& encodingOf) {
-    return [encodingOf, known = std::map<std::uint32_t, unsigned int>()](std::uint32_t id) mutable {
-        if (!known.contains(id)) {
-            known[id] = encodingOf(id);
+    // False when the record's fields are damaged.
+    bool Take(bin::oldrecord_t& record) {
+        if (record.type == 'V') {
+            list.volumes.push_back(ReadVolume(record));
+        } else if (record.type == 'L') {
+            list.maps.push_back(ReadMap(record));
         }
-        return known[id];
-    };
+        return !record.fail();
+    }
+
+private:
+    udb::Map_t ReadMap(bin::istream& in) {
+        std::uint32_t productId = 0;
+        std::uint32_t mapId = 0;
+        in >> productId >> mapId;
+        in.encodingg(EncodingOf(productId));
+        std::wstring productName, name, regionName;
+        in >> productName >> name >> regionName;
+        udb::Map_t map(mapId, name, productId, productName, regionName);
+        map.ExtraNumbers(ReadNumbers(in));
+        return map;
+    }
+
+    // A list has thousands of maps of a few products.
+    unsigned int EncodingOf(std::uint32_t productId) {
+        const auto known = mEncodings.find(productId);
+        return known != mEncodings.end()
+                   ? known->second
+                   : mEncodings.emplace(productId, tdb::ProductEncoding(productId)).first->second;
+    }
+
+    std::map<std::uint32_t, unsigned int> mEncodings;
+};
+
+// Copies nothing of a list that claims to be longer than the whole image.
+void CopyList(const dsk::Disk_t& image, const std::wstring& localPath) {
+    const dsk::Directory_t root = image.GetPartition(0).RootDirectory();
+    const dsk::DirIterator_t list = root.FindFile(mic::gcProductListName);
+    if (list == root.end()) {
+        return;
+    }
+    if (list->Size() > image.Media()->Size()) {
+        throw BadStream_t(__FILE__, __LINE__);
+    }
+    list->Open(dsk::File_t::ReadMode);
+    dsk::CopyDskFile(*list, localPath);
 }
 
 }  // namespace
 
-bool ReadKvx(bin::istream& in, const ProductEncoding_t& encodingOf, KvxList_t& list) {
-    const ProductEncoding_t remembered = AskingOnceForEach(encodingOf);
+KvxList_t ReadKvxList(bin::istream& in) {
+    ListReader_t reader;
     const bool isEmpty = in.RemainingSize() == 0;
-    bool isGood = true;
+    bool isGood = !in.fail();
     while (isGood && in.RemainingSize() > 0) {
         bin::oldrecord_t record('\0');
         in >> record;
-        isGood = !in.fail() && Take(record, remembered, list);
+        isGood = !in.fail() && reader.Take(record);
     }
-    const bool holdsAnything = !list.volumes.empty() || !list.maps.empty();
-    if (isGood && (holdsAnything || isEmpty)) {
-        return true;
+    const bool holdsAnything = !reader.list.volumes.empty() || !reader.list.maps.empty();
+    if (!isGood || (!holdsAnything && !isEmpty)) {
+        in.setstate(bin::ios::badbit);
+        reader.list.maps.clear();
     }
-    list.maps.clear();
-    return false;
+    return std::move(reader.list);
 }
 
-bool ReadKvx(bin::istream& in, KvxList_t& list) {
-    return ReadKvx(
-        in, [](std::uint32_t) { return win::SystemEncoding(); }, list);
+void ReadKvxFile(bin::istream& in, udb::Database_t& database) {
+    const KvxList_t list = ReadKvxList(in);
+    if (in.fail()) {
+        return;
+    }
+    const udb::Database_t::Saver_t saver(database);
+    database.record_to(nullptr);
+    for (const udb::Volume_t& volume : list.volumes) {
+        database.vol_update(volume);
+    }
+    for (const udb::Map_t& map : list.maps) {
+        if (!database.Maps().contains(map)) {
+            database.map_insert(map);
+        }
+    }
+}
+
+bool ReadKvxFile(const std::wstring& path, udb::Database_t& database) {
+    bin::ifstream in(path);
+    ReadKvxFile(in, database);
+    return !in.fail();
+}
+
+void ReceiveKvxFile(const glo::SmartPtr_t<dsk::Media_t>& image, const std::wstring& localPath) {
+    try {
+        CopyList(dsk::Disk_t(image, cCachedBlocks), localPath);
+    } catch (const dsk::BadStream_t&) {
+        throw BadStream_t(__FILE__, __LINE__);
+    } catch (const dsk::BadImageHeader_t&) {
+        throw BadStream_t(__FILE__, __LINE__);
+    } catch (const fil::BadFile_t&) {
+        throw BadStream_t(__FILE__, __LINE__);
+    } catch (const fil::BadFileName_t&) {
+        throw BadStream_t(__FILE__, __LINE__);
+    } catch (const fil::BadFilePosition_t&) {
+        throw BadStream_t(__FILE__, __LINE__);
+    } catch (const fil::FileNotFound_t&) {
+        throw FileNotFound_t(__FILE__, __LINE__);
+    } catch (const base::file::Exception_t&) {
+        throw CommunicationsError_t(__FILE__, __LINE__, {});
+    } catch (const fil::MediaUnavailable_t&) {
+        throw CommunicationsError_t(__FILE__, __LINE__, {});
+    }
 }
 
 }  // namespace dxh

@@ -1,40 +1,40 @@
 #pragma once
 
-#include <cstdint>
-#include <functional>
 #include <string>
 #include <vector>
 
 #include "BIN/istream.h"
+#include "GLO/smart_ptr.h"
+#include "UDB/maps/map.h"
+#include "UDB/maps/volume.h"
 
-// The list of the maps that a device or a map image holds ("KORVENDA.KVX").
+namespace dsk {
+class Media_t;
+}
+namespace udb {
+class Database_t;
+}
+
+// The list of the maps that a device or a map image holds ("KORVENDA.KVX", see MIC/product_list.h).
+// Its texts are in the code page of each installed product, and in the system's for others.
 namespace dxh {
 
-struct KvxVolume_t {
-    std::wstring label;
-    bool flag = false;
-};
-
-struct KvxMap_t {
-    std::uint32_t productId = 0;
-    std::uint32_t mapId = 0;
-    std::wstring productName;
-    std::wstring name;
-    std::wstring regionName;
-    std::vector<std::uint32_t> numbers;
-};
-
 struct KvxList_t {
-    std::vector<KvxVolume_t> volumes;
-    std::vector<KvxMap_t> maps;
+    std::vector<udb::Volume_t> volumes;
+    std::vector<udb::Map_t> maps;  // in the order of the list
 };
 
-// The encoding (WIN/encoding.h) of the texts of a map product.
-using ProductEncoding_t = std::function<unsigned int(std::uint32_t productId)>;
+// A damaged list, or one without a map or volume, fails the stream and gives no maps. An empty one
+// means that there are no maps.
+KvxList_t ReadKvxList(bin::istream& in);
 
-// False for a damaged list; no map of it is kept then. An empty one means that there are no maps.
-bool ReadKvx(bin::istream& in, const ProductEncoding_t& encodingOf, KvxList_t& list);
-// Uses the system encoding for all products.
-bool ReadKvx(bin::istream& in, KvxList_t& list);
+// Adds the maps to a database, and labels its volume, without undo. Maps that are there already
+// stay as they are. A damaged list changes nothing: it fails the stream, or gives false.
+void ReadKvxFile(bin::istream& in, udb::Database_t& database);
+bool ReadKvxFile(const std::wstring& path, udb::Database_t& database);
+
+// Copies the list out of a map image to this computer; an image without one copies nothing. Throws
+// BadStream_t for a damaged image, and other errors of exception.h when it can't be read.
+void ReceiveKvxFile(const glo::SmartPtr_t<dsk::Media_t>& image, const std::wstring& localPath);
 
 }  // namespace dxh

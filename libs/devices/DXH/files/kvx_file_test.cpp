@@ -3,6 +3,11 @@
 #include <gtest/gtest.h>
 
 #include "BIN/record.h"
+#include "DSK/file_media.h"
+#include "DXH/exception.h"
+#include "UDB/database/database.h"
+#include "support/plain_image.h"
+#include "support/test_folder.h"
 
 namespace {
 
@@ -12,33 +17,77 @@ std::string Record(char type, const std::string& content) {
     return record.str() + content;
 }
 
-const std::string cVolume = Record('V', std::string("Card\0\1", 6));
+const std::string cVolume = Record('V', std::string("Card\0\0", 6));
 const std::string cMap =
     Record('L', std::string("\7\0\0\0\3\0\0\0Trails\0North\0Land\0\x2A\0\0\0\0\0\0\0", 34));
 
-bool Read(const std::string& file, dxh::KvxList_t& list) {
-    bin::stringstream in(std::vector<char>(file.begin(), file.end()));
-    return dxh::ReadKvx(in, list);
-}
-
-TEST(KvxFile, ListsVolumesAndMaps) {
-    dxh::KvxList_t list;
-    ASSERT_TRUE(Read(cVolume + Record('?', "unknown") + cMap, list));
-    EXPECT_EQ(L"Card", list.volumes.at(0).label);
-    EXPECT_TRUE(list.volumes.at(0).flag);
-    EXPECT_EQ(L"North", list.maps.at(0).name);
-    EXPECT_EQ(std::vector<std::uint32_t>{42}, list.maps.at(0).numbers);
-    dxh::KvxList_t none;
-    EXPECT_TRUE(Read("", none));
-}
-
-TEST(KvxFile, KeepsNoMapOfADamagedList) {
-    for (const std::string& file :
-         {cMap + cMap.substr(0, 20), cMap + Record('L', "short"), Record('?', "unknown")}) {
-        dxh::KvxList_t list;
-        EXPECT_FALSE(Read(file, list));
-        EXPECT_TRUE(list.maps.empty());
+class KvxFile : public TestFolder_t {
+protected:
+    bool Read(const std::string& list) {
+        Put(L"list", list);
+        return dxh::ReadKvxFile(mFolder + L"list", mDatabase);
     }
+    void Receive(const std::string& image) {
+        Put(L"maps.img", image);
+        const glo::SmartPtr_t<dsk::Media_t> media =
+            new mpl::FileMedia_t(mFolder + L"maps.img", true, {}, thr::CancelRequestedFunctor_t());
+        dxh::ReceiveKvxFile(media, mFolder + L"received");
+    }
+
+    udb::Database_t mDatabase;
+};
+
+TEST_F(KvxFile, BecomesMapsAndTheLabelOfTheVolume) {
+    mDatabase.map_insert({3, L"was here", 7, L"", L""});
+    jnl::Journal_t undo;
+    mDatabase.record_to(&undo);
+    const std::string other = Record('L', std::string("\7\0\0\0\4\0\0\0A\0B\0C\0", 14));
+    ASSERT_TRUE(Read(other + cMap + Record('?', "unknown") + other + cVolume));
+    EXPECT_EQ(&undo, mDatabase.RecordJournal());
+    EXPECT_TRUE(undo.IsEmpty());
+    EXPECT_EQ(L"Card", mDatabase.Volume().Label());
+    ASSERT_EQ(2u, mDatabase.Maps().size());
+    EXPECT_EQ(L"was here", mDatabase.Maps().begin()->Name().Str());
+
+    mDatabase.map_clear();
+    ASSERT_TRUE(Read(cMap));
+    const udb::Map_t& map = *mDatabase.Maps().begin();
+    EXPECT_EQ(L"Trails North Land",
+              map.ProductName() + L' ' + map.Name().Str() + L' ' + map.RegionName());
+    EXPECT_EQ(std::vector<std::uint32_t>{42}, map.ExtraNumbers());
+}
+
+TEST_F(KvxFile, ChangesNothingWhenDamagedOrEmpty) {
+    mDatabase.map_insert({1, L"was here", 7, L"", L""});
+    EXPECT_TRUE(Read(""));
+    for (const std::string& list :
+         {cMap + cMap.substr(0, 20), cMap + Record('L', "short"), Record('?', "unknown")}) {
+        EXPECT_FALSE(Read(list));
+    }
+    EXPECT_FALSE(dxh::ReadKvxFile(mFolder + L"missing", mDatabase));
+    EXPECT_EQ(1u, mDatabase.Maps().size());
+}
+
+TEST_F(KvxFile, IsCopiedOutOfAnImage) {
+    Receive(plain_image::Write({{{{"A.TRE", "map"}, {"KORVENDA.KVX", cMap}}}}));
+    EXPECT_EQ(cMap, Content(L"received"));
+    Put(L"received", "old");
+    Receive(plain_image::Write({{{{"A.TRE", "map"}, {"korvenda.kvx", cMap}}}}));
+    EXPECT_EQ("old", Content(L"received"));
+}
+
+TEST_F(KvxFile, IsNotCopiedOutOfADamagedImage) {
+    const std::string image = plain_image::Write({{{{"KORVENDA.KVX", cMap}}}});
+    constexpr std::size_t cFirstRecord = 4096 + 512;  // behind that of the root itself
+    constexpr std::size_t cFileSize = 12;             // in a record
+    std::string tooLong = image;
+    tooLong.replace(cFirstRecord + cFileSize, 4, "\0\0\0\x40", 4);
+    for (const std::string& damaged :
+         {std::string("no image"), image.substr(0, 4096), plain_image::Write({}), tooLong}) {
+        SCOPED_TRACE(damaged.size());
+        EXPECT_THROW(Receive(damaged), dxh::BadStream_t);
+    }
+    EXPECT_EQ("(missing)", Content(L"received"));
 }
 
 }  // namespace
