@@ -73,6 +73,9 @@ struct _rte_multimodal_ws_type {
     _MDB_multi_nod_wa_type multi_wa;  // open unless this is a walk
     mdb_blk_heap_wa_type heap;        // of the entries and the cache's maps
     std::array<MultimodalSide_t, 2> sides;
+    // Where the best way so far crosses from one side to the other. Pruning spares these.
+    std::array<const _rte_multi_entry_type*, 2> best_meeting{};
+    std::uint64_t last_pruned = 0;  // the index of its block
 
     // Estimates, in seconds.
     std::uint32_t min_heuristic = gcNone;  // the least that was taken from a list
