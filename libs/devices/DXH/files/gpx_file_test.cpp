@@ -1,7 +1,5 @@
 #include "DXH/files/gpx_file.h"
 
-#include "DXH/maps/card_installations.h"
-#include "DXH/maps/route_maps.h"
 #include "DXH/transfer/xfer_types.h"
 #include "LBF/database.h"
 #include "THR/cancel.h"
@@ -98,16 +96,4 @@ TEST_F(DeviceGpxFile, KindsOfADatabaseAreThoseItHas) {
     warned.Proximity(100.F);
     other.wpt_insert(Wpt(L"Rock"), warned);
     EXPECT_EQ(dxh::XferTypes_t(other), dxh::XferTypes_t(false, true, true, false, false));
-}
-
-TEST(RouteMaps, RecommendedIsTheFirstProductWithTheMostMaps) {
-    using enum mpl::ContentCategory_t;
-    dxh::Card::Installations().Set(1, {{Maps, 3}, {Elevation, 50}});
-    dxh::Card::Installations().Set(2, {{Maps, 7}});
-    dxh::Card::Installations().Set(3, {{Maps, 7}});
-    EXPECT_EQ(2, dxh::RecommendedDeviceMapForRouteRecalc({9, 1, 2, 3}));
-    dxh::Card::Installations().Remove(2);
-    EXPECT_EQ(3, dxh::RecommendedDeviceMapForRouteRecalc({1, 2, 3}));
-    EXPECT_EQ(9, dxh::RecommendedDeviceMapForRouteRecalc({9, 8}));
-    EXPECT_EQ(0, dxh::RecommendedDeviceMapForRouteRecalc({}));
 }

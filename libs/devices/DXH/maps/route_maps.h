@@ -12,7 +12,11 @@ class RouteId_t;
 // Which maps of a device suit the user's routes.
 namespace dxh {
 
-// Adds the routes that follow roads which none of the map products has. Nothing defines it yet.
+// Adds the routes that follow roads which none of the map products has. The first calculated point
+// of a route decides; one that was not calculated on an installed map is left out.
+//
+// Opens maps, but not in the thread's own mpl::MapFactory(). A product or map that does not open
+// counts as one that is not there.
 void FindRoutesWithNoMatchingMaps(const udb::Database_t& database,
                                   const std::vector<std::uint32_t>& productIds,
                                   std::set<udb::RouteId_t>& routes);
