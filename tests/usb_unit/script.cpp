@@ -19,6 +19,8 @@ on 20.254
     send 20.253 list:P000,L001,A010,A100,D110,A600,D600,A601,A700,D700,A900,A918,D918
 on 20.10 u16:151
     send 20.247 0e00 u16:305 u32:0 "006-B2413-00" "006-B2413-00" "System"
+on 20.10 u16:63
+    send 20.95 u16:10 u16:2025 u32:16777216 u8:0
 on 20.10 u16:14
     send 20.38 u32:3890123456
 on 20.526
@@ -179,6 +181,9 @@ void ReadLine(const std::string& text, Script_t& script) {
         script.contents.mapList = ReadData(line);
     } else if (word == "after") {
         ReadFailure(line, script.contents);
+    } else if (word == "region") {
+        std::uint16_t region = 0;
+        line >> region >> script.regions[region];
     } else {
         rules.at(rules.size() - 1).actions.push_back(ReadAction(word, line));
     }

@@ -3,6 +3,7 @@
 #include <cstdint>
 #include <iosfwd>
 #include <limits>
+#include <map>
 #include <optional>
 #include <string>
 #include <vector>
@@ -41,6 +42,7 @@
 //     maplist DATA            its list of maps; without one it refuses that file
 //     after COUNT silent      from so many records on, given or taken, its memory does nothing
 //     after COUNT vanish      the same, and it loses its plug
+//     region ID PATH          what comes for that region goes into this file (regions.h)
 namespace usb_unit {
 
 struct Action_t {
@@ -73,6 +75,7 @@ struct Contents_t {
 struct Script_t {
     std::vector<Rule_t> rules;
     Contents_t contents;
+    std::map<std::uint16_t, std::string> regions;  // from their ids to paths
 };
 
 // Header and data, as they travel.

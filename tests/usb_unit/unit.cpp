@@ -44,6 +44,15 @@ std::string Hex(const Bytes_t& bytes, std::size_t from) {
     return text;
 }
 
+// Empty, with id 0, for one that is of no interest to what the unit has in its memory.
+Record_t RecordIn(const Bytes_t& packet) {
+    if (packet.size() < cHeaderSize || packet[0] != Memory_t::gcLayer) {
+        return {};
+    }
+    return {static_cast<std::uint16_t>(packet[4] | packet[5] << 8),
+            {packet.begin() + cHeaderSize, packet.end()}};
+}
+
 bool Fits(const Rule_t& rule, const Bytes_t& packet) {
     return rule.timesLeft > 0 && packet.size() >= cHeaderSize + rule.start.size() &&
            packet[0] == rule.layer && (packet[4] | packet[5] << 8) == rule.id &&
@@ -55,6 +64,7 @@ bool Fits(const Rule_t& rule, const Bytes_t& packet) {
 Unit_t::Unit_t(Script_t script, const std::string& transcriptPath)
     : mRules(std::move(script.rules)),
       mMemory(std::move(script.contents)),
+      mRegions(std::move(script.regions)),
       mTranscript(transcriptPath) {
     Do({Action_t::Kind_t::Return, {}, 0});
 }
@@ -114,23 +124,20 @@ void Unit_t::Note(const std::string& event) {
 
 void Unit_t::Answer(const Bytes_t& packet) {
     NotePacket(">", packet);
+    const Record_t record = RecordIn(packet);
+    mRegions.Take(record);
     const auto rule = std::find_if(mRules.begin(), mRules.end(),
                                    [&](const Rule_t& rule) { return Fits(rule, packet); });
     if (rule == mRules.end()) {
-        AskMemory(packet);
+        AskMemory(record);
         return;
     }
     --rule->timesLeft;
     Schedule(rule->actions);
 }
 
-void Unit_t::AskMemory(const Bytes_t& packet) {
-    if (packet.size() < cHeaderSize || packet[0] != Memory_t::gcLayer) {
-        return;
-    }
-    const auto id = static_cast<std::uint16_t>(packet[4] | packet[5] << 8);
-    const Memory_t::Reply_t reply =
-        mMemory.Take({id, {packet.begin() + cHeaderSize, packet.end()}});
+void Unit_t::AskMemory(const Record_t& packet) {
+    const Memory_t::Reply_t reply = mMemory.Take(packet);
     for (const std::string& remark : reply.remarks) {
         Note(remark);
     }

@@ -9,6 +9,7 @@
 
 #include "usb_unit/gadget.h"
 #include "usb_unit/memory.h"
+#include "usb_unit/regions.h"
 #include "usb_unit/script.h"
 
 namespace usb_unit {
@@ -51,7 +52,7 @@ private:
     };
 
     void Answer(const Bytes_t& packet);
-    void AskMemory(const Bytes_t& packet);
+    void AskMemory(const Record_t& packet);
     void Schedule(const std::vector<Action_t>& actions);
     void Do(const Action_t& action);
     void NotePacket(const char* direction, const Bytes_t& packet);
@@ -61,6 +62,7 @@ private:
 
     std::vector<Rule_t> mRules;
     Memory_t mMemory;
+    Regions_t mRegions;
     bool mHasMemoryAnswered = false;  // since it was last claimed
     std::ofstream mTranscript;
     bool mIsPlugged = false;

@@ -5,6 +5,9 @@
 
 namespace dxh {
 
+// The time-out of links on which much is sent: a unit may stop to write its memory.
+inline constexpr win::Duration_t gcSendTimeout = 15000;
+
 template <typename Channel, typename Exchange>
 auto Gps_t::OverChannel(thr::CancelRequested_t& cancelRequested, Exchange exchange) const {
     const win::SmartCriticalSection_t lock(mLinkLock);

@@ -4,10 +4,8 @@
 #include "DXH/description/capabilities_finder.h"
 #include "DXH/files/rgn_file.h"
 #include "DXH/impl/over_channel.h"
-#include "DXH/impl/text.h"
 #include "GLO/text.h"
 #include "IOA/candidates.h"
-#include "TUI/message_box.h"
 #include "WIN/debug_server.h"
 #include "base/files/path.h"
 
@@ -16,27 +14,6 @@ namespace dxh {
 namespace {
 
 constexpr wchar_t cUpdateExtension[] = L".rgn";
-
-ioa::QmapRgnInfo_t MapInformation(ioa::Channel_t& channel) {
-    ioa::QmapRgnInfo_t information(95);
-    channel.GetQmapRgnInfo(information);
-    return information;
-}
-
-// Whether the device takes maps now, if need be after the user agreed. Shows the reason if not.
-bool TakesMaps(const ioa::QmapRgnInfo_t& information, tui::MessageBoxIntf_t& box) {
-    using Status_t = ioa::QmapRgnInfo_t::Status_t;
-    constexpr auto cNotNow = static_cast<Status_t>(3);
-    if (information.status == Status_t::Ready) {
-        return true;
-    }
-    if (information.status == Status_t::AskUser) {
-        return box.Ask(Text("IDS_DXH_43"), tui::gcYesNo | tui::gcWarning | tui::gcSecondButton) !=
-               tui::No;
-    }
-    box.Ask(Text(information.status == cNotNow ? "IDS_DXH_45" : "IDS_DXH_44"), tui::gcWarning);
-    return false;
-}
 
 template <typename... Parts>
 void Log(win::DebugServer_t* log, const Parts&... parts) {
@@ -74,16 +51,8 @@ std::uint16_t Gps_t::ModelVersion() const {
     return static_cast<std::uint16_t>(mProductData.softwareVersion);
 }
 
-bool Gps_t::SupportsMapXfer(tui::MessageBoxIntf_t& box) const {
-    return Device_t::SupportsMapXfer(box) && TakesMaps(OverChannel(MapInformation), box);
-}
-
 void Gps_t::Rename(const std::wstring& name) const {
     OverChannel([&](ioa::Channel_t& channel) { channel.SetUnitName(name); });
-}
-
-std::uint64_t Gps_t::ReceiveMapSpace() const {
-    return OverChannel(MapInformation).mapSpace;
 }
 
 ioa::ProductInventory_t Gps_t::ReceiveProductInventory() const {

@@ -8,7 +8,8 @@
 
 namespace bin {
 class ifstream;
-}
+class istream;
+}  // namespace bin
 namespace ioa {
 class Channel_t;
 class Protocols_t;
@@ -46,10 +47,26 @@ public:
                      thr::CancelRequested_t& cancelRequested,
                      TransferProgress_t& progress) const override;
 
-    // The user's data: those of the types that the device knows. After an error of the link or of a
-    // record these tell the user, and throw glo::ExitThread_t. What came before it stays.
-    //
-    // Maps don't travel yet. Asking for them throws Exception_t if the device takes any.
+    // Maps. The device decides how many it takes, how large their image may be, and whether it
+    // takes any now. An image replaces all that it has; one without maps clears them.
+    void BuildMapImage(const udb::Database_t& maps, win::SmartTempFile_t& image,
+                       const TransferContext_t& context) const override;
+    // Only the image counts.
+    void SendMapImage(const win::SmartTempFile_t& image, const udb::Database_t& maps,
+                      const std::wstring& name, const TransferContext_t& context) const override;
+    void SendAdditionalFiles(const std::set<unsigned int>& /*files*/,
+                             const TransferContext_t& /*context*/) const override {}
+    void ReceiveSupplementalMaps(udb::Database_t& maps,
+                                 const TransferContext_t& context) const override;
+    // The same as SendMapImage for an image from elsewhere, which starts at the stream's position.
+    // Errors of the link are told to the user.
+    void SendSupplementalMapImage(bin::istream& image, std::uint32_t size,
+                                  tui::ProgressDlgIntf_t& dialog, tui::MessageBoxIntf_t& box,
+                                  thr::CancelRequested_t& cancelRequested) const;
+
+    // The user's data and maps: those of the types that the device knows. After an error of the
+    // link or of a record these tell the user, and throw glo::ExitThread_t. What came before it
+    // stays.
     using Device_t::ReceiveDatabase;
     using Device_t::SendDatabase;
     void SendDatabase(const udb::Database_t& database, const XferTypes_t& types,
@@ -68,6 +85,14 @@ public:
     virtual void ReceiveUserData(udb::Database_t& database, const XferTypes_t& types,
                                  iox::Channel_t& channel, const TransferContext_t& context,
                                  bool pausesFirst) const;
+
+    // How a map image, and any other data, gets into a region of the device.
+    virtual void TransferMaps(iox::Channel_t& channel, std::uint16_t region, std::uint32_t size,
+                              bin::ifstream& image, TransferProgress_t& progress) const;
+    virtual void SendRegionData(iox::Channel_t& channel, std::uint16_t region, std::uint32_t size,
+                                bin::istream& data, TransferProgress_t& progress) const;
+    // Whether an image gets all the room that there is, not just what it needs.
+    virtual bool UseEntireDisk() const { return false; }
 
     virtual std::uint32_t ReceiveDeviceDisconnectTimeout() const;
     virtual glo::AutoPtr<iol::Link_t> GetLink(thr::CancelRequested_t& cancelRequested) const = 0;
@@ -98,6 +123,12 @@ protected:
     auto OverChannel(Exchange exchange) const;
 
 private:
+    // The maps among the user's data. A device that gives none now is no reason to stop.
+    void SendMaps(const udb::Database_t& maps, iox::Channel_t& channel,
+                  const TransferContext_t& context) const;
+    static void ReceiveMaps(udb::Database_t& maps, iox::Channel_t& channel,
+                            const TransferContext_t& context);
+
     mutable win::CriticalSection_t mLinkLock;
     Capabilities_t mCapabilities;
     ioa::ProductData_t mProductData;

@@ -1,8 +1,7 @@
 // The operations of Gps_t that move the user's data.
-#include <functional>
 #include <utility>
 
-#include "DXH/exception.h"
+#include "DXH/impl/link_errors.h"
 #include "DXH/impl/over_channel.h"
 #include "DXH/impl/tell_and_exit.h"
 #include "DXH/impl/text.h"
@@ -11,27 +10,16 @@
 #include "DXH/transfer/xfer_types.h"
 #include "IOL/exception.h"
 #include "IOX/channel.h"
-#include "IOX/exception.h"
-#include "IOX/records/texts.h"
 
 namespace dxh {
 
 namespace {
-
-// A unit may stop to write its memory.
-constexpr win::Duration_t cSendTimeout = 15000;
 
 XferTypes_t TypesThatCanTravel(const XferTypes_t& wanted, const ioa::Protocols_t& protocols) {
     return XferTypes_t::Intersection(
         wanted, {protocols.SupportsMapInstallation(), protocols.SupportsWaypointTransfer(),
                  protocols.SupportsProxWaypointTransfer(), protocols.SupportsRouteTransfer(),
                  protocols.SupportsTrackTransfer()});
-}
-
-void RefuseMaps(const XferTypes_t& types) {
-    if (types.Maps()) {
-        throw Exception_t(__FILE__, __LINE__, L"Maps can't travel over the link yet");
-    }
 }
 
 void PauseUnlessFirst(iox::Channel_t& channel, bool& needsPause) {
@@ -46,62 +34,23 @@ void ThrowIfCancelled(const iox::Channel_t& channel) {
     }
 }
 
-std::wstring MessageFor(const iol::Abort_t& error) {
-    switch (error.Cause()) {
-        case iol::Abort_t::Cause_t::ByDevice:
-            return Text("IDS_DXH_89");
-        case iol::Abort_t::Cause_t::Refused:
-            return Text("IDS_DXH_90");
-        default:
-            throw base::except::OutOfRange_t(__FILE__, __LINE__, L"cause of an abort");
-    }
-}
-
-std::wstring MessageFor(const iox::InvalidUserData_t& error) {
-    using enum iox::InvalidUserData_t::DataType_t;
-    const std::wstring name = iox::TextFromUnit(error.Name());
-    switch (error.DataType()) {
-        case Waypoint:
-            return Text("IDS_DXH_126", name);
-        case Route:
-            return Text("IDS_DXH_127", name);
-        case Track:
-            return Text("IDS_DXH_128", name);
-        default:
-            return Text("IDS_DXH_129");
-    }
-}
-
-// The link is closed by the time the user is told.
-void TellingOfErrors(tui::MessageBoxIntf_t& box, const std::function<void()>& transfer) {
-    try {
-        transfer();
-    } catch (const iol::Abort_t& error) {
-        TellAndExit(box, MessageFor(error));
-    } catch (const glo::CommunicationsError_t&) {
-        TellAndExit(box, Text("IDS_DXH_94"));
-    } catch (const iox::SendLimitExceeded_t& error) {
-        TellAndExit(box, error.Message());
-    } catch (const iox::InvalidUserData_t& error) {
-        TellAndExit(box, MessageFor(error));
-    }
-}
-
 }  // namespace
 
 void Gps_t::SendDatabase(const udb::Database_t& database, const XferTypes_t& types,
                          const TransferContext_t& context) const {
     const auto send = [&](iox::Channel_t& channel) {
         const XferTypes_t travelling = TypesThatCanTravel(types, channel.Protocols());
-        RefuseMaps(travelling);
         if (travelling.Any()) {
-            channel.Link().mTimeout = cSendTimeout;
-            SendUserData(database, travelling, channel, context.progress, false);
+            channel.Link().mTimeout = gcSendTimeout;
+            if (travelling.Maps()) {
+                SendMaps(database, channel, context);
+            }
+            SendUserData(database, travelling, channel, context.progress, travelling.Maps());
         }
         context.progress.Phase(thr::TransferPhase_t::End, 0);
     };
-    TellingOfErrors(context.box,
-                    [&] { OverChannel<iox::Channel_t>(context.cancelRequested, send); });
+    TellingOfLinkErrors(context.box,
+                        [&] { OverChannel<iox::Channel_t>(context.cancelRequested, send); });
 }
 
 void Gps_t::ReceiveDatabase(udb::Database_t& database, const XferTypes_t& types,
@@ -116,8 +65,8 @@ void Gps_t::ReceiveDatabase(udb::Database_t& database, const XferTypes_t& types,
         context.progress.Phase(thr::TransferPhase_t::End, 0);
     };
     try {
-        TellingOfErrors(context.box,
-                        [&] { OverChannel<iox::Channel_t>(context.cancelRequested, receive); });
+        TellingOfLinkErrors(context.box,
+                            [&] { OverChannel<iox::Channel_t>(context.cancelRequested, receive); });
     } catch (const glo::Terminate_t&) {
         throw glo::ExitThread_t();
     }
@@ -160,7 +109,10 @@ void Gps_t::ReceiveUserData(udb::Database_t& database, const XferTypes_t& types,
                             iox::Channel_t& channel, const TransferContext_t& context,
                             bool pausesFirst) const {
     bool needsPause = pausesFirst;
-    RefuseMaps(types);
+    if (types.Maps()) {
+        PauseUnlessFirst(channel, needsPause);
+        ReceiveMaps(database, channel, context);
+    }
     ThrowIfCancelled(channel);
     if (types.Waypoints()) {
         PauseUnlessFirst(channel, needsPause);

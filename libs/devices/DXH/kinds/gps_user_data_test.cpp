@@ -1,35 +1,13 @@
-#include "DXH/description/capabilities_finder.h"
-#include "DXH/exception.h"
-#include "DXH/kinds/gps.h"
+#include "DXH/kinds/scripted_gps.h"
 #include "DXH/testing.h"
 #include "DXH/transfer/received_data.h"
 #include "DXH/transfer/xfer_types.h"
 #include "IOL/exception.h"
-#include "IOX/testing.h"
 
 using namespace iox::testing;
+using dxh::testing::ScriptedGps_t;
 
 namespace {
-
-class ScriptedGps_t : public dxh::Gps_t {
-public:
-    explicit ScriptedGps_t(const std::string& protocols) : unit(protocols) {
-        const auto link = unit.NewLink();
-        const ioa::Channel_t channel(*link);
-        Init(channel.Protocols(), channel.ProductData(), dxh::GetAllCapabilitiesFinders(), nullptr);
-    }
-
-    const std::wstring& DisplayName() const override { return mName; }
-    int ModelType() const override { return 0; }
-    glo::AutoPtr<iol::Link_t> GetLink(thr::CancelRequested_t&) const override {
-        return unit.NewLink();
-    }
-
-    mutable ScriptedUnit_t unit;
-
-private:
-    std::wstring mName = L"Model X";
-};
 
 class GpsUserData : public DatabaseFixture_t {
 protected:
@@ -72,17 +50,13 @@ TEST_F(GpsUserData, WhatIsReceivedIsStampedAndCanBeSentBack) {
     EXPECT_EQ(mBox.text, L"");
 }
 
-TEST_F(GpsUserData, NothingMovesWhenNothingCanOrMapsWould) {
+TEST_F(GpsUserData, NothingMovesWhenNothingCan) {
     AddWaypoint(L"Camp");
     ScriptedGps_t mute("A600 D600");
     mute.ReceiveDatabase(mDb, cAll, ContextFor(mute));
+    mute.SendDatabase(mDb, cAll, ContextFor(mute));
     EXPECT_EQ(mProgress.Phase(), thr::TransferPhase_t::End);
-
-    ScriptedGps_t device("A100 D108 A900");
-    EXPECT_THROW(device.ReceiveDatabase(mDb, cAll, ContextFor(device)), dxh::Exception_t);
-    EXPECT_EQ(device.unit.Heard(), "");
-    EXPECT_THROW(device.SendDatabase(mDb, cAll, ContextFor(device)), dxh::Exception_t);
-    EXPECT_EQ(device.unit.Heard() + mute.unit.Heard(), "");
+    EXPECT_EQ(mute.unit.Heard(), "");
 }
 
 TEST_F(GpsUserData, ErrorsAreToldAndEndTheThread) {
