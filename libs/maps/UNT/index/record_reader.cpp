@@ -7,6 +7,13 @@
 namespace unt {
 namespace {
 
+// That a field can touch.
+constexpr std::size_t cMostBytes = 5;
+
+std::uint64_t WordAt(Bytes_t bytes) {
+    return U32At(bytes, 0) | std::uint64_t{bytes[4]} << 32;
+}
+
 RecordReader_t RecordOf(const File_t& file, const Table_t& table, std::uint32_t number,
                         std::uint64_t recordBits) {
     const bool isInTable = number >= 1 && number <= table.cnt && recordBits <= gcNone;
@@ -36,12 +43,18 @@ std::uint32_t RecordReader_t::TakeBits(unsigned width) {
     if (mHasFailed || width == 0) {
         return 0;
     }
+    const FilePos_t pos = mBit / 8;
     const unsigned shift = mBit % 8;
-    std::array<std::uint8_t, 5> bytes{};
-    const auto touched = std::span(bytes).first((shift + width + 7) / 8);
-    mHasFailed = mdb_fread(mFile, mBit / 8, touched) != Status_t::Ok;
+    std::uint64_t word = 0;
+    if (const Bytes_t ready = mdb_get_fbuf(mFile, pos); ready.size() >= cMostBytes) {
+        word = WordAt(ready);
+    } else {
+        std::array<std::uint8_t, cMostBytes> bytes{};
+        const auto touched = std::span(bytes).first((shift + width + 7) / 8);
+        mHasFailed = mdb_fread(mFile, pos, touched) != Status_t::Ok;
+        word = WordAt(bytes);
+    }
     mBit += width;
-    const std::uint64_t word = U32At(bytes, 0) | std::uint64_t{bytes[4]} << 32;
     return mHasFailed ? 0 : Bits(static_cast<std::uint32_t>(word >> shift), 0, width);
 }
 
