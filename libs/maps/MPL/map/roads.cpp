@@ -13,7 +13,6 @@
 #include "UNT/road/along/link_points.h"
 #include "UNT/road/graph/link_nodes.h"
 #include "UNT/road/links/link_lines.h"
-#include "UNT/unbuilt.h"
 
 namespace mpl {
 namespace {

@@ -50,21 +50,29 @@ private:
 };
 
 Status_t FindExtendedInfo(const MDB_rte_nod_wa_type& map, const Block_t& block, const Node_t& node,
-                          FilePos_t& pos) {
+                          const FilePos_t* known, FilePos_t& pos) {
+    if (known != nullptr) {
+        pos = *known;
+        return Status_t::Ok;
+    }
     UNT_TRY(mdb_move_past_adjacencies(map, block, node, pos));
-    return node.HasRestrictions() ? mdb_move_past_restrictions(map, block, pos) : Status_t::Ok;
+    return MovePastReferences(map, block, node, pos);
 }
 
-Status_t SkipEntrances(const MDB_nod_wa_type& nod, std::uint8_t x, mdb_fbuf_type& in) {
+// `in` stands behind X, and moves to the first index.
+Status_t ReadEntranceCount(const MDB_nod_wa_type& nod, std::uint8_t x, mdb_fbuf_type& in,
+                           NodeEntrances_t& entrances) {
     constexpr std::uint8_t cCountMask = 0b11111;
 
+    entrances = {};
     if (nod.access_rec_sz == 0 || nod.access_len == 0) {
         return Status_t::Ok;
     }
     std::uint8_t more = 0;
     UNT_TRY(FetchIf((x & cCountMask) == cCountMask, in, more));
-    const std::uint8_t count = (x & cCountMask) + more;
-    in.fbuf_pos += count * BytesFor(RecordCount(nod.access_len, nod.access_rec_sz));
+    entrances.count = (x & cCountMask) + more;
+    entrances.index_size = BytesFor(RecordCount(nod.access_len, nod.access_rec_sz));
+    entrances.pos = in.fbuf_pos;
     return Status_t::Ok;
 }
 
@@ -75,7 +83,9 @@ Status_t ReadExtendedInfo(const MDB_nod_wa_type& nod, const Block_t& block, File
     mdb_fbuf_type in;
     UNT_TRY(mdb_fbuf_init(in, nod.nod_file, pos));
     UNT_TRY(mdb_fbuf_fetch(in, info.ext_byte_x));
-    UNT_TRY(SkipEntrances(nod, info.ext_byte_x, in));
+    NodeEntrances_t entrances;
+    UNT_TRY(ReadEntranceCount(nod, info.ext_byte_x, in, entrances));
+    in.fbuf_pos += entrances.count * entrances.index_size;
     UNT_TRY(FetchIf(Bit(info.ext_byte_x, cHasYBit), in, info.ext_byte_y));
     if (!info.want_elev || !MDB_check_elev_in_node_block(block, info.elev_kind)) {
         return Status_t::Ok;
@@ -107,6 +117,24 @@ Status_t mdb_move_past_adjacencies(const MDB_rte_nod_wa_type& map, const Block_t
                                  {.node = gcNone, .direction = true});
 }
 
+Status_t MovePastReferences(const MDB_rte_nod_wa_type& map, const Block_t& block,
+                            const Node_t& node, FilePos_t& pos) {
+    return node.HasRestrictions() ? mdb_move_past_restrictions(map, block, pos) : Status_t::Ok;
+}
+
+Status_t FindNodeEntrances(const MDB_rte_nod_wa_type& map, const Block_t& block, const Node_t& node,
+                           const FilePos_t* extPos, NodeEntrances_t& entrances) {
+    entrances = {};
+    if (!map.nod_wa.IsFormat2() || !node.Has(node_flag::gcExtendedInfo)) {
+        return Status_t::Ok;
+    }
+    std::uint8_t x = 0;
+    mdb_fbuf_type in{map.nod_wa.nod_file};
+    UNT_TRY(FindExtendedInfo(map, block, node, extPos, in.fbuf_pos));
+    UNT_TRY(mdb_fbuf_fetch(in, x));
+    return ReadEntranceCount(map.nod_wa, x, in, entrances);
+}
+
 Status_t MDB_rte_get_node_ext_info_frmt2(const MDB_rte_nod_wa_type& map, std::uint32_t nodeId,
                                          const Block_t* block, const Node_t* node,
                                          MDB_rte_node_ext_info_type& info,
@@ -121,10 +149,8 @@ Status_t MDB_rte_get_node_ext_info_frmt2(const MDB_rte_nod_wa_type& map, std::ui
         return Status_t::Ok;
     }
     info.ext_flags = known.node->flags;
-    FilePos_t pos = extPos != nullptr ? *extPos : 0;
-    if (extPos == nullptr) {
-        UNT_TRY(FindExtendedInfo(map, *known.block, *known.node, pos));
-    }
+    FilePos_t pos = 0;
+    UNT_TRY(FindExtendedInfo(map, *known.block, *known.node, extPos, pos));
     return ReadExtendedInfo(map.nod_wa, *known.block, pos, info);
 }
 

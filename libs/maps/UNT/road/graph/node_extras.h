@@ -15,6 +15,22 @@ Status_t mdb_move_past_adjacencies(const MDB_rte_nod_wa_type& map,
                                    const MDB_rte_node_block_type& block,
                                    const MDB_rte_node_info_type& node, FilePos_t& pos);
 
+// Moves `pos` from there to the node's extended information.
+Status_t MovePastReferences(const MDB_rte_nod_wa_type& map, const MDB_rte_node_block_type& block,
+                            const MDB_rte_node_info_type& node, FilePos_t& pos);
+
+// The entrances of stations that a node leads to, by their indexes in the map's table.
+struct NodeEntrances_t {
+    std::uint8_t count = 0;
+    unsigned index_size = 0;  // bytes
+    FilePos_t pos = 0;        // of the first index
+};
+
+// There are none in format 1. `extPos` may be null.
+Status_t FindNodeEntrances(const MDB_rte_nod_wa_type& map, const MDB_rte_node_block_type& block,
+                           const MDB_rte_node_info_type& node, const FilePos_t* extPos,
+                           NodeEntrances_t& entrances);
+
 struct MDB_rte_node_ext_info_type {
     std::uint8_t ext_flags = 0;  // the node's; 0 when it has no extended information
     std::uint8_t ext_byte_x = 0, ext_byte_y = 0;

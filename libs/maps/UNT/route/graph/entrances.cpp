@@ -3,7 +3,7 @@
 #include <array>
 
 #include "UNT/road/graph/nodes.h"
-#include "UNT/unbuilt.h"
+#include "UNT/transit/moves/adjacencies.h"
 
 namespace unt {
 

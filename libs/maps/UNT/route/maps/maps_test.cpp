@@ -8,6 +8,7 @@
 #include "UNT/route/maps/transitions.h"
 #include "UNT/route/records/work_area.h"
 #include "UNT/tile/features/records.h"
+#include "UNT/transit/testing.h"
 
 namespace unt {
 namespace {
@@ -350,6 +351,22 @@ TEST_F(MapCache, TheTransitSearchSnapsIntoAnotherSeries) {
     ASSERT_EQ(Ok, rte_get_edge_adjacency(maps, *slots[0], edge, adjs, count, found));
     EXPECT_EQ(std::tuple(4U, 1, Node(4, "E")), std::tuple(found->map_id, +count, adjs[0].node));
     EXPECT_TRUE(found->nod_wa.nod_file);
+}
+
+TEST_F(MapCache, TheMapsOfATransitFileCountAsOneSeries) {
+    Add(1);
+    slots[0]->family_id = 9;
+    MultimodalMaps_t maps{cache, search.pos_factor, &cfg, Provide, this};
+    const EdgeCrossing_t edge{{0, 1000 << 8}, 64};
+    Map_t* found = nullptr;
+    EXPECT_EQ(NotFound, rte_get_edge_adjacency(maps, *slots[0], edge, adjs, count, found));
+
+    testing::TransitFile_t file;
+    file.Table(testing::Maps, testing::StoredMap(2, 0, 0, 0, 0), testing::Stored(20, 2));
+    const _MDB_multi_nod_wa_type network = file.Opened();
+    maps.network = &network;
+    ASSERT_EQ(Ok, rte_get_edge_adjacency(maps, *slots[0], edge, adjs, count, found));
+    EXPECT_EQ(std::pair(2U, Node(2, "W")), std::pair(found->map_id, adjs[0].node));
 }
 
 }  // namespace

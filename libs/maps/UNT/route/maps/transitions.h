@@ -62,7 +62,7 @@ struct MultimodalMaps_t {
     void* provider_data = nullptr;
     MDB_work_area_type* series_wa = nullptr;  // with `line`, to snap into maps of other series
     MDB_uline_type* line = nullptr;
-    _MDB_multi_nod_wa_type* network = nullptr;  // the maps that it covers count as one series
+    const _MDB_multi_nod_wa_type* network = nullptr;  // the maps that it covers count as one series
 };
 
 // These two don't register the map that they find: it lies in the cache or in its buffer, and is

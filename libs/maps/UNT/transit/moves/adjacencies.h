@@ -27,7 +27,7 @@ Status_t RTE_get_nearest_stop(const _RTE_multi_adj_wa_type& wa, const scposn_typ
 // Moves date and time on to the next departure of a stop within seven days, if there is one, and on
 // success answers NotFound either way.
 Status_t RTE_get_multi_adj_next_time(const _MDB_multi_nod_wa_type& tables, date_type& date,
-                                     time_type& time, std::uint32_t mapId, std::uint32_t stop,
+                                     time_type& time, std::uint32_t stop,
                                      std::optional<std::uint32_t> targetStop = {},
                                      std::optional<std::uint32_t> strand = {});
 

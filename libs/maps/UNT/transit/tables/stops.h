@@ -62,7 +62,8 @@ struct _RTE_multi_access_node_type {
     std::uint32_t point_key = 0;
 };
 
-// Failure for an access that leads to no stop, NotFound for a map that the file does not cover.
+// Failure for an access that leads to no stop; it is read all the same, with the stop 0. NotFound
+// for a map that the file does not cover.
 Status_t RTE_get_access_info(const _MDB_multi_nod_wa_type& wa, std::uint32_t number,
                              std::uint32_t mapId, _RTE_multi_access_node_type& access);
 // `stop` is left as it is stored: the stop's number, or 0.

@@ -10,6 +10,12 @@ namespace {
 
 using Tables_t = _MDB_multi_nod_wa_type;
 
+// Leaves the record at the list of stops.
+std::uint32_t TakeLine(RecordReader_t& record, const Tables_t& wa) {
+    record.Skip(1);
+    return record.Take(WidthAt(wa.strand_layout, 0));
+}
+
 Status_t FindStop(const Tables_t& wa, std::uint32_t offset,
                   MDB_multi_link_info_type::Stop_t& stop) {
     _MDB_multi_stop_node_type stored;
@@ -38,9 +44,8 @@ Status_t RTE_get_strand_info(std::uint32_t strand, const Tables_t& wa, _RTE_mult
     }
     const unsigned stopWidth = WidthAt(wa.strand_layout, 2);
     RecordReader_t record = TransitRecord(wa, wa.strand_tbl, strand);
-    record.Skip(1);
     info.strand = strand;
-    info.line = record.Take(WidthAt(wa.strand_layout, 0));
+    info.line = TakeLine(record, wa);
     const std::uint32_t size = record.TakeVarSize();
     if (size / stopWidth > info.stops.size()) {
         return Status_t::Full;
@@ -54,6 +59,16 @@ Status_t RTE_get_strand_info(std::uint32_t strand, const Tables_t& wa, _RTE_mult
         *next = record.Position() - wa.strand_tbl.ofs;
     }
     return record.Status();
+}
+
+Status_t FindLineOf(std::uint32_t strand, const Tables_t& wa, MDB_multi_line_info_type& line) {
+    if (strand >= wa.strand_tbl.sz) {
+        return Status_t::NotFound;
+    }
+    RecordReader_t record = TransitRecord(wa, wa.strand_tbl, strand);
+    const std::uint32_t offset = TakeLine(record, wa);
+    UNT_TRY(record.Status());
+    return MDB_get_multi_line_info(offset, wa, line);
 }
 
 Status_t MDB_get_multi_link_info(std::uint32_t strand, const Tables_t& wa,

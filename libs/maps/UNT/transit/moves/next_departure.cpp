@@ -1,0 +1,63 @@
+#include <algorithm>
+
+#include "UNT/transit/moves/adjacencies.h"
+#include "UNT/transit/moves/ride_times.h"
+#include "UNT/transit/moves/segments.h"
+
+namespace unt {
+namespace {
+
+constexpr unsigned cDaysAhead = 7;
+
+// How many minutes after that one of that day the ride leaves next; gcNone for not within a week.
+Status_t FindMinutesTo(const _MDB_multi_nod_wa_type& tables, std::uint32_t schedule,
+                       std::uint32_t minute, unsigned dayOfWeek, std::uint32_t& minutes) {
+    minutes = gcNone;
+    for (unsigned day = 0; day < cDaysAhead; ++day, dayOfWeek = mdb_get_next_day(dayOfWeek)) {
+        const WantedTime_t wanted{day == 0 ? minute : 0, static_cast<std::uint8_t>(dayOfWeek)};
+        Departure_t departure;
+        const Status_t status = FindDeparture(tables, schedule, wanted, departure);
+        if (status == Status_t::Ok) {
+            minutes = day * gcMinutesPerDay + departure.minute - minute;
+            return status;
+        }
+        if (status != Status_t::NotFound) {
+            return status;
+        }
+    }
+    return Status_t::Ok;
+}
+
+}  // namespace
+
+Status_t RTE_get_multi_adj_next_time(const _MDB_multi_nod_wa_type& tables, date_type& date,
+                                     time_type& time, std::uint32_t stop,
+                                     std::optional<std::uint32_t> targetStop,
+                                     std::optional<std::uint32_t> strand) {
+    const std::uint32_t minute = MinuteOfDay(time);
+    const unsigned dayOfWeek = mdb_get_day_of_week(date);
+    const _RTE_multi_adj_wa_type wa{.multi_wa = &tables};
+    SegmentWalk_t segments{wa, stop};
+    std::uint32_t soonest = gcNone;
+    Status_t status = Status_t::Ok;
+    for (TransitMove_t move; status == Status_t::Ok;) {
+        status = get_next_adjacency_segment(segments, move);
+        const bool isWanted = status == Status_t::Ok && move.schedule != gcNone &&
+                              move.adj.kind == TransitPlace_t::Stop &&
+                              move.adj.target == targetStop.value_or(move.adj.target) &&
+                              move.adj.link == strand.value_or(move.adj.link);
+        if (isWanted) {
+            std::uint32_t minutes = gcNone;
+            status = FindMinutesTo(tables, move.schedule, minute, dayOfWeek, minutes);
+            soonest = std::min(soonest, minutes);
+        }
+    }
+    if (soonest != gcNone) {
+        const std::uint32_t startedMinute = time.seconds != 0;
+        time.seconds = 0;
+        mdb_offset_date_time(date, time, soonest + startedMinute);
+    }
+    return status;
+}
+
+}  // namespace unt
