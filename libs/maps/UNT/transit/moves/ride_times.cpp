@@ -2,6 +2,7 @@
 
 #include <algorithm>
 
+#include "UNT/transit/tables/record.h"
 #include "UNT/transit/tables/strands.h"
 
 namespace unt {
@@ -13,12 +14,8 @@ constexpr std::uint32_t cSecondsPerMinute = 60;
 
 Status_t FindDeparture(const _MDB_multi_nod_wa_type& tables, std::uint32_t schedule,
                        const WantedTime_t& wanted, Departure_t& departure) {
-    if (schedule >= tables.sched_tbl.sz) {
-        return Status_t::Failure;
-    }
-    mdb_fbitbuf_tag_type reader;
-    UNT_TRY(mdb_fbitbuf_init(tables.file, FilePos_t{tables.sched_tbl.ofs} + schedule, 0, reader));
-    return rte_sched_get_best_time(reader, wanted, departure);
+    return rte_sched_get_best_time(TransitRecord(tables, tables.sched_tbl, schedule), wanted,
+                                   departure);
 }
 
 Status_t RideTimes_t::SetDeparture(TransitMove_t& move, bool& runs) {

@@ -27,77 +27,61 @@ struct _rte_interval_frequency {
 // An interval and a list begin with service days of their own.
 class ScheduleReader_t {
 public:
-    ScheduleReader_t(const mdb_fbitbuf_tag_type& reader, const WantedTime_t& wanted)
-        : mReader(reader), mWanted(wanted) {}
+    ScheduleReader_t(const RecordReader_t& schedule, const WantedTime_t& wanted)
+        : mSchedule(schedule), mWanted(wanted) {}
 
-    Status_t read_adjacency_schedules() {
+    Status_t read_adjacency_schedules(Departure_t& best) {
         constexpr unsigned cHasIntervals = 0, cHasLists = 1;
 
-        std::uint32_t flags = 0, intervals = 0, lists = 0, length = 0;
-        bool runs = false;
-        UNT_TRY(mdb_fbitbuf_fetch(mReader, flags, 8));
-        UNT_TRY(ReadServiceDays(runs));
-        if (!runs) {
-            return Status_t::NotFound;
+        const std::uint32_t flags = mSchedule.Take(1);
+        if (TakeServiceDays()) {
+            std::uint32_t intervals = mSchedule.TakeIf(Bit(flags, cHasIntervals), 1);
+            std::uint32_t lists = mSchedule.TakeIf(Bit(flags, cHasLists), 1);
+            for (; intervals > 0; --intervals) {
+                TakeInterval();
+            }
+            if (lists > 0) {
+                mSchedule.TakeVarSize();
+            }
+            for (; lists > 0; --lists) {
+                TakeList();
+            }
         }
-        UNT_TRY(mdb_fbitbuf_fetch(mReader, intervals, Bit(flags, cHasIntervals) ? 8 : 0));
-        UNT_TRY(mdb_fbitbuf_fetch(mReader, lists, Bit(flags, cHasLists) ? 8 : 0));
-        for (; intervals > 0; --intervals) {
-            UNT_TRY(ReadInterval());
-        }
-        if (lists > 0) {
-            UNT_TRY(mdb_fbitbuf_get_var_fld_size(mReader, length));
-        }
-        for (; lists > 0; --lists) {
-            UNT_TRY(ReadList());
-        }
+        UNT_TRY(mSchedule.Status());
+        best = mBest;
         return mBest.wait != gcNone ? Status_t::Ok : Status_t::NotFound;
     }
 
-    const Departure_t& Best() const { return mBest; }
-
 private:
-    Status_t ReadServiceDays(bool& runs) {
-        std::uint32_t days = 0;
-        UNT_TRY(mdb_fbitbuf_fetch(mReader, days, 8));
-        runs = Bit(days, mWanted.day_of_week - 1);
-        return Status_t::Ok;
-    }
+    // Whether they include the wanted day.
+    bool TakeServiceDays() { return Bit(mSchedule.Take(1), mWanted.day_of_week - 1); }
 
-    Status_t ReadInterval() {
-        bool runs = false;
-        std::uint32_t word = 0;
-        UNT_TRY(ReadServiceDays(runs));
-        UNT_TRY(mdb_fbitbuf_fetch(mReader, word, 32));
+    void TakeInterval() {
+        const bool runs = TakeServiceDays();
+        const std::uint32_t first = mSchedule.TakeBits(11);
+        const std::uint32_t count = mSchedule.TakeBits(11);
+        const std::uint32_t headway = mSchedule.TakeBits(10);
         if (runs) {
-            Consider({.first = Bits(word, 0, 11),
-                      .headway = Bits(word, 22, 10),
-                      .count = Bits(word, 11, 11)});
+            Consider({first, headway, count});
         }
-        return Status_t::Ok;
     }
 
     // Two times of 12 bits share three bytes, each with its highest bits first. A last one without
     // a partner is an ordinary number of two bytes.
-    Status_t ReadList() {
-        bool runs = false;
-        std::uint32_t count = 0, word = 0;
-        UNT_TRY(ReadServiceDays(runs));
-        UNT_TRY(mdb_fbitbuf_fetch(mReader, count, 8));
+    void TakeList() {
+        const bool runs = TakeServiceDays();
+        std::uint32_t count = mSchedule.Take(1);
+        if (!runs) {
+            return mSchedule.Skip((count * 3 + 1) / 2);
+        }
         for (; count >= 2; count -= 2) {
-            UNT_TRY(mdb_fbitbuf_fetch(mReader, word, 24));
-            if (runs) {
-                Consider(Bits(word, 0, 8) << 4 | Bits(word, 12, 4));
-                Consider(Bits(word, 8, 4) << 8 | Bits(word, 16, 8));
-            }
+            const std::uint32_t pair = mSchedule.Take(3);
+            Consider(Bits(pair, 0, 8) << 4 | Bits(pair, 12, 4));
+            Consider(Bits(pair, 8, 4) << 8 | Bits(pair, 16, 8));
         }
         if (count == 1) {
-            UNT_TRY(mdb_fbitbuf_fetch(mReader, word, 16));
-            if (runs) {
-                Consider(word);
-            }
+            Consider(mSchedule.Take(2));
         }
-        return Status_t::Ok;
     }
 
     void Consider(std::uint32_t time, std::uint32_t waitLimit = gcNone) {
@@ -125,19 +109,16 @@ private:
         Consider(first + steps * headway, gcMinutesPerDay);
     }
 
-    mdb_fbitbuf_tag_type mReader;
+    RecordReader_t mSchedule;
     const WantedTime_t& mWanted;
     Departure_t mBest{.wait = gcNone};
 };
 
 }  // namespace
 
-Status_t rte_sched_get_best_time(mdb_fbitbuf_tag_type reader, const WantedTime_t& wanted,
+Status_t rte_sched_get_best_time(const RecordReader_t& schedule, const WantedTime_t& wanted,
                                  Departure_t& best) {
-    ScheduleReader_t schedule(reader, wanted);
-    UNT_TRY(schedule.read_adjacency_schedules());
-    best = schedule.Best();
-    return Status_t::Ok;
+    return ScheduleReader_t(schedule, wanted).read_adjacency_schedules(best);
 }
 
 }  // namespace unt

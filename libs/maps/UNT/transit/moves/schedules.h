@@ -2,7 +2,7 @@
 
 #include <cstdint>
 
-#include "UNT/core/bits/bit_reader.h"
+#include "UNT/index/record_reader.h"
 
 // When a ride departs. Times are minutes after midnight, and those behind 1439 belong to the night
 // that follows the day.
@@ -19,8 +19,8 @@ struct Departure_t {
     std::uint32_t wait = 0;  // between it and the wanted time
 };
 
-// The reader stands at the ride's schedule. NotFound when that has nothing for the wanted time.
-Status_t rte_sched_get_best_time(mdb_fbitbuf_tag_type reader, const WantedTime_t& wanted,
+// NotFound when the ride's schedule has nothing for the wanted time.
+Status_t rte_sched_get_best_time(const RecordReader_t& schedule, const WantedTime_t& wanted,
                                  Departure_t& best);
 
 }  // namespace unt

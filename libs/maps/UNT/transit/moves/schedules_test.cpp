@@ -28,8 +28,8 @@ std::string Clock(std::uint32_t minute) {
 
 // The departure, and the minutes between it and the wanted time.
 std::string Ask(const std::string& schedule, const WantedTime_t& wanted) {
-    mdb_fbitbuf_tag_type reader;
-    EXPECT_EQ(Status_t::Ok, mdb_fbitbuf_init(BytesOf(schedule), 0, 0, reader));
+    const File_t file = FileOf(schedule);
+    const RecordReader_t reader(file, 0, 0, 8 * schedule.size());
     Departure_t best;
     const Status_t status = rte_sched_get_best_time(reader, wanted, best);
     return status == Status_t::NotFound  ? "none"
