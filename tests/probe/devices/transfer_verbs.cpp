@@ -2,6 +2,7 @@
 #include <algorithm>
 
 #include "ADV/adventure.h"
+#include "DXH/exception.h"
 #include "DXH/files/adventure_files.h"
 #include "DXH/finding/drives.h"
 #include "DXH/kinds/mass_storage.h"
@@ -117,7 +118,11 @@ void SendFirst(const dxh::Device_t& device, const std::string& source, const std
 
 void SendLinks(const dxh::Device_t& device, const std::string& source, const std::wstring&,
                const dxh::TransferContext_t& context) {
-    device.GetIntf<dxh::BrelkoXmlDevice_t>().SendLinkedPhotos(*DatabaseOf(source), context);
+    if (dynamic_cast<const dxh::BrelkoXmlDevice_t*>(&device) == nullptr) {
+        throw dxh::Exception_t(__FILE__, __LINE__,
+                               L"A plain volume has no place for linked photos");
+    }
+    device.SendLinkedPhotos(*DatabaseOf(source), context);
 }
 
 void SendAdventure(const dxh::Device_t& device, const std::string& source, const std::wstring& path,

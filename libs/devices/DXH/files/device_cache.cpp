@@ -26,7 +26,19 @@ std::wstring FolderName(const win::UniqueDeviceId_t& identity) {
 }
 
 // An MTP device need not tell when a file was changed, and one without a clock dates all alike.
-constexpr long cUndated = 0;
+bool IsDated(const glo::Time_t& changed) {
+    return changed.Seconds() != 0;
+}
+
+// FAT volumes store only even seconds.
+bool IsSameDate(const glo::Time_t& onDevice, const glo::Time_t& here) {
+    return onDevice == here || onDevice.Seconds() == here.Seconds() - here.Seconds() % 2;
+}
+
+bool IsInCache(const std::wstring& path) {
+    return base::file::NormalizePath(path).starts_with(
+        base::file::NormalizePath(win::ApplicationCachePath({})));
+}
 
 }  // namespace
 
@@ -39,8 +51,14 @@ std::wstring DeviceCacheDataPath(const Device_t& device, const std::wstring& fol
 bool IsSameFile(const DeviceXferIntf_t& files, const std::wstring& devicePath,
                 const std::wstring& cachePath) {
     const glo::Time_t changed = files.ModificationDate(devicePath);
-    return changed.Seconds() != cUndated && changed == win::FileModificationDate(cachePath) &&
+    return IsDated(changed) && IsSameDate(changed, win::FileModificationDate(cachePath)) &&
            files.FileSize(devicePath) == win::FileSize(cachePath);
+}
+
+void TakeOverDate(const std::wstring& cachePath, const glo::Time_t& changed) {
+    if (IsDated(changed)) {
+        win::SetFileWriteTimeStamp(cachePath, changed);
+    }
 }
 
 bool SyncDeviceFileToCacheFile(const DeviceXferIntf_t& files, const std::wstring& devicePath,
@@ -62,7 +80,7 @@ bool SyncDeviceFileToCacheFile(const DeviceXferIntf_t& files, const std::wstring
     } catch (const base::file::Exception_t& error) {
         throw CommunicationsError_t(__FILE__, __LINE__, error.Reason());
     }
-    win::SetFileWriteTimeStamp(cachePath, changed);
+    TakeOverDate(cachePath, changed);
     return true;
 }
 
@@ -79,8 +97,8 @@ bool SyncCacheFileToDevice(const DeviceXferIntf_t& files, const std::wstring& ca
     const glo::Time_t changed = win::FileModificationDate(cachePath);
     files.ModificationDate(devicePath, changed);
     const glo::Time_t kept = files.ModificationDate(devicePath);
-    if (kept != changed && kept.Seconds() != cUndated) {
-        win::SetFileWriteTimeStamp(cachePath, kept);
+    if (!IsSameDate(kept, changed) && IsInCache(cachePath)) {
+        TakeOverDate(cachePath, kept);
     }
     return true;
 }

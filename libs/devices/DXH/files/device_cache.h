@@ -10,13 +10,17 @@ namespace dxh {
 // Ends in "/"; nothing is made here. Throws dxh::Exception_t for a device without an identity.
 std::wstring DeviceCacheDataPath(const Device_t& device, const std::wstring& folder);
 
-// Whether two existing files have the same size and date of change.
+// Whether two existing files have the same size and date of change, as far as a FAT volume can keep
+// that.
 bool IsSameFile(const DeviceXferIntf_t& files, const std::wstring& devicePath,
                 const std::wstring& cachePath);
+// Gives a copy the date of its original, which an MTP device need not tell.
+void TakeOverDate(const std::wstring& cachePath, const glo::Time_t& changed);
 
-// These copy a file only when the other one is not the same in this sense. Afterwards both
-// have the same date: that of the original, if the device can keep it. True when something was
-// copied.
+// These copy a file only when the other one is not the same in this sense. Afterwards both have the
+// same date: that of the original, if the device can keep it. When it can't, a file in the cache
+// takes the date that the device gives, but the user's own files keep theirs. True when something
+// was copied.
 //
 // The old file is replaced by a whole one or not at all. A cancel ends this without an error.
 bool SyncDeviceFileToCacheFile(const DeviceXferIntf_t& files, const std::wstring& devicePath,

@@ -104,9 +104,8 @@ void ReceiveJnxOverlayFile(const DeviceXferIntf_t& files, udb::Database_t& datab
         if (IsOfMapProduct(files.HostPath(path))) {
             return;
         }
-        const std::wstring copy = SeparatePaths_t(cacheFolder, database).For(path);
-        SyncDeviceFileToCacheFile(files, path, copy, context.cancelRequested, context.progress);
-        ThrowIfCancelled(context.cancelRequested);
+        SeparatePaths_t places(cacheFolder, database);
+        const std::wstring copy = ReceiveApart(files, path, places, context).path;
         if (!IsOfMapProduct(copy)) {  // not every device lets us read the file in its place
             jnx::ImportJnxFile(copy, database, copy, NameOf(path));
         }

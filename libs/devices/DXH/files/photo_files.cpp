@@ -8,7 +8,6 @@
 #include "THR/throw_if_cancelled.h"
 #include "UDB/database/database.h"
 #include "UDB/database/keys_of.h"
-#include "UDB/files/copies.h"
 #include "WIN/files/file_operations.h"
 #include "XIF/image.h"
 #include "base/files/path.h"
@@ -36,43 +35,35 @@ bool IsVideo(const std::wstring& link) {
     return false;
 }
 
-// Not those that were received before, nor pictures on the web.
-bool IsPhotoOnDevice(const std::wstring& link, const std::wstring& cacheFolder) {
-    return IsJpeg(link) && link.find(L"://") == link.npos &&
-           !NormalizePath(link).starts_with(NormalizePath(cacheFolder));
+bool IsOwnFile(const DeviceXferIntf_t& files, const std::wstring& link) {
+    const std::wstring path = NormalizePath(link);
+    return base::file::PathComponents_t(path).IsAbsolute() && win::FileExists(path) &&
+           files.AbsolutePath(path) != path;
 }
 
-// Empty when there is no new copy, or it can't be read.
-std::wstring DescriptionOfNewCopy(const DeviceXferIntf_t& files, const std::wstring& path,
-                                  const std::wstring& copy, const TransferContext_t& context) {
+// Not those that were received before, the user's own, nor pictures on the web.
+bool IsPhotoOnDevice(const DeviceXferIntf_t& files, const std::wstring& link,
+                     const SeparatePaths_t& places) {
+    return IsJpeg(link) && link.find(L"://") == link.npos &&
+           !places.IsInFolder(NormalizePath(link)) && !IsOwnFile(files, link);
+}
+
+// Gives the path that the link becomes.
+std::wstring ReceiveLinkedPhoto(const DeviceXferIntf_t& files, const std::wstring& link,
+                                SeparatePaths_t& places, udb::Waypoint_t& waypoint,
+                                const TransferContext_t& context) {
     try {
-        const bool isNew =
-            SyncDeviceFileToCacheFile(files, path, copy, context.cancelRequested, context.progress);
-        ThrowIfCancelled(context.cancelRequested);
-        if (isNew) {
-            return xif::Image_t(copy).Description();
+        const auto [copy, isNew] = ReceiveApart(files, link, places, context);
+        const std::wstring description = isNew ? xif::Image_t(copy).Description() : std::wstring();
+        if (!description.empty()) {  // or the user's own text would be lost
+            waypoint.Description(description);
         }
+        return copy;
     } catch (const glo::Terminate_t&) {
         throw;
     } catch (const base::except::Exception_t&) {  // the link can wait for the next transfer
+        return places.ForMissing(link);
     }
-    return {};
-}
-
-// Whether the photo would replace nothing there but a copy of itself.
-bool MayTake(const DeviceXferIntf_t& files, const std::wstring& path, const std::wstring& photo,
-             const TransferContext_t& context) {
-    if (!files.FileExists(path) || IsSameFile(files, path, photo)) {
-        return true;
-    }
-    if (files.FileSize(path) != win::FileSize(photo)) {
-        return false;
-    }
-    bool isCopy = false;
-    ReadEach(files, {path}, context,
-             [&](const std::wstring& present) { isCopy = udb::HaveSameContent(present, photo); });
-    ThrowIfCancelled(context.cancelRequested);
-    return isCopy;
 }
 
 // The links that the device gets, with the photos sent.
@@ -82,10 +73,10 @@ udb::Links_t LinksForDevice(const DeviceXferIntf_t& files, const udb::Links_t& l
     for (const std::wstring& link : links) {
         const bool isFile = win::FileExists(link);
         if (isFile && IsJpeg(link)) {
-            const std::wstring& path = places.For(link, [&](const std::wstring& place) {
-                return MayTake(files, place, link, context);
-            });
-            SendPhotoFile(files, link, path, context);
+            const auto [path, needsFile] = places.ForSent(link, files, context);
+            if (needsFile) {
+                SendPhotoFile(files, link, path, context);
+            }
             sent.push_back(path);
         } else if (isFile || IsVideo(link) || places.IsInFolder(link)) {  // sent before
             sent.push_back(link);
@@ -136,13 +127,8 @@ void ReceiveLinkedPhotos(const DeviceXferIntf_t& files, udb::Database_t& databas
             continue;
         }
         for (std::wstring& link : links) {
-            if (IsPhotoOnDevice(link, cacheFolder)) {
-                const std::wstring& copy = places.For(link);
-                const std::wstring description = DescriptionOfNewCopy(files, link, copy, context);
-                if (!description.empty()) {  // or the user's own text would be lost
-                    waypoint.Description(description);
-                }
-                link = copy;
+            if (IsPhotoOnDevice(files, link, places)) {
+                link = ReceiveLinkedPhoto(files, link, places, waypoint, context);
             }
         }
         waypoint.Links(links);
@@ -169,10 +155,9 @@ void ReceiveGeotaggedPhotoFile(const DeviceXferIntf_t& files, udb::Database_t& d
                                const TransferContext_t& context) {
     context.progress.Phase(thr::TransferPhase_t::Data, 0);
     try {
-        const std::wstring copy = SeparatePaths_t(cacheFolder, database).For(path);
-        SyncDeviceFileToCacheFile(files, path, copy, context.cancelRequested, context.progress);
-        ThrowIfCancelled(context.cancelRequested);
-        AddPhotoWaypoint(base::file::PathComponents_t(path).base, copy, database);
+        SeparatePaths_t places(cacheFolder, database);
+        const std::wstring copy = ReceiveApart(files, path, places, context).path;
+        AddPhotoWaypoint(base::file::PathComponents_t(NormalizePath(path)).base, copy, database);
     } catch (const CommunicationsError_t&) {  // this photo is skipped
     } catch (const xif::Exception_t&) {
     }

@@ -7,6 +7,10 @@
 // Photos that travel to and from devices. Paths on the device are those of DeviceXferIntf_t, and
 // folders end in "/". A file is copied only when it has changed (device_cache.h).
 //
+// Where we choose the name, a photo replaces no other one, neither on the device nor in the cache,
+// where stored databases may show it: it gets a free name. So one that has changed stands beside
+// its old copy.
+//
 // A cancel throws glo::Terminate_t. Every other failure to send is CommunicationsError_t, and has
 // no reason when the user was told that the device is full. A photo that can't be received is
 // skipped. The caller completes the transaction.
@@ -17,19 +21,17 @@ class DeviceXferIntf_t;
 bool SendPhotoFile(const DeviceXferIntf_t& files, const std::wstring& photo,
                    const std::wstring& path, const TransferContext_t& context);
 
-// ----- Photos that waypoints link to. Those of one name from different folders get different ones.
+// ----- Photos that waypoints link to.
 
 // Each link to a JPEG file on the device becomes that of its copy in the cache, even when there is
-// none yet. A new copy also brings its description, if it has one. Web addresses stay.
+// none yet. A new copy also brings its description, if it has one. Web addresses and the user's own
+// photos on this computer stay.
 void ReceiveLinkedPhotos(const DeviceXferIntf_t& files, udb::Database_t& database,
                          const std::wstring& cacheFolder, const TransferContext_t& context);
 
 // Changes the links in the database: those to photos now name their copies on the device, and the
 // device gets no others than those to files and videos. A waypoint that would have none left keeps
 // them all.
-//
-// A photo replaces no other one on the device, which may be the device's own: it gets a free name.
-// So one that was changed since it was sent stands beside its old copy.
 void SendLinkedPhotos(const DeviceXferIntf_t& files, udb::Database_t& database,
                       const std::wstring& deviceFolder, const TransferContext_t& context);
 

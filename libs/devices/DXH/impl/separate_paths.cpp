@@ -1,48 +1,114 @@
 #include "DXH/impl/separate_paths.h"
 
+#include "DXH/files/device_cache.h"
 #include "GLO/text.h"
+#include "THR/throw_if_cancelled.h"
 #include "UDB/database/database.h"
+#include "UDB/files/copies.h"
+#include "WIN/files/file_operations.h"
 #include "base/files/path.h"
 
 namespace dxh {
 
+namespace {
+
 using base::file::NormalizePath;
+
+bool HaveSameContent(const DeviceXferIntf_t& files, const std::wstring& path,
+                     const std::wstring& localPath, const TransferContext_t& context) {
+    if (files.FileSize(path) != win::FileSize(localPath)) {
+        return false;
+    }
+    bool isSame = false;
+    ReadEach(files, {path}, context, [&](const std::wstring& hostPath) {
+        isSame = udb::HaveSameContent(hostPath, localPath);
+    });
+    ThrowIfCancelled(context.cancelRequested);
+    return isSame;
+}
+
+// A place that is taken may belong to a photo of the same second from another folder.
+bool IsCopy(const DeviceXferIntf_t& files, const std::wstring& path, const std::wstring& localPath,
+            bool isTaken, const TransferContext_t& context) {
+    return (!isTaken && IsSameFile(files, path, localPath)) ||
+           HaveSameContent(files, path, localPath, context);
+}
+
+}  // namespace
 
 SeparatePaths_t::SeparatePaths_t(const std::wstring& folder, const udb::Database_t& database)
     : mFolder(NormalizePath(folder + L"/")) {
-    const auto take = [this](const std::wstring& path) {
-        if (IsInFolder(path)) {
-            Take(path.substr(mFolder.size()));
-        }
-    };
     for (const auto& [key, waypoint] : database.Waypoints()) {
-        take(waypoint.PhotoPath());
+        Take(waypoint.PhotoPath());
         for (const std::wstring& link : waypoint.Links()) {
-            take(link);
+            Take(link);
         }
     }
     for (const auto& [key, overlay] : database.RasterOverlays()) {
         if (overlay.JnxFilePath().IsKnown()) {
-            take(overlay.JnxFilePath().GetValue());
+            Take(overlay.JnxFilePath().GetValue());
         }
     }
 }
 
-const std::wstring& SeparatePaths_t::For(const std::wstring& file, const MayTake_t& mayTake) {
-    const std::wstring path = NormalizePath(file);
-    if (const auto known = mPlaces.find(path); known != mPlaces.end()) {
-        return known->second;
-    }
-    std::wstring name =
-        base::file::SafeComponent(base::file::PathComponents_t(path).BaseExtension());
-    while ((mayTake && !mayTake(mFolder + name)) || !Take(name)) {
-        name = base::file::IncrementFileName(name);
-    }
-    return mPlaces[path] = mFolder + name;
+SeparatePaths_t::Place_t SeparatePaths_t::ForReceived(const std::wstring& path,
+                                                      const DeviceXferIntf_t& files,
+                                                      const TransferContext_t& context) {
+    return For(path, [&](const std::wstring& place, bool isTaken) {
+        return win::FileExists(place) ? std::optional(IsCopy(files, path, place, isTaken, context))
+                                      : std::nullopt;
+    });
 }
 
-bool SeparatePaths_t::Take(const std::wstring& name) {
-    return mTakenNames.insert(glo::toupperstr(name)).second;
+SeparatePaths_t::Place_t SeparatePaths_t::ForSent(const std::wstring& localPath,
+                                                  const DeviceXferIntf_t& files,
+                                                  const TransferContext_t& context) {
+    return For(localPath, [&](const std::wstring& place, bool isTaken) {
+        return files.FileExists(place)
+                   ? std::optional(IsCopy(files, place, localPath, isTaken, context))
+                   : std::nullopt;
+    });
+}
+
+std::wstring SeparatePaths_t::ForMissing(const std::wstring& file) {
+    return For(file, [](const std::wstring&, bool) { return std::nullopt; }).path;
+}
+
+SeparatePaths_t::Place_t SeparatePaths_t::For(const std::wstring& file, const IsThere_t& isThere) {
+    const std::wstring path = NormalizePath(file);
+    if (const auto known = mPlaces.find(path); known != mPlaces.end()) {
+        return {known->second, false};
+    }
+    std::wstring place =
+        mFolder + base::file::SafeComponent(base::file::PathComponents_t(path).BaseExtension());
+    while (true) {
+        const bool isTaken = mTaken.contains(glo::toupperstr(place));
+        const std::optional<bool> hasFile = isThere(place, isTaken);
+        if (hasFile.value_or(!isTaken)) {
+            Take(place);
+            mPlaces[path] = place;
+            return {place, !hasFile};
+        }
+        place = mFolder + base::file::IncrementFileName(place);
+    }
+}
+
+void SeparatePaths_t::Take(const std::wstring& path) {
+    if (IsInFolder(path)) {
+        mTaken.insert(glo::toupperstr(path));
+    }
+}
+
+ReceivedCopy_t ReceiveApart(const DeviceXferIntf_t& files, const std::wstring& path,
+                            SeparatePaths_t& places, const TransferContext_t& context) {
+    const auto [copy, needsFile] = places.ForReceived(path, files, context);
+    if (!needsFile) {
+        TakeOverDate(copy, files.ModificationDate(path));
+        return {copy, false};
+    }
+    SyncDeviceFileToCacheFile(files, path, copy, context.cancelRequested, context.progress);
+    ThrowIfCancelled(context.cancelRequested);
+    return {copy, true};
 }
 
 }  // namespace dxh

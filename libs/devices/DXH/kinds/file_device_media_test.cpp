@@ -74,9 +74,9 @@ TEST_F(DeviceMedia, PhotosOfOneNameStayApart) {
 TEST_F(DeviceMedia, ReceivedLinksNameTheCopies) {
     PutPhoto(L"volume/a/IMG_1.JPG", L"Lake");
     PutPhoto(L"volume/b/img_1.jpg", L"Peak");
-    Put(L"secret.jpg", "secret");
+    Put(L"own.jpg", "own");
     Link(L"A", {L"a/IMG_1.JPG", L"a/plan.png", L"http://photos.example/x.jpg"});
-    Link(L"B", {L"b\\img_1.jpg", L"../secret.jpg", mFolder + L"secret.jpg"});
+    Link(L"B", {L"b\\img_1.jpg", L"../own.jpg", mFolder + L"own.jpg"});
     Link(L"C", {L"a/IMG_1.JPG"});
     PutPhoto(L"volume/a/plain.jpg", L"");
     udb::Waypoint_t described;
@@ -87,8 +87,8 @@ TEST_F(DeviceMedia, ReceivedLinksNameTheCopies) {
         dxh::ReceiveLinkedPhotos(*mFiles, mDb, mCache, mContext);
         EXPECT_THAT(LinksOf(L"A"), ElementsAre(mCache + L"IMG_1.JPG", L"a/plan.png",
                                                L"http://photos.example/x.jpg"));
-        EXPECT_THAT(LinksOf(L"B"),
-                    ElementsAre(mCache + L"img_1 (2).jpg", mCache + L"secret.jpg", testing::_));
+        EXPECT_THAT(LinksOf(L"B"), ElementsAre(mCache + L"img_1 (2).jpg", mCache + L"own.jpg",
+                                               mFolder + L"own.jpg"));
         EXPECT_EQ(LinksOf(L"C").at(0), mCache + L"IMG_1.JPG");
     }
     EXPECT_EQ(WaypointOf(L"A").Description(), L"Lake");
@@ -96,6 +96,41 @@ TEST_F(DeviceMedia, ReceivedLinksNameTheCopies) {
     EXPECT_EQ(WaypointOf(L"D").Description(), L"Spring") << "the photo has none";
     EXPECT_EQ(DescriptionIn(LinksOf(L"B").at(0)), L"Peak");
     EXPECT_THAT(Names(L"cache/"), ElementsAre("IMG_1.JPG", "img_1 (2).jpg", "plain.jpg"));
+}
+
+// A camera gives the names of deleted photos to new ones.
+TEST_F(DeviceMedia, WhatARecordShowsStaysWhenTheDeviceReusesItsName) {
+    const dxh::testing::Card_t card(mFiles);
+    const auto put = [&](const std::wstring& description, long taken) {
+        PutPhoto(L"volume/DCIM/IMG_1.JPG", description);
+        Put(L"volume/a.jnx", jnx::testing::SmallFile(plat::ReadableUtf8(description)));
+        for (const wchar_t* path : {L"DCIM/IMG_1.JPG", L"a.jnx"}) {
+            mFiles->ModificationDate(path, glo::Time_t(taken));
+        }
+    };
+    const auto receive = [&] {
+        udb::Database_t database(mDb);
+        dxh::ReceiveLinkedPhotos(*mFiles, database, mCache, mContext);
+        const std::wstring linked = database.wpt_begin()->second.Links().at(0);
+        card.ReceiveGeotaggedPhoto(database, L"DCIM/IMG_1.JPG", mCache, mContext);
+        card.ReceiveJnxOverlay(database, L"a.jnx", mCache, mContext);
+        EXPECT_EQ(std::next(database.wpt_begin())->second.PhotoPath(), linked);
+        return std::pair(linked, database.jovl_begin()->second.JnxFilePath().GetValue());
+    };
+    Link(L"A", {L"DCIM/IMG_1.JPG"});
+    put(L"Lake", 1'600'000'000);
+    const auto lake = receive();
+    const std::string lakeOverlay = Content(L"volume/a.jnx");
+    put(L"Peak", 1'600'000'000 + 60);
+    const auto peak = receive();
+    EXPECT_EQ(DescriptionIn(lake.first), L"Lake");
+    EXPECT_EQ(Content(L"cache/a.jnx"), lakeOverlay);
+    EXPECT_EQ(DescriptionIn(peak.first), L"Peak");
+    EXPECT_EQ(peak.second, mCache + L"a (2).jnx");
+
+    put(L"Peak", 1'600'000'000 + 3600);  // as when summer time begins
+    EXPECT_EQ(receive(), peak);
+    EXPECT_EQ(Names(L"cache/").size(), 4u);
 }
 
 TEST_F(DeviceMedia, SentLinksNameThePhotosOnTheDevice) {
@@ -177,6 +212,7 @@ TEST_F(DeviceMedia, ACancelEndsAsOneAndLeavesWholeFiles) {
         bool isCancelled = true;
         for (int question = 0; isCancelled; ++question) {
             SCOPED_TRACE(question);
+            std::filesystem::remove_all(Narrow(mCache));
             Put(L"cache/a.jpg", "old");
             Put(L"volume/Sent/photo.jpg", "old");
             udb::Database_t database(mDb);
@@ -188,10 +224,11 @@ TEST_F(DeviceMedia, ACancelEndsAsOneAndLeavesWholeFiles) {
                 EXPECT_FALSE(isCancelled);
             } catch (const glo::Terminate_t&) {
             }
-            EXPECT_TRUE(Content(L"cache/a.jpg") == "old" || Content(L"cache/a.jpg") == photo);
+            EXPECT_EQ(Content(L"cache/a.jpg"), "old");
             EXPECT_EQ(Content(L"volume/Sent/photo.jpg"), "old");
-            const std::wstring sent = L"volume/Sent/photo (2).jpg";
-            EXPECT_TRUE(!win::FileExists(mFolder + sent) || Content(sent) == photo);
+            for (const wchar_t* copy : {L"cache/a (2).jpg", L"volume/Sent/photo (2).jpg"}) {
+                EXPECT_TRUE(!win::FileExists(mFolder + copy) || Content(copy) == photo);
+            }
             ASSERT_LT(question, 100);
         }
     }
