@@ -1,13 +1,19 @@
 // The files that the map writer makes for public transport, byte by byte.
 #include <gtest/gtest.h>
 
+#include <array>
 #include <cstdint>
+#include <span>
 #include <string>
+#include <tuple>
 #include <utility>
 
+#include "UNT/core/testing.h"
 #include "UNT/road/graph/node_extras.h"
 #include "UNT/road/graph/testing.h"
 #include "UNT/tile/features/features.h"
+#include "UNT/transit/tables/stops.h"
+#include "UNT/transit/tables/strands.h"
 #include "support/map_writer/map_writer.h"
 
 namespace {
@@ -212,6 +218,58 @@ TEST(TransitWriter, TellsTheIdsOfPoints) {
         point.feature_ref = town.ids.at("T").points.at(name);
         ASSERT_EQ(unt::Status_t::Ok, unt::MDB_get_pnt(town, point));
         EXPECT_EQ(north * 256, point.posn.lat) << name;
+    }
+}
+
+// The first label of each strand's line, and its stops with their maps.
+std::string StrandsIn(const unt::_MDB_multi_nod_wa_type& wa) {
+    std::string all;
+    std::uint32_t strand = 0;
+    unt::MDB_multi_link_info_type info;
+    for (auto status = MDB_get_first_strand(wa, strand, info); status == unt::Status_t::Ok;
+         status = MDB_get_next_strand(wa, strand, info)) {
+        std::array<char, 20> label{};
+        EXPECT_EQ(unt::Status_t::Ok, MDB_get_multi_lbl(info.line.labels[0].label, wa, label));
+        all += label.data();
+        for (const auto& stop : std::span(info.stops).first(info.stop_count)) {
+            all += " " + std::to_string(stop.map_id) + ":" + std::to_string(stop.number);
+        }
+        all += "\n";
+    }
+    return all;
+}
+
+TEST(TransitWriter, AgreesWithTheEngineHoweverWideTheFieldsAre) {
+    for (const std::string options :
+         {"", "header=150",
+          "mask=0x55 spare=3 unit=4 least=label:3,length:2,service:4,stop:2,segment:2,point:4,"
+          "walk:3,target:2,time:4,timetable:3,strand:4,company:2,system:3"}) {
+        SCOPED_TRACE(options);
+        const map_writer::Files_t files = map_writer::MakeFiles(R"(
+            tile T id=7 format=2
+            road 6 0,0 1000,0
+            stop A 0,10
+            stop B 1000,10
+            entrance A 0,5
+            tile U id=8 format=2
+            road 6 1000,0 2000,0
+            stop C 2000,10
+            entrance - 2000,5
+            entrance C 2000,5 walk=300 attributes=0x41
+            transit CITY.MMR )" + options + R"(
+            company X label=X
+            service BLUE label=BLUE company=X
+            service RED label=RED,R company=X
+            strand RED A B C both-ways minutes=3
+            strand BLUE C A seconds=300)");
+        unt::_MDB_multi_nod_wa_type wa{.file = unt::testing::FileOf(files.at("CITY.MMR"))};
+        ASSERT_EQ(unt::Status_t::Ok, MDB_open_multimodal_wa(wa));
+        EXPECT_EQ("RED 7:1 7:2 8:3\nRED 8:3 7:2 7:1\nBLUE 8:3 7:1\n", StrandsIn(wa));
+        unt::_RTE_multi_access_node_type access;
+        ASSERT_EQ(unt::Status_t::Ok, RTE_get_access_info(wa, 2, 8, access));
+        EXPECT_EQ(std::tuple(300u, 0x41, 5 * 256, 2000 * 256),
+                  std::tuple(access.access_value, access.access_attr, access.position.lat,
+                             access.position.lon));
     }
 }
 
