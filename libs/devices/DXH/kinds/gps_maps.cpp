@@ -11,6 +11,7 @@
 #include "DXH/maps/build_image.h"
 #include "DXH/transfer/ioa_progress_adapter.h"
 #include "IOX/channel.h"
+#include "THR/throw_if_cancelled.h"
 #include "UDB/database/database.h"
 #include "WIN/files/temp_file.h"
 
@@ -85,6 +86,33 @@ void SendFile(const win::SmartTempFile_t& image, Send send) {
         throw base::except::OutOfRange_t(__FILE__, __LINE__, L"no region takes such an image");
     }
     send(file, static_cast<std::uint32_t>(file.size()));
+}
+
+// Ends an upload between two packets when the user cancels. An upload asks only its progress.
+class CancellableProgress_t : public TransferProgress_t {
+public:
+    CancellableProgress_t(TransferProgress_t& shown, const thr::CancelRequested_t& cancelRequested)
+        : mShown(shown), mCancelRequested(cancelRequested) {}
+
+    using TransferProgress_t::Completed;
+    using TransferProgress_t::Phase;
+    void Phase(const thr::TransferPhase_t& phase, std::uint32_t total) override {
+        mShown.Phase(phase, total);
+    }
+    void Completed(std::uint32_t count) override {
+        mShown.Completed(count);
+        thr::ThrowIfCancelled(mCancelRequested);
+    }
+
+private:
+    TransferProgress_t& mShown;
+    const thr::CancelRequested_t& mCancelRequested;
+};
+
+void FillRegion(iox::Channel_t& channel, std::uint16_t region, std::uint32_t size,
+                bin::istream& data, TransferProgress_t& progress) {
+    CancellableProgress_t cancellable(progress, channel.Link().mCancelRequested);
+    channel.SetRegion(region, size, data, cancellable);
 }
 
 void ReceiveMapList(iox::Channel_t& channel, udb::Database_t& maps, TransferProgress_t& progress) {
@@ -188,12 +216,12 @@ void Gps_t::ReceiveMaps(udb::Database_t& maps, iox::Channel_t& channel,
 
 void Gps_t::TransferMaps(iox::Channel_t& channel, std::uint16_t region, std::uint32_t size,
                          bin::ifstream& image, TransferProgress_t& progress) const {
-    channel.SetRegion(region, size, image, progress);
+    FillRegion(channel, region, size, image, progress);
 }
 
 void Gps_t::SendRegionData(iox::Channel_t& channel, std::uint16_t region, std::uint32_t size,
                            bin::istream& data, TransferProgress_t& progress) const {
-    channel.SetRegion(region, size, data, progress);
+    FillRegion(channel, region, size, data, progress);
 }
 
 }  // namespace dxh

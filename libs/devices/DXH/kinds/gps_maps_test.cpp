@@ -164,6 +164,18 @@ TEST_F(GpsMaps, ThatCannotBeReadAreSkipped) {
     EXPECT_EQ(NamesIn(mDb.Waypoints()), "Camp");
 }
 
+TEST_F(GpsMaps, StopWhenTheUserCancels) {
+    ScriptedGps_t device(cMapsAndWaypoints);
+    device.unit.Says(MapRegion_t().Frame());
+    device.unit.Says(cReady);
+    device.unit.cancel.Set();
+    const win::SmartTempFile_t image(L"img", 0);
+    plat::fs::WriteFile(Narrow(image.Path()), std::string(500, 'x'));
+    EXPECT_THROW(device.SendMapImage(image, mDb, {}, ContextFor(device)), glo::Terminate_t);
+    EXPECT_EQ(device.unit.Heard(), "10=63 75 36 45");
+    EXPECT_NE(mProgress.Phase(), thr::TransferPhase_t::End);
+}
+
 TEST_F(GpsMaps, MayComeFromElsewhere) {
     const std::vector<char> content(500, 'x');
     for (const bool fits : {true, false}) {
