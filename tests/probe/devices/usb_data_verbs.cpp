@@ -4,6 +4,7 @@
 #include "DXH/kinds/usb_gps.h"
 #include "DXH/transfer/xfer_types.h"
 #include "IOX/channel.h"
+#include "TDB/product_dir.h"
 #include "TUI/message_box.h"
 #include "TUI/progress_dialog.h"
 #include "UDB/database/database_file.h"
@@ -62,6 +63,9 @@ struct Transfer_t {
             types.Routes(true);
         } else if (word == "tracks") {
             types.Tracks(true);
+        } else if (word == "maps") {
+            tdb::ProductDir_t::AllowMapInstallation(true);
+            types.Maps(true);
         } else if (word.starts_with(cCancel)) {
             progress.cancelAt = NumberOf<unsigned int>(word.substr(cCancel.size()));
         } else {
@@ -125,7 +129,8 @@ void UsbMapList(const Arguments_t& arguments, Answer_t& answer) {
 constexpr Verb_t cVerbs[] = {
     {"usb waypoints", "", "name and position of each waypoint of the first unit", UsbWaypoints},
     {"usb receive", "PATH [KIND…]",
-     "ok; saves a database. KIND: waypoints, routes, tracks, or cancel:N for a cancel at step N",
+     "ok; saves a database. KIND: waypoints, routes, tracks, maps, or cancel:N for a cancel at "
+     "step N",
      UsbReceive},
     {"usb send", "PATH [KIND…]", "ok; sends that database", UsbSend},
     {"usb categories", "", "the 16 names, after those of the unit were received", UsbCategories},
