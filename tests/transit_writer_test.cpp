@@ -254,7 +254,7 @@ TEST(TransitWriter, AgreesWithTheEngineHoweverWideTheFieldsAre) {
             tile U id=8 format=2
             road 6 1000,0 2000,0
             stop C 2000,10
-            entrance - 2000,5
+            entrance B 2000,5
             entrance C 2000,5 walk=300 attributes=0x41
             transit CITY.MMR )" + options + R"(
             company X label=X

@@ -14,9 +14,9 @@ namespace {
 // The place on a road that is nearest to an entrance. Lengths are in semicircles.
 struct Foot_t {
     const Link_t* link = nullptr;
-    std::size_t point = 0;  // the last of the link's positions before it
-    double beyond = 0;      // that position
-    double aside = std::numeric_limits<double>::infinity();
+    std::size_t point = 0;  // the last of the link's positions before that place
+    double beyond = 0;      // from this position to that place
+    double aside = std::numeric_limits<double>::infinity();  // from there to the entrance
 };
 
 void TakeNearer(Position_t at, const Link_t& link, Foot_t& best) {

@@ -54,7 +54,6 @@ std::uint32_t HighestKey(const std::vector<Place>& places) {
     return highest;
 }
 
-// Puts the table at `at`, behind the word that says how wide its fields are.
 Records_t AddStops(const Group_t& file, const TransitPlaces_t& places, const Segments_t& segments,
                    bool canArriveBy, Subfile_t& mmr) {
     const Segments_t::Table_t leaving = segments.Leaving(), arriving = segments.Arriving();
@@ -110,7 +109,7 @@ void AddMaps(const Group_t& file, const TransitPlaces_t& places, std::size_t sto
     mmr.Table(128, records.bytes, Number(records.size, 2));
 }
 
-// A file without companies or systems has no place for them either.
+// Without companies, or without systems, the place of their table is 0.
 void AddOwners(const TransitLines_t& lines, Subfile_t& mmr) {
     mmr.Put(162, Number(lines.CompanyLayout(), 2));
     if (!lines.companies.empty()) {

@@ -1,7 +1,6 @@
 #include "support/map_writer/transit_places.h"
 
 #include <algorithm>
-#include <cmath>
 
 #include "support/map_writer/bytes.h"
 #include "support/map_writer/network.h"
@@ -41,17 +40,23 @@ TransitPlaces_t::TransitPlaces_t(const Line_t& file, const Recipe_t& recipe, con
             covered.push_back(tile.Value("id", 1));
         }
     }
-    for (const std::int64_t id : covered) {
-        Map_t map{id, stops.size(), 0, entrances.size(), 0};
+    const auto forTilesOf = [&](const Map_t& map, auto add) {
         for (const Tile_t& tile : recipe.tiles) {
-            if (tile.Value("id", 1) == id) {
-                AddStops(tile, ids.at(tile.Word(0)));
-                AddEntrances(tile, ids.at(tile.Word(0)));
+            if (tile.Value("id", 1) == map.id) {
+                (this->*add)(tile, ids.at(tile.Word(0)));
             }
         }
+    };
+    for (const std::int64_t id : covered) {
+        Map_t& map = maps.emplace_back(Map_t{id, stops.size(), 0, 0, 0});
+        forTilesOf(map, &TransitPlaces_t::AddStops);
         map.stopCount = stops.size() - map.firstStop;
+    }
+    // An entrance may lead to a stop in another map.
+    for (Map_t& map : maps) {
+        map.firstEntrance = entrances.size();
+        forTilesOf(map, &TransitPlaces_t::AddEntrances);
         map.entranceCount = entrances.size() - map.firstEntrance;
-        maps.push_back(map);
     }
 }
 
