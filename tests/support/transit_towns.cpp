@@ -82,17 +82,18 @@ TransitTown_t TwoStations(const std::string& departures, const std::string& opti
 }
 
 TransitTown_t SixTilesInARow() {
-    constexpr int cWidth = 400, cBend = 100;
+    constexpr int cTiles = 6, cWidth = 400, cBend = 100;
     std::string recipe;
     std::vector<Position_t> street{{0, 0}};
-    for (int tile = 1; tile <= 6; ++tile) {
+    for (int tile = 1; tile <= cTiles; ++tile) {
         const Position_t west = street.back();
         const Position_t bend{west.east + cWidth / 2, cBend}, east{west.east + cWidth, 0};
         const std::string id = std::to_string(tile);
-        recipe += "tile " + id + " id=" + id + " format=2\n" + "node W " + Word(west) +
-                  (tile == 1 ? "\n" : " edge\n") + "node E " + Word(east) +
-                  (tile == 6 ? "\n" : " edge\n") + "road 6 W " + Word(bend) + " E\n" + "road 6 " +
-                  Word(bend) + " " + Word({bend.east, -cBend}) + "\n";
+        recipe += "tile " + id + " id=" + id + " format=2";
+        recipe += "\nnode W " + Word(west) + (tile > 1 ? " edge" : "");
+        recipe += "\nnode E " + Word(east) + (tile < cTiles ? " edge" : "");
+        recipe += "\nroad 6 W " + Word(bend) + " E";
+        recipe += "\nroad 6 " + Word(bend) + " " + Word({bend.east, -cBend}) + "\n";
         street.insert(street.end(), {bend, east});
     }
     return {recipe, street.front(), street.back(), MetresAlong(street)};
@@ -103,6 +104,5 @@ TransitTown_t CityOfTwentyLines() {
     const std::string side = std::to_string(cSide);
     return {"tile 1 id=1 format=2\ncity " + side + " " + side + " roads\n" + CityLines_t().Recipe(),
             {0, 0},
-            {cLast, cLast},
-            MetresAlong({{0, 0}, {cLast, 0}, {cLast, cLast}})};
+            {cLast, cLast}};
 }

@@ -13,7 +13,7 @@
 struct TransitTown_t {
     std::string recipe;
     map_writer::Position_t start, goal;  // on a street
-    int metres;                          // from there to there on foot
+    int metres = 0;                      // from there to there on foot; unknown in the city
 };
 
 // A street with the stops WEST and EAST, 5 km apart. The trip begins and ends 100 m beyond their
