@@ -61,12 +61,8 @@ public:
     bool SupportsSendingFitLocations() const { return Supports(Capability_t::FitLocationsTo); }
 
     // One file of those. Here a cancel throws glo::Terminate_t.
-    void ReceiveFitLocation(const std::wstring& path, udb::Database_t& database,
-                            const TransferContext_t& context) const;
     void ReceiveSdxFile(const std::wstring& path, const XferTypes_t& types,
                         udb::Database_t& database, const TransferContext_t& context) const;
-    void ReceiveFitActivities(const std::wstring& path, udb::Database_t& database,
-                              const TransferContext_t& context) const;
     void ReceiveFitCourses(const std::wstring& path, udb::Database_t& database,
                            const TransferContext_t& context) const;
 

@@ -216,25 +216,11 @@ DeviceXferIntf_t::Paths_t BrelkoXmlDevice_t::LocationFiles(const TransferContext
     return isNewest ? DeviceXferIntf_t::Paths_t{own} : found;
 }
 
-void BrelkoXmlDevice_t::ReceiveFitLocation(const std::wstring& path, udb::Database_t& database,
-                                           const TransferContext_t& context) const {
-    ReadFile(path, context, [&](const std::wstring& file) {
-        ReadFitLocations(context.cancelRequested, context.progress, file, database);
-    });
-}
-
 void BrelkoXmlDevice_t::ReceiveSdxFile(const std::wstring& path, const XferTypes_t& types,
                                        udb::Database_t& database,
                                        const TransferContext_t& context) const {
     ReadFile(path, context, [&](const std::wstring& file) {
         ReadSdxFile(context.progress, file, types, database, context.cancelRequested);
-    });
-}
-
-void BrelkoXmlDevice_t::ReceiveFitActivities(const std::wstring& path, udb::Database_t& database,
-                                             const TransferContext_t& context) const {
-    ReadFile(path, context, [&](const std::wstring& file) {
-        ReadFitActivities(context.cancelRequested, context.progress, file, database);
     });
 }
 

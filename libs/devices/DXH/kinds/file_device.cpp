@@ -5,6 +5,7 @@
 #include "DXH/description/device_file.h"
 #include "DXH/exception.h"
 #include "DXH/files/adm_image.h"
+#include "DXH/files/fitness_files.h"
 #include "DXH/files/gpx_file.h"
 #include "DXH/impl/tell_and_exit.h"
 #include "DXH/impl/text.h"
@@ -14,6 +15,7 @@
 #include "GLO/xslt.h"
 #include "LBF/database.h"
 #include "THR/throw_if_cancelled.h"
+#include "WIN/files/file_operations.h"
 #include "WIN/files/temp_file.h"
 #include "base/files/path.h"
 
@@ -39,32 +41,56 @@ void TurnPhotosIntoMapPoints(udb::Database_t& database) {
 
 void FileDevice_t::SendDatabase(const lbf::Database_t& library, const XferTypes_t& types,
                                 const std::wstring& path, const TransferContext_t& context) const {
-    Send({library.UserData(), types, &library}, path, context);
+    Send({library.UserData(), types, &library}, {path}, context);
 }
 
 void FileDevice_t::SendDatabaseFile(const udb::Database_t& database, const XferTypes_t& types,
                                     const std::wstring& path,
                                     const TransferContext_t& context) const {
     if (HoldsUserData(types)) {
-        Send({database, types, nullptr}, path, context);
+        Send({database, types, nullptr}, {path}, context);
     } else {
         context.progress.Phase(thr::TransferPhase_t::End, 0);
     }
 }
 
-void FileDevice_t::Send(const OutgoingData_t& data, const std::wstring& path,
+void FileDevice_t::Send(const OutgoingData_t& data, const DeviceXferIntf_t::Paths_t& paths,
                         const TransferContext_t& context) const {
     Reporting(context.box, [&] {
-        const win::SmartTempFile_t local(cTemporaryName, 0);
-        Write(data, path, local.Path(), context);
+        std::vector<Written_t> files;
+        for (const std::wstring& path : paths) {
+            files.push_back({path, new win::SmartTempFile_t(cTemporaryName, 0)});
+            Write(data, path, files.back().local->Path(), context);
+        }
         if (context.cancelRequested()) {
             return;
         }
-        const bool isNew = !mFiles->FileExists(path);
-        SendLocalFile(*mFiles, DisplayName(), local.Path(), path, context);
-        FinishSending(path, isNew, context.cancelRequested);
+        if (files.size() > 1) {  // a single one is checked when it is sent
+            RequireRoomFor(files, context.box);
+        }
+        for (const auto& [path, local] : files) {
+            const bool isNew = !mFiles->FileExists(path);
+            SendLocalFile(*mFiles, DisplayName(), local->Path(), path, context);
+            FinishSending(path, isNew, context.cancelRequested);
+        }
         context.progress.Phase(thr::TransferPhase_t::End, 0);
     });
+}
+
+// Each has to fit beside the old one, which then makes room for the next.
+void FileDevice_t::RequireRoomFor(const std::vector<Written_t>& files,
+                                  tui::MessageBoxIntf_t& box) const {
+    for (const Written_t& file : files) {
+        mFiles->RemoveUnfinished(file.path);
+    }
+    std::uint64_t room = mFiles->FreeSpace();
+    for (const auto& [path, local] : files) {
+        const std::uint64_t size = win::FileSize(local->Path());
+        if (size > room) {
+            TellAndExit(box, Text("IDS_DXH_48", DisplayName()));
+        }
+        room += (mFiles->FileExists(path) ? mFiles->FileSize(path) : 0) - size;
+    }
 }
 
 void FileDevice_t::Write(const OutgoingData_t& data, const std::wstring& path,
@@ -132,6 +158,20 @@ void FileDevice_t::Read(const IncomingData_t& data, const std::wstring& path,
         ReadAdmFile(context.box, context.progress, context.cancelRequested, localPath, data.types,
                     data.records);
     }
+}
+
+void FileDevice_t::ReceiveFitLocation(const std::wstring& path, udb::Database_t& database,
+                                      const TransferContext_t& context) const {
+    ReadFile(path, context, [&](const std::wstring& file) {
+        ReadFitLocations(context.cancelRequested, context.progress, file, database);
+    });
+}
+
+void FileDevice_t::ReceiveFitActivities(const std::wstring& path, udb::Database_t& database,
+                                        const TransferContext_t& context) const {
+    ReadFile(path, context, [&](const std::wstring& file) {
+        ReadFitActivities(context.cancelRequested, context.progress, file, database);
+    });
 }
 
 void FileDevice_t::ReceiveFitnessDatabase(udb::Database_t& database, const XferTypes_t& types,

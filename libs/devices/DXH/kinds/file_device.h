@@ -10,6 +10,9 @@
 namespace glo {
 class CommunicationsError_t;
 }
+namespace win {
+class SmartTempFile_t;
+}
 
 namespace dxh {
 
@@ -23,8 +26,8 @@ class BrelkoDeviceFileIntf_t;
 // and a damaged one changes nothing in the database. Receiving otherwise drops the kinds that are
 // not asked for from the whole database, also from what it held before: see ReadGpxFile().
 //
-// A request to cancel ends a transfer without an error. Only while data is being written for a
-// device with a description file it is glo::Terminate_t.
+// A request to cancel ends a transfer without an error, except where a comment says that it throws,
+// and while data is being written for a device with a description file: that is glo::Terminate_t.
 class FileDevice_t : public Device_t {
 public:
     bool SupportsFileIntf() const override { return true; }
@@ -51,6 +54,11 @@ public:
     void ReceiveDatabaseFile(udb::Database_t& database, const XferTypes_t& types,
                              const std::wstring& path, const TransferContext_t& context) const;
 
+    // One file of places or activities (FIT). A cancel throws glo::Terminate_t.
+    void ReceiveFitLocation(const std::wstring& path, udb::Database_t& database,
+                            const TransferContext_t& context) const;
+    void ReceiveFitActivities(const std::wstring& path, udb::Database_t& database,
+                              const TransferContext_t& context) const;
     // Without the files of the tracks.
     using Device_t::ReceiveFitnessDatabase;
     void ReceiveFitnessDatabase(udb::Database_t& database, const XferTypes_t& types,
@@ -115,7 +123,8 @@ protected:
                        const TransferContext_t& context,
                        std::list<TelemetryFilePathPair_t>& telemetry) const;
 
-    virtual void Send(const OutgoingData_t& data, const std::wstring& path,
+    // The same data into each of the files. None is replaced unless there is room for all.
+    virtual void Send(const OutgoingData_t& data, const DeviceXferIntf_t::Paths_t& paths,
                       const TransferContext_t& context) const;
     // By way of a file on this computer.
     virtual void Receive(const IncomingData_t& data, const std::wstring& path,
@@ -125,6 +134,12 @@ protected:
                        const TransferContext_t& context) const;
 
 private:
+    // A file on this computer, and the path that it is for.
+    struct Written_t {
+        std::wstring path;
+        glo::SmartPtr_t<win::SmartTempFile_t> local;
+    };
+
     // The description file that tells which GPX extensions are understood; null for none.
     virtual const BrelkoDeviceFileIntf_t* Reader() const = 0;
     // The one whose device has recorded the tracks; null when they are not to be marked.
@@ -139,6 +154,7 @@ private:
     virtual void ReadGuarded(const std::wstring& path, const std::function<void()>& read) const = 0;
     virtual std::wstring MessageFor(const glo::CommunicationsError_t& error) const = 0;
 
+    void RequireRoomFor(const std::vector<Written_t>& files, tui::MessageBoxIntf_t& box) const;
     void Write(const OutgoingData_t& data, const std::wstring& path, const std::wstring& localPath,
                const TransferContext_t& context) const;
     void Read(const IncomingData_t& data, const std::wstring& path, const std::wstring& localPath,

@@ -223,6 +223,28 @@ TEST_F(FileDevice, AFullDeviceIsToldOnceAndKeepsItsFiles) {
     EXPECT_TRUE(OnVolume(cSentGpx) == gpx);
 }
 
+TEST_F(FileDevice, APlainVolumeGetsBothFilesOrNone) {
+    Put(L"volume/.keep");
+    for (int i = 0; i < 300; ++i) {
+        AddWaypoint(L"Post " + std::to_wstring(i), At(5, 5));
+    }
+    const Card_t card = Card();
+    bool isSent = false;
+    for (std::uint64_t room = 20'000; !isSent; room += 20'000) {
+        SCOPED_TRACE(room);
+        mFiles->room = room;
+        try {
+            card.SendDatabase(mDb, cAll, mContext);
+            isSent = true;
+        } catch (const glo::ExitThread_t&) {
+            EXPECT_EQ(std::exchange(mBox.text, {}), L"There isn't enough room on Card.");
+        }
+        EXPECT_EQ(mFiles->FileExists(cAdm), isSent);
+        EXPECT_EQ(mFiles->FileExists(cGpx), isSent);
+        ASSERT_LT(room, 1'000'000u);
+    }
+}
+
 TEST_F(FileDevice, ACancelAtAnyPointLeavesWholeFiles) {
     Put(L"volume/.keep");
     const Card_t card = Card();
@@ -366,6 +388,6 @@ TEST_F(FileDevice, FitnessDataTellsItsFiles) {
     EXPECT_EQ(activities.front().path, mFolder + L"volume/Brelko/Activities/a.fit");
 
     mCancel.Set();
-    card.ReceiveFitnessDatabase(received, files, cAll, mContext);
+    EXPECT_THROW(card.ReceiveFitnessDatabase(received, files, cAll, mContext), glo::Terminate_t);
     EXPECT_TRUE(card.ReceiveFitnessActivities(Factory_t(), mContext).empty());
 }

@@ -36,8 +36,12 @@ public:
                       const TransferContext_t& context) const override;
     void ReceiveDatabase(udb::Database_t& database, const XferTypes_t& types,
                          const TransferContext_t& context) const override;
+    // By way of a file on this computer, which stays there.
+    void ReceiveDatabase(lbf::Database_t& library, const XferTypes_t& types,
+                         const std::wstring& path, const std::wstring& localPath,
+                         const TransferContext_t& context) const;
     // Places from the file of locations, and tracks from those of activities. The list tells the
-    // file of each track.
+    // file of each track. A cancel throws glo::Terminate_t, unless it comes before an activity.
     using FileDevice_t::ReceiveFitnessDatabase;
     void ReceiveFitnessDatabase(udb::Database_t& database,
                                 std::map<udb::TrackId_t, std::wstring>& files,
@@ -83,7 +87,7 @@ protected:
     RemovableMedia_t(const std::wstring& volume, const std::wstring& displayName,
                      std::shared_ptr<const DeviceXferIntf_t> files, Capabilities_t capabilities);
 
-    void Send(const OutgoingData_t& data, const std::wstring& path,
+    void Send(const OutgoingData_t& data, const DeviceXferIntf_t::Paths_t& paths,
               const TransferContext_t& context) const override;
     void Receive(const IncomingData_t& data, const std::wstring& path,
                  const std::wstring& localPath, const TransferContext_t& context) const override;
@@ -100,10 +104,9 @@ private:
                const TransferContext_t& context) const override;
     void ReadGuarded(const std::wstring& path, const std::function<void()>& read) const override;
     std::wstring MessageFor(const glo::CommunicationsError_t& error) const override;
-    // False when a request to cancel ended them.
-    bool ReadLocations(udb::Database_t& database, const TransferContext_t& context) const;
-    bool ReadActivities(udb::Database_t& database, std::map<udb::TrackId_t, std::wstring>& files,
-                        const TransferContext_t& context) const;
+    // False when a request to cancel came between two files.
+    bool ReceiveActivities(udb::Database_t& database, std::map<udb::TrackId_t, std::wstring>& files,
+                           const TransferContext_t& context) const;
 
     std::wstring mVolume;
     std::wstring mDisplayName;

@@ -2,12 +2,12 @@
 #include "ADM/exception.h"
 #include "DSK/error.h"
 #include "DXH/exception.h"
-#include "DXH/files/fitness_files.h"
 #include "DXH/impl/text.h"
 #include "DXH/kinds/removable_media.h"
 #include "DXH/transfer/database_observer.h"
 #include "DXH/transfer/received_data.h"
 #include "FIL/error.h"
+#include "LBF/database.h"
 #include "THR/throw_if_cancelled.h"
 #include "WIN/error.h"
 #include "WIN/files/file_error.h"
@@ -18,19 +18,18 @@ namespace dxh {
 void RemovableMedia_t::SendDatabase(const udb::Database_t& database, const XferTypes_t& types,
                                     const TransferContext_t& context) const {
     if (HoldsUserData(types)) {
-        SendDatabaseFile(database, types, AdmPath(), context);
-        SendDatabaseFile(database, types, GpxPath(), context);
+        Send({database, types, nullptr}, {AdmPath(), GpxPath()}, context);
     }
 }
 
-void RemovableMedia_t::Send(const OutgoingData_t& data, const std::wstring& path,
+void RemovableMedia_t::Send(const OutgoingData_t& data, const DeviceXferIntf_t::Paths_t& paths,
                             const TransferContext_t& context) const {
     if (!HoldsUserData(data.types)) {
         context.progress.Phase(thr::TransferPhase_t::End, 0);
         return;
     }
     try {
-        FileDevice_t::Send(data, path, context);
+        FileDevice_t::Send(data, paths, context);
     } catch (const glo::Terminate_t&) {  // the user knows
     }
 }
@@ -55,6 +54,12 @@ void RemovableMedia_t::ReceiveDatabase(udb::Database_t& database, const XferType
     } catch (const win::Error_t&) {
         throw CommunicationsError_t(__FILE__, __LINE__, {});
     }
+}
+
+void RemovableMedia_t::ReceiveDatabase(lbf::Database_t& library, const XferTypes_t& types,
+                                       const std::wstring& path, const std::wstring& localPath,
+                                       const TransferContext_t& context) const {
+    Receive({library.UserData(), types, true}, path, localPath, context);
 }
 
 void RemovableMedia_t::Receive(const IncomingData_t& data, const std::wstring& path,
@@ -109,10 +114,10 @@ void RemovableMedia_t::ReceiveFitnessDatabase(udb::Database_t& database,
                                               const XferTypes_t& types,
                                               const TransferContext_t& context) const {
     Reporting(context.box, [&] {
-        if (types.Waypoints() && !ReadLocations(database, context)) {
-            return;
+        if (types.Waypoints() && GetFileXferIntf().FileExists(FitLocationsPath())) {
+            ReceiveFitLocation(FitLocationsPath(), database, context);
         }
-        if (types.Tracks() && !ReadActivities(database, files, context)) {
+        if (types.Tracks() && !ReceiveActivities(database, files, context)) {
             return;
         }
         ThrowIfCancelled(context.cancelRequested);
@@ -121,28 +126,18 @@ void RemovableMedia_t::ReceiveFitnessDatabase(udb::Database_t& database,
     });
 }
 
-bool RemovableMedia_t::ReadLocations(udb::Database_t& database,
-                                     const TransferContext_t& context) const {
-    DeviceXferIntf_t::Paths_t found;
-    GetFileXferIntf().FindFiles(FitLocationsPath(), found);
-    return ReadEach(GetFileXferIntf(), found, context, [&](const std::wstring& path) {
-        ReadFitLocations(context.cancelRequested, context.progress, path, database);
-    });
-}
-
-bool RemovableMedia_t::ReadActivities(udb::Database_t& database,
-                                      std::map<udb::TrackId_t, std::wstring>& files,
-                                      const TransferContext_t& context) const {
+bool RemovableMedia_t::ReceiveActivities(udb::Database_t& database,
+                                         std::map<udb::TrackId_t, std::wstring>& files,
+                                         const TransferContext_t& context) const {
     DatabaseObserver_t observer(database, files);
     DeviceXferIntf_t::Paths_t found;
     GetFileXferIntf().FindFiles(FitActivitiesPath(), found);
-    const auto read = [&](const std::wstring& path) {
-        observer.Watch(path, [&] {
-            ReadFitActivities(context.cancelRequested, context.progress, path, database);
-        });
-    };
-    if (!ReadEach(GetFileXferIntf(), found, context, read)) {
-        return false;
+    for (const std::wstring& path : found) {
+        if (context.cancelRequested()) {
+            return false;
+        }
+        observer.Watch(GetFileXferIntf().AbsolutePath(path),
+                       [&] { ReceiveFitActivities(path, database, context); });
     }
     if (mParent) {
         AddDeviceInfoToTracksInDb(database, context.cancelRequested, mParent->ModelDescription(),

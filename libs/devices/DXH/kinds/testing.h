@@ -19,8 +19,16 @@ public:
     std::uint64_t FreeSpace(const std::wstring& path) const override {
         return FreeSpace() + (FileExists(path) ? FileSize(path) : 0);
     }
+    void SendFile(fil::FileIntf_t& source, const std::wstring& path, TransferProgress_t& progress,
+                  thr::CancelRequested_t& cancelRequested) const override {
+        const std::uint64_t replaced = FileExists(path) ? FileSize(path) : 0;
+        DeviceXfer_t::SendFile(source, path, progress, cancelRequested);
+        if (room) {
+            *room += replaced - (FileExists(path) ? FileSize(path) : 0);
+        }
+    }
 
-    std::optional<std::uint64_t> room;
+    mutable std::optional<std::uint64_t> room;
 };
 
 class Card_t : public RemovableMedia_t {
