@@ -261,12 +261,33 @@ Reply_t Responder_t::SendObject(const Request_t& request) {
 }
 
 Reply_t Responder_t::SetObjectPropValue(const Request_t& request) {
+    constexpr std::uint32_t cFileName = 0xDC07;
     constexpr std::uint32_t cDateModified = 0xDC09;
-    if (request.parameters[1] != cDateModified) {
+    const Object_t& object = ObjectOf(request.parameters[0]);
+    std::size_t offset = 0;
+    const std::string value = TextAt(request.data, offset);
+    switch (request.parameters[1]) {
+        case cFileName:
+            return Rename(request.parameters[0], value);
+        case cDateModified:
+            SetDate(object.path, value);
+            return {};
+        default:
+            return {cInvalidParameter};
+    }
+}
+
+Reply_t Responder_t::Rename(std::uint32_t handle, const std::string& name) {
+    Object_t& object = mObjects.at(handle);
+    const fs::path path = object.path.parent_path() / name;
+    if (fs::exists(path) || name.find('/') != name.npos) {
         return {cInvalidParameter};
     }
-    std::size_t offset = 0;
-    SetDate(ObjectOf(request.parameters[0]).path, TextAt(request.data, offset));
+    fs::rename(object.path, path);
+    mHandles.erase(object.path);
+    mHandles[path] = handle;
+    object.path = path;
+    object.name = name;
     return {};
 }
 

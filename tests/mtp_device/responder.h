@@ -81,6 +81,8 @@ private:
     Reply_t SendObject(const Request_t& request);
     Reply_t SetObjectPropValue(const Request_t& request);
 
+    Reply_t Rename(std::uint32_t handle, const std::string& name);
+
     // Lookups throw the reply that refuses the operation.
     const Storage_t& StorageOf(std::uint32_t id) const;
     const Object_t& ObjectOf(std::uint32_t handle) const;

@@ -77,6 +77,7 @@ inline constexpr std::uint16_t gcMtpRespObjectPropNotSupported = 0xA80A;
 inline constexpr std::uint16_t gcMtpObjFmtUnknown = 0x3000;
 inline constexpr std::uint16_t gcMtpObjFmtAssociation = 0x3001;  // a folder
 inline constexpr std::uint16_t gcMtpAssocTypeGenericFolder = 1;
+inline constexpr std::uint16_t gcMtpObjPropFileName = 0xDC07;
 inline constexpr std::uint16_t gcMtpObjPropDateModified = 0xDC09;
 
 inline constexpr std::uint16_t gcMtpStorageTypeFixedRom = 1;

@@ -85,8 +85,7 @@ public:
     // folder. The error of a file that does not fit has the code gcDeviceFull. The caller sets the
     // phase.
     //
-    // The exception is MtpXfer_t, since MTP can't replace a file in one step: once the new file is
-    // known to fit, the old one is removed first, and a failure after that leaves neither.
+    // The exception is a full storage of an MTP device: see MtpXfer_t.
     virtual void SendFile(fil::FileIntf_t& source, const std::wstring& path,
                           TransferProgress_t& progress,
                           thr::CancelRequested_t& cancelRequested) const = 0;

@@ -34,7 +34,6 @@ public:
                       glo::AutoPtr<BrelkoDeviceFileIntf_t> description);
 
     win::UniqueDeviceId_t UniqueDeviceId() const override;
-    // Sends the changed file. When that fails it tries to put the old one back, and throws.
     void Rename(const std::wstring& name) const override;
     std::wstring XmlFilePath() const override { return mDescriptionPath; }
     bool EnsureFileIsMarkedUnread(const std::wstring&) const override { return true; }
@@ -43,9 +42,6 @@ public:
 
 private:
     std::wstring NameWhenUnnamed() const override { return ModelDescription(); }
-    bool HoldsDescription(const std::wstring& localPath) const;
-    void ReceiveDescription(const std::wstring& localPath) const;
-    void SendDescription(const std::wstring& localPath) const;
 
     std::wstring mDescriptionPath;
 };

@@ -274,25 +274,72 @@ TEST_F(Mtp, FilesBehaveAsOnAVolume) {
     });
 }
 
-TEST_F(Mtp, AFailedChangeOfLetterCaseKeepsTheContent) {
+TEST_F(Mtp, TheOldFileStaysUntilTheNewOneIsWhole) {
+    const std::string missing = "(missing)";
     const struct {
         const char* trouble;
-        const char* keptAs;
+        std::string file;
+        std::string besideIt;
     } cases[] = {
-        {"always SendObject refuse 0x2002", "a.gpx"},
-        {"on SendObject none\non SendObject refuse 0x2002", "a.gpx"},
-        {"on SendObjectInfo none\non SendObjectInfo stall", "a.gpx"},
-        {"on DeleteObject stall", "a.gpx"},
-        {"on SendObject none\non SendObject unplug", "a (2).gpx"},
+        {"", "new", missing},
+        {"always SetObjectPropValue refuse 0xA80A", "new", missing},
+        {"always SetObjectPropValue stall", "new", missing},
+        {"on DeleteObject stall", "new", missing},
+        {"on DeleteObject refuse 0x200F", "old", missing},
+        {"on SendObject refuse 0x2002", "old", missing},
+        {"on SendObject unplug", "old", ""},
+        {"on SetObjectPropValue unplug", missing, "new"},
+        {"on SetObjectPropValue refuse 0xA80A\non SendObject none\non SendObject unplug", "",
+         "new"},
     };
-    for (const auto& c : cases) {
-        SCOPED_TRACE(c.trouble);
-        EmulatedMtpDevice_t device(std::string("storage 1 4 card Card\n") + c.trouble);
-        fs::remove_all(device.Path("card"));
+    EmulatedMtpDevice_t device("storage 1 4 card Card");
+    device.Run([&] {
         device.Put("card/Id.txt", "x");
-        device.Put("card/a.gpx", "content");
-        EXPECT_THAT(device.Probe("mtp rename 1 a.gpx A.gpx\n"), HasSubstr("error"));
-        EXPECT_EQ("content", device.Content(std::string("card/") + c.keptAs));
+        device.Put("new", "new");
+        for (const auto& c : cases) {
+            SCOPED_TRACE(c.trouble);
+            device.Put("card/a.gpx", "old");
+            const auto card = Search().at(0);
+            const auto send = [&] {
+                fil::File_t source(Wide(device.Path("new")));
+                card->GetFileXferIntf().SendFile(source, L"A.gpx", mProgress, mCancel);
+            };
+            device.Tell(c.trouble);
+            if (c.file == "new") {
+                send();
+            } else {
+                EXPECT_THROW(send(), dxh::CommunicationsError_t);
+            }
+            EXPECT_EQ(c.file, device.Content(c.file == "old" ? "card/a.gpx" : "card/A.gpx"));
+            EXPECT_EQ(c.besideIt, device.Content("card/A (unfinished).gpx"));
+
+            device.Tell("calm\nplug");
+            Search();
+            send();
+            EXPECT_EQ("new", device.Content("card/A.gpx"));
+            EXPECT_THAT(Found(card->GetFileXferIntf(), L"*"), ElementsAre(L"A.gpx", L"Id.txt"));
+            card->GetFileXferIntf().RemoveFile(L"A.gpx");
+            dxh::MtpDeviceManager().EraseDevices();
+        }
+    });
+}
+
+TEST_F(Mtp, AFullStorageGetsItsOldFileBack) {
+    const std::string old = VariedBytes(600);
+    for (const char* trouble : {"on SendObjectInfo refuse 0x200C", "on SendObject refuse 0x2002",
+                                "on SendObject stall", "on DeleteObject refuse 0x200F"}) {
+        SCOPED_TRACE(trouble);
+        EmulatedMtpDevice_t device(std::string("storage 1 4 card Card\ncapacity 1 1000\n") +
+                                   trouble);
+        device.Put("card/Id.txt", "x");
+        device.Put("card/a.gpx", old);
+        device.Put("new", VariedBytes(500));
+        const std::string send = "mtp send 1 " + device.Path("new") + " a.gpx\n";
+        const std::string receive = "mtp receive 1 a.gpx " + device.Path("kept") + "\n";
+        EXPECT_THAT(device.Probe(send + receive + send),
+                    ContainsRegex("^error[^\n]*\n\nok\n\nok\n\n$"));
+        EXPECT_TRUE(device.Content("kept") == old);
+        EXPECT_TRUE(device.Content("card/a.gpx") == VariedBytes(500));
     }
 }
 
@@ -319,7 +366,7 @@ TEST_F(Mtp, ANewNameReachesTheDeviceOrTheOldFileStays) {
         device.Put(cDescriptionPath, cDescription);
         const auto described = Search().at(cInner);
         for (const char* trouble : {"on SendObject refuse 0x2002", "on SendObjectInfo stall",
-                                    "on DeleteObject stall", "on DeleteObject refuse 0x200F"}) {
+                                    "on DeleteObject refuse 0x200F"}) {
             device.Tell(trouble);
             EXPECT_THROW(described->Rename(L"Mine"), dxh::CommunicationsError_t) << trouble;
             EXPECT_EQ(cDescription, device.Content(cDescriptionPath)) << trouble;

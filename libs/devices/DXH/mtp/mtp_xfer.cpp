@@ -188,6 +188,10 @@ void MtpXfer_t::SendFile(fil::FileIntf_t& source, const std::wstring& path,
     });
 }
 
+void MtpXfer_t::RemoveUnfinished(const std::wstring& path) const {
+    Locked([&] { mImpl->RemoveUnfinished(path); });
+}
+
 glo::AutoPtr<fil::FileIntf_t> MtpXfer_t::OpenReadOnlyFile(const std::wstring& path) const {
     return Locked([&] { return mImpl->OpenReadOnlyFile(path); });
 }

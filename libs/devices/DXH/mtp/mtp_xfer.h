@@ -19,6 +19,11 @@ class MtpXferImpl_t;
 // seen. When the device can't tell, that is an error: never a file that is missing or empty. Only
 // a search passes over a single object that the device does not describe. A request to cancel
 // counts only before a transfer begins.
+//
+// A new file replaces an old one only when it is whole on the device. If the connection breaks in
+// that moment, the new file may be left as "name (unfinished)", until one of that name is sent
+// again. On a storage without room for both the old file goes first; it comes back when the device
+// refuses the new one, but not when the connection breaks.
 class MtpXfer_t : public DeviceXferIntf_t {
 public:
     MtpXfer_t(const std::wstring& deviceKey, const std::wstring& productName,
@@ -49,8 +54,7 @@ public:
     void CreateDirectory(const std::wstring& path) const override;
     void RemoveFile(const std::wstring& path) const override;
     void RemoveFolderAndContents(const std::wstring& path) const override;
-    // Files only. Two copies need room for a moment, and one stays whatever fails: after a failed
-    // change of letter case it may be called "name (2)".
+    // Files only.
     void RenameFile(const std::wstring& from, const std::wstring& to) const override;
     void ReceiveFile(const std::wstring& path, const std::wstring& localPath,
                      TransferProgress_t& progress,
@@ -59,7 +63,7 @@ public:
                              thr::CancelRequested_t& cancelRequested) const override;
     void SendFile(fil::FileIntf_t& source, const std::wstring& path, TransferProgress_t& progress,
                   thr::CancelRequested_t& cancelRequested) const override;
-    void RemoveUnfinished(const std::wstring&) const override {}
+    void RemoveUnfinished(const std::wstring& path) const override;
     // Also empty when the device does not tell the file's size.
     glo::AutoPtr<fil::FileIntf_t> OpenReadOnlyFile(const std::wstring& path) const override;
     // Always read-only.

@@ -3,7 +3,6 @@
 #include "DXH/exception.h"
 #include "DXH/impl/volume_paths.h"
 #include "FIL/error.h"
-#include "FIL/file.h"
 #include "GLO/text.h"
 #include "MTP/devices/controller.h"
 #include "MTP/objects/file_operations.h"
@@ -12,7 +11,6 @@
 #include "WIN/files/file_names.h"
 #include "WIN/files/file_search.h"
 #include "WIN/files/folders.h"
-#include "WIN/files/temp_file.h"
 #include "plat/fs.h"
 #include "plat/utf8.h"
 
@@ -199,23 +197,6 @@ void MtpXferImpl_t::RemoveFolderAndContents(const std::wstring& path) {
     }
 }
 
-// The devices can't rename, so the file makes a round trip.
-void MtpXferImpl_t::RenameFile(const std::wstring& from, const std::wstring& to) {
-    const win::SmartTempFile_t copy(L"Renamed", 0);
-    TransferProgress_t progress;
-    ReceiveFile(from, copy.Path(), progress);
-    if (const long date = ModificationDate(from).Seconds()) {
-        plat::fs::SetModified(SystemPath(copy.Path()), static_cast<double>(date));
-    }
-    const std::wstring oldPath = Existing(from).Path();
-    if (mtp::PathToKey(oldPath) == mtp::PathToKey(AbsolutePath(to))) {
-        Respell(copy.Path(), oldPath, to);
-    } else {
-        SendCopy(copy.Path(), to);
-        RemoveFile(oldPath);
-    }
-}
-
 void MtpXferImpl_t::ReceiveFile(const std::wstring& path, const std::wstring& localPath,
                                 TransferProgress_t& progress) {
     if (IsDirectory(path)) {
@@ -233,12 +214,6 @@ void MtpXferImpl_t::ReceiveFile(const std::wstring& path, const std::wstring& lo
         mTree.clear();  // the device may no longer have what the tree says
         throw;
     }
-}
-
-void MtpXferImpl_t::SendFile(fil::File_t& source, const std::wstring& path,
-                             TransferProgress_t& progress) {
-    ScanFileSystem(path);
-    Controller().SendFile(mDeviceKey, mTree, mStorage, source, AbsolutePath(path), progress);
 }
 
 glo::AutoPtr<fil::FileIntf_t> MtpXferImpl_t::OpenReadOnlyFile(const std::wstring& path) {
@@ -324,31 +299,6 @@ void MtpXferImpl_t::Collect(const Object_t& folder, unsigned int depth, bool wit
         }
         objects.push_back(child);
     }
-}
-
-void MtpXferImpl_t::SendCopy(const std::wstring& localPath, const std::wstring& path) {
-    fil::File_t source(localPath);
-    TransferProgress_t unwatched;
-    SendFile(source, path, unwatched);
-}
-
-// The file has to make way for its name in another letter case. Meanwhile a spare copy stands
-// beside it, which stays if the device takes the file under neither name.
-void MtpXferImpl_t::Respell(const std::wstring& localCopy, const std::wstring& oldPath,
-                            const std::wstring& newPath) {
-    std::wstring spare = oldPath;
-    while (ScanFileSystem(spare) != nullptr) {
-        spare = PathComponents_t(oldPath).directory + base::file::IncrementFileName(spare);
-    }
-    SendCopy(localCopy, spare);
-    try {
-        SendCopy(localCopy, newPath);
-    } catch (const base::except::Exception_t&) {
-        SendCopy(localCopy, oldPath);
-        RemoveFile(spare);
-        throw;
-    }
-    RemoveFile(spare);
 }
 
 void MtpXferImpl_t::Remove(const Object_t& object) {

@@ -53,6 +53,7 @@ public:
     void ReceiveFile(const std::wstring& path, const std::wstring& localPath,
                      TransferProgress_t& progress);
     void SendFile(fil::File_t& source, const std::wstring& path, TransferProgress_t& progress);
+    void RemoveUnfinished(const std::wstring& path);
 
     glo::AutoPtr<fil::FileIntf_t> OpenReadOnlyFile(const std::wstring& path);
     glo::SmartPtr_t<dsk::Media_t> MediaPointer(const std::wstring& path, const std::wstring& name);
@@ -67,9 +68,14 @@ private:
     mtp::ObjectRef_t Reference(const mtp::Object_t& object) const;
     void Collect(const mtp::Object_t& folder, unsigned int depth, bool withSystemFolders,
                  std::vector<mtp::Object_t>& objects);
-    void SendCopy(const std::wstring& localPath, const std::wstring& path);
-    void Respell(const std::wstring& localCopy, const std::wstring& oldPath,
-                 const std::wstring& newPath);
+    void Transmit(fil::File_t& source, const std::wstring& path, TransferProgress_t& progress);
+    bool HasRoomBeside(const std::wstring& path, std::uint64_t size);
+    void ReplaceByWayOfSpare(fil::File_t& source, const std::wstring& path,
+                             TransferProgress_t& progress);
+    bool IsStillThere(const std::wstring& path);
+    void ReplaceInPlace(fil::File_t& source, const std::wstring& path,
+                        TransferProgress_t& progress);
+    void ReceiveWithDate(const std::wstring& path, const std::wstring& localPath);
     void Remove(const mtp::Object_t& object);
 
     const std::wstring mDeviceKey;

@@ -128,6 +128,12 @@ void Controller_t::SendFile(const std::wstring& key, FileSystemMap_t& tree, cons
     GetDevice(key)->During(tree.session, work, Failure(L"send a file"));
 }
 
+bool Controller_t::RenameFile(const std::wstring& key, FileSystemMap_t& tree,
+                              const std::wstring& path, const std::wstring& name) {
+    const auto work = [&](auto& manager) { return RenameOnDevice(manager, tree, path, name); };
+    return GetDevice(key)->During(tree.session, work, Failure<bool>(L"rename a file"));
+}
+
 void Controller_t::RemoveObject(const std::wstring& key, FileSystemMap_t& tree,
                                 const std::wstring& path) {
     const auto work = [&](auto& manager) { RemoveFromDevice(manager, tree, path); };

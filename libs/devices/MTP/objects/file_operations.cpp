@@ -49,6 +49,19 @@ glo::Optional_t<glo::Time_t> DateOf(TransactionManager_t& manager, const std::ws
     return TimeFromMtpDateString(info ? *info.*field : std::wstring());
 }
 
+bool SetProperty(TransactionManager_t& manager, const std::wstring& objectId,
+                 std::uint16_t property, const std::wstring& value) {
+    DataStream_t data;
+    data << value;
+    DataTransaction_t change(Direction_t::ToDevice, gcMtpOpSetObjectPropValue,
+                             {NumberOfId(objectId), property});
+    change.Data(data.Bytes());
+    return OrNothing([&] {
+        manager.PerformTransaction(change);
+        return change.IsOk();
+    });
+}
+
 void DeleteObjectFromDevice(TransactionManager_t& manager, const std::wstring& objectId) {
     DataTransaction_t deletion(Direction_t::None, gcMtpOpDeleteObject, {NumberOfId(objectId)});
     manager.PerformTransaction(deletion);
@@ -215,15 +228,7 @@ glo::Optional_t<glo::Time_t> ModificationDate(TransactionManager_t& manager,
 
 bool ModificationDate(TransactionManager_t& manager, const std::wstring& objectId,
                       const glo::Time_t& time) {
-    DataStream_t date;
-    date << MtpDateString(time);
-    DataTransaction_t change(Direction_t::ToDevice, gcMtpOpSetObjectPropValue,
-                             {NumberOfId(objectId), gcMtpObjPropDateModified});
-    change.Data(date.Bytes());
-    return OrNothing([&] {
-        manager.PerformTransaction(change);
-        return change.IsOk();
-    });
+    return SetProperty(manager, objectId, gcMtpObjPropDateModified, MtpDateString(time));
 }
 
 std::uint32_t ReadPartialObject(TransactionManager_t& manager, const std::wstring& objectId,
@@ -292,6 +297,22 @@ void TransferToDevice(TransactionManager_t& manager, FileSystemMap_t& tree, cons
         ListAgain(tree, parent);
         throw;
     }
+}
+
+bool RenameOnDevice(TransactionManager_t& manager, FileSystemMap_t& tree, const std::wstring& path,
+                    const std::wstring& name) {
+    CheckNewName(name);
+    Object_t file = *tree.Find(path);
+    SetProperty(manager, file.objectId, gcMtpObjPropFileName, name);
+    const auto info =
+        GetObjectInfo(manager, NumberOfId(file.objectId));  // only this tells for sure
+    if (!info || info->fileName != name) {
+        return false;
+    }
+    tree.erase(file.FileSystemKey());
+    file.name = name;
+    tree.Add(file);
+    return true;
 }
 
 void RemoveFromDevice(TransactionManager_t& manager, FileSystemMap_t& tree,

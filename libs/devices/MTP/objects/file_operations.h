@@ -59,6 +59,11 @@ void CreateFolder(TransactionManager_t& manager, FileSystemMap_t& tree, const Ob
 void TransferToDevice(TransactionManager_t& manager, FileSystemMap_t& tree, const Object_t& storage,
                       fil::File_t& source, const std::wstring& path, TransferProgress_t& progress);
 
+// Gives a file that is in the tree another name, which is free in its folder. False when the device
+// does not do that, as many don't.
+bool RenameOnDevice(TransactionManager_t& manager, FileSystemMap_t& tree, const std::wstring& path,
+                    const std::wstring& name);
+
 // Does nothing when the path is not in the tree. An object that is gone already counts as removed.
 void RemoveFromDevice(TransactionManager_t& manager, FileSystemMap_t& tree,
                       const std::wstring& path);

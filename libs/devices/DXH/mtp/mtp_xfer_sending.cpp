@@ -1,0 +1,135 @@
+// The operations of MtpXferImpl_t that send files.
+//
+// MTP can't replace a file in one step. So the new file is sent beside the old one, and takes its
+// name when that is gone: a cable that is pulled leaves one of them whole. Devices that can't
+// rename get the new file twice.
+#include "DXH/mtp/mtp_xfer_impl.h"
+#include "FIL/file.h"
+#include "MTP/devices/controller.h"
+#include "MTP/exception.h"
+#include "MTP/transport/transaction.h"
+#include "WIN/files/temp_file.h"
+#include "base/files/path.h"
+#include "plat/fs.h"
+
+namespace dxh {
+
+namespace {
+
+using base::file::PathComponents_t;
+using mtp::Controller;
+
+// Where a file lies until it has its name. With its extension the device can use it there too.
+std::wstring PlaceBeside(const std::wstring& path) {
+    constexpr std::size_t cLongestBase = 200;  // the whole name is limited
+    const PathComponents_t parts(path);
+    return parts.directory + parts.base.substr(0, cLongestBase) + L" (unfinished)" +
+           parts.extension;
+}
+
+}  // namespace
+
+void MtpXferImpl_t::SendFile(fil::File_t& source, const std::wstring& path,
+                             TransferProgress_t& progress) {
+    RemoveUnfinished(path);
+    if (!FileExists(path)) {
+        Transmit(source, path, progress);
+        RemoveFile(PlaceBeside(path));  // it has stood for this one
+    } else if (HasRoomBeside(path, mtp::RestOf(source))) {
+        ReplaceByWayOfSpare(source, path, progress);
+    } else {
+        ReplaceInPlace(source, path, progress);
+    }
+}
+
+void MtpXferImpl_t::RemoveUnfinished(const std::wstring& path) {
+    if (FileExists(path)) {
+        RemoveFile(PlaceBeside(path));
+    }
+}
+
+void MtpXferImpl_t::RenameFile(const std::wstring& from, const std::wstring& to) {
+    const win::SmartTempFile_t copy(L"Renamed", 0);
+    ReceiveWithDate(from, copy.Path());
+    fil::File_t source(copy.Path());
+    TransferProgress_t unwatched;
+    const std::wstring oldPath = Existing(from).Path();
+    SendFile(source, to, unwatched);
+    if (mtp::PathToKey(oldPath) != mtp::PathToKey(AbsolutePath(to))) {
+        RemoveFile(oldPath);
+    }
+}
+
+void MtpXferImpl_t::Transmit(fil::File_t& source, const std::wstring& path,
+                             TransferProgress_t& progress) {
+    ScanFileSystem(path);
+    Controller().SendFile(mDeviceKey, mTree, mStorage, source, AbsolutePath(path), progress);
+}
+
+// A device that can't rename holds the new file twice for a moment, when the old one is gone.
+bool MtpXferImpl_t::HasRoomBeside(const std::wstring& path, std::uint64_t size) {
+    const std::uint64_t free = FreeSpace();
+    return size <= free && 2 * size <= free + FileSize(path);
+}
+
+void MtpXferImpl_t::ReplaceByWayOfSpare(fil::File_t& source, const std::wstring& path,
+                                        TransferProgress_t& progress) {
+    const std::uint64_t start = source.CurrentPosition();
+    const std::uint32_t completed = progress.Completed();
+    const std::wstring spare = AbsolutePath(PlaceBeside(path));
+    Transmit(source, spare, progress);
+    try {
+        Controller().RemoveObject(mDeviceKey, mTree, AbsolutePath(path));
+    } catch (const glo::CommunicationsError_t&) {
+        if (IsStillThere(path)) {
+            RemoveFile(spare);
+            throw;
+        }
+    }
+    const std::wstring name = PathComponents_t(AbsolutePath(path)).BaseExtension();
+    if (!Controller().RenameFile(mDeviceKey, mTree, spare, name)) {
+        source.AbsoluteSeek(start);
+        progress.Completed(completed, false);
+        Transmit(source, path, progress);
+        RemoveFile(spare);
+    }
+}
+
+// For a file whose removal failed: it may be gone all the same.
+bool MtpXferImpl_t::IsStillThere(const std::wstring& path) {
+    try {
+        FileSize(path);
+        return true;
+    } catch (const mtp::Exception_t&) {  // the device does not know it
+        mTree.erase(mtp::PathToKey(AbsolutePath(path)));
+        return false;
+    }
+}
+
+// The old file waits on this computer, and goes back if the device does not take the new one.
+void MtpXferImpl_t::ReplaceInPlace(fil::File_t& source, const std::wstring& path,
+                                   TransferProgress_t& progress) {
+    const win::SmartTempFile_t copy(L"Replaced", 0);
+    ReceiveWithDate(path, copy.Path());
+    const mtp::Object_t old = Existing(path);
+    try {
+        Transmit(source, path, progress);
+    } catch (const base::except::Exception_t&) {
+        if (!FileExists(path) || Existing(path).objectId != old.objectId) {
+            fil::File_t oldContent(copy.Path());
+            TransferProgress_t unwatched;
+            Transmit(oldContent, old.Path(), unwatched);
+        }
+        throw;
+    }
+}
+
+void MtpXferImpl_t::ReceiveWithDate(const std::wstring& path, const std::wstring& localPath) {
+    TransferProgress_t unwatched;
+    ReceiveFile(path, localPath, unwatched);
+    if (const long date = ModificationDate(path).Seconds()) {
+        plat::fs::SetModified(base::file::SystemPath(localPath), static_cast<double>(date));
+    }
+}
+
+}  // namespace dxh
