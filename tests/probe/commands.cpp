@@ -77,6 +77,7 @@ constexpr std::span<const Verb_t> (*cSources[])() = {
     DescriptionVerbs,
     DeviceVerbs,
     TransferVerbs,
+    TransitVerbs,
     XmlVerbs,
 };
 // clang-format on

@@ -85,6 +85,7 @@ std::span<const Verb_t> VolumeVerbs();
 std::span<const Verb_t> DescriptionVerbs();
 std::span<const Verb_t> DeviceVerbs();
 std::span<const Verb_t> TransferVerbs();
+std::span<const Verb_t> TransitVerbs();
 std::span<const Verb_t> DatabaseVerbs();
 std::span<const Verb_t> DataVerbs();
 std::span<const Verb_t> WayVerbs();

@@ -1,12 +1,7 @@
 #include "probe/maps/route_query.h"
 
-#include <utility>
-
 #include "GEO/box.h"
-#include "GLO/time.h"
-#include "base/chrono.h"
 #include "probe/maps/route_settings.h"
-#include "probe/maps/tile_words.h"
 
 namespace probe {
 namespace {
@@ -64,11 +59,10 @@ void RouteQuery_t::Apply(const std::string& setting) {
         cfg.avoid_areas = mAvoided.data();
         cfg.avoid_area_count = mAvoided.size();
     } else if (key == "date") {
-        const long seconds = TimeOf(value).Seconds() - static_cast<long>(base::chrono::gcGpsEpoch);
-        RequireArguments(std::in_range<std::uint32_t>(seconds));
+        mDeparture = MapTimeOf(value);
         cfg.undated_restrictions = false;
-        cfg.depart_date = &(mDate = mdb_cnvt_date_from_internal(seconds));
-        cfg.depart_time = &(mTime = mdb_cnvt_time_from_internal(seconds));
+        cfg.depart_date = &mDeparture.date;
+        cfg.depart_time = &mDeparture.time;
     } else if (key != "kind" && key != "base") {
         ApplyRouteSetting(setting, cfg);
     }

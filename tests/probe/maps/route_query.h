@@ -5,6 +5,7 @@
 #include <string>
 #include <vector>
 
+#include "probe/maps/tile_words.h"
 #include "support/route_request.h"
 
 namespace probe {
@@ -24,8 +25,7 @@ private:
 
     std::vector<unt::MDB_rte_shape_point_type> mVias;
     std::vector<unt::MDB_bbox_type> mAvoided;
-    unt::date_type mDate;
-    unt::time_type mTime;
+    MapTime_t mDeparture;
 };
 
 }  // namespace probe

@@ -173,13 +173,10 @@ void Trails(const Arguments_t& arguments, Answer_t& answer) {
 }
 
 void Toll(const Arguments_t& arguments, Answer_t& answer) {
-    const std::string when = TimeWord(TimeOf(arguments[2]));  // 2019-03-07T14:05:09Z
-    const auto two = [&](std::size_t at) { return NumberOf<std::uint8_t>(when.substr(at, 2)); };
-    const date_type date{two(5), two(8), NumberOf<std::uint16_t>(when.substr(0, 4))};
-    const time_type time{two(11), two(14), two(17)};
+    const MapTime_t when = MapTimeOf(arguments[2]);
     MDB_rte_cfg_type request;
-    request.depart_date = &date;
-    request.depart_time = &time;
+    request.depart_date = &when.date;
+    request.depart_time = &when.time;
     request.vehicle_type = NumberOf<std::uint8_t>(arguments[3]);
     Databases_t host{std::span(arguments).subspan(4)};
     std::int32_t fee = 0;

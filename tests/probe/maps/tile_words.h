@@ -2,11 +2,15 @@
 
 #include <filesystem>
 #include <string>
+#include <utility>
 
+#include "GLO/time.h"
 #include "MPL/exception.h"
+#include "UNT/core/math/dates.h"
 #include "UNT/core/work_area.h"
 #include "UNT/index/file/work_area.h"
 #include "UNT/tile/opening/open.h"
+#include "base/chrono.h"
 #include "plat/fs.h"
 #include "probe/words.h"
 #include "support/folder_host.h"
@@ -29,6 +33,17 @@ inline std::string RecipeIn(const std::string& pathWord) {
 
 inline std::string ReferenceWord(std::uint32_t number) {
     return number == unt::gcNone ? "none" : NumberWord(number);
+}
+
+// A time as maps and timetables have it.
+struct MapTime_t {
+    unt::date_type date;
+    unt::time_type time;
+};
+inline MapTime_t MapTimeOf(const std::string& word) {
+    const long seconds = TimeOf(word).Seconds() - static_cast<long>(base::chrono::gcGpsEpoch);
+    RequireArguments(std::in_range<std::uint32_t>(seconds));
+    return {unt::mdb_cnvt_date_from_internal(seconds), unt::mdb_cnvt_time_from_internal(seconds)};
 }
 
 inline void Check(unt::Status_t status) {

@@ -1,5 +1,8 @@
 #include "UNT/transit/tables/stops.h"
 
+#include "UNT/road/graph/testing.h"
+#include "UNT/tile/label_options.h"
+#include "UNT/tile/labels.h"
 #include "UNT/transit/testing.h"
 
 namespace unt::testing {
@@ -12,6 +15,34 @@ TEST(TransitPoints, HaveAKey) {
     for (const std::uint32_t ref : {0x00128005u, 0xFFFF8FFFu, 0x00010001u}) {
         EXPECT_EQ(ref, FeatureRefOf(PointKeyOf(ref)));
     }
+}
+
+TEST(TransitPoints, AreCalledAsTheUserSpeaks) {
+    Town_t town("format=2", R"(
+        road 6 0,0 1000,0
+        point 0x10B name=HALT label=HAUPTBAHNHOF aliases=1:GARE,4:STATION 5,10
+        stop X 5,10 point=HALT
+        stop Y 9,10 label=WEST
+        entrance X 0,5 attributes=0xFFFF
+        transit CITY.MMR)");
+    _MDB_multi_nod_wa_type wa{.file = town.host.OpenMapFile("CITY.MMR")};
+    ASSERT_EQ(Ok, MDB_open_multimodal_wa(wa));
+    MDB_multi_node_info_type node;
+    const auto name = [&] {
+        std::array<char, 20> text{};
+        EXPECT_EQ(Ok, MDB_get_lbl_id_ex(town, node.label_ref, text, lbl_option::gcRaw));
+        return std::string(text.data());
+    };
+    const std::uint32_t halt = town.ids.at("T").points.at("HALT");
+    ASSERT_EQ(Ok, MDB_get_multi_stop_for_poi(town, halt, wa, node));
+    EXPECT_EQ(std::tuple("STATION", halt, 5 * 256),
+              std::tuple(name(), node.feature_ref, node.position.lon));
+    const std::uint32_t number = node.number;
+    ASSERT_EQ(Ok, MDB_get_multi_node_info(town, number == 1 ? 2 : 1, town.map_id, wa, node, false));
+    EXPECT_EQ("WEST", name());
+    ASSERT_EQ(Ok, MDB_get_multi_node_info(town, 1, town.map_id, wa, node, true));
+    EXPECT_EQ(0x1FF, node.attribute);
+    EXPECT_EQ(NotFound, MDB_get_multi_stop_for_poi(town, halt + 99, wa, node));
 }
 
 // Latitude, longitude, segments, point, segments in reverse; two bytes to spare.
