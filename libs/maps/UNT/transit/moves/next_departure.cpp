@@ -7,13 +7,15 @@
 namespace unt {
 namespace {
 
-constexpr unsigned cDaysAhead = 7;
+// The last has the same timetable as the first, whose minutes before the wanted one are still to
+// come.
+constexpr unsigned cDays = 8;
 
 // How many minutes after that one of that day the ride leaves next; gcNone for not within a week.
 Status_t FindMinutesTo(const _MDB_multi_nod_wa_type& tables, std::uint32_t schedule,
                        std::uint32_t minute, unsigned dayOfWeek, std::uint32_t& minutes) {
     minutes = gcNone;
-    for (unsigned day = 0; day < cDaysAhead; ++day, dayOfWeek = mdb_get_next_day(dayOfWeek)) {
+    for (unsigned day = 0; day < cDays; ++day, dayOfWeek = mdb_get_next_day(dayOfWeek)) {
         const WantedTime_t wanted{day == 0 ? minute : 0, static_cast<std::uint8_t>(dayOfWeek)};
         Departure_t departure;
         const Status_t status = FindDeparture(tables, schedule, wanted, departure);

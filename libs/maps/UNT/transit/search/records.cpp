@@ -3,17 +3,9 @@
 #include <algorithm>
 #include <bit>
 
+#include "UNT/transit/moment.h"
+
 namespace unt {
-namespace {
-
-bool IsBefore(const date_type& date, const time_type& time, const date_type& otherDate,
-              const time_type& otherTime) {
-    const DateOrder_t order = mdb_cmp_dates(date, otherDate);
-    return order == DateOrder_t::Same ? MinuteOfDay(time) < MinuteOfDay(otherTime)
-                                      : order == DateOrder_t::Earlier;
-}
-
-}  // namespace
 
 std::uint8_t NodeBitsOf(const _MDB_rte_multi_config_type& cfg) {
     constexpr unsigned cKeyBits = 32;
@@ -22,14 +14,12 @@ std::uint8_t NodeBitsOf(const _MDB_rte_multi_config_type& cfg) {
 }
 
 bool IsArriveBy(const _MDB_rte_multi_config_type& cfg) {
-    return IsBefore(cfg.depart_date, cfg.depart_time, cfg.arrive_date, cfg.arrive_time);
+    return Moment_t{cfg.depart_date, cfg.depart_time}.IsBefore({cfg.arrive_date, cfg.arrive_time});
 }
 
 bool IsTooLate(const _MDB_rte_multi_config_type& cfg, std::uint32_t elapsedSeconds) {
-    date_type date = cfg.depart_date;
-    time_type time = cfg.depart_time;
-    mdb_offset_date_time(date, time, elapsedSeconds / 60);
-    return IsBefore(cfg.arrive_date, cfg.arrive_time, date, time);
+    const Moment_t departure{cfg.depart_date, cfg.depart_time};
+    return Moment_t{cfg.arrive_date, cfg.arrive_time}.IsBefore(departure + elapsedSeconds / 60);
 }
 
 }  // namespace unt

@@ -1,9 +1,10 @@
 #pragma once
 
 #include <cstdint>
+#include <span>
 
 #include "UNT/core/bytes.h"
-#include "UNT/core/math/dates.h"
+#include "UNT/transit/moment.h"
 
 namespace unt {
 
@@ -53,6 +54,22 @@ struct _MDB_rte_multi_sol_node_type {
     std::uint8_t transit_code = 0;
     std::uint8_t leg_mode = 0;
     std::uint8_t leg_speed_class = 0;
+
+    constexpr bool Has(std::uint32_t flag) const { return (node_flags & flag) != 0; }
+    constexpr bool IsRoad() const { return transit_place == gcNone; }
+    constexpr bool IsAccess() const { return !IsRoad() && Has(transit_node_flag::gcIsAccess); }
+    constexpr bool IsStop() const { return !IsRoad() && !Has(transit_node_flag::gcIsAccess); }
+
+    constexpr void FlipAccessSide() {
+        const bool isKnown = (transit_code & transit_code::gcSideKnown) != 0;
+        transit_code ^= isKnown ? transit_code::gcSide : 0;
+    }
+
+    constexpr Moment_t Moment() const { return {node_date, node_time}; }
+    constexpr void SetMoment(const Moment_t& moment) {
+        node_date = moment.date;
+        node_time = moment.time;
+    }
 };
 
 // A way from the origin to the destination. It lies in the caller's memory.
@@ -67,6 +84,13 @@ struct _MDB_rte_multi_sol_type {
     std::uint8_t sol_transfers = 0;
     std::uint32_t node_count = 0;
     _MDB_rte_multi_sol_node_type* nodes = nullptr;
+
+    constexpr Moment_t Arrival() const { return {sol_date, sol_time}; }
+    constexpr void SetArrival(const Moment_t& arrival) {
+        sol_date = arrival.date;
+        sol_time = arrival.time;
+    }
+    std::span<_MDB_rte_multi_sol_node_type> Nodes() const { return {nodes, node_count}; }
 };
 
 }  // namespace unt

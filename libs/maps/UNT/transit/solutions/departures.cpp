@@ -1,0 +1,77 @@
+#include "UNT/transit/solutions/departures.h"
+
+#include <utility>
+
+#include "UNT/route/restrictions/node_site.h"
+#include "UNT/transit/moves/adjacencies.h"
+#include "UNT/transit/search/records.h"
+#include "UNT/transit/solutions/rides.h"
+
+namespace unt {
+namespace {
+
+using Node_t = _MDB_rte_multi_sol_node_type;
+
+// When the ride leaves the next time.
+Status_t FindNext(const _MDB_multi_nod_wa_type& tables, const Node_t& node,
+                  const FoundRide_t& found, Moment_t& next) {
+    const _RTE_multimodal_adj_type& ride = found.ride;
+    next = found.departure + 1;
+    UNT_TRY(OkIfNotFound(RTE_get_multi_adj_next_time(tables, next.date, next.time,
+                                                     node.transit_place, ride.target, ride.link)));
+    // After midnight that looks only at the timetable of the new day.
+    if (ride.next_departure != gcNone) {
+        const Moment_t later = found.midnight + ride.next_departure / 60;
+        next = later.IsBefore(next) ? later : next;
+    }
+    return Status_t::Ok;
+}
+
+Status_t TakeDeparture(const _MDB_multi_nod_wa_type& tables, const FoundRide_t& found,
+                       Node_t& node) {
+    Moment_t next;
+    UNT_TRY(found.is_scheduled ? FindNext(tables, node, found, next) : Status_t::Ok);
+    node.leg_wait = found.ride.wait;
+    node.SetMoment(found.departure);
+    node.next_date = next.date;
+    node.next_time = next.time;
+    return Status_t::Ok;
+}
+
+}  // namespace
+
+Status_t rte_multimodal_get_departure_times(const _MDB_rte_multi_config_type& cfg,
+                                            const _MDB_multi_nod_wa_type& tables,
+                                            std::span<Node_t> nodes,
+                                            _RTE_multimodal_adj_type* last) {
+    const bool arrivesBy = IsArriveBy(cfg);
+    _RTE_multi_adj_cost_type costs = CostsOfChanging(cfg);
+    std::uint32_t arrivedOn = gcNone;
+    for (std::size_t i = 0; i + 1 < nodes.size(); ++i) {
+        Node_t& node = nodes[i];
+        if (!IsRide(node, nodes[i + 1])) {
+            node.leg_wait = 0;
+            node.SetMoment({});
+            arrivedOn = gcNone;
+            continue;
+        }
+        // Arriving by a time, the node's time is that of the departure, and changing comes before.
+        const std::uint32_t previous = std::exchange(arrivedOn, node.leg_link);
+        costs.entry_strand = arrivesBy ? node.leg_link : previous;
+        FoundRide_t found;
+        const Status_t status = FindRide(tables,
+                                         {node.transit_place, nodes[i + 1].transit_place,
+                                          node.leg_link, node.Moment(), node.leg_time},
+                                         costs, found);
+        if (status == Status_t::Ok) {
+            UNT_TRY(TakeDeparture(tables, found, node));
+            if (last != nullptr) {
+                *last = found.ride;
+            }
+        }
+        UNT_TRY(OkIfNotFound(status));
+    }
+    return Status_t::Ok;
+}
+
+}  // namespace unt

@@ -1,0 +1,148 @@
+#include "UNT/transit/solutions/departures.h"
+
+#include "UNT/road/graph/testing.h"
+#include "UNT/transit/moves/adjacency.h"
+#include "UNT/transit/solutions/validation.h"
+#include "UNT/transit/tables/tables.h"
+
+namespace unt::testing {
+namespace {
+
+using enum Status_t;
+using Node_t = _MDB_rte_multi_sol_node_type;
+
+// Days of 2026-12; the 28th is a Monday.
+Moment_t On(std::uint8_t day, std::int16_t hour, std::uint8_t minute) {
+    return {{12, day, 2026}, {hour, minute, 0}};
+}
+
+std::string Text(const Moment_t& moment) {
+    return std::to_string(moment.date.day) + " " + std::to_string(moment.time.hours) + ":" +
+           std::to_string(moment.time.minutes);
+}
+
+// Stops are numbered in the order of the recipe: X is 1.
+struct Lines_t : Town_t {
+    Lines_t()
+        : Town_t("format=2", R"(
+            road 6 0,0 1000,0
+            stop X 0,10
+            stop Y 500,10
+            stop Z 1000,10
+            transit CITY.MMR
+            service DAY
+            strand DAY X Y Z minutes=7 from=06:00 every=10 until=20:00
+            service NIGHT
+            strand NIGHT X Z minutes=20 at=00:10,24:05,24:15
+            service WEEKLY
+            strand WEEKLY X Y minutes=9 at=12:00 days=2
+            service ANYTIME
+            strand ANYTIME X Y minutes=5)"),
+          tables{.file = host.OpenMapFile("CITY.MMR")} {
+        EXPECT_EQ(Ok, MDB_open_multimodal_wa(tables));
+    }
+
+    Node_t At(std::uint32_t stop, const std::string& strand, const Moment_t& moment,
+              std::uint32_t seconds) const {
+        Node_t node{.transit_place = stop, .leg_link = gcNone, .leg_time = seconds};
+        node.leg_link = strand.empty() ? gcNone : ids.at("CITY.MMR").strands.at(strand);
+        node.SetMoment(moment);
+        return node;
+    }
+
+    _MDB_multi_nod_wa_type tables;
+};
+
+TEST(TransitDepartures, AreThoseThatTheSearchPlannedWith) {
+    const Lines_t lines;
+    const struct {
+        const char* strand;
+        std::uint32_t target;
+        Moment_t from;
+        std::uint32_t seconds;  // for the whole leg
+        std::uint32_t wait;
+        std::string departure, next;
+    } cases[] = {
+        {"DAY X Y Z", 2, On(28, 6, 5), 720, 300, "28 6:10", "28 6:20"},
+        {"DAY X Y Z", 2, On(28, 20, 0), 420, 0, "28 20:0", "29 6:0"},
+        {"NIGHT X Z", 3, On(28, 23, 50), 2400, 900, "29 0:5", "29 0:10"},
+        {"NIGHT X Z", 3, On(29, 0, 12), 2400, 180, "29 0:15", "30 0:5"},
+        {"WEEKLY X Y", 2, On(28, 12, 0), 540, 0, "28 12:0", "4 12:0"},
+        {"ANYTIME X Y", 2, On(28, 12, 0), 540, 240, "28 12:4", "0 0:0"},
+        {"DAY X Y Z", 2, On(28, 6, 5), 719, 0, "28 6:5", "0 0:0"},
+    };
+    for (const auto& c : cases) {
+        SCOPED_TRACE(std::string(c.strand) + " " + Text(c.from));
+        std::array nodes{lines.At(1, c.strand, c.from, c.seconds), lines.At(c.target, "", {}, 0)};
+        _MDB_rte_multi_config_type cfg;
+        EXPECT_EQ(Ok, rte_multimodal_get_departure_times(cfg, lines.tables, nodes));
+        EXPECT_EQ(c.wait, nodes[0].leg_wait);
+        EXPECT_EQ(c.departure, Text(nodes[0].Moment()));
+        EXPECT_EQ(c.next, Text({nodes[0].next_date, nodes[0].next_time}));
+    }
+}
+
+// Getting out of one line and into another takes 6 minutes.
+TEST(TransitDepartures, LeaveTimeToChange) {
+    const Lines_t lines;
+    const auto departure = [&](const _MDB_rte_multi_config_type& cfg, const char* arrivedOn) {
+        std::array nodes{lines.At(3, arrivedOn, On(28, 5, 0), 1200),
+                         lines.At(1, "DAY X Y Z", On(28, 6, 5), 1320), lines.At(2, "", {}, 0)};
+        _RTE_multimodal_adj_type last;
+        EXPECT_EQ(Ok, rte_multimodal_get_departure_times(cfg, lines.tables, nodes, &last));
+        EXPECT_EQ(std::pair(2u, nodes[1].leg_wait), std::pair(last.target, last.wait));
+        return Text(nodes[1].Moment());
+    };
+    _MDB_rte_multi_config_type cfg;
+    EXPECT_EQ("28 6:20", departure(cfg, "NIGHT X Z"));
+    EXPECT_EQ("28 6:10", departure(cfg, "DAY X Y Z"));
+    EXPECT_EQ("28 6:10", departure(cfg, "")) << "from the street";
+    std::tie(cfg.arrive_date, cfg.arrive_time) = std::pair(date_type{12, 28, 2026}, time_type{9});
+    EXPECT_EQ("28 6:10", departure(cfg, "NIGHT X Z")) << "the time to change is behind it";
+}
+
+struct StoredTrip_t : Lines_t {
+    StoredTrip_t() {
+        wa.open_multimodal = {[](const MDB_rte_goal_type*, std::uint32_t,
+                                 _MDB_multi_nod_wa_type& opened, void* user) {
+                                  opened = static_cast<StoredTrip_t*>(user)->tables;
+                                  return Ok;
+                              },
+                              this};
+    }
+
+    // On foot for 100 seconds to a station, from X to Y and from there to Z, and out again.
+    std::string Validate(const Moment_t& departure, const std::string& second) {
+        nodes = {{.road_node = 1, .leg_time = 100},
+                 {.transit_place = 1, .node_flags = transit_node_flag::gcIsAccess, .leg_time = 30},
+                 At(1, "DAY X Y Z", {}, 420),
+                 At(2, second, {}, 420),
+                 At(3, "", {}, 150),
+                 {.transit_place = 2, .node_flags = transit_node_flag::gcIsAccess, .leg_time = 50}};
+        std::tie(wa.config.depart_date, wa.config.depart_time) =
+            std::tie(departure.date, departure.time);
+        Moment_t arrival;
+        const Status_t status = MDB_multimodal_validate(wa, nodes, 60, arrival.time, arrival.date);
+        return (status == Ok ? "" : "at ") + Text(arrival);
+    }
+
+    MDB_rte_validate_wa_type wa;
+    std::vector<Node_t> nodes;
+};
+
+TEST(TransitValidation, TakesAStoredTripAtAnotherTime) {
+    StoredTrip_t trip;
+    EXPECT_EQ("28 6:28", trip.Validate(On(28, 6, 5), "DAY X Y Z"));
+    EXPECT_EQ("28 6:10", Text(trip.nodes[2].Moment()));
+    EXPECT_EQ("29 6:18", trip.Validate(On(28, 23, 0), "DAY X Y Z"));
+    EXPECT_EQ("at 28 6:23", trip.Validate(On(28, 6, 5), "NIGHT X Z")) << "that doesn't stop at Y";
+    trip.wa.open_multimodal = {};
+    EXPECT_EQ("at 28 6:9", trip.Validate(On(28, 6, 5), "DAY X Y Z"));
+    time_type time;
+    date_type date;
+    EXPECT_EQ(NotFound,
+              RTE_multimodal_validate(trip.wa, std::span(trip.nodes).first(2), 0, time, date));
+}
+
+}  // namespace
+}  // namespace unt::testing

@@ -1,0 +1,89 @@
+#include "UNT/transit/solutions/rides.h"
+
+#include <array>
+#include <span>
+
+#include "UNT/route/restrictions/node_site.h"
+#include "UNT/transit/moves/adjacencies.h"
+
+namespace unt {
+namespace {
+
+using Ride_t = _RTE_multimodal_adj_type;
+
+constexpr std::uint16_t cAllModes = 0xFFFF;
+constexpr std::size_t cMostRides = 30;
+
+// A day whose timetable may have the ride.
+struct ServiceDay_t {
+    Moment_t midnight;
+    std::uint32_t minute = 0;  // from which on, counted from midnight
+    std::uint32_t wait = 0;    // seconds from being at the stop until then
+};
+
+std::array<ServiceDay_t, 3> ServiceDaysAt(const Moment_t& moment) {
+    const Moment_t midnight{moment.date, {}};
+    const std::uint32_t minute = MinuteOfDay(moment.time);
+    return {{{midnight, minute},
+             {midnight + gcMinutesPerDay, 0, 60 * (gcMinutesPerDay - minute)},
+             {midnight - gcMinutesPerDay, gcMinutesPerDay + minute}}};
+}
+
+Status_t ReadRides(const _MDB_multi_nod_wa_type& tables, const WantedRide_t& wanted,
+                   const ServiceDay_t& day, const _RTE_multi_adj_cost_type& costs,
+                   std::array<Ride_t, cMostRides>& rides, std::uint8_t& count) {
+    const _RTE_multi_adj_filter filter{
+        .mode_mask = cAllModes,
+        .time_of_day = static_cast<std::uint16_t>(day.minute),
+        .day_of_week = static_cast<std::uint8_t>(mdb_get_day_of_week(day.midnight.date)),
+        .read_segments = true,
+        .use_schedules = true,
+        .target_filter = wanted.target,
+        .strand_filter = wanted.strand};
+    const Status_t status =
+        RTE_get_multimodal_adjs({.multi_wa = &tables}, wanted.stop, &filter, &costs, rides, count);
+    return status == Status_t::Full ? Status_t::Ok : OkIfNotFound(status);
+}
+
+FoundRide_t Describe(Ride_t ride, const ServiceDay_t& day, const Moment_t& from) {
+    const bool isScheduled = ride.departure == day.minute * 60 + ride.wait;
+    ride.wait += day.wait;
+    return {ride, isScheduled ? day.midnight + ride.departure / 60 : from + MinutesFor(ride.wait),
+            day.midnight, isScheduled};
+}
+
+}  // namespace
+
+Status_t FindRide(const _MDB_multi_nod_wa_type& tables, const WantedRide_t& wanted,
+                  const _RTE_multi_adj_cost_type& costs, FoundRide_t& found) {
+    std::uint64_t limit = std::uint64_t{wanted.most_seconds} + 1;
+    bool isFound = false;
+    for (const ServiceDay_t& day : ServiceDaysAt(wanted.from)) {
+        std::array<Ride_t, cMostRides> rides;
+        std::uint8_t count = 0;
+        UNT_TRY(ReadRides(tables, wanted, day, costs, rides, count));
+        for (const Ride_t& ride : std::span(rides).first(count)) {
+            const std::uint64_t seconds = std::uint64_t{day.wait} + ride.wait + ride.time;
+            if (seconds < limit) {
+                found = Describe(ride, day, wanted.from);
+                limit = seconds;
+                isFound = true;
+            }
+        }
+    }
+    return isFound ? Status_t::Ok : Status_t::NotFound;
+}
+
+_RTE_multi_adj_cost_type CostsOfChanging(const _MDB_rte_multi_config_type& cfg) {
+    const auto minutes = [](std::uint32_t seconds) {
+        return static_cast<std::uint16_t>(seconds / 60);
+    };
+    return {.transfer_minutes = minutes(cfg.access_in_time + cfg.access_out_time),
+            .access_in_minutes = minutes(cfg.access_in_time),
+            .same_system_minutes = minutes(cfg.transfer_time_same_system),
+            .other_system_minutes = minutes(cfg.transfer_time_other_system),
+            .stay_minutes = minutes(cfg.stay_time),
+            .speeds = SpeedsOf(cfg)};
+}
+
+}  // namespace unt
