@@ -478,7 +478,8 @@ Text_t BrelkoDeviceFile_t<Mstor>::ExternalLocationForXfer(const std::wstring& da
         const auto extension =
             FirstOf<dtlx1::DataTypeLocationExtension_t>(file->Location.Extensions);
         if (extension.IsKnown()) {
-            return glo::DecodeUri(extension.GetValue().ExternalPath.Value);
+            const std::wstring& path = extension.GetValue().ExternalPath.Value;
+            return LeadsNowhere(path) ? Text_t() : Text_t(glo::DecodeUri(path));
         }
     }
     return {};

@@ -2,11 +2,18 @@
 
 #include "DXH/description/identifiers.h"
 #include "GLO/text.h"
+#include "base/files/path.h"
 
 namespace dxh {
 
 std::map<int, std::wstring> JnxVersionTable() {
     return {{3, gcJNX}, {4, gcJNX4}};
+}
+
+std::wstring FileNameFor(const std::wstring& partNumber) {
+    const std::wstring name = glo::TrimWhiteSpace(partNumber);
+    const bool isOneName = base::file::IsSafeComponent(name) && name.find(L"..") == name.npos;
+    return isOneName ? name : std::wstring();
 }
 
 std::wstring CleanupModelDescription(const std::wstring& description) {

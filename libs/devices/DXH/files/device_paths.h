@@ -70,6 +70,10 @@ inline std::wstring SonarFolderPath() {
 // How description files name the format of each version of JNX files.
 std::map<int, std::wstring> JnxVersionTable();
 
+// A part number from an image or a database as the name of a file, without the blanks that fill it
+// up. Empty when that would not be one name.
+std::wstring FileNameFor(const std::wstring& partNumber);
+
 // "Model X Software Version 2.10" is "Model X".
 std::wstring CleanupModelDescription(const std::wstring& description);
 

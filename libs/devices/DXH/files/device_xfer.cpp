@@ -53,13 +53,6 @@ void RequireFile(bool exists) {
     }
 }
 
-std::uint64_t CheckedSize(const fil::FileIntf_t& file, const std::wstring& path) {
-    if (file.Size() > std::numeric_limits<std::uint32_t>::max()) {  // progress counts in 32 bits
-        throw base::except::OutOfRange_t(__FILE__, __LINE__, path);
-    }
-    return file.Size();
-}
-
 void RefuseFolder(const std::wstring& target) {
     if (win::DirectoryExists(target)) {
         throw CommunicationsError_t(__FILE__, __LINE__, L"A folder has the name of the file");
@@ -114,6 +107,13 @@ bool ReadEach(const DeviceXferIntf_t& files, const DeviceXferIntf_t::Paths_t& pa
     return true;
 }
 
+std::uint32_t SizeToTransfer(const fil::FileIntf_t& file, const std::wstring& path) {
+    if (file.Size() > std::numeric_limits<std::uint32_t>::max()) {
+        throw base::except::OutOfRange_t(__FILE__, __LINE__, path);
+    }
+    return static_cast<std::uint32_t>(file.Size());
+}
+
 void SendLocalFile(const DeviceXferIntf_t& files, const std::wstring& deviceName,
                    const std::wstring& localPath, const std::wstring& path,
                    const TransferContext_t& context) {
@@ -123,8 +123,7 @@ void SendLocalFile(const DeviceXferIntf_t& files, const std::wstring& deviceName
         if (files.FreeSpace(path) < source.Size()) {
             throw DeviceFull(deviceName);
         }
-        context.progress.Phase(thr::TransferPhase_t::Data,
-                               static_cast<std::uint32_t>(CheckedSize(source, localPath)));
+        context.progress.Phase(thr::TransferPhase_t::Data, SizeToTransfer(source, localPath));
         files.SendFile(source, path, context.progress, context.cancelRequested);
     } catch (const CommunicationsError_t& error) {
         if (error.Code() == CommunicationsError_t::gcDeviceFull) {
@@ -235,7 +234,8 @@ std::uint64_t DeviceXfer_t::FreeSpace(const std::wstring& replacedPath) const {
     if (const std::error_code error = plat::fs::GetSpace(SystemPath(mRoot), space)) {
         throw CommunicationsError_t(__FILE__, __LINE__, plat::ReadableWide(error.message()));
     }
-    return space.available + win::FileSize(HostPath(replacedPath));
+    const std::wstring host = HostPath(replacedPath);
+    return space.available + (win::FileExists(host) ? win::FileSize(host) : 0);
 }
 
 std::uint64_t DeviceXfer_t::TotalSpace() const {
@@ -301,8 +301,7 @@ void DeviceXfer_t::ReceiveFile(const std::wstring& path, const std::wstring& loc
                                thr::CancelRequested_t& cancelRequested) const {
     try {
         fil::File_t source(HostPath(path));
-        const std::uint64_t size = CheckedSize(source, path);
-        progress.Phase(thr::TransferPhase_t::Data, static_cast<std::uint32_t>(size + 2));
+        progress.Phase(thr::TransferPhase_t::Data, SizeToTransfer(source, path) + 2);
         win::EnsureValidPath(localPath);
         fil::File_t target(localPath, fil::File_t::OpenForWrite);
         fil::CopyFile(source, target, progress, cancelRequested, cBlockSize);

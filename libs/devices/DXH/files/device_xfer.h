@@ -112,6 +112,9 @@ bool ReadEach(const DeviceXferIntf_t& files, const DeviceXferIntf_t::Paths_t& pa
               const TransferContext_t& context,
               const std::function<void(const std::wstring& hostPath)>& read);
 
+// The size as progress counts it. Throws base::except::OutOfRange_t for 4 GiB and more.
+std::uint32_t SizeToTransfer(const fil::FileIntf_t& file, const std::wstring& path);
+
 // Sends a file of this computer, with its phase. When there is no room the user is told that the
 // device of that name is full, and the thread ends. A request to cancel ends it without an error,
 // as in `SendFile`.

@@ -20,8 +20,6 @@ namespace {
 constexpr wchar_t cFolder[] = L"Brelko";
 constexpr wchar_t cName[] = L"Temp";
 
-constexpr const wchar_t* cMapFormats[] = {gcIMG, gcIMGFormat1, gcIMGFormat2};
-
 bool LeadsUp(const std::wstring& path) {
     return (path + L"/").find(L"/../") != path.npos;
 }
@@ -143,73 +141,6 @@ bool BrelkoXmlDevice_t::HasUnreadFile() const {
     const std::wstring own = GpxFile(XferDirection_t::FromDevice);
     return own.empty() ||
            GetFileXferIntf().ModificationDate(own) < GetFileXferIntf().ModificationDate(sent);
-}
-
-BrelkoXmlDevice_t::Places_t BrelkoXmlDevice_t::PossibleBaseMaps() const {
-    Places_t places;
-    for (const wchar_t* format : cMapFormats) {
-        const std::wstring location =
-            LocationForXfer(gcBaseMaps, format, cFolder, cName, XferDirection_t::ToDevice);
-        places.emplace(glo::toupperstr(location), location);
-    }
-    places.erase(L"");
-    return places;
-}
-
-std::vector<std::wstring> BrelkoXmlDevice_t::BaseMapLocations() const {
-    std::vector<std::wstring> locations;
-    for (const auto& [upperCase, location] : PossibleBaseMaps()) {
-        if (GetFileXferIntf().FileExists(location)) {
-            locations.push_back(upperCase);
-        }
-    }
-    return locations;
-}
-
-// What finds the maps: a pattern for each folder that may hold some.
-BrelkoXmlDevice_t::Places_t BrelkoXmlDevice_t::MapPatterns() const {
-    Places_t patterns;
-    const auto addFolderOf = [&](const std::wstring& location) {
-        if (!location.empty()) {
-            const std::wstring folder = base::file::PathComponents_t(location).directory;
-            patterns.emplace(glo::toupperstr(folder), folder + L"*.IMG");
-        }
-    };
-    for (const wchar_t* dataType : {gcBuiltinMaps, gcPreinstalledMaps, gcSupplementalMaps}) {
-        for (const wchar_t* format : cMapFormats) {
-            addFolderOf(
-                LocationForXfer(dataType, format, cFolder, cName, XferDirection_t::ToDevice));
-        }
-    }
-    addFolderOf(VolumePrefix() + gcSupplementalMapsPath + L"/");
-    for (const wchar_t* dataType : {gcNMaps, gcSystemNMaps}) {
-        addFolderOf(LocationForXfer(dataType, gcIMG, {}, {}, XferDirection_t::ToDevice));
-    }
-    return patterns;
-}
-
-std::vector<std::wstring> BrelkoXmlDevice_t::MapLocations() const {
-    std::vector<std::wstring> maps;
-    for (const auto& [upperCase, pattern] : MapPatterns()) {
-        GetFileXferIntf().FindFiles(pattern, maps);
-    }
-    for (std::wstring& path : maps) {
-        path = GetFileXferIntf().AbsolutePath(path);
-    }
-    std::erase_if(maps, [baseMaps = PossibleBaseMaps()](const std::wstring& path) {
-        return baseMaps.contains(glo::toupperstr(path));
-    });
-    return maps;
-}
-
-std::uint64_t BrelkoXmlDevice_t::ReceiveMapSpace() const {
-    const auto locations =
-        mDescription->LocationForXfer(gcSupplementalMaps, {gcIMGFormat2, gcIMGFormat1, gcIMG},
-                                      cFolder, cName, XferDirection_t::ToDevice);
-    if (locations.empty()) {
-        throw glo::CommunicationsError_t(__FILE__, __LINE__, {});
-    }
-    return GetFileXferIntf().FreeSpace(locations.front());
 }
 
 std::vector<unsigned int> BrelkoXmlDevice_t::SupportedJnxFileFormats() const {

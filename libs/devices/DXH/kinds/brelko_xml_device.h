@@ -5,6 +5,7 @@
 #include <set>
 
 #include "DXH/description/device_file.h"
+#include "DXH/description/keywords.h"
 #include "DXH/description/locations.h"
 #include "DXH/kinds/file_device.h"
 
@@ -23,11 +24,28 @@ public:
     std::uint32_t ReceiveUnitId() const override { return Description().UnitId(); }
     void Rename(const std::wstring& name) const override { Description().Rename(name); }
     ioa::ProductInventory_t ReceiveProductInventory() const override;
+    std::vector<unsigned int> SupportedJnxFileFormats() const override;
+    const FileLocationIntf_t& GetFileLocationIntf() const override;
+
+    // Maps (brelko_xml_maps.cpp). The description file tells where they go; without such a place,
+    // which `dataType` can choose, CommunicationsError_t is thrown. Map names are relative paths.
     std::vector<std::wstring> MapLocations() const override;
     std::vector<std::wstring> BaseMapLocations() const override;
     std::uint64_t ReceiveMapSpace() const override;
-    std::vector<unsigned int> SupportedJnxFileFormats() const override;
-    const FileLocationIntf_t& GetFileLocationIntf() const override;
+    std::wstring LocationForMapXfer(const udb::Database_t& maps, XferDirection_t direction,
+                                    const std::wstring& dataType = gcSupplementalMaps) const;
+    void BuildMapImage(const udb::Database_t& maps, win::SmartTempFile_t& image,
+                       const TransferContext_t& context) const override;
+    void SendMapImage(const win::SmartTempFile_t& image, const udb::Database_t& maps,
+                      const std::wstring& name, const TransferContext_t& context) const override;
+    void SendAdditionalFiles(const std::set<unsigned int>& products,
+                             const TransferContext_t& context) const override;
+    void ReceiveSupplementalMaps(udb::Database_t& maps,
+                                 const TransferContext_t& context) const override;
+    std::set<std::wstring> ReceiveMapNames(const thr::CancelRequested_t& cancelRequested,
+                                           TransferProgress_t* progress) const override;
+    std::set<std::wstring> ReceiveSystemMapNames(const thr::CancelRequested_t& cancelRequested,
+                                                 TransferProgress_t* progress) const override;
 
     // The description file tells the formats. Disk images are preferred for sending, and the newer
     // file is received. Throws glo::CommunicationsError_t when it names no format that we know.
@@ -155,6 +173,9 @@ private:
     using Places_t = std::map<std::wstring, std::wstring>;
     Places_t PossibleBaseMaps() const;
     Places_t MapPatterns() const;
+    std::wstring PlaceForImage(const udb::Database_t& maps) const;
+    std::set<std::wstring> RelativePaths(const std::vector<std::wstring>& paths,
+                                         const thr::CancelRequested_t& cancelRequested) const;
 
     glo::SmartPtr_t<BrelkoDeviceFileIntf_t> mDescription;
     std::wstring mDisplayName;

@@ -85,6 +85,11 @@ public:
     void SendAdventure(const adv::Adventure_t& adventure, const std::wstring& path,
                        const TransferContext_t& context) const override;
 
+    // The databases of named trails that go with the maps of these products, and their size.
+    void AdditionalFilesInfo(const std::set<unsigned int>& products,
+                             std::multimap<Capability_t, std::wstring>& files,
+                             unsigned long long& bytes) const override;
+
 protected:
     struct OutgoingData_t {
         const udb::Database_t& records;
@@ -122,6 +127,30 @@ protected:
                        const telemetry::TelemetryFactoryIntf_t& factory,
                        const TransferContext_t& context,
                        std::list<TelemetryFilePathPair_t>& telemetry) const;
+
+    // Maps travel as disk images (file_device_maps.cpp). `place` is where the device wants one. A
+    // device that keeps several takes only the folder and the extension from it, and each image
+    // gets a name of its own.
+    bool KeepsSeveralImages() const { return Supports(Capability_t::SeveralMapImages); }
+    // How a description file may name the format of an image, the preferred name first. On the way
+    // to a device the first of the maps decides.
+    static std::vector<std::wstring> ImageFormats(const udb::Database_t& maps,
+                                                  XferDirection_t direction);
+    // Ends the thread when the maps at that place came with the device and the user keeps them.
+    void AskToReplaceMaps(const std::wstring& place, tui::MessageBoxIntf_t& box) const;
+    void BuildImage(const std::wstring& place, const udb::Database_t& maps,
+                    const win::SmartTempFile_t& image, const TransferContext_t& context) const;
+    // An old image stays until the new one is whole, unless there is no room for both. Then it is
+    // removed just before the new one is sent.
+    void SendImage(const std::wstring& place, const win::SmartTempFile_t& image,
+                   const std::wstring& name, thr::TransferPhase_t phase,
+                   const TransferContext_t& context) const;
+    // Sends the additional files into the folder of that place.
+    void SendTrails(const std::wstring& place, const std::set<unsigned int>& products,
+                    const TransferContext_t& context) const;
+    // Adds the maps that images on the device list. One that is missing or damaged has none.
+    void ReceiveMapLists(const DeviceXferIntf_t::Paths_t& images, thr::TransferPhase_t phase,
+                         udb::Database_t& maps, const TransferContext_t& context) const;
 
     // The same data into each of the files. None is replaced unless there is room for all.
     virtual void Send(const OutgoingData_t& data, const DeviceXferIntf_t::Paths_t& paths,

@@ -58,12 +58,6 @@ std::vector<unsigned int> RemovableMedia_t::SupportedJnxFileFormats() const {
     return versions;
 }
 
-std::vector<std::wstring> RemovableMedia_t::MapLocations() const {
-    return FindAbsolutePaths(GetFileXferIntf(),
-                             {MapsIn(gcSupplementalMapsPath), MapsIn(gcSupplementalMapsAltPath),
-                              MapsIn(gcSupplementalSystemMapsPath)});
-}
-
 win::UniqueDeviceId_t RemovableMedia_t::UniqueDeviceId() const {
     return {{}, mVolume, mCardId};
 }

@@ -24,8 +24,6 @@ public:
     int ModelType() const override { return 0; }
     const Capabilities_t& Capabilities() const override { return mCapabilities; }
     std::vector<unsigned int> SupportedJnxFileFormats() const override;
-    std::vector<std::wstring> MapLocations() const override;
-    std::vector<std::wstring> BaseMapLocations() const override { return {}; }
     const FileLocationIntf_t& GetFileLocationIntf() const override { return mLocations; }
     win::UniqueDeviceId_t UniqueDeviceId() const override;
 
@@ -51,10 +49,26 @@ public:
         const telemetry::TelemetryFactoryIntf_t& factory,
         const TransferContext_t& context) const override;
 
+    // Maps (removable_maps.cpp) are in one image, or where the device says that this card is in.
+    // Throws glo::CommunicationsError_t when that has no place for maps.
+    std::vector<std::wstring> MapLocations() const override;
+    std::vector<std::wstring> BaseMapLocations() const override { return {}; }
+    std::wstring LocationForMapXfer(const udb::Database_t& maps, XferDirection_t direction) const;
+    bool SupportsMapXfer(tui::MessageBoxIntf_t& box) const override;
+    std::uint64_t ReceiveMapSpace() const override;
+    void BuildMapImage(const udb::Database_t& maps, win::SmartTempFile_t& image,
+                       const TransferContext_t& context) const override;
+    void SendMapImage(const win::SmartTempFile_t& image, const udb::Database_t& maps,
+                      const std::wstring& name, const TransferContext_t& context) const override;
+    void SendAdditionalFiles(const std::set<unsigned int>& products,
+                             const TransferContext_t& context) const override;
+    void ReceiveSupplementalMaps(udb::Database_t& maps,
+                                 const TransferContext_t& context) const override;
+
     std::wstring VolumePrefix() const { return mVolume; }
-    // The device that this card is in. It decides whether several map images and additional files
-    // for maps make sense, and which GPX extensions do; received tracks bear its name. An empty
-    // pointer changes no capability.
+    // The device that this card is in. It decides where maps go, whether several images and
+    // additional files make sense, and which GPX extensions do; received tracks bear its name. An
+    // empty pointer changes no capability.
     void ParentDeviceFile(const glo::SmartPtr_t<const BrelkoDeviceFileIntf_t>& description);
 
     void SendHideFile() { mHiding.SendHideFile(); }

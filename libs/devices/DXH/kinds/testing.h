@@ -27,6 +27,13 @@ public:
             *room += replaced - (FileExists(path) ? FileSize(path) : 0);
         }
     }
+    void RemoveFile(const std::wstring& path) const override {
+        const std::uint64_t removed = FileExists(path) ? FileSize(path) : 0;
+        DeviceXfer_t::RemoveFile(path);
+        if (room) {
+            *room += removed;
+        }
+    }
 
     mutable std::optional<std::uint64_t> room;
 };

@@ -1,0 +1,37 @@
+#include "DXH/maps/overwrite_question.h"
+
+#include "DSK/disk.h"
+#include "DXH/files/device_xfer.h"
+#include "DXH/impl/text.h"
+#include "TUI/message_box.h"
+
+namespace dxh {
+
+namespace {
+
+constexpr std::uint64_t cCachedBlocks = 8;
+
+// A file that can't be read as an image holds nothing that anybody would miss.
+bool IsPreprogrammed(const DeviceXferIntf_t& files, const std::wstring& path) {
+    const thr::CancelRequestedFunctor_t nobodyCancels;
+    try {
+        return dsk::Disk_t(files.MediaPointer(path, true, {}, nobodyCancels), cCachedBlocks)
+            .IsPreprogrammed();
+    } catch (const base::except::Exception_t&) {
+        return false;
+    }
+}
+
+}  // namespace
+
+bool IsOkToOverwriteMapSet(const DeviceXferIntf_t& files, tui::MessageBoxIntf_t& box,
+                           const std::wstring& path) {
+    if (!files.FileExists(path) || !IsPreprogrammed(files, path)) {
+        return true;
+    }
+    constexpr std::uint32_t cFlags = tui::gcYesNo | tui::gcWarning | tui::gcSecondButton;
+    return box.Ask(Text("IDS_DXH_43"), cFlags) != tui::No &&
+           box.Ask(Text("IDS_DXH_42"), cFlags) != tui::No;
+}
+
+}  // namespace dxh
