@@ -4,9 +4,15 @@
 #include <filesystem>
 #include <sstream>
 
+#include "DXH/finding/drives.h"
+#include "DXH/kinds/mass_storage.h"
+#include "DXH/kinds/removable_media.h"
+#include "DXH/kinds/usb_gps.h"
 #include "GLO/exception.h"
 #include "IOA/candidates.h"
 #include "IOU/devices.h"
+#include "WIN/files/file_operations.h"
+#include "base/files/path.h"
 #include "plat/utf8.h"
 
 namespace probe {
@@ -69,6 +75,23 @@ std::string FirstUnit() {
 std::wstring FolderOf(const std::string& word) {
     const std::filesystem::path path = std::filesystem::absolute(NarrowTextOf(word) + "/");
     return plat::ReadableWide(path.lexically_normal().string());
+}
+
+glo::SmartPtr_t<dxh::Device_t> TransferDeviceAt(const std::string& place) {
+    constexpr std::string_view cMtp = "mtp:";
+    if (place.starts_with(cMtp)) {
+        return MtpStorageAt(place.substr(cMtp.size()));
+    }
+    const std::wstring folder = FolderOf(place);
+    if (!win::DirectoryExists(folder)) {
+        return new dxh::UsbGps_t(NarrowTextOf(place));
+    }
+    const std::wstring description = dxh::BrelkoDeviceFilePath(folder);
+    if (win::FileExists(description)) {
+        return new dxh::BrelkoMassStorage_t(folder, description, dxh::BrelkoDeviceFileFactory_t());
+    }
+    return new dxh::RemovableMedia_t(folder,
+                                     base::file::PathComponents_t(folder).LastPathComponent());
 }
 
 std::vector<std::string> CapabilityWords(const dxh::Capabilities_t& capabilities) {

@@ -25,6 +25,10 @@ std::string FirstUnit();
 // A storage of the first device that speaks MTP, by its id.
 glo::SmartPtr_t<dxh::Device_t> MtpStorageAt(const std::string& id);
 
+// A device for transfers: `mtp:ID`, the link name of a unit, or a folder that stands for a volume.
+// One without a description file is a plain card.
+glo::SmartPtr_t<dxh::Device_t> TransferDeviceAt(const std::string& place);
+
 // The absolute path of a folder, with a "/" at its end.
 std::wstring FolderOf(const std::string& word);
 

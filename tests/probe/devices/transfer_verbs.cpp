@@ -4,18 +4,13 @@
 #include "ADV/adventure.h"
 #include "DXH/exception.h"
 #include "DXH/files/adventure_files.h"
-#include "DXH/finding/drives.h"
-#include "DXH/kinds/mass_storage.h"
-#include "DXH/kinds/removable_media.h"
-#include "GLO/exception.h"
+#include "DXH/kinds/brelko_xml_device.h"
 #include "LBF/database.h"
-#include "TUI/message_box.h"
 #include "UDB/database/merge.h"
 #include "UDB/database/route_profiles.h"
-#include "base/files/path.h"
-#include "plat/fs.h"
 #include "probe/commands.h"
 #include "probe/devices/device_words.h"
+#include "probe/devices/kept_messages.h"
 #include "probe/exchange/data_files.h"
 
 namespace probe {
@@ -24,21 +19,6 @@ namespace {
 
 using Arguments_t = std::vector<std::string>;
 using Device_t = glo::SmartPtr_t<dxh::Device_t>;
-
-// `mtp:ID`, or a folder that stands for a volume.
-Device_t DeviceAt(const std::string& place) {
-    constexpr std::string_view cMtp = "mtp:";
-    if (place.starts_with(cMtp)) {
-        return MtpStorageAt(place.substr(cMtp.size()));
-    }
-    const std::wstring folder = FolderOf(place);
-    const std::wstring description = dxh::BrelkoDeviceFilePath(folder);
-    if (plat::fs::Exists(base::file::SystemPath(description))) {
-        return new dxh::BrelkoMassStorage_t(folder, description, dxh::BrelkoDeviceFileFactory_t());
-    }
-    return new dxh::RemovableMedia_t(folder,
-                                     base::file::PathComponents_t(folder).LastPathComponent());
-}
 
 // A list such as `waypoints,tracks`.
 dxh::XferTypes_t KindsOf(const std::string& word) {
@@ -56,27 +36,13 @@ dxh::XferTypes_t KindsOf(const std::string& word) {
     return types;
 }
 
-class KeptMessages_t : public tui::ConsoleMessageBox_t {
-public:
-    int Ask(const std::wstring& question, std::uint32_t flags) override {
-        text += question;
-        return ConsoleMessageBox_t::Ask(question, flags);
-    }
-
-    std::wstring text;
-};
-
 // Calls the transfer with what it needs from its caller.
 template <typename Transfer>
 void Run(Transfer transfer) {
     thr::CancelRequestedFunctor_t nobodyCancels;
     dxh::TransferProgress_t progress;
     KeptMessages_t box;
-    try {
-        transfer(dxh::TransferContext_t{nobodyCancels, progress, box});
-    } catch (const glo::ExitThread_t&) {
-        throw EndedWithMessage_t{box.text};
-    }
+    box.Watch([&] { transfer(dxh::TransferContext_t{nobodyCancels, progress, box}); });
 }
 
 std::unique_ptr<udb::Database_t> SourceOf(const std::string& word) {
@@ -97,7 +63,7 @@ void SaveTarget(const udb::Database_t& database, const std::string& word) {
 void ExportRecords(const Arguments_t& arguments) {
     const dxh::XferTypes_t types = KindsOf(arguments[2]);
     const auto source = SourceOf(arguments[1]);
-    const Device_t device = DeviceAt(arguments[0]);
+    const Device_t device = TransferDeviceAt(arguments[0]);
     Run([&](const dxh::TransferContext_t& context) {
         if (arguments.size() == 3) {
             device->SendDatabase(*source, types, context);
@@ -149,7 +115,7 @@ void Export(const Arguments_t& arguments, Answer_t& answer) {
         ExportRecords(arguments);
     } else {
         RequireArguments(what->takesPath == (arguments.size() == 4));
-        const Device_t device = DeviceAt(arguments[0]);
+        const Device_t device = TransferDeviceAt(arguments[0]);
         Run([&](const dxh::TransferContext_t& context) {
             what->send(*device, arguments[1], TextOf(arguments.back()), context);
         });
@@ -194,7 +160,7 @@ std::vector<std::string> Counts(const udb::Database_t& database) {
 
 void ImportRecords(const Arguments_t& arguments, Answer_t& answer) {
     const dxh::XferTypes_t types = KindsOf(arguments[2]);
-    const Device_t device = DeviceAt(arguments[0]);
+    const Device_t device = TransferDeviceAt(arguments[0]);
     lbf::Database_t library;
     udb::Database_t& database = library.UserData();
     Run([&](const dxh::TransferContext_t& context) {
@@ -215,7 +181,7 @@ void Import(const Arguments_t& arguments, Answer_t& answer) {
         return;
     }
     RequireArguments(what->takesPath == (arguments.size() == 4));
-    const Device_t device = DeviceAt(arguments[0]);
+    const Device_t device = TransferDeviceAt(arguments[0]);
     udb::Database_t database;
     Files_t files;
     Run([&](const dxh::TransferContext_t& context) {
@@ -232,7 +198,7 @@ void Import(const Arguments_t& arguments, Answer_t& answer) {
 
 void Adventures(const Arguments_t& arguments, Answer_t& answer) {
     dxh::Adventures_t adventures;
-    dxh::DiscoverAdventures(DeviceAt(arguments[0])->GetFileXferIntf(), adventures);
+    dxh::DiscoverAdventures(TransferDeviceAt(arguments[0])->GetFileXferIntf(), adventures);
     for (const auto& adventure : adventures) {
         answer.Line(TextWord(adventure->Id()), TextWord(adventure->Title()));
     }

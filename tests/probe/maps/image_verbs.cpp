@@ -11,6 +11,7 @@
 #include "THR/progress.h"
 #include "TUI/message_box.h"
 #include "probe/commands.h"
+#include "probe/maps/map_words.h"
 #include "probe/maps/tile_words.h"
 
 namespace probe {
@@ -19,26 +20,6 @@ namespace {
 using Arguments_t = std::vector<std::string>;
 
 constexpr char cNone[] = "none";
-
-// Of words such as `PRODUCT` and `PRODUCT:REGION,REGION`.
-void AddMaps(std::span<const std::string> words, udb::Database_t& maps) {
-    tdb::ProductDir_t::AllowMapInstallation(true);
-    for (const std::string& word : words) {
-        const std::vector<std::string> parts = PartsOf(word, ':');
-        const tdb::Product_t& product =
-            tdb::ProductDir().FindProduct(NumberOf<std::uint32_t>(parts[0]));
-        if (parts.size() == 1) {
-            mic::AddMapsInProductToDb(product, maps);
-            continue;
-        }
-        RequireArguments(parts.size() == 2);
-        std::set<std::uint32_t> regions;
-        for (const std::string& region : PartsOf(parts[1], ',')) {
-            regions.insert(NumberOf<std::uint32_t>(region));
-        }
-        mic::AddMapsInPartialProductToDb(product, regions, maps);
-    }
-}
 
 mic::ImageOptions_t OptionsOf(const std::string& flags) {
     mic::ImageOptions_t options;
@@ -150,6 +131,25 @@ constexpr Verb_t cVerbs[] = {
 };
 
 }  // namespace
+
+void AddMaps(std::span<const std::string> words, udb::Database_t& maps) {
+    tdb::ProductDir_t::AllowMapInstallation(true);
+    for (const std::string& word : words) {
+        const std::vector<std::string> parts = PartsOf(word, ':');
+        const tdb::Product_t& product =
+            tdb::ProductDir().FindProduct(NumberOf<std::uint32_t>(parts[0]));
+        if (parts.size() == 1) {
+            mic::AddMapsInProductToDb(product, maps);
+            continue;
+        }
+        RequireArguments(parts.size() == 2);
+        std::set<std::uint32_t> regions;
+        for (const std::string& region : PartsOf(parts[1], ',')) {
+            regions.insert(NumberOf<std::uint32_t>(region));
+        }
+        mic::AddMapsInPartialProductToDb(product, regions, maps);
+    }
+}
 
 std::span<const Verb_t> ImageVerbs() {
     return cVerbs;

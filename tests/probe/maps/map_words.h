@@ -1,7 +1,13 @@
 #pragma once
 
+#include <span>
+
 #include "MPL/factory/map_factory.h"
 #include "probe/words.h"
+
+namespace udb {
+class Database_t;
+}
 
 // Installed products and feature types, as the verbs about maps name them.
 namespace probe {
@@ -23,5 +29,8 @@ inline std::vector<std::string> FilterWords(const mpl::Filter_t& filter) {
     }
     return words;
 }
+
+// Adds maps of installed products by words such as `PRODUCT` and `PRODUCT:REGION,REGION`.
+void AddMaps(std::span<const std::string> words, udb::Database_t& maps);
 
 }  // namespace probe
