@@ -1,7 +1,6 @@
 #include "UNT/route/assembly/set_up.h"
 
 #include <algorithm>
-#include <memory>
 #include <numeric>
 
 #include "UNT/core/math/geometry.h"
@@ -16,17 +15,6 @@
 
 namespace unt {
 namespace {
-
-constexpr std::size_t gcAlignment = 16;
-
-std::span<std::byte> AlignedPart(std::span<std::byte> memory) {
-    void* begin = memory.data();
-    std::size_t size = memory.size();
-    if (std::align(gcAlignment, 0, begin, size) == nullptr) {
-        return {};
-    }
-    return {static_cast<std::byte*>(begin), size / gcAlignment * gcAlignment};
-}
 
 bool IsValid(const MDB_rte_cfg_type& cfg) {
     constexpr unsigned cTopLevel = 5, cMostHashBits = 8, cMostNodeBits = 31;
@@ -160,48 +148,6 @@ void Add(CacheCounts_t& sum, const CacheCounts_t& more) {
 }
 
 }  // namespace
-
-// Hands out the buffer from its beginning. Once that is used up all it gives is empty.
-class SearchSpace_t::Carver_t {
-public:
-    explicit Carver_t(std::span<std::byte> buffer) : mRest(AlignedPart(buffer)) {}
-
-    std::span<std::byte> Bytes(std::uint64_t size) {
-        if (size >= mRest.size()) {
-            return mRest = {};
-        }
-        const std::span<std::byte> taken = mRest.first(size);
-        mRest = AlignedPart(mRest.subspan(size));
-        return taken;
-    }
-
-    template <typename Item>
-    std::span<Item> Array(std::size_t count) {
-        static_assert(std::is_trivially_destructible_v<Item>);
-        const std::span<std::byte> bytes = Bytes(count * sizeof(Item));
-        const std::span items(reinterpret_cast<Item*>(bytes.data()), bytes.size() / sizeof(Item));
-        std::ranges::uninitialized_value_construct(items);
-        return items;
-    }
-
-    template <typename Item>
-    void Give(std::span<Item>& array, std::size_t count) {
-        array = Array<Item>(count);
-    }
-
-    // For an object that lies elsewhere.
-    template <typename Object>
-    Object* Count(Object& object) {
-        Bytes(sizeof object);
-        return &object;
-    }
-
-    std::span<std::byte> Rest() const { return mRest; }
-    Status_t Status() const { return mRest.empty() ? Status_t::Full : Status_t::Ok; }
-
-private:
-    std::span<std::byte> mRest;
-};
 
 SearchSpace_t::~SearchSpace_t() {
     EndSearch();

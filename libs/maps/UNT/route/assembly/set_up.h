@@ -6,6 +6,7 @@
 #include "UNT/core/work_area.h"
 #include "UNT/road/links/link_header.h"
 #include "UNT/route/assembly/find_route.h"
+#include "UNT/route/memory/carver.h"
 #include "UNT/route/partitions/radius_file.h"
 #include "UNT/route/travel/trail_cache.h"
 #include "UNT/side/sql/preferred_links.h"
@@ -34,8 +35,6 @@ public:
     RTE_wa_type wa;
 
 private:
-    class Carver_t;
-
     void TakeConfiguration();
     void CarveTables(Carver_t& carver);
     void ProvideForMaps(Carver_t& carver);

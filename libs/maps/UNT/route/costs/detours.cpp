@@ -172,8 +172,7 @@ private:
         if (!mHasArrived && adj.link_id == mOwnLink) {
             return Status_t::NotFound;
         }
-        const bool isCurved = (adj.flags & adj_flag::gcCurved) != 0;
-        mMetres += isCurved ? std::uint64_t{adj.length_m} * adj.curve / 256 : adj.length_m;
+        mMetres += adj.StraightMetres();
         mBehind = {adj.link_id, !adj.Direction(), mNode};
         mHeading = adj.end_heading;
         mLevel = adj.LinkLevel();

@@ -85,6 +85,12 @@ struct MDB_adj_node_info_type {
     constexpr bool IsContinuation() const { return (flags & adj_flag::gcContinuation) != 0; }
     constexpr bool IsUrban() const { return (access & adj_access::gcUrban) != 0; }
     constexpr bool IsToll() const { return (flags & adj_flag::gcToll) != 0; }
+    // From the node to the neighbour as the crow flies.
+    constexpr std::uint32_t StraightMetres() const {
+        return (flags & adj_flag::gcCurved) != 0
+                   ? static_cast<std::uint32_t>(std::uint64_t{length_m} * curve / 256)
+                   : length_m;
+    }
     constexpr bool Has(std::uint16_t accessBit) const { return (access & accessBit) != 0; }
     constexpr bool IsInAccessGroup() const { return Bit(adj_flags3, 0); }
     constexpr std::uint8_t SurfaceClass() const {

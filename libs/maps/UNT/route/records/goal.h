@@ -15,6 +15,7 @@ inline constexpr std::uint32_t gcTowardsA = 1 << 1;  // travel is allowed
 inline constexpr std::uint32_t gcTowardsB = 1 << 2;
 inline constexpr std::uint32_t gcMovedOntoNode = 1 << 10;
 inline constexpr std::uint32_t gcControlledAccess = 1 << 11;
+inline constexpr std::uint32_t gcIsStop = 1 << 26;  // `node_a` is one of public transport
 inline constexpr std::uint32_t gcInNoThroughZone = 1 << 27;
 inline constexpr std::uint32_t gcInEnvironmentalZone = 1 << 29;
 inline constexpr std::uint32_t gcInRestrictionGroup = 1 << 30;

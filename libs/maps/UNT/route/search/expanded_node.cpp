@@ -108,11 +108,8 @@ Status_t ApplyRestrictions(ExpandedNode_t& node) {
 }
 
 scposn_type EstimateFarEnd(const ExpandedNode_t& node, const Adjacency_t& adj) {
-    const bool isCurved = (adj.flags & adj_flag::gcCurved) != 0;
-    const std::uint32_t straight =
-        isCurved ? std::uint64_t{adj.length_m} * adj.curve / 256 : adj.length_m;
     return RTE_estimate_position(node.wa.pos_factor, node.site.node.posn, adj.end_heading,
-                                 straight);
+                                 adj.StraightMetres());
 }
 
 void ApplyDynamicSpeeds(ExpandedNode_t& node) {
