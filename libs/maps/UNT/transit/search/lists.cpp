@@ -25,15 +25,6 @@ void Release(Workspace_t& ws, Entry_t* entry) {
     mdb_blk_heap_free(ws.heap, entry);
 }
 
-// The maps of the search lie in the same heap.
-bool HoldsMap(const Workspace_t& ws, const void* block) {
-    const MDB_rte_map_nod_info_type* map = ws.map_cache.mru_head;
-    while (map != nullptr && map != block) {
-        map = map->next;
-    }
-    return map != nullptr;
-}
-
 bool IsDeadEnd(const Workspace_t& ws, const Entry_t& entry) {
     return entry.closed && entry.child_count == 0 && entry.parent != nullptr &&
            std::ranges::find(ws.best_meeting, &entry) == ws.best_meeting.end();
@@ -118,6 +109,11 @@ void CloseEntry(Workspace_t& ws, Entry_t* entry) {
     RTE_multi_closed_list_insert(side.closed_list, entry);
 }
 
+void DropOpenEntry(Workspace_t& ws, MultimodalSide_t& side, Entry_t* entry) {
+    RTE_multi_open_list_remove(side.open_list, entry);
+    Release(ws, entry);
+}
+
 // Each call goes on where the last one ended, or a search that is short of memory would look
 // through most of it for every new entry.
 Status_t rte_multi_prune_dead_end(Workspace_t& ws) {
@@ -125,11 +121,8 @@ Status_t rte_multi_prune_dead_end(Workspace_t& ws) {
     for (std::uint64_t tried = 0; tried < heap.first_unused; ++tried) {
         ws.last_pruned = (ws.last_pruned + 1) % heap.first_unused;
         void* const block = heap.BlockAt(ws.last_pruned);
-        if (!heap.IsAllocated(block) || HoldsMap(ws, block)) {
-            continue;
-        }
-        if (Entry_t* const entry = static_cast<Entry_t*>(block); IsDeadEnd(ws, *entry)) {
-            Prune(ws, entry);
+        if (heap.IsAllocated(block) && IsDeadEnd(ws, *static_cast<Entry_t*>(block))) {
+            Prune(ws, static_cast<Entry_t*>(block));
             return Status_t::Ok;
         }
     }

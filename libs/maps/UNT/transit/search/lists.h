@@ -18,6 +18,10 @@ bool rte_multimodal_insert_open_entry(_rte_multimodal_ws_type& ws, _rte_multi_en
 // short.
 void CloseEntry(_rte_multimodal_ws_type& ws, _rte_multi_entry_type* entry);
 
+// Frees an open entry of that side.
+void DropOpenEntry(_rte_multimodal_ws_type& ws, MultimodalSide_t& side,
+                   _rte_multi_entry_type* entry);
+
 // Frees a closed entry from which no other was reached. Full when there is none.
 Status_t rte_multi_prune_dead_end(_rte_multimodal_ws_type& ws);
 

@@ -2,7 +2,6 @@
 
 #include <gtest/gtest.h>
 
-#include <cstring>
 #include <map>
 #include <memory>
 #include <random>
@@ -115,12 +114,6 @@ TEST_F(TransitLists, KeepTheBetterOfTwoWaysToAPlace) {
 }
 
 TEST_F(TransitLists, PruneDeadEndsAlone) {
-    MDB_rte_map_nod_info_type* const map =
-        new (mdb_blk_heap_alloc(ws.heap)) MDB_rte_map_nod_info_type;
-    std::memset(static_cast<void*>(map), 0xFF, sizeof *map);
-    map->next = nullptr;
-    ws.map_cache.mru_head = map;
-
     Entry_t* const seed = Close(Open(nullptr, 1, 0));
     Entry_t* const parent = Close(Open(seed, 2, 1));
     Entry_t* const deadEnd = Close(Open(parent, 3, 1));

@@ -4,6 +4,7 @@
 #include <cstddef>
 #include <cstdint>
 #include <span>
+#include <vector>
 
 #include "UNT/road/graph/records.h"
 #include "UNT/route/assembly/find_route.h"
@@ -11,6 +12,7 @@
 #include "UNT/route/memory/block_heap.h"
 #include "UNT/route/records/adjacency.h"
 #include "UNT/route/records/cached_maps.h"
+#include "UNT/route/records/entries.h"
 #include "UNT/route/travel/estimates.h"
 #include "UNT/transit/search/entry.h"
 #include "UNT/transit/search/opener.h"
@@ -39,14 +41,14 @@ struct _RTE_multimodal_wa_type {
     std::span<std::byte> memory{};
     RouteEnd_t origin{}, destination{};
     const _MDB_rte_multi_config_type* config = nullptr;
-    MDB_rte_cfg_type* route_config = nullptr;
+    const MDB_rte_cfg_type* route_config = nullptr;
     TransitOpener_t open_multimodal{};
     MapProvider_t match_map = nullptr;
     void* match_map_data = nullptr;
     _RTE_multimodal_progress_type progress{};
 
-    // What comes of it. The caller cleans up the cache and closes the transit file, whatever the
-    // search has answered.
+    // What comes of it. After a success the caller cleans up the cache and closes the transit file;
+    // otherwise they are empty.
     RTE_map_cache_type map_cache{};
     _MDB_multi_nod_wa_type multimodal_wa{};
     std::uint8_t solution_count = 0;
@@ -68,10 +70,19 @@ inline constexpr std::uint8_t gcTimedSide = 0;
 inline constexpr std::uint8_t gcWalkingSide = 1;
 
 struct _rte_multimodal_ws_type {
+    const _MDB_rte_multi_config_type* config = nullptr;
+    const MDB_rte_cfg_type* route_config = nullptr;
+    const _RTE_multimodal_progress_type* progress = nullptr;
+
     RTE_map_cache_type map_cache;
-    MDB_rte_cfg_type* route_config = nullptr;
-    _MDB_multi_nod_wa_type multi_wa;  // open unless this is a walk
-    mdb_blk_heap_wa_type heap;        // of the entries and the cache's maps
+    std::vector<MDB_rte_nod_wa_type> candidate_maps;  // its `map_buffer`
+    std::span<MDB_rte_map_nod_info_type> map_infos;   // by the maps' indexes in it
+    MapProvider_t match_map = nullptr;
+    void* match_map_data = nullptr;
+
+    _MDB_multi_nod_wa_type multi_wa;  // always open with `transit_allowed`
+    mdb_blk_heap_wa_type heap;        // of the entries
+    std::span<std::byte> memory;      // of the heap, and all else that only the search needs
     std::array<MultimodalSide_t, 2> sides;
     // Where the best way so far crosses from one side to the other. Pruning spares these.
     std::array<const _rte_multi_entry_type*, 2> best_meeting{};
@@ -93,10 +104,9 @@ struct _rte_multimodal_ws_type {
     bool one_sided = false;  // side 1 has ended
     std::uint8_t current_side = gcTimedSide;
 
-    std::uint8_t node_bits = 0;  // of a key; see NodeBitsOf()
+    std::uint8_t node_bits = 0;   // of a key; see NodeBitsOf()
+    std::uint16_t mode_mask = 0;  // a bit for each mode that may be taken
     std::span<const MDB_rte_avoid_seg_type> avoid_segments;
-    std::uint8_t map_count = 0;
-    std::span<MDB_rte_map_nod_info_type> map_infos;  // for `max_maps`
 
     // Of the entry that is being expanded.
     std::array<MDB_adj_node_info_type, gcMaxAdjacencies> road_adjs;
@@ -104,11 +114,21 @@ struct _rte_multimodal_ws_type {
 
     ModeSpeeds_t speeds;
     RTE_position_factor_type pos_factor;
-    MapProvider_t match_map = nullptr;
-    void* match_map_data = nullptr;
     MDB_rte_adj_link_cache_type link_cache;
 
     MultimodalSide_t& CurrentSide() { return sides[current_side]; }
+    const MultimodalSide_t& CurrentSide() const { return sides[current_side]; }
+    const MDB_rte_goal_type& StartGoal() const { return *sides[1 - current_side].target_goal; }
+
+    std::uint32_t KeyOf(std::int16_t slot, std::uint32_t place) const {
+        return NodeId(slot, place, node_bits);
+    }
+    std::int16_t SlotOf(const _rte_multi_entry_type& entry) const {
+        return MapIndexOf(entry.node_key, node_bits);
+    }
+    std::uint32_t PlaceOf(const _rte_multi_entry_type& entry) const {
+        return NodeIndexOf(entry.node_key, node_bits);
+    }
 };
 
 // How many bits of a key hold the place's id: `node_shift`, or fewer where `max_maps` need more.

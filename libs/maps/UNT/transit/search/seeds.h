@@ -1,0 +1,11 @@
+#pragma once
+
+#include "UNT/transit/search/records.h"
+
+namespace unt {
+
+// Fills the lists with the places next to both ends of the trip. The walking side's are expanded at
+// once, and where one of them is the entrance of a station that side has ended.
+Status_t rte_multimodal_init_lists(_rte_multimodal_ws_type& ws);
+
+}  // namespace unt
