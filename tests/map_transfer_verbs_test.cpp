@@ -1,4 +1,6 @@
 // Maps to and from devices, from outside.
+#include <gmock/gmock.h>
+
 #include <algorithm>
 
 #include "DXH/testing.h"
@@ -13,6 +15,12 @@ const std::string cDescription = dxh::testing::DescriptionFile(
 constexpr char cProduct[] = "8060929";  // of family 123
 const std::string cThreeMaps =
     "8060929\t1\tLeaf 1\tProduct 1\n8060929\t2\tLeaf 2\tProduct 1\n8060929\t3\tLeaf 3\tProduct 1\n";
+
+// What a unit on USB says about its memory for maps.
+std::string MapRegion(int mostMaps) {
+    return "on 20.10 u16:63\n send 20.95 u16:14 u16:" + std::to_string(mostMaps) +
+           " u32:4000000 u8:0\n";
+}
 
 class MapTransferVerbs : public TestFolder_t {
 protected:
@@ -30,6 +38,17 @@ protected:
     static std::string Phases(int phase) {
         return "phase\t2\nphase\t3\nphase\t1\nphase\t" + std::to_string(phase) +
                "\nphase\t16\nok\n";
+    }
+
+    // The list of maps in an image of this folder, for the script of a unit that has them.
+    std::string ListIn(const std::string& image) const {
+        ProbeAnswers({"disk get " + mPath + image + " 0/KORVENDA.KVX " + mPath + "list"});
+        std::string line = "maplist ";
+        for (const unsigned char byte : Content(L"list")) {
+            constexpr char cDigits[] = "0123456789abcdef";
+            line += {cDigits[byte >> 4], cDigits[byte & 15]};
+        }
+        return line + "\n";
     }
 
     const std::string mPath = Narrow(mFolder);
@@ -53,6 +72,30 @@ TEST_F(MapTransferVerbs, ThreeMapsTravelToEveryKindOfDevice) {
                                "\ndevice contents " + place + "\n"),
                   Phases(phase) + "\n" + cThreeMaps + "\n");
     }
+}
+
+TEST_F(MapTransferVerbs, AUnitOnUsbTakesMapsAndListsThem) {
+    EXPECT_EQ(EmulatedUnit_t(MapRegion(3) + "region 14 " + mPath + "first.img")
+                  .Probe(std::string("device install 1-2.3 Topo ") + cProduct),
+              "phase\t2\nphase\t3\nphase\t1\nphase\t4\nphase\t13\nphase\t16\nok\n\n");
+    const std::string unitWithMaps = MapRegion(3) + ListIn("first.img");
+    const std::string data = mPath + "data";
+    EXPECT_EQ(EmulatedUnit_t(unitWithMaps)
+                  .Probe("device contents 1-2.3\nusb receive " + data + " maps waypoints"),
+              cThreeMaps + "\nok\n\n");
+
+    // Beside the user's data they are sent in the same way.
+    EXPECT_EQ(EmulatedUnit_t(MapRegion(3) + "region 14 " + mPath + "second.img")
+                  .Probe("usb send " + data + " maps waypoints"),
+              "ok\n\n");
+    EXPECT_EQ(MapRegion(3) + ListIn("second.img"), unitWithMaps);
+}
+
+TEST_F(MapTransferVerbs, MoreMapsThanAUnitTakesAreNotBegun) {
+    EmulatedUnit_t unit(MapRegion(2));
+    EXPECT_THAT(unit.Probe(std::string("device install 1-2.3 Topo ") + cProduct),
+                testing::HasSubstr("Leave out 1 of them."));
+    EXPECT_THAT(unit.Transcript(), testing::Not(testing::HasSubstr("> 20.75 ")));
 }
 
 }  // namespace
