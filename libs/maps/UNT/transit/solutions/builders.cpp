@@ -1,11 +1,11 @@
 #include "UNT/transit/solutions/builders.h"
 
 #include <iterator>
-#include <memory>
 #include <optional>
 #include <span>
 
 #include "UNT/route/maps/map_cache.h"
+#include "UNT/route/memory/carver.h"
 #include "UNT/route/records/entries.h"
 #include "UNT/transit/search/found_way.h"
 #include "UNT/transit/search/records.h"
@@ -92,25 +92,12 @@ Status_t FillNodes(_RTE_multimodal_wa_type& wa, const Halves_t& way, Nodes_t nod
     return Status_t::Ok;
 }
 
-template <typename Item>
-std::span<Item> Carve(std::span<std::byte>& room, std::size_t count) {
-    void* begin = room.data();
-    std::size_t size = room.size();
-    if (std::align(alignof(Item), count * sizeof(Item), begin, size) == nullptr) {
-        return {};
-    }
-    const std::span items(static_cast<Item*>(begin), count);
-    std::uninitialized_value_construct(items.begin(), items.end());
-    room = room.last(size - items.size_bytes());
-    return items;
-}
-
 // Puts the solution into the caller's memory, still without times of the day.
 Status_t Build(_RTE_multimodal_wa_type& wa, const FoundWay_t& found, const Halves_t& way) {
-    std::span<std::byte> room = wa.free_memory;
-    const std::span solutions = Carve<TransitSolution_t>(room, 1);
-    const Nodes_t nodes = Carve<Node_t>(room, way.NodeCount());
-    UNT_TRY(!solutions.empty() && !nodes.empty() ? FillNodes(wa, way, nodes) : Status_t::Failure);
+    Carver_t carver(wa.free_memory);
+    const std::span solutions = carver.Array<TransitSolution_t>(1);
+    const Nodes_t nodes = carver.Array<Node_t>(way.NodeCount());
+    UNT_TRY(carver.Status() == Status_t::Ok ? FillNodes(wa, way, nodes) : Status_t::Failure);
 
     const Entry_t &timed = found.timed.front(), &walking = found.walking.front();
     TransitSolution_t& solution = solutions.front();
@@ -124,7 +111,7 @@ Status_t Build(_RTE_multimodal_wa_type& wa, const FoundWay_t& found, const Halve
     solution.nodes = nodes.data();
     wa.solutions = &solution;
     wa.solution_count = 1;
-    wa.free_memory = room;
+    wa.free_memory = carver.Rest();
     return Status_t::Ok;
 }
 

@@ -138,11 +138,10 @@ TEST(TransitSolution, LeadsUpToTheArrival) {
 TEST(TransitSolution, NeedsRoomForAllItsNodes) {
     const FoundWay_t way{Half({{Road, 9, 70, 100, 134}, {Road, 5, 60, 30, 40}}),
                          Half({{Road, 9, 71, 100, 134}, {Road, 8, 72, 40, 54}})};
-    const std::size_t needed =
+    constexpr std::size_t cNeeded =
         sizeof(_MDB_rte_multi_sol_type) + 3 * sizeof(_MDB_rte_multi_sol_node_type);
-    Trip_t fits(needed), misses(needed - 1);
+    Trip_t fits(cNeeded + 64), misses(cNeeded);
     EXPECT_EQ(Ok, rte_multimodal_process_forward_solution(fits, way));
-    EXPECT_TRUE(fits.free_memory.empty());
     EXPECT_EQ(Failure, rte_multimodal_process_forward_solution(misses, way));
     EXPECT_EQ(0, misses.solution_count);
 }

@@ -1,0 +1,60 @@
+#include "UNT/transit/solutions/transit_codes.h"
+
+#include "UNT/transit/tables/strands.h"
+
+namespace unt {
+namespace {
+
+using Node_t = _MDB_rte_multi_sol_node_type;
+using transit_code::Maneuver_t;
+
+// With a longer wait a change of strands counts as one of vehicles, even on the same line.
+constexpr std::uint32_t cSecondsOnBoard = 300;
+
+void SetCode(Node_t& node, Maneuver_t code) {
+    node.transit_code = (node.transit_code & ~transit_code::gcManeuver) | code;
+}
+
+// Between two rides.
+Status_t FindChange(const _MDB_multi_nod_wa_type& tables, const Node_t& before, const Node_t& node,
+                    Maneuver_t& code) {
+    const std::uint32_t from = before.leg_link, to = node.leg_link;
+    code = Maneuver_t::StayOnBoard;
+    if (from == to || from == gcNone || to == gcNone) {
+        return Status_t::Ok;
+    }
+    MDB_multi_line_info_type fromLine, toLine;
+    UNT_TRY(FindLineOf(from, tables, fromLine));
+    UNT_TRY(FindLineOf(to, tables, toLine));
+    if (fromLine.line != toLine.line || node.leg_wait >= cSecondsOnBoard) {
+        code = Maneuver_t::Transfer;
+    }
+    return Status_t::Ok;
+}
+
+}  // namespace
+
+Status_t SetTransitCodes(const _MDB_multi_nod_wa_type& tables, std::span<Node_t> nodes) {
+    for (std::size_t i = 0; i < nodes.size(); ++i) {
+        Node_t& node = nodes[i];
+        const bool comesFromStop = i > 0 && nodes[i - 1].IsStop();
+        const bool goesToStop = i + 1 < nodes.size() && nodes[i + 1].IsStop();
+        if (node.IsAccess() && comesFromStop) {
+            SetCode(node, Maneuver_t::LeaveStation);
+            node.FlipAccessSide();
+        } else if (node.IsAccess() && goesToStop) {
+            SetCode(node, Maneuver_t::EnterStation);
+        } else if (node.IsStop() && comesFromStop && goesToStop) {
+            Maneuver_t code{};
+            UNT_TRY(FindChange(tables, nodes[i - 1], node, code));
+            SetCode(node, code);
+        } else if (node.IsStop()) {
+            SetCode(node, goesToStop ? Maneuver_t::Board
+                          : i > 0    ? Maneuver_t::Alight
+                                     : Maneuver_t::StartAtStop);
+        }
+    }
+    return Status_t::Ok;
+}
+
+}  // namespace unt
