@@ -10,9 +10,6 @@
 namespace glo {
 class CommunicationsError_t;
 }
-namespace win {
-class SmartTempFile_t;
-}
 
 namespace dxh {
 
