@@ -10,8 +10,8 @@ struct _MDB_multi_nod_wa_type;
 struct MDB_rte_goal_type;
 
 // Opens the transit file that covers a map, with MDB_open_multimodal_wa(). NotFound, or Ok without
-// an open file, when there is none. `origin` is where the trip begins; null when a solution is
-// validated.
+// an open file, when there is none. `origin` is where the trip begins; null before that is
+// known, and when a solution is validated.
 using TransitOpener_t = Hook_t<Status_t(const MDB_rte_goal_type* origin, std::uint32_t mapId,
                                         _MDB_multi_nod_wa_type& tables, void* user)>;
 

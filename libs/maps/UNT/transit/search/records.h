@@ -47,8 +47,7 @@ struct _RTE_multimodal_wa_type {
     void* match_map_data = nullptr;
     _RTE_multimodal_progress_type progress{};
 
-    // What comes of it. After a success the caller cleans up the cache and closes the transit file;
-    // otherwise they are empty.
+    // What comes of it; empty unless it succeeds.
     RTE_map_cache_type map_cache{};
     _MDB_multi_nod_wa_type multimodal_wa{};
     std::uint8_t solution_count = 0;

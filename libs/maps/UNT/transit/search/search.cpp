@@ -10,6 +10,7 @@
 #include "UNT/transit/search/progress.h"
 #include "UNT/transit/search/seeds.h"
 #include "UNT/transit/search/workspace.h"
+#include "UNT/transit/solutions/builders.h"
 
 namespace unt {
 namespace {
@@ -170,9 +171,19 @@ void HandOver(Workspace_t& ws, WorkArea_t& wa, FoundWay_t& way) {
 
 }  // namespace
 
+Status_t RTE_multimodal_calc(WorkArea_t& wa) {
+    FoundWay_t way;
+    UNT_TRY(FindTransitWay(wa, way));
+    const Status_t status = IsArriveBy(*wa.config)
+                                ? rte_multimodal_process_reverse_solution(wa, way)
+                                : rte_multimodal_process_forward_solution(wa, way);
+    if (status != Status_t::Ok) {
+        CloseSearch(wa);
+    }
+    return status;
+}
+
 Status_t FindTransitWay(WorkArea_t& wa, FoundWay_t& way) {
-    wa.map_cache = {};
-    wa.multimodal_wa = {};
     const auto ws = std::make_unique<Workspace_t>();
     const Status_t status = Search(*ws, wa);
     if (status == Status_t::Ok) {
@@ -181,6 +192,12 @@ Status_t FindTransitWay(WorkArea_t& wa, FoundWay_t& way) {
         RTE_cleanup_work_area(ws->map_cache, nullptr);
     }
     return status;
+}
+
+void CloseSearch(WorkArea_t& wa) {
+    RTE_cleanup_work_area(wa.map_cache, nullptr);
+    wa.map_cache = {};
+    wa.multimodal_wa = {};
 }
 
 }  // namespace unt

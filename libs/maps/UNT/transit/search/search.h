@@ -9,8 +9,14 @@
 // memory is too small, and Failure when the caller has ended the search.
 namespace unt {
 
-// After a success `wa` has the maps and the transit file, and the memory that the way can be
-// written to.
+// Finds the way, and makes the solution of it. After a success, CloseSearch() must follow once the
+// maps are no longer needed.
+Status_t RTE_multimodal_calc(_RTE_multimodal_wa_type& wa);
+
+// The first half of that.
 Status_t FindTransitWay(_RTE_multimodal_wa_type& wa, FoundWay_t& way);
+
+// Closes the maps and the transit file. The solution stays in the caller's memory.
+void CloseSearch(_RTE_multimodal_wa_type& wa);
 
 }  // namespace unt
