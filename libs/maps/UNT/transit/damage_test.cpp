@@ -5,6 +5,8 @@
 
 #include "UNT/road/graph/testing.h"
 #include "UNT/transit/moves/adjacencies.h"
+#include "UNT/transit/queries/departures.h"
+#include "UNT/transit/queries/entrances.h"
 #include "UNT/transit/tables/stops.h"
 #include "UNT/transit/tables/strands.h"
 #include "support/damaged_input.h"
@@ -55,6 +57,7 @@ public:
             if (Note(MDB_get_multi_stop_for_poi(mTile, place.feature_ref, mTables, place))) {
                 mAnswers << place.number;
             }
+            VisitPoint(place.feature_ref);
         }
     }
 
@@ -105,7 +108,7 @@ private:
              {&_RTE_multi_adj_filter::read_segments, &_RTE_multi_adj_filter::read_node_accesses,
               &_RTE_multi_adj_filter::read_entrances, &_RTE_multi_adj_filter::read_access_stop}) {
             for (const bool arrivesBy : {false, true}) {
-                _RTE_multi_adj_filter filter{.mode_mask = 0xFFFF,
+                _RTE_multi_adj_filter filter{.mode_mask = gcAllTransitModes,
                                              .time_of_day = 400,
                                              .day_of_week = 1,
                                              .use_schedules = true,
@@ -120,7 +123,25 @@ private:
         _RTE_multimodal_adj_type stop;
         std::uint32_t metres = 0;
         Note(RTE_get_nearest_stop(places, {}, stop, metres));
-        mAnswers << +time.minutes << ' ' << stop.target << ' ' << metres;
+        std::array<MDB_adj_node_info_type, 2> entrances;
+        std::uint8_t count = 0;
+        Note(MDB_get_multi_node_entrances(mMap, nodeId, entrances, count));
+        mAnswers << +time.minutes << ' ' << stop.target << ' ' << metres << ' ' << +count;
+    }
+
+    void VisitPoint(std::uint32_t featureRef) {
+        const Moment_t from{{1, 1, 2027}, {6, 5, 0}};
+        std::array<MDB_multi_departure_type, 4> departures;
+        std::array<MDB_multi_line_info_type, 2> lines;
+        std::uint8_t count = 0;
+        Note(MDB_get_multi_stop_poi_adj(mTables, mTile, featureRef, departures, count, from));
+        for (const MDB_multi_departure_type& departure : std::span(departures).first(count)) {
+            mAnswers << departure.strand << '@' << +departure.moment.time.minutes;
+        }
+        Note(MDB_get_multi_stop_poi_lines(mTables, mTile, featureRef, lines, count));
+        for (const MDB_multi_line_info_type& line : std::span(lines).first(count)) {
+            VisitLabels(line.labels);
+        }
     }
 
     void VisitMoves(const _RTE_multi_adj_wa_type& places, const _RTE_multi_adj_filter& filter,

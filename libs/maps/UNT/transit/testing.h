@@ -5,13 +5,29 @@
 #include <string>
 
 #include "UNT/core/testing.h"
+#include "UNT/road/graph/testing.h"
 #include "UNT/transit/tables/tables.h"
 #include "support/map_writer/bytes.h"
 
-// For tests only: transit files out of literal tables, which are named by their places in the
-// header.
+// For tests only.
 namespace unt::testing {
 
+// A made town with its transit file, CITY.MMR. Stops are numbered in the order of the recipe, and
+// so are entrances.
+struct TransitPlaces_t : Town_t {
+    explicit TransitPlaces_t(const std::string& places)
+        : Town_t("format=2", places), tables{.file = host.OpenMapFile("CITY.MMR")} {
+        EXPECT_EQ(Status_t::Ok, MDB_open_multimodal_wa(tables));
+    }
+
+    std::uint32_t Strand(const std::string& name) const {
+        return ids.at("CITY.MMR").strands.at(name);
+    }
+
+    _MDB_multi_nod_wa_type tables;
+};
+
+// Transit files out of literal tables, which are named by their places in the header.
 enum TransitTable_t : std::size_t {
     Lines = 66,
     StopLayout = 74,

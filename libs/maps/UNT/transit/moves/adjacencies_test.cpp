@@ -4,8 +4,7 @@
 
 #include <sstream>
 
-#include "UNT/road/graph/testing.h"
-#include "UNT/route/graph/entrances.h"
+#include "UNT/transit/queries/entrances.h"
 #include "UNT/transit/testing.h"
 
 namespace unt::testing {
@@ -16,19 +15,10 @@ using Adjacency_t = _RTE_multimodal_adj_type;
 using Costs_t = _RTE_multi_adj_cost_type;
 using Filter_t = _RTE_multi_adj_filter;
 
-constexpr std::uint16_t cAllModes = 0xFFFF;
 constexpr std::uint8_t cMonday = 2;
 
-// Stops are numbered in the order of the recipe, and so are entrances.
-struct Network_t : Town_t {
-    explicit Network_t(const std::string& places)
-        : Town_t("format=2", places), tables{.file = host.OpenMapFile("CITY.MMR")} {
-        EXPECT_EQ(Ok, MDB_open_multimodal_wa(tables));
-    }
-
-    std::uint32_t Strand(const std::string& name) const {
-        return ids.at("CITY.MMR").strands.at(name);
-    }
+struct Network_t : TransitPlaces_t {
+    using TransitPlaces_t::TransitPlaces_t;
 
     Status_t Get(std::uint32_t from, const Filter_t* filter, const Costs_t* costs,
                  std::size_t room = gcMaxTransitAdjacencies) {
@@ -44,11 +34,10 @@ struct Network_t : Town_t {
     Status_t GetEntrances(const std::string& name) {
         node = {.node_id = Node(name)};
         EXPECT_EQ(Ok, MDB_get_node_info(map, block, node));
-        const Filter_t filter{.mode_mask = cAllModes, .read_entrances = true};
+        const Filter_t filter{.mode_mask = gcAllTransitModes, .read_entrances = true};
         return Get(node.node_id, &filter, nullptr);
     }
 
-    _MDB_multi_nod_wa_type tables;
     MDB_rte_node_block_type block;
     MDB_rte_node_info_type node;
     std::vector<Adjacency_t> found;
@@ -85,7 +74,7 @@ TEST(TransitMoves, LeadFromBothEndsOfAStreetToAnEntranceAndBack) {
     EXPECT_EQ(std::tuple(1u, 1198u, 4u, 1194u, false, 0), wayOf(network.found[0]));
     EXPECT_EQ(NotFound, network.GetEntrances("A"));
 
-    const Filter_t wayOut{.mode_mask = cAllModes, .read_node_accesses = true};
+    const Filter_t wayOut{.mode_mask = gcAllTransitModes, .read_node_accesses = true};
     const Costs_t costs{.speeds = SpeedsOf({})};
     ASSERT_EQ(Ok, network.Get(1, &wayOut, &costs));
     ASSERT_EQ(2, network.found.size());
@@ -98,7 +87,7 @@ TEST(TransitMoves, LeadFromBothEndsOfAStreetToAnEntranceAndBack) {
 
 TEST(TransitMoves, LeadFromAnEntranceToItsStop) {
     Network_t network(cStreet);
-    const Filter_t filter{.mode_mask = cAllModes, .read_access_stop = true};
+    const Filter_t filter{.mode_mask = gcAllTransitModes, .read_access_stop = true};
     const Costs_t costs{.entry_strand = 5, .speeds = SpeedsOf({})};
     ASSERT_EQ(Ok, network.Get(1, &filter, &costs));
     const Adjacency_t& stop = network.found[0];
@@ -120,6 +109,11 @@ TEST(TransitMoves, ListTheEntrancesOfANode) {
     EXPECT_EQ(Full, MDB_get_node_access_adjs(network.map, network.Node("M"),
                                              std::span(accesses).first(1), count));
     EXPECT_EQ(NotFound, MDB_get_node_access_adjs(network.map, network.Node("A"), accesses, count));
+
+    std::array<MDB_adj_node_info_type, 2> roads;
+    ASSERT_EQ(Ok, MDB_get_multi_node_entrances(network.map, network.Node("M"), roads, count));
+    EXPECT_EQ(std::tuple(2, 1u, network.Link("street"), 243u),
+              std::tuple(count, roads[0].node, roads[0].link_id, roads[0].length_m));
 }
 
 TEST(TransitMoves, PedestriansLearnWhereEntrancesAreListed) {
@@ -165,7 +159,7 @@ TEST(TransitMoves, FindTheNearestStop) {
 // The rides that leave a stop, such as "2@6:10+300".
 std::string Rides(Network_t& network, std::uint32_t stop, Filter_t filter,
                   const Costs_t* costs = nullptr) {
-    filter.mode_mask = cAllModes;
+    filter.mode_mask = gcAllTransitModes;
     filter.read_segments = filter.use_schedules = true;
     filter.day_of_week = cMonday;
     const Status_t status = network.Get(stop, &filter, costs);
@@ -268,7 +262,7 @@ TEST(TransitRides, WithoutATimetableTakeTheUsualTimes) {
         walk X Y metres=134)");
     const auto waits = [&](std::uint32_t strand) {
         const Costs_t costs = CostsFrom(strand);
-        const Filter_t filter{.mode_mask = cAllModes, .read_segments = true};
+        const Filter_t filter{.mode_mask = gcAllTransitModes, .read_segments = true};
         EXPECT_EQ(Ok, network.Get(1, &filter, &costs));
         std::vector<std::uint32_t> minutes;
         for (const Adjacency_t& ride : network.found) {
@@ -307,8 +301,9 @@ TEST(TransitRides, CanBeFilteredAndThinned) {
     EXPECT_EQ("2", targets(filter, 0));
     filter.target_filter = 3;
     EXPECT_EQ("0 3/1 3/1", targets(filter, 9));
-    filter = {
-        .mode_mask = cAllModes, .read_segments = true, .strand_filter = network.Strand("L X Z")};
+    filter = {.mode_mask = gcAllTransitModes,
+              .read_segments = true,
+              .strand_filter = network.Strand("L X Z")};
     EXPECT_EQ("0 3/5", targets(filter, 9));
 }
 
@@ -361,7 +356,7 @@ TEST(TransitSegments, EndWithTheirTable) {
         file.Table(Maps, StoredMap(1, 0, 16, 0, 0), Stored(20, 2));
         file.Table(ForwardSegments, Hex(c.segments), Stored(1, 2));
         const _MDB_multi_nod_wa_type tables = file.Opened();
-        const Filter_t filter{.mode_mask = cAllModes,
+        const Filter_t filter{.mode_mask = gcAllTransitModes,
                               .day_of_week = cMonday,
                               .read_segments = true,
                               .use_schedules = true};

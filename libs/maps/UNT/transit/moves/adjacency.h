@@ -49,7 +49,7 @@ struct _RTE_multimodal_adj_type {
 
     // Seconds. Departures count from midnight, the next one on into the following day, or gcNone
     // when there is none. Only scheduled rides have any.
-    std::uint32_t departure = 0, next_departure = gcNone, wait = 0;
+    std::uint32_t departure = gcNone, next_departure = gcNone, wait = 0;
 
     std::uint32_t walk_link = 0, walk_access = 0;  // metres along the road, and from there
     scposn_type position{};                        // of the target
@@ -79,6 +79,8 @@ struct _RTE_multi_adj_wa_type {
     const RTE_position_factor_type* pos_factor = nullptr;  // without it positions are less exact
     const FilePos_t* access_pos = nullptr;  // as rte_get_pedestrian_adjs() gives it; or it is found
 };
+
+inline constexpr std::uint16_t gcAllTransitModes = 0xFFFF;
 
 struct _RTE_multi_adj_filter {
     std::uint16_t mode_mask = 0;    // a bit for each mode

@@ -11,7 +11,6 @@ namespace {
 
 using Ride_t = _RTE_multimodal_adj_type;
 
-constexpr std::uint16_t cAllModes = 0xFFFF;
 constexpr std::size_t cMostRides = 30;
 
 // A day whose timetable may have the ride.
@@ -33,7 +32,7 @@ Status_t ReadRides(const _MDB_multi_nod_wa_type& tables, const WantedRide_t& wan
                    const ServiceDay_t& day, const _RTE_multi_adj_cost_type& costs,
                    std::array<Ride_t, cMostRides>& rides, std::uint8_t& count) {
     const _RTE_multi_adj_filter filter{
-        .mode_mask = cAllModes,
+        .mode_mask = gcAllTransitModes,
         .time_of_day = static_cast<std::uint16_t>(day.minute),
         .day_of_week = static_cast<std::uint8_t>(mdb_get_day_of_week(day.midnight.date)),
         .read_segments = true,
@@ -46,7 +45,7 @@ Status_t ReadRides(const _MDB_multi_nod_wa_type& tables, const WantedRide_t& wan
 }
 
 FoundRide_t Describe(Ride_t ride, const ServiceDay_t& day, const Moment_t& from) {
-    const bool isScheduled = ride.departure == day.minute * 60 + ride.wait;
+    const bool isScheduled = ride.departure != gcNone;
     ride.wait += day.wait;
     return {ride, isScheduled ? day.midnight + ride.departure / 60 : from + MinutesFor(ride.wait),
             day.midnight, isScheduled};
