@@ -10,8 +10,9 @@ namespace {
 class TransitVerbs : public TestFolder_t {
 protected:
     // The answer has blanks between its fields.
-    std::string Ask(const std::string& verb, const std::string& arguments = {}) const {
-        std::string answer = ProbeAnswers({verb + " " + Narrow(mFolder) + "CITY.MMR " + arguments});
+    std::string Ask(const std::string& verb, const std::string& arguments = {},
+                    const std::string& file = "CITY.MMR") const {
+        std::string answer = ProbeAnswers({verb + " " + Narrow(mFolder) + file + " " + arguments});
         std::ranges::replace(answer, '\t', ' ');
         return answer;
     }
@@ -37,6 +38,11 @@ TEST_F(TransitVerbs, ReadATransitFile) {
     EXPECT_EQ("2 0 06:10 300 420\n", Ask("transit rides", "1 depart 2026-12-28T06:05:00Z"));
     EXPECT_EQ("", Ask("transit rides", "1 depart 2026-12-28T06:41:00Z"));
     EXPECT_EQ("1 0 06:20 300 420\n", Ask("transit rides", "2 arrive 2026-12-28T06:32:00Z"));
+
+    EXPECT_EQ("line 0 LINE 12\ndeparture 2 0 2026-12-28T06:10:00Z\n",
+              Ask("transit lines", "7 65537 2026-12-28T06:05:00Z", ""));
+    EXPECT_EQ("line 5 none\ndeparture 1 5 none\n", Ask("transit lines", "7 65538", ""));
+    EXPECT_EQ("", Ask("transit lines", "7 65539", ""));
 }
 
 }  // namespace

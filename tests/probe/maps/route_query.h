@@ -25,7 +25,7 @@ private:
 
     std::vector<unt::MDB_rte_shape_point_type> mVias;
     std::vector<unt::MDB_bbox_type> mAvoided;
-    MapTime_t mDeparture;
+    unt::Moment_t mDeparture;
 };
 
 }  // namespace probe

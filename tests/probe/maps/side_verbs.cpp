@@ -173,7 +173,7 @@ void Trails(const Arguments_t& arguments, Answer_t& answer) {
 }
 
 void Toll(const Arguments_t& arguments, Answer_t& answer) {
-    const MapTime_t when = MapTimeOf(arguments[2]);
+    const Moment_t when = MapTimeOf(arguments[2]);
     MDB_rte_cfg_type request;
     request.depart_date = &when.date;
     request.depart_time = &when.time;

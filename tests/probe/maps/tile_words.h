@@ -6,10 +6,10 @@
 
 #include "GLO/time.h"
 #include "MPL/exception.h"
-#include "UNT/core/math/dates.h"
 #include "UNT/core/work_area.h"
 #include "UNT/index/file/work_area.h"
 #include "UNT/tile/opening/open.h"
+#include "UNT/transit/moment.h"
 #include "base/chrono.h"
 #include "plat/fs.h"
 #include "probe/words.h"
@@ -36,11 +36,7 @@ inline std::string ReferenceWord(std::uint32_t number) {
 }
 
 // A time as maps and timetables have it.
-struct MapTime_t {
-    unt::date_type date;
-    unt::time_type time;
-};
-inline MapTime_t MapTimeOf(const std::string& word) {
+inline unt::Moment_t MapTimeOf(const std::string& word) {
     const long seconds = TimeOf(word).Seconds() - static_cast<long>(base::chrono::gcGpsEpoch);
     RequireArguments(std::in_range<std::uint32_t>(seconds));
     return {unt::mdb_cnvt_date_from_internal(seconds), unt::mdb_cnvt_time_from_internal(seconds)};

@@ -3,10 +3,12 @@
 
 #include "UNT/core/text/encoding.h"
 #include "UNT/transit/moves/adjacencies.h"
+#include "UNT/transit/queries/departures.h"
 #include "UNT/transit/tables/stops.h"
 #include "UNT/transit/tables/strands.h"
 #include "probe/commands.h"
 #include "probe/maps/tile_words.h"
+#include "support/route_request.h"
 
 namespace probe {
 namespace {
@@ -15,8 +17,7 @@ using namespace unt;
 using Arguments_t = std::vector<std::string>;
 
 struct TransitFile_t : _MDB_multi_nod_wa_type {
-    explicit TransitFile_t(const std::string& word) {
-        const std::filesystem::path path = NarrowTextOf(word);
+    explicit TransitFile_t(const std::filesystem::path& path) {
         file = FolderHost_t(FolderOf(path)).OpenMapFile(path.filename());
         Check(MDB_open_multimodal_wa(*this));
     }
@@ -32,7 +33,7 @@ std::string LabelWord(const TransitFile_t& transit, std::uint32_t label) {
 }
 
 void ListStrands(const Arguments_t& arguments, Answer_t& answer) {
-    const TransitFile_t transit(arguments[0]);
+    const TransitFile_t transit(NarrowTextOf(arguments[0]));
     MDB_multi_link_info_type info;
     std::uint32_t next = 0;
     for (auto step = MDB_get_first_strand; Found(step(transit, next, info));
@@ -48,8 +49,8 @@ void ListStrands(const Arguments_t& arguments, Answer_t& answer) {
 
 void ShowStop(const Arguments_t& arguments, Answer_t& answer) {
     _MDB_multi_stop_node_type stop;
-    Check(RTE_get_stop_info(TransitFile_t(arguments[0]), NumberOf<std::uint32_t>(arguments[1]),
-                            stop));
+    Check(RTE_get_stop_info(TransitFile_t(NarrowTextOf(arguments[0])),
+                            NumberOf<std::uint32_t>(arguments[1]), stop));
     answer.Line(NumberWord(stop.map_id), PositionWord(scposn_type::cvt(stop.position)),
                 NumberWord(FeatureRefOf(stop.point_key)));
 }
@@ -67,10 +68,10 @@ void ListRides(const Arguments_t& arguments, Answer_t& answer) {
         bool arrives;
     } cWays[] = {{"depart", false}, {"arrive", true}};
 
-    const TransitFile_t transit(arguments[0]);
-    const MapTime_t when = MapTimeOf(arguments[3]);
+    const TransitFile_t transit(NarrowTextOf(arguments[0]));
+    const Moment_t when = MapTimeOf(arguments[3]);
     const _RTE_multi_adj_filter filter{
-        .mode_mask = 0xFFFF,
+        .mode_mask = gcAllTransitModes,
         .time_of_day = static_cast<std::uint16_t>(MinuteOfDay(when.time)),
         .day_of_week = static_cast<std::uint8_t>(mdb_get_day_of_week(when.date)),
         .read_segments = true,
@@ -81,11 +82,53 @@ void ListRides(const Arguments_t& arguments, Answer_t& answer) {
     Found(RTE_get_multimodal_adjs({.multi_wa = &transit}, NumberOf<std::uint32_t>(arguments[1]),
                                   &filter, nullptr, rides, count));
     for (const _RTE_multimodal_adj_type& ride : std::span(rides).first(count)) {
-        // Without costs, nothing else that leads to a stop has a time.
-        if (ride.kind == TransitPlace_t::Stop && ride.time != 0) {
+        if (ride.departure != gcNone) {
             answer.Line(NumberWord(ride.target), NumberWord(ride.link), ClockWord(ride.departure),
                         NumberWord(ride.wait), NumberWord(ride.time));
         }
+    }
+}
+
+void OpenTile(FolderHost_t& host, std::uint32_t mapId, MDB_work_area_type& tile) {
+    const RoutableMaps_t maps(host);
+    const auto map = std::ranges::find(
+        maps.maps, mapId, [](const MDB_rte_map_info_type& each) { return each.info.map_id; });
+    RequireArguments(map != maps.maps.end());
+    Check(MDB_open(tile, map->map_name, "", host));
+}
+
+std::string MomentWord(const Moment_t& moment) {
+    if (moment.date == date_type{}) {
+        return "none";
+    }
+    return TimeWord(glo::Time_t(base::chrono::gcGpsEpoch + mdb_cnvt_date_to_internal(moment.date) +
+                                utl_cnvt_time_type(moment.time)));
+}
+
+void ListLines(const Arguments_t& arguments, Answer_t& answer) {
+    const std::filesystem::path folder = NarrowTextOf(arguments[0]);
+    FolderHost_t host(folder);
+    MDB_work_area_type tile;
+    OpenTile(host, NumberOf<std::uint32_t>(arguments[1]), tile);
+    const std::vector<std::string> files = host.NamesEndingIn(".MMR");
+    if (files.empty()) {
+        return;
+    }
+
+    const TransitFile_t transit(folder / files.front());
+    const auto point = NumberOf<std::uint32_t>(arguments[2]);
+    const auto from = arguments.size() > 3 ? std::optional(MapTimeOf(arguments[3])) : std::nullopt;
+    std::array<MDB_multi_line_info_type, gcMaxTransitAdjacencies> lines;
+    std::array<MDB_multi_departure_type, gcMaxTransitAdjacencies> departures;
+    std::uint8_t count = 0;
+    Found(MDB_get_multi_stop_poi_lines(transit, tile, point, lines, count, from));
+    for (const MDB_multi_line_info_type& line : std::span(lines).first(count)) {
+        answer.Line("line", NumberWord(line.line), LabelWord(transit, line.labels[0].label));
+    }
+    Found(MDB_get_multi_stop_poi_adj(transit, tile, point, departures, count, from));
+    for (const MDB_multi_departure_type& departure : std::span(departures).first(count)) {
+        answer.Line("departure", NumberWord(departure.stop), NumberWord(departure.strand),
+                    MomentWord(departure.moment));
     }
 }
 
@@ -95,6 +138,9 @@ constexpr Verb_t cVerbs[] = {
     {"transit stop", "FILE NUMBER", "map, position and point", ShowStop},
     {"transit rides", "FILE STOP depart/arrive TIME",
      "a line a ride: the other stop, strand, departure, seconds of wait and of travel", ListRides},
+    {"transit lines", "FOLDER MAP POINT [TIME]",
+     "of the stop there: `line`, offset, label; then `departure`, next stop, strand, time",
+     ListLines},
 };
 
 }  // namespace
