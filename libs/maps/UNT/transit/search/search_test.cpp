@@ -35,6 +35,14 @@ std::vector<int> SecondsAtStops(const FoundWay_t& way) {
     return seconds;
 }
 
+int ModeOfRide(const FoundWay_t& way) {
+    int mode = 0;
+    for (const _rte_multi_entry_type& entry : way.timed) {
+        mode = std::max<int>(mode, entry.mode_index);
+    }
+    return mode;
+}
+
 TEST(TransitSearch, WalksThroughSixTiles) {
     const TransitTown_t town = SixTilesInARow();
     TransitTrip_t trip(town);
@@ -74,6 +82,100 @@ TEST(TransitSearch, WaitsForTheNextRide) {
                   SecondsAtStops(trip.way));
         EXPECT_EQ(0U, trip.way.timed.front().transfers);
     }
+}
+
+TEST(TransitSearch, HeedsAccessesAndModes) {
+    using Config_t = _MDB_rte_multi_config_type;
+    const std::string cRide = "i1 s1 s2 o2", cWalk;
+    const struct {
+        const char* what;
+        std::string strand, entrance;
+        void (*change)(Config_t&);
+        std::string places;
+        int atPlatform;
+        std::uint8_t mode;
+    } cases[] = {
+        {"a feature that costs 20 s", "", "attributes=0x60", nullptr, cRide, 360, 4},
+        {"the cheaper of two", "", "attributes=0x160", nullptr, cRide, 355, 4},
+        {"one that is forbidden", "", "attributes=0x60",
+         [](Config_t& cfg) { cfg.feature_penalty_1a = gcForbidden; }, cWalk, 0, 0},
+        {"one that does not matter", "", "attributes=0x40",
+         [](Config_t& cfg) { cfg.feature_penalty_1a = gcForbidden; }, cRide, 340, 4},
+        {"a mode that is not allowed", "mode=8", "", nullptr, cRide, 340, 4},
+        {"one that has no substitute either", "mode=8", "",
+         [](Config_t& cfg) { cfg.mode_weight[4] = 255; }, cWalk, 0, 0},
+        {"another that has", "mode=9", "", [](Config_t& cfg) { cfg.mode_weight[4] = 255; }, cRide,
+         340, 2},
+        {"no vehicle for so short a walk", "", "",
+         [](Config_t& cfg) { cfg.access_in_time = 60000; }, cWalk, 0, 0},
+    };
+    for (const auto& c : cases) {
+        SCOPED_TRACE(c.what);
+        TransitTown_t town = TwoStations("from=05:00 every=10 until=24:00 " + c.strand);
+        const std::string entrance = "entrance WEST 0,5";
+        town.recipe.replace(town.recipe.find(entrance), entrance.size(),
+                            entrance + " " + c.entrance);
+        TransitTrip_t trip(town);
+        if (c.change != nullptr) {
+            c.change(trip.cfg);
+        }
+        ASSERT_EQ(Status_t::Ok, trip.Find());
+        ASSERT_EQ(c.places, TransitPlaces(trip));
+        if (c.places != cWalk) {
+            EXPECT_EQ(c.atPlatform, SecondsAtStops(trip.way).front());
+            EXPECT_EQ(c.mode, ModeOfRide(trip.way));
+        }
+    }
+}
+
+// Two lines that meet at the second of three stations, each some 5 km from the next.
+TEST(TransitSearch, ChangesBetweenLines) {
+    const TransitTown_t town{R"(
+        tile 1 id=1 format=2
+        road 6 -200,0 2000,0
+        road 6 2000,0 4200,0
+        stop X 0,15
+        stop Y 2050,15
+        stop Z 4000,15
+        entrance X 0,5
+        entrance Y 2050,5
+        entrance Z 4000,5
+        transit CITY.MMR
+        service A
+        strand A X Y minutes=7 from=05:00 every=10 until=24:00
+        service B
+        strand B Y Z minutes=7 from=05:00 every=10 until=24:00)",
+                             {-42, 0},
+                             {4042, 0},
+                             0};
+    TransitTrip_t trip(town);
+    ASSERT_EQ(Status_t::Ok, trip.Find());
+    EXPECT_EQ("i1 s1 s2 s3 o3", TransitPlaces(trip));
+    EXPECT_EQ(1U, trip.way.timed.front().transfers);
+    // Off the first train at 8:17, six minutes to change, and on with that of 8:30.
+    EXPECT_EQ((std::vector{340, 1000, 2200}), SecondsAtStops(trip.way));
+
+    trip.cfg.max_transfers = 0;
+    ASSERT_EQ(Status_t::Ok, trip.Find());
+    EXPECT_EQ(0U, trip.way.timed.front().transfers);
+    EXPECT_EQ("i1 s1 s2 o2", TransitPlaces(trip));
+}
+
+TEST(TransitSearch, LeavesClosedRoadsAndKeepsOffOthers) {
+    const TransitTown_t town{R"(
+        tile 1 id=1 format=2
+        road 6 0,0 100,0 access=16
+        road 6 100,0 500,0
+        road 6 500,0 900,0 access=16
+        road 6 500,0 500,300 900,300 900,0
+        road 6 900,0 1300,0)",
+                             {50, 0},
+                             {1200, 0},
+                             0};
+    TransitTrip_t trip(town);
+    trip.ExcludeTransit();
+    ASSERT_EQ(Status_t::Ok, trip.Find());
+    EXPECT_NEAR((50 + 400 + 1000 + 300) * 2.389, MetresOnFoot(trip.way), 10);
 }
 
 }  // namespace
