@@ -1,5 +1,7 @@
 #include "usb_unit/regions.h"
 
+#include <algorithm>
+
 namespace usb_unit {
 
 namespace {
