@@ -79,6 +79,7 @@ constexpr std::span<const Verb_t> (*cSources[])() = {
     MapTransferVerbs,
     TransferVerbs,
     TransitVerbs,
+    TripVerbs,
     XmlVerbs,
 };
 // clang-format on

@@ -87,6 +87,7 @@ std::span<const Verb_t> DeviceVerbs();
 std::span<const Verb_t> MapTransferVerbs();
 std::span<const Verb_t> TransferVerbs();
 std::span<const Verb_t> TransitVerbs();
+std::span<const Verb_t> TripVerbs();
 std::span<const Verb_t> DatabaseVerbs();
 std::span<const Verb_t> DataVerbs();
 std::span<const Verb_t> WayVerbs();

@@ -1,61 +1,15 @@
 #include "probe/maps/route_settings.h"
 
-#include <span>
-#include <type_traits>
-
-#include "probe/words.h"
+#include "probe/maps/number_members.h"
 
 namespace probe {
 namespace {
 
 using Config_t = unt::MDB_rte_cfg_type;
 
-template <typename Member>
-auto ElementsOf(Member& member) {
-    if constexpr (std::is_class_v<Member>) {
-        return std::span(member.data(), member.size());
-    } else {
-        return std::span(&member, 1);
-    }
-}
+#define SETTING(name) NUMBER_MEMBER(Config_t, name)
 
-template <auto member>
-std::vector<std::string> Words(const Config_t& cfg) {
-    std::vector<std::string> words;
-    for (const auto element : ElementsOf(cfg.*member)) {
-        words.push_back(std::is_same_v<decltype(element), const bool>
-                            ? WordFrom(static_cast<int>(element))
-                            : WordFrom(element));
-    }
-    return words;
-}
-
-template <auto member>
-void Set(Config_t& cfg, const std::string& index, const std::string& number) {
-    const auto elements = ElementsOf(cfg.*member);
-    if (index.empty() != (elements.size() == 1)) {
-        throw WrongArguments_t();
-    }
-    auto& element = elements[index.empty() ? 0 : UnsignedOf(index, elements.size() - 1)];
-    if constexpr (std::is_same_v<decltype(element), bool&>) {
-        element = NumberOf<std::uint8_t>(number) != 0;
-    } else {
-        SetFromWord(number, element);
-    }
-}
-
-struct Setting_t {
-    const char* name;
-    std::vector<std::string> (*words)(const Config_t&);
-    void (*set)(Config_t&, const std::string& index, const std::string& number);
-};
-
-#define SETTING(name)                                           \
-    Setting_t {                                                 \
-#name, Words < &Config_t::name>, Set < &Config_t::name> \
-    }
-
-constexpr Setting_t cSettings[] = {
+constexpr NumberMember_t<Config_t> cSettings[] = {
     SETTING(avoid_carpool),
     SETTING(forbid_ferries),
     SETTING(drv_flag),
@@ -285,7 +239,7 @@ Config_t ConfigOfKind(const std::string& word) {
 
 std::vector<std::string> RouteSettingNames() {
     std::vector<std::string> names;
-    for (const Setting_t& setting : cSettings) {
+    for (const auto& setting : cSettings) {
         names.emplace_back(setting.name);
     }
     return names;
@@ -296,14 +250,7 @@ std::vector<std::string> RouteSettingWords(const Config_t& cfg, const std::strin
 }
 
 void ApplyRouteSetting(const std::string& word, Config_t& cfg) {
-    const std::size_t equals = word.find('=');
-    if (equals == word.npos) {
-        throw WrongArguments_t();
-    }
-    const std::string target = word.substr(0, equals);
-    const std::size_t dot = target.find('.');
-    const std::string index = dot == target.npos ? "" : target.substr(dot + 1);
-    RowOf(cSettings, target.substr(0, dot)).set(cfg, index, word.substr(equals + 1));
+    SetNumber(cSettings, word, cfg);
 }
 
 }  // namespace probe

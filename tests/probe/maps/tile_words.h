@@ -42,6 +42,16 @@ inline unt::Moment_t MapTimeOf(const std::string& word) {
     return {unt::mdb_cnvt_date_from_internal(seconds), unt::mdb_cnvt_time_from_internal(seconds)};
 }
 
+// `none` without a date.
+inline std::string MomentWord(const unt::Moment_t& moment) {
+    if (moment.date == unt::date_type{}) {
+        return "none";
+    }
+    return TimeWord(glo::Time_t(base::chrono::gcGpsEpoch +
+                                unt::mdb_cnvt_date_to_internal(moment.date) +
+                                unt::utl_cnvt_time_type(moment.time)));
+}
+
 inline void Check(unt::Status_t status) {
     mpl::MdbAssert(status, __FILE__, __LINE__);
 }

@@ -97,14 +97,6 @@ void OpenTile(FolderHost_t& host, std::uint32_t mapId, MDB_work_area_type& tile)
     Check(MDB_open(tile, map->map_name, "", host));
 }
 
-std::string MomentWord(const Moment_t& moment) {
-    if (moment.date == date_type{}) {
-        return "none";
-    }
-    return TimeWord(glo::Time_t(base::chrono::gcGpsEpoch + mdb_cnvt_date_to_internal(moment.date) +
-                                utl_cnvt_time_type(moment.time)));
-}
-
 void ListLines(const Arguments_t& arguments, Answer_t& answer) {
     const std::filesystem::path folder = NarrowTextOf(arguments[0]);
     FolderHost_t host(folder);

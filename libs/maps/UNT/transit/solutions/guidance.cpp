@@ -44,7 +44,7 @@ Status_t RTE_get_multimodal_guidance(RTE_map_cache_type& maps, const _MDB_multi_
 
     const Status_t coding = SetTransitCodes(tables, nodes);
     const Status_t guiding = WalkGuide_t(*wa, nodes, origin, destination, room).GuideAll();
-    MergePlainNodes(multiCfg, solution);
+    MergePlainNodes(multiCfg, origin, solution);
     maps = wa->map_cache;
     return guiding != Status_t::Ok ? guiding : coding;
 }

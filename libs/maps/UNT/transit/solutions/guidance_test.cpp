@@ -59,7 +59,7 @@ struct Merged_t {
             solution.total_time += node.leg_time;
             solution.total_walk += node.leg_walk;
         }
-        MergePlainNodes(cfg, solution);
+        MergePlainNodes(cfg, {}, solution);
     }
 
     // Each node's id with the direction, seconds and metres of its leg.

@@ -2,6 +2,7 @@
 
 #include <algorithm>
 
+#include "UNT/route/search/first_entries.h"
 #include "UNT/transit/search/records.h"
 #include "UNT/transit/solutions/solution.h"
 
@@ -29,10 +30,13 @@ public:
     Merger_t(const _MDB_rte_multi_config_type& cfg, TransitSolution_t& solution)
         : mCfg(cfg), mSolution(solution) {}
 
-    void Run() {
+    void Run(const MDB_rte_goal_type& origin) {
         if (mSolution.node_count > 1) {
             MergeInside();
             MergeLast();
+        }
+        if (mSolution.node_count > 1 && IsArriveBy(mCfg)) {
+            MergeFirst(origin);
         }
     }
 
@@ -78,6 +82,26 @@ private:
         before.SetMoment(mSolution.Arrival() - MinutesFor(before.leg_time));
     }
 
+    // The origin lies on the road of the first station. Arriving by a time, the search has gone to
+    // the road's end all the same, because its sides only meet there.
+    void MergeFirst(const MDB_rte_goal_type& origin) {
+        const std::span nodes = mSolution.Nodes();
+        const Node_t& first = nodes.front();
+        const bool isA = IsEndA(origin, first.road_node);
+        const std::uint32_t metres = origin.DistanceTo(isA) / gcSemicirclesPerMetre;
+        Node_t start{.leg_link = origin.net_ofs,
+                     .leg_map = origin.map_id,
+                     .node_flags = isA ? 0 : transit_node_flag::gcDirection,
+                     .leg_time = SpeedsOf(mCfg)[gcWalkingMode].SecondsFor(metres),
+                     .leg_walk = metres};
+        if (first.IsRoad() && !nodes[1].IsRoad() && IsSameRoad(start, first) &&
+            !IsSameDirection(start, first)) {
+            mSolution.total_time -= CutDetour(first, start, &nodes[1]);
+            mSolution.nodes = &nodes[1];
+            --mSolution.node_count;
+        }
+    }
+
     // From `before` one would walk to `turn` and then back on the same road, perhaps past `before`.
     // Answers how many seconds that spares. An access that is now reached or left in the other
     // direction lies on the other side.
@@ -105,8 +129,9 @@ private:
 
 }  // namespace
 
-void MergePlainNodes(const _MDB_rte_multi_config_type& cfg, TransitSolution_t& solution) {
-    Merger_t(cfg, solution).Run();
+void MergePlainNodes(const _MDB_rte_multi_config_type& cfg, const MDB_rte_goal_type& origin,
+                     TransitSolution_t& solution) {
+    Merger_t(cfg, solution).Run(origin);
 }
 
 }  // namespace unt
