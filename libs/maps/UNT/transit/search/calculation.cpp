@@ -5,6 +5,7 @@
 
 #include "UNT/road/graph/nodes.h"
 #include "UNT/route/calculation/preparation.h"
+#include "UNT/route/restrictions/node_site.h"
 #include "UNT/transit/moves/adjacencies.h"
 #include "UNT/transit/search/search.h"
 #include "UNT/transit/solutions/guidance.h"
@@ -51,9 +52,7 @@ Status_t FindNearestStop(const Request_t& request, const Tables_t& tables, std::
         const Status_t status = RTE_get_nearest_stop(
             {.multi_wa = &tables, .map = &request.start_nod_wa, .block = &block, .node = &node},
             origin.posn, nearest, distance);
-        if (status != Status_t::NotFound) {
-            UNT_TRY(status);
-        }
+        UNT_TRY(OkIfNotFound(status));
         if (distance < least) {
             least = distance;
             stop = nearest.target;

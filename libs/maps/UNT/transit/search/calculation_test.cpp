@@ -172,6 +172,20 @@ TEST(TransitCalculation, StartsAtAStop) {
     }
 }
 
+// The search then goes backwards from the destination, and must not take the line the wrong way.
+TEST(TransitCalculation, StartsAtAStopToArriveByATime) {
+    for (const auto& [strand, codes] : {std::pair{"WEST EAST", "453"}, {"EAST WEST", "83"}}) {
+        TransitTown_t town = TwoStations();
+        const std::string usual = "WEST EAST both-ways";
+        town.recipe.replace(town.recipe.find(usual), usual.size(), strand);
+        TransitTrip_t trip(town);
+        trip.request.start_at_stop = true;
+        trip.ArriveBy({11, 0, 0});
+        ASSERT_EQ(RouteCode_t::Ok, trip.Calculate());
+        EXPECT_EQ(codes, CodesOf(trip)) << strand;
+    }
+}
+
 TEST(TransitCalculation, EndsWhenTheCallerWants) {
     struct Watcher_t {
         int left = 0;

@@ -4,6 +4,7 @@
 #include "UNT/road/graph/nodes.h"
 #include "UNT/route/costs/junctions.h"
 #include "UNT/route/maps/map_cache.h"
+#include "UNT/route/restrictions/node_site.h"
 #include "UNT/transit/moves/adjacencies.h"
 #include "UNT/transit/search/expansion.h"
 #include "UNT/transit/search/lists.h"
@@ -89,7 +90,7 @@ private:
                 ? rte_get_edge_adjacency(MapsOf(mWs), *map, crossing, mWs.road_adjs, count, newMap)
                 : Status_t::Failure;
         if (status != Status_t::Ok) {
-            return status == Status_t::NotFound ? Status_t::Ok : status;
+            return OkIfNotFound(status);
         }
         std::int16_t slot = gcNoMapIndex;
         UNT_TRY(rte_multimodal_add_map(mWs, *newMap, true, slot));
@@ -212,7 +213,7 @@ private:
                 ? MDB_is_multi_rte_map(
                       mWs.multi_wa, rte_get_map_cache_node(mWs.map_cache, slot)->map_id, isCovered)
                 : Status_t::NotFound;
-        return status == Status_t::NotFound ? Status_t::Ok : status;
+        return OkIfNotFound(status);
     }
 
     Workspace_t& mWs;
@@ -236,8 +237,8 @@ Status_t LeaveTransitPlace(Workspace_t& ws, Entry_t& entry) {
 
 Status_t rte_expand_multi_open_root(Workspace_t& ws, Entry_t& entry) {
     const bool wasOneSided = ws.one_sided;
-    UNT_TRY(entry.Kind() == TransitPlace_t::Road ? RoadExpansion_t(ws, entry).Run()
-                                                 : LeaveTransitPlace(ws, entry));
+    UNT_TRY(OkIfNotFound(entry.Kind() == TransitPlace_t::Road ? RoadExpansion_t(ws, entry).Run()
+                                                              : LeaveTransitPlace(ws, entry)));
     UNT_TRY(rte_multimodal_update_progress(ws, transit_phase::gcExpanded, &entry, entry.parent));
     CloseEntry(ws, &entry);
     MultimodalSide_t& walking = ws.sides[gcWalkingSide];

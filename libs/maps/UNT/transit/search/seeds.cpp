@@ -5,6 +5,7 @@
 #include "UNT/road/graph/link_attributes.h"
 #include "UNT/road/graph/nodes.h"
 #include "UNT/route/maps/map_cache.h"
+#include "UNT/route/restrictions/node_site.h"
 #include "UNT/transit/moves/adjacencies.h"
 #include "UNT/transit/search/expansion.h"
 #include "UNT/transit/search/lists.h"
@@ -42,7 +43,7 @@ Status_t init_list_entry(Workspace_t& ws, bool a) {
     Entry_t* entry = nullptr;
     const Status_t status = MakeEntry(ws, TotalsAtEnd(ws, goal, a), entry);
     if (status != Status_t::Ok) {
-        return status == Status_t::NotFound ? Status_t::Ok : status;
+        return OkIfNotFound(status);
     }
     entry->node_key = ws.KeyOf(ws.CurrentSide().start_slot, goal.NodeAt(a));
     entry->via_key = goal.net_ofs;
@@ -52,6 +53,7 @@ Status_t init_list_entry(Workspace_t& ws, bool a) {
     if (!rte_multimodal_insert_open_entry(ws, entry) || ws.current_side == gcTimedSide) {
         return Status_t::Ok;
     }
+    ws.one_sided |= entry->Kind() == TransitPlace_t::Stop;  // from there one does not walk
     if (ws.one_sided) {
         CloseEntry(ws, entry);
         return Status_t::Ok;
@@ -109,7 +111,7 @@ private:
              .heuristic = SecondsToTarget(mWs, access.position, mWs.walk_heuristic_speed)},
             entry);
         if (status != Status_t::Ok) {
-            return status == Status_t::NotFound ? Status_t::Ok : status;
+            return OkIfNotFound(status);
         }
         entry->node_key = mWs.KeyOf(mWs.CurrentSide().start_slot, access.target);
         SetMove(*entry, access);

@@ -3,6 +3,7 @@
 
 #include "UNT/route/costs/places.h"
 #include "UNT/route/maps/map_cache.h"
+#include "UNT/route/restrictions/node_site.h"
 #include "UNT/transit/moves/adjacencies.h"
 #include "UNT/transit/search/expansion.h"
 #include "UNT/transit/search/lists.h"
@@ -188,7 +189,7 @@ private:
         if (slot == gcNoMapIndex) {
             const Status_t status = FindMap(adj, slot);
             if (status != Status_t::Ok) {
-                return status == Status_t::NotFound ? Status_t::Ok : status;
+                return OkIfNotFound(status);
             }
         }
         return Open(adj, slot, totals, transfers);
@@ -212,12 +213,13 @@ private:
         if (adj.link == mEntry.via_key || adj.link == gcNone || adj.mode == gcWalkingMode) {
             return false;
         }
-        const Entry_t* entry = &mEntry;
-        while (entry->via_transit && entry->parent != nullptr &&
-               (entry->via_key != adj.link || entry->mode_index != adj.mode)) {
-            entry = entry->parent;
+        for (const Entry_t* entry = &mEntry; entry != nullptr && entry->via_transit;
+             entry = entry->parent) {
+            if (entry->via_key == adj.link && entry->mode_index == adj.mode) {
+                return true;
+            }
         }
-        return entry->via_key == adj.link && entry->mode_index == adj.mode;
+        return false;
     }
 
     bool IsTransfer(const Adjacency_t& adj) const {

@@ -5,6 +5,7 @@
 
 #include "UNT/route/maps/map_cache.h"
 #include "UNT/route/memory/carver.h"
+#include "UNT/route/restrictions/node_site.h"
 #include "UNT/transit/search/new_entry.h"
 
 namespace unt {
@@ -108,9 +109,7 @@ Status_t OpenTransitFile(Workspace_t& ws, const WorkArea_t& wa) {
         covers = originMap == destinationMap;
         status = covers ? status : MDB_is_multi_rte_map(ws.multi_wa, destinationMap, covers);
     }
-    if (status != Status_t::Ok && status != Status_t::NotFound) {
-        return status;
-    }
+    UNT_TRY(OkIfNotFound(status));
     const bool serves = covers && (!ws.arrive_by || ws.multi_wa.HasReverseSegments());
     return serves || !ws.transit_allowed ? Status_t::Ok : Status_t::NotFound;
 }
