@@ -5,6 +5,7 @@
 
 #include "DXH/testing.h"
 #include "support/emulated_mtp_device.h"
+#include "support/plain_image.h"
 #include "support/probe.h"
 #include "support/test_folder.h"
 
@@ -96,6 +97,21 @@ TEST_F(MapTransferVerbs, MoreMapsThanAUnitTakesAreNotBegun) {
     EXPECT_THAT(unit.Probe(std::string("device install 1-2.3 Topo ") + cProduct),
                 testing::HasSubstr("Leave out 1 of them."));
     EXPECT_THAT(unit.Transcript(), testing::Not(testing::HasSubstr("> 20.75 ")));
+}
+
+TEST_F(MapTransferVerbs, AFullMtpDeviceLosesNoMapsWhenItRefusesNewOnes) {
+    const std::string old = plain_image::Write({{{{"OLD", "maps"}}}});
+    const std::string sent = plain_image::Write({{{{"NEW", "maps"}}}});
+    EmulatedMtpDevice_t device("storage 1 4 card Card\ncapacity 1 " +
+                               std::to_string(old.size() + 1000) + "\non SendObject refuse 0x2002");
+    device.Put("card/Id.txt", "x");
+    device.Put("card/Brelko/qmapsupp.img", old);
+    device.Put("new.img", sent);
+    const std::string load = "device load mtp:1 Topo " + device.Path("new.img") + "\n";
+    EXPECT_THAT(device.Probe(load), testing::StartsWith("phase\t12\nerror\tdxh::Comm"));
+    EXPECT_TRUE(device.Content("card/Brelko/qmapsupp.img") == old);
+    EXPECT_THAT(device.Probe(load + load), testing::EndsWith("\n\nphase\t12\nok\n\n"));
+    EXPECT_TRUE(device.Content("card/Brelko/qmapsupp.img") == sent);
 }
 
 }  // namespace

@@ -89,6 +89,8 @@ public:
     virtual void SendFile(fil::FileIntf_t& source, const std::wstring& path,
                           TransferProgress_t& progress,
                           thr::CancelRequested_t& cancelRequested) const = 0;
+    // Whether that replaces a file even where there is no room for both.
+    virtual bool ReplacesInPlace() const { return false; }
 
     // Removes the temporary file that an interrupted `SendFile` may have left.
     virtual void RemoveUnfinished(const std::wstring& path) const = 0;

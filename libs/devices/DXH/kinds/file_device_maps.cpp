@@ -130,9 +130,11 @@ void FileDevice_t::SendImage(const std::wstring& place, const win::SmartTempFile
     mFiles->RemoveUnfinished(path);
     fil::File_t source(image.Path());
     const std::uint32_t size = SizeToTransfer(source, image.Path());
-    RequireRoom(size, mFiles->FreeSpace(path), context.box);
+    const std::uint64_t room = mFiles->FreeSpace(path);  // without an old image
+    RequireRoom(size, room, context.box);
+    const std::uint64_t oldSize = mFiles->FileExists(path) ? mFiles->FileSize(path) : 0;
     ThrowIfCancelled(context.cancelRequested);
-    if (size > mFiles->FreeSpace()) {
+    if (size + oldSize > room && !mFiles->ReplacesInPlace()) {
         mFiles->RemoveFile(path);
     }
     context.progress.Phase(phase, size);

@@ -63,6 +63,7 @@ public:
                              thr::CancelRequested_t& cancelRequested) const override;
     void SendFile(fil::FileIntf_t& source, const std::wstring& path, TransferProgress_t& progress,
                   thr::CancelRequested_t& cancelRequested) const override;
+    bool ReplacesInPlace() const override { return true; }
     void RemoveUnfinished(const std::wstring& path) const override;
     // Also empty when the device does not tell the file's size.
     glo::AutoPtr<fil::FileIntf_t> OpenReadOnlyFile(const std::wstring& path) const override;
