@@ -140,4 +140,8 @@ bool IsArriveBy(const _MDB_rte_multi_config_type& cfg);
 // for a trip that is to arrive by a time.
 bool IsTooLate(const _MDB_rte_multi_config_type& cfg, std::uint32_t elapsedSeconds);
 
+// For someone who has come to a stop on that strand, or with gcNone from the street.
+_RTE_multi_adj_cost_type CostsOfChanging(const _MDB_rte_multi_config_type& cfg,
+                                         std::uint32_t entryStrand);
+
 }  // namespace unt

@@ -1,5 +1,4 @@
 #include <algorithm>
-#include <limits>
 
 #include "UNT/route/costs/places.h"
 #include "UNT/route/maps/map_cache.h"
@@ -20,22 +19,6 @@ using Workspace_t = _rte_multimodal_ws_type;
 
 constexpr std::uint32_t gcSecondsPerDay = gcMinutesPerDay * 60;
 constexpr std::uint8_t gcDaysPerWeek = 7;
-
-std::uint16_t Minutes(std::uint64_t seconds) {
-    return static_cast<std::uint16_t>(
-        std::min<std::uint64_t>(seconds / 60, std::numeric_limits<std::uint16_t>::max()));
-}
-
-_RTE_multi_adj_cost_type CostsOf(const Workspace_t& ws, const Entry_t& entry) {
-    const Config_t& cfg = *ws.config;
-    return {.entry_strand = entry.via_key,
-            .transfer_minutes = Minutes(std::uint64_t{cfg.access_in_time} + cfg.access_out_time),
-            .access_in_minutes = Minutes(cfg.access_in_time),
-            .same_system_minutes = Minutes(cfg.transfer_time_same_system),
-            .other_system_minutes = Minutes(cfg.transfer_time_other_system),
-            .stay_minutes = Minutes(cfg.stay_time),
-            .speeds = ws.speeds};
-}
 
 // The least that a feature of the access costs, or gcForbidden when none may be used.
 std::uint32_t PenaltyOf(const Config_t& cfg, const Adjacency_t& adj) {
@@ -65,7 +48,11 @@ bool AreOfOneKind(TransitPlace_t a, TransitPlace_t b) {
 class TransitExpansion_t {
 public:
     TransitExpansion_t(Workspace_t& ws, Entry_t& entry, const _RTE_multi_adj_wa_type& places)
-        : mWs(ws), mCfg(*ws.config), mEntry(entry), mPlaces(places), mCosts(CostsOf(ws, entry)) {
+        : mWs(ws),
+          mCfg(*ws.config),
+          mEntry(entry),
+          mPlaces(places),
+          mCosts(CostsOfChanging(*ws.config, entry.via_key)) {
         mPlaces.multi_wa = &ws.multi_wa;
         mPlaces.pos_factor = &ws.pos_factor;
     }

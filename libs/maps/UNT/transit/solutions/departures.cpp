@@ -45,7 +45,6 @@ Status_t rte_multimodal_get_departure_times(const _MDB_rte_multi_config_type& cf
                                             std::span<Node_t> nodes,
                                             _RTE_multimodal_adj_type* last) {
     const bool arrivesBy = IsArriveBy(cfg);
-    _RTE_multi_adj_cost_type costs = CostsOfChanging(cfg);
     std::uint32_t arrivedOn = gcNone;
     for (std::size_t i = 0; i + 1 < nodes.size(); ++i) {
         Node_t& node = nodes[i];
@@ -57,7 +56,7 @@ Status_t rte_multimodal_get_departure_times(const _MDB_rte_multi_config_type& cf
         }
         // Arriving by a time, the node's time is that of the departure, and changing comes before.
         const std::uint32_t previous = std::exchange(arrivedOn, node.leg_link);
-        costs.entry_strand = arrivesBy ? node.leg_link : previous;
+        const auto costs = CostsOfChanging(cfg, arrivesBy ? node.leg_link : previous);
         FoundRide_t found;
         const Status_t status = FindRide(tables,
                                          {node.transit_place, nodes[i + 1].transit_place,

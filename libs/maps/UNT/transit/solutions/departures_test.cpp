@@ -1,6 +1,7 @@
 #include "UNT/transit/solutions/departures.h"
 
 #include "UNT/transit/moves/adjacency.h"
+#include "UNT/transit/search/testing.h"
 #include "UNT/transit/solutions/testing.h"
 #include "UNT/transit/solutions/validation.h"
 
@@ -99,6 +100,23 @@ TEST(TransitValidation, TakesAStoredTripAtAnotherTime) {
     date_type date;
     EXPECT_EQ(NotFound,
               RTE_multimodal_validate(trip.wa, std::span(trip.nodes).first(2), 0, time, date));
+}
+
+TEST(TransitValidation, AgreesWithTheSearch) {
+    TransitTrip_t trip(TwoStations());
+    ASSERT_EQ(RouteCode_t::Ok, trip.Calculate());
+    const _MDB_rte_multi_sol_type& solution = *trip.request.solutions;
+    const MDB_rte_validate_wa_type wa{.open_multimodal = trip.request.open_multimodal,
+                                      .config = trip.cfg};
+    // The search counts the way into the first station before its access.
+    const std::uint32_t toAccess = solution.start_time - trip.cfg.access_in_time;
+    Moment_t arrival;
+    EXPECT_EQ(Ok,
+              MDB_multimodal_validate(wa, solution.Nodes(), toAccess, arrival.time, arrival.date));
+    EXPECT_EQ("28 8:21", Text(arrival));
+    EXPECT_EQ("28 8:20", Text(solution.Arrival()));
+    EXPECT_EQ("28 8:10", Text(solution.nodes[1].Moment()));
+    EXPECT_EQ(0, trip.host.OpenFiles());
 }
 
 }  // namespace

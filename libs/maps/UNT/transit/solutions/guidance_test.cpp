@@ -129,28 +129,15 @@ TEST(TransitMerging, TakesOutNodesAtWhichNothingHappens) {
     }
 }
 
-struct GuidedTrip_t : TransitTrip_t {
-    explicit GuidedTrip_t(const TransitTown_t& town) : TransitTrip_t(town) {
-        EXPECT_EQ(Ok, Find());
-        EXPECT_EQ(Ok, rte_multimodal_process_forward_solution(wa, way));
+// The maneuvers on roads, and in stations.
+std::string ManeuversOf(const _MDB_rte_multi_sol_type& solution) {
+    std::string text;
+    for (const Node_t& node : solution.Nodes()) {
+        text += node.IsRoad() ? " r" + std::to_string(node.maneuver)
+                              : " t" + std::to_string(node.transit_code & 0xF);
     }
-
-    Status_t Guide(std::size_t room) {
-        return RTE_get_multimodal_guidance(
-            wa.map_cache, wa.multimodal_wa, *wa.solutions, request.start_goal, request.goal_goal,
-            request.config, cfg, wa.free_memory.first(std::min(room, wa.free_memory.size())));
-    }
-
-    // The maneuvers on roads, and in stations.
-    std::string Maneuvers() const {
-        std::string text;
-        for (const Node_t& node : wa.solutions->Nodes()) {
-            text += node.IsRoad() ? " r" + std::to_string(node.maneuver)
-                                  : " t" + std::to_string(node.transit_code & 0xF);
-        }
-        return text.substr(1);
-    }
-};
+    return text.substr(1);
+}
 
 // A--B--C   At B one turns from one street into another, and at D out of that.
 //    |
@@ -177,7 +164,6 @@ TransitTown_t TwoQuarters(map_writer::Position_t firstStation,
 }
 
 TEST(TransitGuidance, TellsTheTurnsBetweenStreetsAndStations) {
-    constexpr std::size_t cAmple = -1;
     const struct {
         const char* what;
         TransitTown_t town;
@@ -190,20 +176,30 @@ TEST(TransitGuidance, TellsTheTurnsBetweenStreetsAndStations) {
     };
     for (const auto& c : cases) {
         SCOPED_TRACE(c.what);
-        GuidedTrip_t trip(c.town);
-        EXPECT_EQ(Ok, trip.Guide(cAmple));
-        EXPECT_EQ(c.maneuvers, trip.Maneuvers());
+        TransitTrip_t trip(c.town);
+        ASSERT_EQ(RouteCode_t::Ok, trip.Calculate());
+        EXPECT_EQ(c.maneuvers, ManeuversOf(*trip.request.solutions));
+        trip.ArriveBy({10, 0, 0});
+        ASSERT_EQ(RouteCode_t::Ok, trip.Calculate());
+        EXPECT_EQ(c.maneuvers, ManeuversOf(*trip.request.solutions));
     }
 }
 
 TEST(TransitGuidance, LeavesASolutionAloneWithoutRoomToWork) {
-    GuidedTrip_t trip(TwoQuarters({189, -126}, {63, 0}));
-    const std::string before = trip.Maneuvers();
-    const std::size_t nodes = trip.wa.solutions->node_count * sizeof(MDB_rte_node_id_type);
-    for (const std::size_t room : {std::size_t{0}, sizeof(RTE_wa_type) + gcManeuverScratchSize,
-                                   sizeof(RTE_wa_type) + gcManeuverScratchSize + nodes - 1}) {
-        EXPECT_EQ(Full, trip.Guide(room));
-        EXPECT_EQ(before, trip.Maneuvers());
+    TransitTrip_t trip(TwoQuarters({189, -126}, {63, 0}));
+    ASSERT_EQ(Ok, trip.Find());
+    ASSERT_EQ(Ok, rte_multimodal_process_forward_solution(trip.wa, trip.way));
+    _MDB_rte_multi_sol_type& solution = *trip.wa.solutions;
+    const std::string before = ManeuversOf(solution);
+    constexpr std::size_t cParts = sizeof(RTE_wa_type) + gcManeuverScratchSize;
+    for (const std::size_t room :
+         {std::size_t{0}, cParts,
+          cParts + solution.node_count * sizeof(MDB_rte_node_id_type) - 1}) {
+        EXPECT_EQ(Full, RTE_get_multimodal_guidance(trip.wa.map_cache, trip.wa.multimodal_wa,
+                                                    solution, trip.request.start_goal,
+                                                    trip.request.goal_goal, trip.request.config,
+                                                    trip.cfg, trip.wa.free_memory.first(room)));
+        EXPECT_EQ(before, ManeuversOf(solution));
     }
 }
 

@@ -73,16 +73,4 @@ Status_t FindRide(const _MDB_multi_nod_wa_type& tables, const WantedRide_t& want
     return isFound ? Status_t::Ok : Status_t::NotFound;
 }
 
-_RTE_multi_adj_cost_type CostsOfChanging(const _MDB_rte_multi_config_type& cfg) {
-    const auto minutes = [](std::uint32_t seconds) {
-        return static_cast<std::uint16_t>(seconds / 60);
-    };
-    return {.transfer_minutes = minutes(cfg.access_in_time + cfg.access_out_time),
-            .access_in_minutes = minutes(cfg.access_in_time),
-            .same_system_minutes = minutes(cfg.transfer_time_same_system),
-            .other_system_minutes = minutes(cfg.transfer_time_other_system),
-            .stay_minutes = minutes(cfg.stay_time),
-            .speeds = SpeedsOf(cfg)};
-}
-
 }  // namespace unt

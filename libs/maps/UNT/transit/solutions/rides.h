@@ -27,6 +27,4 @@ struct FoundRide_t {
 Status_t FindRide(const _MDB_multi_nod_wa_type& tables, const WantedRide_t& wanted,
                   const _RTE_multi_adj_cost_type& costs, FoundRide_t& found);
 
-_RTE_multi_adj_cost_type CostsOfChanging(const _MDB_rte_multi_config_type& cfg);
-
 }  // namespace unt

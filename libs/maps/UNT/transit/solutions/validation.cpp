@@ -3,6 +3,7 @@
 #include <utility>
 
 #include "UNT/road/rte_work_area.h"
+#include "UNT/transit/search/records.h"
 #include "UNT/transit/solutions/rides.h"
 #include "UNT/transit/tables/tables.h"
 
@@ -48,13 +49,12 @@ private:
     _MDB_multi_nod_wa_type mTables;
 };
 
-class Trip_t {
+class Revalidation_t {
 public:
-    Trip_t(const MDB_rte_validate_wa_type& wa, Nodes_t nodes, std::uint32_t extraSeconds)
+    Revalidation_t(const MDB_rte_validate_wa_type& wa, Nodes_t nodes, std::uint32_t extraSeconds)
         : mCfg(wa.config),
           mNodes(nodes),
           mPlaces(wa),
-          mCosts(CostsOfChanging(wa.config)),
           mNow{wa.config.depart_date, wa.config.depart_time},
           mPending(extraSeconds) {}
 
@@ -93,10 +93,9 @@ private:
         }
         UNT_TRY(mPlaces.Open(node.leg_map));
         FoundRide_t found;
-        mCosts.entry_strand = node.leg_link;
         UNT_TRY(FindRide(mPlaces.Tables(),
                          {node.transit_place, mNodes[index + 1].transit_place, node.leg_link, mNow},
-                         mCosts, found));
+                         CostsOfChanging(mCfg, node.leg_link), found));
         node.SetMoment(found.departure);
         mNow = mNow + MinutesFor(std::uint64_t{found.ride.wait} + found.ride.time);
         return Status_t::Ok;
@@ -105,7 +104,6 @@ private:
     const _MDB_rte_multi_config_type& mCfg;
     const Nodes_t mNodes;
     Places_t mPlaces;
-    _RTE_multi_adj_cost_type mCosts;
     Moment_t mNow;
     std::uint64_t mPending;  // seconds on foot
 };
@@ -118,7 +116,7 @@ Status_t RTE_multimodal_validate(const MDB_rte_validate_wa_type& wa, Nodes_t nod
     if (nodes.size() < cFewestNodes) {
         return Status_t::NotFound;
     }
-    Trip_t trip(wa, nodes, extraSeconds);
+    Revalidation_t trip(wa, nodes, extraSeconds);
     const Status_t status = trip.Take();
     time = trip.Now().time;
     date = trip.Now().date;
