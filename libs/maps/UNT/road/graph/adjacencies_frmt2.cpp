@@ -253,7 +253,8 @@ Status_t ListDecoder_t::CompleteAlong(const ListEntry_t& entry, Stretch_t& stret
     UNT_TRY(next.Read(mRequest, mRequest.block, entry));
     stretch = RelativeStretch(
         entry, mHeading, StraightStretch(mRequest.map.nod_wa, mRequest.node.posn, next.node.posn));
-    if (entry.begins_run) {
+    // Only entries against their links look these up.
+    if (entry.begins_run && mRequest.filter.direction != true) {
         if (mRunCount == mRuns.size()) {
             return Status_t::Full;
         }

@@ -198,7 +198,10 @@ Status_t rte_get_pedestrian_adjs(const MDB_rte_nod_wa_type& map, const MDB_rte_n
                                  const MDB_rte_node_block_type& block,
                                  MDB_rte_adj_link_cache_type* cache, Adjacencies_t adjs,
                                  std::uint8_t& count, FilePos_t& accessPos) {
-    UNT_TRY(MDB_rte_get_node_adj_list(map, cache, nullptr, node, block, adjs, count, &accessPos));
+    const Status_t status =
+        MDB_rte_get_node_adj_list(map, cache, nullptr, node, block, adjs, count, &accessPos);
+    UNT_TRY(status == Status_t::Full ? mdb_move_past_adjacencies(map, block, node, accessPos)
+                                     : status);
     return MovePastReferences(map, block, node, accessPos);
 }
 

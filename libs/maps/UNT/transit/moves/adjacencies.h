@@ -31,8 +31,8 @@ Status_t RTE_get_multi_adj_next_time(const _MDB_multi_nod_wa_type& tables, date_
                                      std::optional<std::uint32_t> targetStop = {},
                                      std::optional<std::uint32_t> strand = {});
 
-// The roads from a node, for someone on foot. `accessPos` receives the place of the node's accesses
-// in the file. The cache may be null.
+// The roads from a node, for someone on foot; of more than there is room for, the first.
+// `accessPos` receives the place of the node's accesses in the file. The cache may be null.
 Status_t rte_get_pedestrian_adjs(const MDB_rte_nod_wa_type& map, const MDB_rte_node_info_type& node,
                                  const MDB_rte_node_block_type& block,
                                  MDB_rte_adj_link_cache_type* cache, Adjacencies_t adjs,
