@@ -133,6 +133,37 @@ TEST(TransitMoves, PedestriansLearnWhereEntrancesAreListed) {
     }
 }
 
+// Most of its 46 roads begin there, and 30 of them are kept.
+TEST(TransitMoves, LeaveOutTheLastRoadsOfAGreatSquare) {
+    std::string square = R"(
+        node SQUARE 0,0
+        node SOUTH 0,-100
+        node EAST 100,0
+        road 6 SOUTH SQUARE
+        road 6 SQUARE EAST
+        rule 1 SOUTH SQUARE EAST
+        entrance - 20,5
+)";
+    for (int i = 0; i < 44; ++i) {
+        const std::string end = std::to_string(100 - i * 5) + "," + std::to_string(50 + i);
+        square += "road 6 " + (i % 4 == 0 ? end + " SQUARE" : "SQUARE " + end) + "\n";
+    }
+    for (const char* const form : {"format=2 blocknodes=99", "format=2 compact"}) {
+        SCOPED_TRACE(form);
+        const Town_t town(form, square);
+        MDB_rte_node_block_type block;
+        MDB_rte_node_info_type node{.node_id = town.Node("SQUARE")};
+        ASSERT_EQ(Ok, MDB_get_node_info(town.map, block, node));
+        std::array<MDB_adj_node_info_type, gcMaxAdjacencies> roads;
+        std::uint8_t count = 0;
+        FilePos_t pos = 0;
+        EXPECT_EQ(Ok, rte_get_pedestrian_adjs(town.map, node, block, nullptr, roads, count, pos));
+        EXPECT_EQ(30, count);
+        EXPECT_TRUE(rte_is_access_available(town.map, block, node, &pos));
+        EXPECT_TRUE(rte_is_access_available(town.map, block, node));
+    }
+}
+
 TEST(TransitMoves, FindTheNearestStop) {
     Network_t network(R"(
         node A 0,0
@@ -347,7 +378,8 @@ TEST(TransitSegments, EndWithTheirTable) {
         {"to nowhere", "00 00 00 04 07 FF  08 02 00 04 07 FF", Ok, 1},
         {"to a stop that is not there", "08 03 00 04 07 FF", Failure, 0},
         {"to an access that is not there", "09 01 00 04 07 FF", Failure, 0},
-        {"a timetable that is not there", "0C 02 00 04 07 00", Failure, 0},
+        {"a timetable that is not there", "0C 02 00 04 07 08", Failure, 0},
+        {"a walk with a timetable, and a ride", "06 02 FF 01 07 00  08 02 00 04 07 FF", Ok, 2},
     };
     for (const auto& c : cases) {
         SCOPED_TRACE(c.what);
@@ -355,15 +387,17 @@ TEST(TransitSegments, EndWithTheirTable) {
         file.Table(Stops, Hex("000000 000000 01 01  000000 000000 00 02"), Stored(8, 2));
         file.Table(Maps, StoredMap(1, 0, 16, 0, 0), Stored(20, 2));
         file.Table(ForwardSegments, Hex(c.segments), Stored(1, 2));
+        file.Table(Schedules, Hex("01 7f 01 7f 68298002"));
         const _MDB_multi_nod_wa_type tables = file.Opened();
         const Filter_t filter{.mode_mask = gcAllTransitModes,
                               .day_of_week = cMonday,
                               .read_segments = true,
                               .use_schedules = true};
+        const Costs_t costs{.entry_strand = 0, .transfer_minutes = 1};
         std::array<Adjacency_t, 4> adjs;
         std::uint8_t count = 0;
         EXPECT_EQ(c.status,
-                  RTE_get_multimodal_adjs({.multi_wa = &tables}, 1, &filter, nullptr, adjs, count));
+                  RTE_get_multimodal_adjs({.multi_wa = &tables}, 1, &filter, &costs, adjs, count));
         EXPECT_EQ(c.count, count);
     }
 }

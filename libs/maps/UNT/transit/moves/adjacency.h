@@ -76,7 +76,7 @@ struct _RTE_multi_adj_wa_type {
     const MDB_rte_nod_wa_type* map = nullptr;          // for accesses on roads
     const MDB_rte_node_block_type* block = nullptr;    // of a road node
     const MDB_rte_node_info_type* node = nullptr;
-    const RTE_position_factor_type* pos_factor = nullptr;  // without it positions are less exact
+    const RTE_position_factor_type* pos_factor = nullptr;  // or straight lines have their own
     const FilePos_t* access_pos = nullptr;  // as rte_get_pedestrian_adjs() gives it; or it is found
 };
 

@@ -19,7 +19,7 @@ struct TransitMove_t {
     std::uint32_t metres = 0;         // of a walk
     std::uint32_t access_metres = 0;  // of these, those that are not along the road
     std::uint32_t seconds = 0;        // of a ride
-    std::uint32_t schedule = gcNone;  // likewise; its offset
+    std::uint32_t schedule = gcNone;  // the offset of its timetable
 };
 
 // In seconds; without `costs` nobody knows how fast one walks, and it is the metres.

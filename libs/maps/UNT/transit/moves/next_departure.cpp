@@ -44,7 +44,7 @@ Status_t RTE_get_multi_adj_next_time(const _MDB_multi_nod_wa_type& tables, date_
     Status_t status = Status_t::Ok;
     for (TransitMove_t move; status == Status_t::Ok;) {
         status = get_next_adjacency_segment(segments, move);
-        const bool isWanted = status == Status_t::Ok && move.schedule != gcNone &&
+        const bool isWanted = status == Status_t::Ok && !move.is_walk && move.schedule != gcNone &&
                               move.adj.kind == TransitPlace_t::Stop &&
                               move.adj.target == targetStop.value_or(move.adj.target) &&
                               move.adj.link == strand.value_or(move.adj.link);

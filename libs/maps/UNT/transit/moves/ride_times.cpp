@@ -102,7 +102,7 @@ Status_t RideTimes_t::ChangeTo(std::uint32_t strand, Change_t& change) {
 // Arriving by a time, one has to be there earlier for a change of lines. The time for another
 // company or system counts the other way.
 Status_t RideTimes_t::DelayByChange(std::uint32_t strand, std::uint32_t& minute) {
-    const bool changes = mCosts != nullptr && mCosts->entry_strand != gcNone &&
+    const bool changes = mCosts != nullptr && mCosts->entry_strand != gcNone && strand != gcNone &&
                          mCosts->entry_strand != strand && mCosts->transfer_minutes != 0 &&
                          mFilter.read_segments;
     if (!changes) {
