@@ -42,6 +42,28 @@ inline _rte_multi_entry_type* RTE_multi_closed_list_search_greatest(
     return avl::Outermost(list.root, avl::Right);
 }
 
+// In the order of the keys.
+struct RTE_multi_closed_list_iter {
+    const RTE_multi_closed_list_avl* list = nullptr;
+    _rte_multi_entry_type* current = nullptr;
+};
+inline void RTE_multi_closed_list_start_iter(RTE_multi_closed_list_iter& iter,
+                                             const RTE_multi_closed_list_avl& list,
+                                             const _rte_multi_entry_type::Key_t& key,
+                                             UTL_avl_search_type mode) {
+    iter = {&list, RTE_multi_closed_list_search(list, key, mode)};
+}
+// Null at the end.
+inline _rte_multi_entry_type* RTE_multi_closed_list_get_iter(
+    const RTE_multi_closed_list_iter& iter) {
+    return iter.current;
+}
+inline void RTE_multi_closed_list_incr_iter(RTE_multi_closed_list_iter& iter) {
+    if (iter.current != nullptr) {
+        iter.current = RTE_multi_closed_list_search(*iter.list, iter.current->Key(), gcSearchAbove);
+    }
+}
+
 // The entries at one place, by their keys; null after the last.
 _rte_multi_entry_type* rte_multimodal_clist_find_first_node(const RTE_multi_closed_list_avl& list,
                                                             std::uint32_t nodeKey);

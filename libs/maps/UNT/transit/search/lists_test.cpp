@@ -86,6 +86,23 @@ TEST_F(TransitLists, AgreeWithPlainMapsOfTheirKeys) {
             }
         }
 
+        std::vector<Entry_t::Key_t> openKeys, closedKeys;
+        RTE_multi_open_list_iter inOpen;
+        RTE_multi_open_list_start_iter_least(inOpen, ws.sides[0].open_list);
+        for (; const Entry_t* const entry = RTE_multi_open_list_get_iter(inOpen);
+             RTE_multi_open_list_incr_iter(inOpen)) {
+            openKeys.push_back(entry->Key());
+        }
+        EXPECT_TRUE(std::ranges::equal(open | std::views::keys, openKeys));
+        RTE_multi_closed_list_iter inClosed;
+        RTE_multi_closed_list_start_iter(inClosed, ws.sides[0].closed_list, {},
+                                         gcSearchExact | gcSearchAbove);
+        for (; const Entry_t* const entry = RTE_multi_closed_list_get_iter(inClosed);
+             RTE_multi_closed_list_incr_iter(inClosed)) {
+            closedKeys.push_back(entry->Key());
+        }
+        EXPECT_TRUE(std::ranges::equal(closed | std::views::keys, closedKeys));
+
         auto expected = closed.begin();
         for (std::uint32_t node = 0; node < 50; ++node) {
             const Entry_t* entry = nullptr;

@@ -42,4 +42,24 @@ inline _rte_multi_entry_type* RTE_multi_open_list_search_least(
     return MultiOpenTreap_t::Least(list.root);
 }
 
+// In the order of the keys.
+struct RTE_multi_open_list_iter {
+    const RTE_multi_open_list_trp* list = nullptr;
+    _rte_multi_entry_type* current = nullptr;
+};
+inline void RTE_multi_open_list_init_iter(RTE_multi_open_list_iter& iter) {
+    iter = {};
+}
+inline void RTE_multi_open_list_start_iter_least(RTE_multi_open_list_iter& iter,
+                                                 const RTE_multi_open_list_trp& list) {
+    iter = {&list, RTE_multi_open_list_search_least(list)};
+}
+// Null at the end.
+inline _rte_multi_entry_type* RTE_multi_open_list_get_iter(const RTE_multi_open_list_iter& iter) {
+    return iter.current;
+}
+inline void RTE_multi_open_list_incr_iter(RTE_multi_open_list_iter& iter) {
+    iter.current = iter.current != nullptr ? MultiOpenTreap_t::Next(iter.current) : nullptr;
+}
+
 }  // namespace unt
