@@ -342,7 +342,8 @@ TEST(TransitRides, TheNextOneMayLeaveOnAnotherDay) {
     Network_t network(cStops + R"(
         service L
         strand L X Y minutes=9 at=08:00,23:50 days=2
-        strand L X Z minutes=9 at=07:00 days=4)");
+        strand L X Z minutes=9 at=07:00,25:00 days=4
+        departs at=00:40 days=5)");
     const struct {
         date_type date;  // 2026-12-28 is a Monday
         time_type time;
@@ -354,6 +355,8 @@ TEST(TransitRides, TheNextOneMayLeaveOnAnotherDay) {
         {{12, 28, 2026}, {23, 50, 1}, {}, {12, 30, 2026}, {7, 0, 0}},
         {{12, 29, 2026}, {12, 0, 0}, 2, {1, 4, 2027}, {8, 0, 0}},
         {{12, 28, 2026}, {8, 0, 0}, 3, {12, 30, 2026}, {7, 0, 0}},
+        {{12, 30, 2026}, {8, 0, 0}, 3, {12, 31, 2026}, {0, 40, 0}},
+        {{12, 31, 2026}, {0, 41, 0}, 3, {12, 31, 2026}, {1, 0, 0}},
         {{12, 28, 2026}, {8, 0, 9}, 1, {12, 28, 2026}, {8, 0, 9}},
     };
     for (const auto& c : cases) {

@@ -7,23 +7,27 @@
 namespace unt {
 namespace {
 
-// The last has the same timetable as the first, whose minutes before the wanted one are still to
-// come.
-constexpr unsigned cDays = 8;
-
 // How many minutes after that one of that day the ride leaves next; gcNone for not within a week.
+// The timetable of a day runs on into the night, so it may still hold after midnight, and rides of
+// the next day's may come sooner.
 Status_t FindMinutesTo(const _MDB_multi_nod_wa_type& tables, std::uint32_t schedule,
                        std::uint32_t minute, unsigned dayOfWeek, std::uint32_t& minutes) {
+    constexpr int cDaysPerWeek = 7;
+
     minutes = gcNone;
-    for (unsigned day = 0; day < cDays; ++day, dayOfWeek = mdb_get_next_day(dayOfWeek)) {
-        const WantedTime_t wanted{day == 0 ? minute : 0, static_cast<std::uint8_t>(dayOfWeek)};
+    for (int day = -1; day <= cDaysPerWeek; ++day) {
+        const std::int64_t untilDay = std::int64_t{day} * gcMinutesPerDay - minute;
+        if (untilDay >= minutes) {
+            break;
+        }
+        const WantedTime_t wanted{
+            static_cast<std::uint32_t>(std::max<std::int64_t>(-untilDay, 0)),
+            static_cast<std::uint8_t>((dayOfWeek - 1 + cDaysPerWeek + day) % cDaysPerWeek + 1)};
         Departure_t departure;
         const Status_t status = FindDeparture(tables, schedule, wanted, departure);
         if (status == Status_t::Ok) {
-            minutes = day * gcMinutesPerDay + departure.minute - minute;
-            return status;
-        }
-        if (status != Status_t::NotFound) {
+            minutes = std::min<std::uint32_t>(minutes, untilDay + departure.minute);
+        } else if (status != Status_t::NotFound) {
             return status;
         }
     }
