@@ -104,7 +104,8 @@ public:
     }
 
 private:
-    // Up to the NotFound of `next`. One of its own means that nothing more is to be read at all.
+    // Takes moves until `next` answers NotFound. When Take() does, the file lacks a ride's line.
+    // Then no other reader runs.
     Status_t TakeAll(bool Filter_t::*reader, const auto& next) {
         if (mFilter != nullptr && !(mFilter->*reader)) {
             return Status_t::Ok;

@@ -160,7 +160,8 @@ Status_t get_next_node_access(NodeAccessWalk_t& walk, TransitMove_t& move) {
         move.adj.link =
             RTE_get_link_id_from_node(nullptr, map, walk.record.node, walk.record.link_index);
         SetNearWay(move, walk.record, walk.record.towards_node);
-        return SetRoadNode(map, walk.record.node, move.adj);
+        return move.adj.link != gcNone ? SetRoadNode(map, walk.record.node, move.adj)
+                                       : Status_t::Failure;
     }
     if (step > 1 || !walk.record.reaches_next_node) {
         return Status_t::NotFound;

@@ -21,7 +21,7 @@ inline scposn_type TakePosition(RecordReader_t& record) {
     return {static_cast<std::int32_t>(lat), static_cast<std::int32_t>(lon)};
 }
 
-// Where a record lies in its table, which it is numbered over from 1. Failure outside the table.
+// Where a record lies in its table, whose records are numbered from 1. Failure outside the table.
 inline Status_t OffsetInTable(const Table_t& table, std::uint32_t number, std::uint32_t& offset) {
     const std::uint64_t wanted = (std::uint64_t{number} - 1) * table.rec_sz;
     if (number == 0 || wanted >= table.sz) {
