@@ -65,6 +65,16 @@ struct MultimodalSide_t {
     std::int16_t start_slot = 0;  // the map that it starts in
 };
 
+// A road node as its map has it. A node is expanded anew for each road that leads there, so those
+// that were read are remembered while there is room.
+struct KnownRoadNode_t {
+    std::uint32_t node_key = gcNone;
+    MDB_rte_node_info_type node;
+    FilePos_t accesses = 0;  // where their list begins in the file; 0: not known
+    std::uint8_t road_count = 0;
+    std::array<MDB_adj_node_info_type, 4> roads;  // nodes with more are not remembered
+};
+
 inline constexpr std::uint8_t gcTimedSide = 0;
 inline constexpr std::uint8_t gcWalkingSide = 1;
 
@@ -114,6 +124,7 @@ struct _rte_multimodal_ws_type {
     ModeSpeeds_t speeds;
     RTE_position_factor_type pos_factor;
     MDB_rte_adj_link_cache_type link_cache;
+    std::span<KnownRoadNode_t> known_nodes;  // each has one place, which follows from its key
 
     MultimodalSide_t& CurrentSide() { return sides[current_side]; }
     const MultimodalSide_t& CurrentSide() const { return sides[current_side]; }

@@ -41,17 +41,10 @@ public:
     }
 
     Status_t Run() {
-        const MDB_rte_nod_wa_type* const map = Map();
-        UNT_TRY(map != nullptr ? MDB_get_node_info(*map, mBlock, mNode, &mWs.link_cache)
-                               : Status_t::Failure);
         std::uint8_t count = 0;
-        const Status_t status = rte_get_pedestrian_adjs(*map, mNode, mBlock, &mWs.link_cache,
-                                                        mWs.road_adjs, count, mAccesses);
-        if (status != Status_t::NotFound) {
-            UNT_TRY(status);
-            FindWayBack(count);
-            UNT_TRY(Follow(count, mSlot));
-        }
+        UNT_TRY(Recall(count) ? Status_t::Ok : Read(count));
+        FindWayBack(count);
+        UNT_TRY(Follow(count, mSlot));
         UNT_TRY(LeaveMap());
         return EnterStations();
     }
@@ -59,6 +52,38 @@ public:
 private:
     // Another map may have taken its work area meanwhile.
     const MDB_rte_nod_wa_type* Map() { return rte_get_map(mWs.map_cache, mSlot, true, nullptr); }
+
+    KnownRoadNode_t* PlaceInMemory() {
+        constexpr std::uint32_t cSpread = 2654435761;
+        const std::size_t size = mWs.known_nodes.size();
+        return size != 0 ? &mWs.known_nodes[mEntry.node_key * cSpread % size] : nullptr;
+    }
+
+    bool Recall(std::uint8_t& count) {
+        const KnownRoadNode_t* const known = PlaceInMemory();
+        if (known == nullptr || known->node_key != mEntry.node_key) {
+            return false;
+        }
+        mNode = known->node;
+        mAccesses = known->accesses;
+        count = known->road_count;
+        std::copy_n(known->roads.begin(), count, mWs.road_adjs.begin());
+        return true;
+    }
+
+    Status_t Read(std::uint8_t& count) {
+        const MDB_rte_nod_wa_type* const map = Map();
+        UNT_TRY(map != nullptr ? MDB_get_node_info(*map, mBlock, mNode, &mWs.link_cache)
+                               : Status_t::Failure);
+        UNT_TRY(OkIfNotFound(rte_get_pedestrian_adjs(*map, mNode, mBlock, &mWs.link_cache,
+                                                     mWs.road_adjs, count, mAccesses)));
+        KnownRoadNode_t* const known = PlaceInMemory();
+        if (known != nullptr && count <= known->roads.size()) {
+            *known = {mEntry.node_key, mNode, mAccesses, count, {}};
+            std::copy_n(mWs.road_adjs.begin(), count, known->roads.begin());
+        }
+        return Status_t::Ok;
+    }
 
     void FindWayBack(std::uint8_t count) {
         const auto roads = std::span(mWs.road_adjs).first(count);
@@ -103,9 +128,8 @@ private:
             return Status_t::Ok;
         }
         const MDB_rte_nod_wa_type* const map = Map();
-        if (map == nullptr) {
-            return Status_t::Failure;
-        }
+        UNT_TRY(map != nullptr ? MDB_get_node_info(*map, mBlock, mNode, &mWs.link_cache)
+                               : Status_t::Failure);
         const FilePos_t* const accesses = mAccesses != 0 ? &mAccesses : nullptr;
         if (mWs.current_side == gcWalkingSide) {
             mWs.one_sided = rte_is_access_available(*map, mBlock, mNode, accesses);
