@@ -58,6 +58,38 @@ TEST(TransitSearch, WalksThroughSixTiles) {
     EXPECT_EQ(Status_t::NotFound, trip.Find());
 }
 
+TEST(TransitSearch, HasFewMapsOpenAtOnce) {
+    const TransitTown_t town = SixTilesInARow();
+    TransitTrip_t trip(town);
+    trip.ExcludeTransit();
+    trip.cfg.map_work_areas = 1;
+    ASSERT_EQ(Status_t::Ok, trip.Find());
+    EXPECT_NEAR(town.metres, MetresOnFoot(trip.way), town.metres / 100);
+    trip.cfg.max_maps = 5;
+    EXPECT_EQ(Status_t::NotFound, trip.Find());
+}
+
+// Nobody walks through the middle one.
+TEST(TransitSearch, RidesThroughTiles) {
+    std::string recipe;
+    for (const int tile : {1, 2, 3}) {
+        const int west = 3000 * tile;
+        const auto at = [&](int east, int north) {
+            return " " + std::to_string(west + east) + "," + std::to_string(north);
+        };
+        const std::string id = std::to_string(tile);
+        recipe += "tile " + id + " id=" + id + " format=2\nroad 6" + at(0, 0) + at(500, 0) +
+                  "\nstop S" + id + at(100, 15) + "\nentrance S" + id + at(100, 5) + "\n";
+    }
+    recipe +=
+        "transit CITY.MMR\nservice L\n"
+        "strand L S1 S2 S3 minutes=7 from=05:00 every=10 until=24:00\n";
+    TransitTrip_t trip({recipe, {3050, 0}, {9200, 0}, 0});
+    ASSERT_EQ(Status_t::Ok, trip.Find());
+    EXPECT_EQ("i1 s1 s2 s3 o1", TransitPlaces(trip));  // accesses are numbered in their tiles
+    EXPECT_EQ(3, trip.wa.map_cache.map_count);
+}
+
 // It is 112 m to the platform, and the way in takes four minutes more: one is there after 340 s.
 TEST(TransitSearch, WaitsForTheNextRide) {
     constexpr int cAtPlatform = 340, cRide = 7 * 60;
