@@ -124,11 +124,8 @@ void BrelkoXmlDevice_t::SendMapImage(const win::SmartTempFile_t& image, const ud
     SendImage(place, image, name, cPhase, context);
 }
 
-void BrelkoXmlDevice_t::SendAdditionalFiles(const std::set<unsigned int>& products,
-                                            const TransferContext_t& context) const {
-    SendTrails(
-        LocationForXfer(gcNamedTrails, gcNTRL, L"Brelko/SQL", cName, XferDirection_t::ToDevice),
-        products, context);
+std::wstring BrelkoXmlDevice_t::PlaceForTrails() const {
+    return LocationForXfer(gcNamedTrails, gcNTRL, L"Brelko/SQL", cName, XferDirection_t::ToDevice);
 }
 
 std::set<std::wstring> BrelkoXmlDevice_t::ReceiveMapNames(

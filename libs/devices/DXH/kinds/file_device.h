@@ -83,9 +83,14 @@ public:
                        const TransferContext_t& context) const override;
 
     // The databases of named trails that go with the maps of these products, and their size.
+    void SendAdditionalFiles(const std::set<unsigned int>& products,
+                             const TransferContext_t& context) const override;
     void AdditionalFilesInfo(const std::set<unsigned int>& products,
                              std::multimap<Capability_t, std::wstring>& files,
                              unsigned long long& bytes) const override;
+    // The path of such a database on the device. Others go beside it. Empty when it has no place
+    // for them.
+    virtual std::wstring PlaceForTrails() const = 0;
 
 protected:
     struct OutgoingData_t {
@@ -142,9 +147,6 @@ protected:
     void SendImage(const std::wstring& place, const win::SmartTempFile_t& image,
                    const std::wstring& name, thr::TransferPhase_t phase,
                    const TransferContext_t& context) const;
-    // Sends the additional files into the folder of that place.
-    void SendTrails(const std::wstring& place, const std::set<unsigned int>& products,
-                    const TransferContext_t& context) const;
     // Adds the maps that images on the device list. One that is missing or damaged has none.
     void ReceiveMapLists(const DeviceXferIntf_t::Paths_t& images, thr::TransferPhase_t phase,
                          udb::Database_t& maps, const TransferContext_t& context) const;

@@ -176,12 +176,13 @@ void FileDevice_t::AdditionalFilesInfo(const std::set<unsigned int>& products,
     }
 }
 
-void FileDevice_t::SendTrails(const std::wstring& place, const std::set<unsigned int>& products,
-                              const TransferContext_t& context) const {
+void FileDevice_t::SendAdditionalFiles(const std::set<unsigned int>& products,
+                                       const TransferContext_t& context) const {
     std::multimap<Capability_t, std::wstring> files;
     unsigned long long bytes = 0;
     AdditionalFilesInfo(products, files, bytes);
     RequireRoom(bytes, mFiles->FreeSpace(), context.box);
+    const std::wstring place = PlaceForTrails();
     const auto [first, last] = files.equal_range(Capability_t::AdditionalMapFiles);
     for (auto file = first; file != last && !place.empty(); ++file) {
         const std::wstring name = FileNameFor(PartNumberOfTrails(file->second));

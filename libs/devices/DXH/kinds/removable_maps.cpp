@@ -67,9 +67,8 @@ void RemovableMedia_t::SendMapImage(const win::SmartTempFile_t& image, const udb
     SendImage(LocationForMapXfer(maps, XferDirection_t::ToDevice), image, name, cPhase, context);
 }
 
-void RemovableMedia_t::SendAdditionalFiles(const std::set<unsigned int>& products,
-                                           const TransferContext_t& context) const {
-    SendTrails(LocationForXfer(L"db", L"Brelko/SQL", L"Temp"), products, context);
+std::wstring RemovableMedia_t::PlaceForTrails() const {
+    return LocationForXfer(L"db", L"Brelko/SQL", L"Temp");
 }
 
 void RemovableMedia_t::ReceiveSupplementalMaps(udb::Database_t& maps,

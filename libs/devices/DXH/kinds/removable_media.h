@@ -60,8 +60,7 @@ public:
                        const TransferContext_t& context) const override;
     void SendMapImage(const win::SmartTempFile_t& image, const udb::Database_t& maps,
                       const std::wstring& name, const TransferContext_t& context) const override;
-    void SendAdditionalFiles(const std::set<unsigned int>& products,
-                             const TransferContext_t& context) const override;
+    std::wstring PlaceForTrails() const override;
     void ReceiveSupplementalMaps(udb::Database_t& maps,
                                  const TransferContext_t& context) const override;
 
