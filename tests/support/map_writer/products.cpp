@@ -153,6 +153,7 @@ private:
         constexpr std::size_t cNodeBitsAt = 10, cClipResolutionAt = 11, cNoRoutingAt = 13,
                               cElevationModelAt = 39;
         const std::string& number = product.Word(0);
+        const std::string name = product.Has("name") ? product.Text("name") : "Product " + number;
         mResult.ids.push_back(mId << 16 | NumberOf(number));
         mProductFolder = "Product" + number + "/";
 
@@ -162,13 +163,12 @@ private:
         rest[cNoRoutingAt] = product.Has("no-routing");
         rest[cElevationModelAt] = product.Has("heights");
         Put(mProductFolder,
-            {{"Product.tdb",
-              product_files::Product(mResult.ids.back(), "Product " + number, 100, rest)}});
+            {{"Product.tdb", product_files::Product(mResult.ids.back(), name,
+                                                    product.Value("version", 100), rest)}});
         const std::string directory = Element("Directory", "Product" + number);
         mProducts += Element(
             "SubProduct",
-            Element("Name", "Product " + number) + Element("ID", number) +
-                Element("BaseMap", "Base") +
+            Element("Name", name) + Element("ID", number) + Element("BaseMap", "Base") +
                 (mVersion == 1 ? Element("TDB", "Product.tdb") + directory
                                : directory + Element("Files", FileElement("TDB", "Product.tdb"))));
         AddSideFiles(product);
