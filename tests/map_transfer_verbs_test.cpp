@@ -11,6 +11,11 @@
 
 namespace {
 
+using testing::AllOf;
+using testing::EndsWith;
+using testing::HasSubstr;
+using testing::StartsWith;
+
 const std::string cDescription = dxh::testing::DescriptionFile(
     dxh::testing::DataType("SupplementalMaps", "IMG", "Brelko", "qmapsupp", "img", "InputOutput"));
 constexpr char cProduct[] = "8060929";  // of family 123
@@ -72,6 +77,8 @@ TEST_F(MapTransferVerbs, ThreeMapsTravelToEveryKindOfDevice) {
         EXPECT_EQ(device.Probe("device install " + std::string(place) + " Topo " + cProduct +
                                "\ndevice contents " + place + "\n"),
                   Phases(phase) + "\n" + cThreeMaps + "\n");
+        EXPECT_THAT(device.Probe("device images " + std::string(place)),
+                    HasSubstr("\tfalse\t8060929\t3\nfile\t"));
     }
 }
 
@@ -95,8 +102,22 @@ TEST_F(MapTransferVerbs, AUnitOnUsbTakesMapsAndListsThem) {
 TEST_F(MapTransferVerbs, MoreMapsThanAUnitTakesAreNotBegun) {
     EmulatedUnit_t unit(MapRegion(2));
     EXPECT_THAT(unit.Probe(std::string("device install 1-2.3 Topo ") + cProduct),
-                testing::HasSubstr("Leave out 1 of them."));
-    EXPECT_THAT(unit.Transcript(), testing::Not(testing::HasSubstr("> 20.75 ")));
+                HasSubstr("Leave out 1 of them."));
+    EXPECT_THAT(unit.Transcript(), testing::Not(HasSubstr("> 20.75 ")));
+}
+
+TEST_F(MapTransferVerbs, TellWhatADeviceHoldsAndLacks) {
+    Put(L"card/.keep");
+    const std::string card = mPath + "card";
+    const std::string image = card + "/Brelko/qmapsupp.img\n";
+    ProbeAnswers({"device install " + card + " Topo " + cProduct + ":1"});
+    EXPECT_THAT(ProbeAnswers({"device images " + card}),
+                AllOf(StartsWith("image\tBRELKO/QMAPSUPP.IMG\t"),
+                      EndsWith("\tfalse\t8060929\t1\nfile\t" + image)));
+    EXPECT_THAT(ProbeAnswers({"device products " + card}),
+                StartsWith("8060929\tProduct 1\ttrue\ttrue\tfalse\t"
+                           "<div id='map_0' class='map_item partialsent'>\\n"));
+    EXPECT_EQ("remove\t" + image + "send\t8060929\ntrue\n", ProbeAnswers({"device plan " + card}));
 }
 
 TEST_F(MapTransferVerbs, AFullMtpDeviceLosesNoMapsWhenItRefusesNewOnes) {

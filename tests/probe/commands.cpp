@@ -76,6 +76,7 @@ constexpr std::span<const Verb_t> (*cSources[])() = {
     DatabaseVerbs,
     DescriptionVerbs,
     DeviceVerbs,
+    MapImageVerbs,
     MapTransferVerbs,
     TransferVerbs,
     TransitVerbs,

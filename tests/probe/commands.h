@@ -84,6 +84,7 @@ std::span<const Verb_t> UsbVerbs();
 std::span<const Verb_t> VolumeVerbs();
 std::span<const Verb_t> DescriptionVerbs();
 std::span<const Verb_t> DeviceVerbs();
+std::span<const Verb_t> MapImageVerbs();
 std::span<const Verb_t> MapTransferVerbs();
 std::span<const Verb_t> TransferVerbs();
 std::span<const Verb_t> TransitVerbs();

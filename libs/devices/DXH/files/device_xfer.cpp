@@ -80,6 +80,15 @@ std::wstring StoredName(const std::wstring& folder, const std::wstring& name) {
 
 }  // namespace
 
+FileStamp_t DeviceXferIntf_t::FileStamp(const std::wstring& path) const {
+    FileStamp_t stamp{.size = FileSize(path),
+                      .modified = static_cast<double>(ModificationDate(path).Seconds())};
+    if (const auto created = CreationDate(path); created.IsKnown()) {
+        stamp.created = static_cast<double>(created.GetValue().Seconds());
+    }
+    return stamp;
+}
+
 DeviceXferIntf_t::Paths_t FindAbsolutePaths(const DeviceXferIntf_t& files,
                                             const DeviceXferIntf_t::Paths_t& patterns) {
     DeviceXferIntf_t::Paths_t found;
@@ -263,6 +272,12 @@ glo::Optional_t<glo::Time_t> DeviceXfer_t::CreationDate(const std::wstring& path
 bool DeviceXfer_t::CreationDate(const std::wstring& path, const glo::Time_t& time) const {
     RequireFile(FileExists(path));
     return win::SetFileCreationTimeStamp(HostPath(path), time);
+}
+
+FileStamp_t DeviceXfer_t::FileStamp(const std::wstring& path) const {
+    plat::fs::Status status;
+    RequireFile(!plat::fs::GetStatus(SystemPath(HostPath(path)), status));
+    return {status.size, status.modified, status.created};
 }
 
 void DeviceXfer_t::CreateDirectory(const std::wstring& path) const {

@@ -2,6 +2,7 @@
 
 #include <cstdint>
 #include <functional>
+#include <optional>
 #include <string>
 #include <vector>
 
@@ -18,6 +19,15 @@ class FileIntf_t;
 }
 
 namespace dxh {
+
+// What tells that a file is still the same. Times are in seconds since 1970.
+struct FileStamp_t {
+    std::uint64_t size = 0;
+    double modified = 0;
+    std::optional<double> created{};  // where the volume keeps it
+
+    auto operator<=>(const FileStamp_t&) const = default;
+};
 
 // The files of a device.
 //
@@ -65,6 +75,7 @@ public:
     virtual bool ModificationDate(const std::wstring& path, const glo::Time_t& time) const = 0;
     virtual glo::Optional_t<glo::Time_t> CreationDate(const std::wstring& path) const = 0;
     virtual bool CreationDate(const std::wstring& path, const glo::Time_t& time) const = 0;
+    virtual FileStamp_t FileStamp(const std::wstring& path) const;
 
     // Makes the folders on the way to a path, and the path itself when it ends in a separator.
     virtual void CreateDirectory(const std::wstring& path) const = 0;
@@ -151,6 +162,7 @@ public:
     bool ModificationDate(const std::wstring& path, const glo::Time_t& time) const override;
     glo::Optional_t<glo::Time_t> CreationDate(const std::wstring& path) const override;
     bool CreationDate(const std::wstring& path, const glo::Time_t& time) const override;
+    FileStamp_t FileStamp(const std::wstring& path) const override;
     void CreateDirectory(const std::wstring& path) const override;
     void RemoveFile(const std::wstring& path) const override;
     void RemoveFolderAndContents(const std::wstring& path) const override;

@@ -6,7 +6,7 @@
 #include "BIN/record.h"
 #include "DSK/disk.h"
 #include "DXH/exception.h"
-#include "FIL/error.h"
+#include "DXH/impl/reading_image.h"
 #include "MIC/product_list.h"
 #include "TDB/utilities.h"
 #include "UDB/database/database.h"
@@ -136,26 +136,12 @@ bool ReadKvxFile(const std::wstring& path, udb::Database_t& database) {
     return !in.fail();
 }
 
+void ReceiveKvxFile(const dsk::Disk_t& image, const std::wstring& localPath) {
+    ReadingImage([&] { CopyList(image, localPath); });
+}
+
 void ReceiveKvxFile(const glo::SmartPtr_t<dsk::Media_t>& image, const std::wstring& localPath) {
-    try {
-        CopyList(dsk::Disk_t(image, cCachedBlocks), localPath);
-    } catch (const dsk::BadStream_t&) {
-        throw BadStream_t(__FILE__, __LINE__);
-    } catch (const dsk::BadImageHeader_t&) {
-        throw BadStream_t(__FILE__, __LINE__);
-    } catch (const fil::BadFile_t&) {
-        throw BadStream_t(__FILE__, __LINE__);
-    } catch (const fil::BadFileName_t&) {
-        throw BadStream_t(__FILE__, __LINE__);
-    } catch (const fil::BadFilePosition_t&) {
-        throw BadStream_t(__FILE__, __LINE__);
-    } catch (const fil::FileNotFound_t&) {
-        throw FileNotFound_t(__FILE__, __LINE__);
-    } catch (const base::file::Exception_t&) {
-        throw CommunicationsError_t(__FILE__, __LINE__, {});
-    } catch (const fil::MediaUnavailable_t&) {
-        throw CommunicationsError_t(__FILE__, __LINE__, {});
-    }
+    ReadingImage([&] { CopyList(dsk::Disk_t(image, cCachedBlocks), localPath); });
 }
 
 }  // namespace dxh

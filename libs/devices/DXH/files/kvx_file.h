@@ -9,8 +9,9 @@
 #include "UDB/maps/volume.h"
 
 namespace dsk {
+class Disk_t;
 class Media_t;
-}
+}  // namespace dsk
 namespace udb {
 class Database_t;
 }
@@ -36,5 +37,6 @@ bool ReadKvxFile(const std::wstring& path, udb::Database_t& database);
 // Copies the list out of a map image to this computer; an image without one copies nothing. Throws
 // BadStream_t for a damaged image, and other errors of exception.h when it can't be read.
 void ReceiveKvxFile(const glo::SmartPtr_t<dsk::Media_t>& image, const std::wstring& localPath);
+void ReceiveKvxFile(const dsk::Disk_t& image, const std::wstring& localPath);
 
 }  // namespace dxh

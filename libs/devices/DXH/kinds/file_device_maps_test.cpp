@@ -2,11 +2,11 @@
 
 #include <fstream>
 
-#include "BIN/record.h"
 #include "DSK/disk.h"
 #include "DSK/file_media.h"
 #include "DXH/exception.h"
 #include "DXH/kinds/testing.h"
+#include "DXH/maps/testing.h"
 #include "GLO/exception.h"
 #include "MIC/image_databases.h"
 #include "MPL/testing.h"
@@ -14,39 +14,18 @@
 #include "UNT/side/sql/sql_files.h"
 #include "WIN/files/temp_file.h"
 #include "support/damaged_input.h"
-#include "support/plain_image.h"
 
 using dxh::XferDirection_t;
 using dxh::testing::Card_t;
 using dxh::testing::DataType;
+using dxh::testing::Preprogrammed;
 using dxh::testing::Unit_t;
 using testing::ElementsAre;
 
 namespace {
 
-constexpr std::size_t cPreprogrammedByte = 14;
-
-// A map of product 7 in a list.
-std::string Listed(std::uint32_t map) {
-    bin::stringstream content;
-    content << std::uint32_t{7} << map << "Trails" << ("Map " + std::to_string(map)).c_str() << "";
-    bin::stringstream record;
-    record << 'L' << static_cast<std::uint16_t>(content.str().size());
-    return record.str() + content.str();
-}
-
-std::string Image(const std::vector<std::uint32_t>& maps, std::size_t padding = 0) {
-    std::string list;
-    for (const std::uint32_t map : maps) {
-        list += Listed(map);
-    }
-    return plain_image::Write({{{{"A.TRE", "map"}, {"KORVENDA.KVX", list}}}}) +
-           std::string(padding, 'x');
-}
-
-std::string Preprogrammed(std::string image) {
-    image[cPreprogrammedByte] = 2;
-    return image;
+std::string Image(const std::set<std::uint32_t>& maps, std::size_t padding = 0) {
+    return dxh::testing::ImageOf(7, maps) + std::string(padding, 'x');
 }
 
 class FileDeviceMaps : public dxh::testing::VolumeFixture_t {

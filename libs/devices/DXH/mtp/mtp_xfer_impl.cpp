@@ -232,7 +232,8 @@ glo::SmartPtr_t<dsk::Media_t> MtpXferImpl_t::MediaPointer(const std::wstring& pa
     if (!FileExists(path)) {
         throw FileNotFound_t(__FILE__, __LINE__);
     }
-    return new mtp::CardMedia_t(MtpFileId(path), name);
+    // Maps that came with the device are known by it.
+    return new mtp::CardMedia_t(MtpFileId(path), name.empty() ? path : name);
 }
 
 const Object_t* MtpXferImpl_t::ScanFileSystem(const std::wstring& path) {

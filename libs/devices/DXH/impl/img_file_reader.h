@@ -1,0 +1,18 @@
+#pragma once
+
+#include "DXH/device.h"
+#include "DXH/maps/img_file_info.h"
+
+// Reads what is known of the map images on a device, one at a time. Throw DeviceException_t for a
+// file that can't be reached.
+namespace dxh {
+
+// Where there may be some. Logs that a device shows no files, and gives none then.
+std::vector<std::wstring> PlacesOfImages(const Device_t& device);
+
+// A record of that file as such, which has so many bytes.
+ImgFileInfo_t DescribeFile(const Device_t& device, const std::wstring& path, std::uint64_t size);
+// Adds what the image tells. A damaged one has no maps.
+void ReadImage(const DeviceXferIntf_t& files, ImgFileInfo_t& image);
+
+}  // namespace dxh

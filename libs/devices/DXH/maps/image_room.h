@@ -1,0 +1,20 @@
+#pragma once
+
+#include <cstdint>
+#include <map>
+
+#include "DXH/maps/img_file_info.h"
+
+// The room that maps take on the volumes of a device: its own memory and its cards.
+namespace mic {
+
+// Free bytes by dxh::MapVolumeId().
+using FreeSpaces_t = std::map<win::UniqueDeviceId_t, std::uint64_t>;
+
+// Of the files that the device needs beside the images of these maps, in bytes.
+std::uint64_t AdditionalFilesSizeEstimate(const udb::Database_t& maps, const dxh::Device_t& device);
+
+// Counts the room of images that are to be removed as free. Images on other volumes change nothing.
+void UpdateFreeSpaceForRemovedImgs(const dxh::ImgFileInfos_t& images, FreeSpaces_t& freeSpaces);
+
+}  // namespace mic
