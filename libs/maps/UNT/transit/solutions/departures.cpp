@@ -12,30 +12,19 @@ namespace {
 
 using Node_t = _MDB_rte_multi_sol_node_type;
 
-// When the ride leaves the next time.
-Status_t FindNext(const _MDB_multi_nod_wa_type& tables, const Node_t& node,
-                  const FoundRide_t& found, Moment_t& next) {
-    const _RTE_multimodal_adj_type& ride = found.ride;
-    next = found.departure + 1;
-    UNT_TRY(OkIfNotFound(RTE_get_multi_adj_next_time(tables, next.date, next.time,
-                                                     node.transit_place, ride.target, ride.link)));
-    // After midnight that looks only at the timetable of the new day.
-    if (ride.next_departure != gcNone) {
-        const Moment_t later = found.midnight + ride.next_departure / 60;
-        next = later.IsBefore(next) ? later : next;
-    }
-    return Status_t::Ok;
-}
-
 Status_t TakeDeparture(const _MDB_multi_nod_wa_type& tables, const FoundRide_t& found,
                        Node_t& node) {
-    Moment_t next;
-    UNT_TRY(found.is_scheduled ? FindNext(tables, node, found, next) : Status_t::Ok);
     node.leg_wait = found.ride.wait;
     node.SetMoment(found.departure);
+    if (found.ride.departure == gcNone) {
+        return Status_t::Ok;
+    }
+    const Moment_t next = found.departure + 1;
     node.next_date = next.date;
     node.next_time = next.time;
-    return Status_t::Ok;
+    return OkIfNotFound(RTE_get_multi_adj_next_time(tables, node.next_date, node.next_time,
+                                                    node.transit_place, found.ride.target,
+                                                    found.ride.link));
 }
 
 }  // namespace

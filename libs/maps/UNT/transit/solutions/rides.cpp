@@ -47,8 +47,7 @@ Status_t ReadRides(const _MDB_multi_nod_wa_type& tables, const WantedRide_t& wan
 FoundRide_t Describe(Ride_t ride, const ServiceDay_t& day, const Moment_t& from) {
     const bool isScheduled = ride.departure != gcNone;
     ride.wait += day.wait;
-    return {ride, isScheduled ? day.midnight + ride.departure / 60 : from + MinutesFor(ride.wait),
-            day.midnight, isScheduled};
+    return {ride, isScheduled ? day.midnight + ride.departure / 60 : from + MinutesFor(ride.wait)};
 }
 
 }  // namespace

@@ -17,9 +17,7 @@ struct WantedRide_t {
 
 struct FoundRide_t {
     _RTE_multimodal_adj_type ride;
-    Moment_t departure;
-    Moment_t midnight;          // from which the ride's departures count
-    bool is_scheduled = false;  // otherwise one just waits
+    Moment_t departure;  // without a timetable, when one has waited
 };
 
 // The ride that takes the least time with its wait, or NotFound. It may stand in the timetable of
