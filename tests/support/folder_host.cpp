@@ -35,7 +35,11 @@ FolderHost_t::FolderHost_t(const std::filesystem::path& folder) {
     }
     std::ranges::sort(mNames);
     mOpen = [folder](const std::string& name) {
-        return std::make_unique<fil::CachedReadFile_t>((folder / name).wstring());
+        // As an installed product does.
+        constexpr unsigned long cPagesOfRoads = 128;
+        return std::make_unique<fil::CachedReadFile_t>(
+            (folder / name).wstring(),
+            name.ends_with(".NOD") ? cPagesOfRoads : fil::CachedReadFile_t::gcDefaultPages);
     };
 }
 

@@ -35,10 +35,11 @@ void MapsDatabaseBundle_t::ExtractFile(const std::wstring& name, const std::wstr
 }
 
 glo::AutoPtr<fil::FileIntf_t> MapsDatabaseBundle_t::OpenFile(const std::wstring& name) const {
-    constexpr unsigned long cPagesOfSearchIndex = 128;  // a search jumps between many tables
+    // A search for names jumps between many tables, and one for a route all over the roads.
+    constexpr unsigned long cPagesForSearches = 128;
+    const bool isSearched = name.ends_with(L".MDR") || name.ends_with(L".NOD");
     return std::make_unique<fil::CachedReadFile_t>(
-        Path() + name,
-        name.ends_with(L".MDR") ? cPagesOfSearchIndex : fil::CachedReadFile_t::gcDefaultPages);
+        Path() + name, isSearched ? cPagesForSearches : fil::CachedReadFile_t::gcDefaultPages);
 }
 
 }  // namespace mpl

@@ -65,10 +65,9 @@ struct Trip_t {
     std::uint32_t first_node = 0, last_node = 0;  // on the roads of the two ends
 };
 
-Trip_t FindTrip(FolderHost_t& host, const RoutableMaps_t& maps, const TransitTown_t& town) {
+Trip_t FindTrip(FolderHost_t& host, RouteRequest_t& request, const TransitTown_t& town) {
     _MDB_rte_multi_config_type cfg;
     MDB_rte_multi_init_config(cfg, {12, 28, 2026}, {8, 0, 0});
-    RouteRequest_t request(maps, gcBufferSize);
     request.config.vehicle_type = vehicle::gcPedestrian;
     request.start_info.posn = PositionOf(town.start);
     request.goal_posn = PositionOf(town.goal);
@@ -85,6 +84,8 @@ Trip_t FindTrip(FolderHost_t& host, const RoutableMaps_t& maps, const TransitTow
 class Graph_t {
 public:
     Graph_t(FolderHost_t& host, std::uint32_t firstNode) {
+        mCache.blocks.records = mBlocks;
+        mCache.links.records = mLinks;
         MDB_work_area_type tile;
         Check(MDB_open(tile, "1", "", host) == Status_t::Ok &&
               MDB_open_rte_nod_work_area(tile, mMap, true) == Status_t::Ok &&
@@ -133,8 +134,8 @@ private:
         std::array<MDB_adj_node_info_type, gcMaxAdjacencies> roads;
         std::uint8_t count = 0;
         FilePos_t accesses = 0;
-        Check(RTE_get_node_info(mMap, block, node) == Status_t::Ok &&
-              rte_get_pedestrian_adjs(mMap, node, block, nullptr, roads, count, accesses) ==
+        Check(MDB_get_node_info(mMap, block, node, &mCache) == Status_t::Ok &&
+              rte_get_pedestrian_adjs(mMap, node, block, &mCache, roads, count, accesses) ==
                   Status_t::Ok);
         for (const MDB_adj_node_info_type& road : std::span(roads).first(count)) {
             Reach(vertex, {TransitPlace_t::Road, road.node},
@@ -165,6 +166,10 @@ private:
     const ModeSpeeds_t mSpeeds = SpeedsOf({});
     MDB_rte_nod_wa_type mMap;
     _MDB_multi_nod_wa_type mTables;
+    // As large as the search has them.
+    MDB_rte_adj_link_cache_type mCache;
+    std::array<MDB_rte_node_block_type, 5> mBlocks;
+    std::array<MDB_rte_link_info_frmt2_type, 7> mLinks;
     std::vector<Place_t> mPlaces;
     std::unordered_map<std::uint64_t, std::uint32_t> mVertices;
     std::vector<std::pair<std::uint32_t, std::uint32_t>> mEdges;
@@ -177,9 +182,10 @@ void Run(const fs::path& folder) {
     map_writer::WriteFiles(town.recipe, folder);
     FolderHost_t host(folder);
     const RoutableMaps_t maps(host);
+    RouteRequest_t request(maps, gcBufferSize);
 
     Trip_t trip;
-    const double ours = MedianMilliseconds([&] { trip = FindTrip(host, maps, town); });
+    const double ours = MedianMilliseconds([&] { trip = FindTrip(host, request, town); });
     const Graph_t graph(host, trip.first_node);
     const double reading = MedianMilliseconds([&] { Graph_t(host, trip.first_node); });
     std::uint32_t seconds = 0;

@@ -31,12 +31,24 @@ struct Treap_t {
         return entry;
     }
 
+    // Joins what is below the entry, in its place.
     static void Remove(Entry*& root, Entry* entry) {
-        while (Entry* const below = FirstChild(*entry)) {
-            RotateUp(root, below);
+        Entry** link = &LinkTo(root, entry);
+        Entry* above = std::exchange(entry->trp_parent, nullptr);
+        Entry* left = std::exchange(entry->trp_left, nullptr);
+        Entry* right = std::exchange(entry->trp_right, nullptr);
+        while (left != nullptr && right != nullptr) {
+            const bool isLeft = goesBefore(*left, *right);
+            Entry* const next = isLeft ? left : right;
+            *link = next;
+            next->trp_parent = std::exchange(above, next);
+            link = isLeft ? &next->trp_right : &next->trp_left;
+            (isLeft ? left : right) = *link;
         }
-        LinkTo(root, entry) = nullptr;
-        entry->trp_parent = nullptr;
+        *link = left != nullptr ? left : right;
+        if (*link != nullptr) {
+            (*link)->trp_parent = above;
+        }
     }
 
     // After the entry has become more urgent.

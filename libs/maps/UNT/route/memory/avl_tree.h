@@ -1,5 +1,6 @@
 #pragma once
 
+#include <compare>
 #include <cstdint>
 #include <cstdlib>
 
@@ -98,11 +99,12 @@ bool Insert(Node*& link, Node* node, const auto& keyOf, Node*& holder) {
         holder = link = node;
         return true;
     }
-    if (keyOf(node) == keyOf(link)) {
+    const auto order = keyOf(node) <=> keyOf(link);
+    if (order == 0) {
         holder = link;
         return false;
     }
-    const Side_t side = keyOf(node) < keyOf(link) ? Left : Right;
+    const Side_t side = order < 0 ? Left : Right;
     return Insert(Child(link, side), node, keyOf, holder) && AfterGrowing(link, side);
 }
 
@@ -169,11 +171,11 @@ Node* Search(Node* root, const auto& key, UTL_avl_search_type mode, const auto& 
     const bool wantsAbove = !wantsBelow && (mode & gcSearchAbove) != 0;
     Node* nearest = nullptr;
     for (Node* node = root; node != nullptr;) {
-        const bool isExact = keyOf(node) == key;
+        const auto order = keyOf(node) <=> key;
+        const bool isExact = order == 0, isBelow = order < 0;
         if (isExact && (mode & gcSearchExact) != 0) {
             return node;
         }
-        const bool isBelow = keyOf(node) < key;
         if (!isExact && (isBelow ? wantsBelow : wantsAbove)) {
             nearest = node;
         }

@@ -15,6 +15,7 @@
 #include "UNT/route/records/entries.h"
 #include "UNT/route/travel/estimates.h"
 #include "UNT/transit/search/entry.h"
+#include "UNT/transit/search/known_nodes.h"
 #include "UNT/transit/search/opener.h"
 #include "UNT/transit/tables/tables.h"
 #include "UNT/transit/units.h"
@@ -63,16 +64,6 @@ struct MultimodalSide_t {
     bool restricted_allowed = true;  // no ordinary road or stop has been reached yet
     MDB_rte_goal_type* target_goal = nullptr;
     std::int16_t start_slot = 0;  // the map that it starts in
-};
-
-// A road node as its map has it. A node is expanded anew for each road that leads there, so those
-// that were read are remembered while there is room.
-struct KnownRoadNode_t {
-    std::uint32_t node_key = gcNone;
-    MDB_rte_node_info_type node;
-    FilePos_t accesses = 0;  // where their list begins in the file; 0: not known
-    std::uint8_t road_count = 0;
-    std::array<MDB_adj_node_info_type, 4> roads;  // nodes with more are not remembered
 };
 
 inline constexpr std::uint8_t gcTimedSide = 0;
@@ -124,7 +115,7 @@ struct _rte_multimodal_ws_type {
     ModeSpeeds_t speeds;
     RTE_position_factor_type pos_factor;
     MDB_rte_adj_link_cache_type link_cache;
-    std::span<KnownRoadNode_t> known_nodes;  // each has one place, which follows from its key
+    KnownNodes_t known_nodes;
 
     MultimodalSide_t& CurrentSide() { return sides[current_side]; }
     const MultimodalSide_t& CurrentSide() const { return sides[current_side]; }

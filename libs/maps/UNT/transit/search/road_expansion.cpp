@@ -1,6 +1,7 @@
 #include <algorithm>
 #include <optional>
 
+#include "UNT/road/graph/blocks.h"
 #include "UNT/road/graph/nodes.h"
 #include "UNT/route/costs/junctions.h"
 #include "UNT/route/maps/map_cache.h"
@@ -41,10 +42,11 @@ public:
     }
 
     Status_t Run() {
-        std::uint8_t count = 0;
-        UNT_TRY(Recall(count) ? Status_t::Ok : Read(count));
-        FindWayBack(count);
-        UNT_TRY(Follow(count, mSlot));
+        UNT_TRY(FindRoads());
+        FindWayBack();
+        for (std::size_t i = 0; i < mRoads.size(); ++i) {
+            UNT_TRY(Follow(mRoads[i], mSlot, mKnown != nullptr ? &mKnown->followed[i] : nullptr));
+        }
         UNT_TRY(LeaveMap());
         return EnterStations();
     }
@@ -53,44 +55,50 @@ private:
     // Another map may have taken its work area meanwhile.
     const MDB_rte_nod_wa_type* Map() { return rte_get_map(mWs.map_cache, mSlot, true, nullptr); }
 
-    KnownRoadNode_t* PlaceInMemory() {
-        constexpr std::uint32_t cSpread = 2654435761;
-        const std::size_t size = mWs.known_nodes.size();
-        return size != 0 ? &mWs.known_nodes[mEntry.node_key * cSpread % size] : nullptr;
-    }
-
-    bool Recall(std::uint8_t& count) {
-        const KnownRoadNode_t* const known = PlaceInMemory();
-        if (known == nullptr || known->node_key != mEntry.node_key) {
-            return false;
+    Status_t FindRoads() {
+        mKnown = mWs.known_nodes.PlaceFor(mEntry.node_key, mWs.current_side);
+        const bool isKnown =
+            mKnown != nullptr && mKnown->key == mEntry.node_key && mKnown->side == mWs.current_side;
+        if (!isKnown) {
+            UNT_TRY(ReadRoads());
         }
-        mNode = known->node;
-        mAccesses = known->accesses;
-        count = known->road_count;
-        std::copy_n(known->roads.begin(), count, mWs.road_adjs.begin());
-        return true;
-    }
-
-    Status_t Read(std::uint8_t& count) {
-        const MDB_rte_nod_wa_type* const map = Map();
-        UNT_TRY(map != nullptr ? MDB_get_node_info(*map, mBlock, mNode, &mWs.link_cache)
-                               : Status_t::Failure);
-        UNT_TRY(OkIfNotFound(rte_get_pedestrian_adjs(*map, mNode, mBlock, &mWs.link_cache,
-                                                     mWs.road_adjs, count, mAccesses)));
-        KnownRoadNode_t* const known = PlaceInMemory();
-        if (known != nullptr && count <= known->roads.size()) {
-            *known = {mEntry.node_key, mNode, mAccesses, count, {}};
-            std::copy_n(mWs.road_adjs.begin(), count, known->roads.begin());
+        if (mKnown != nullptr) {
+            mKnown->last_cost = mEntry.cost;
+            mNode = mKnown->node;
+            mAccesses = mKnown->accesses;
+            mRoads = std::span(mKnown->roads).first(mKnown->road_count);
         }
         return Status_t::Ok;
     }
 
-    void FindWayBack(std::uint8_t count) {
-        const auto roads = std::span(mWs.road_adjs).first(count);
-        const auto found = std::ranges::find_if(roads, [&](const Adjacency_t& road) {
+    // Keeps them if there is room.
+    Status_t ReadRoads() {
+        const MDB_rte_nod_wa_type* const map = Map();
+        UNT_TRY(map != nullptr ? MDB_get_node_info(*map, mBlock, mNode, &mWs.link_cache)
+                               : Status_t::Failure);
+        std::uint8_t count = 0;
+        UNT_TRY(OkIfNotFound(rte_get_pedestrian_adjs(*map, mNode, mBlock, &mWs.link_cache,
+                                                     mWs.road_adjs, count, mAccesses)));
+        mRoads = std::span(mWs.road_adjs).first(count);
+        if (mKnown != nullptr && count <= KnownNode_t::cMostRoads) {
+            *mKnown = {};
+            mKnown->key = mEntry.node_key;
+            mKnown->side = mWs.current_side;
+            mKnown->road_count = count;
+            mKnown->accesses = mAccesses;
+            mKnown->node = mNode;
+            std::ranges::copy(mRoads, mKnown->roads.begin());
+        } else {
+            mKnown = nullptr;
+        }
+        return Status_t::Ok;
+    }
+
+    void FindWayBack() {
+        const auto found = std::ranges::find_if(mRoads, [&](const Adjacency_t& road) {
             return road.link_id == mEntry.via_key && road.Direction() != mEntry.direction;
         });
-        if (mEntry.parent != nullptr && found != roads.end()) {
+        if (mEntry.parent != nullptr && found != mRoads.end()) {
             mBack = *found;
         }
     }
@@ -119,7 +127,10 @@ private:
         }
         std::int16_t slot = gcNoMapIndex;
         UNT_TRY(rte_multimodal_add_map(mWs, *newMap, true, slot));
-        return Follow(count, slot);
+        for (const Adjacency_t& road : std::span(mWs.road_adjs).first(count)) {
+            UNT_TRY(Follow(road, slot, nullptr));
+        }
+        return Status_t::Ok;
     }
 
     // The timed side goes in. The other one has come to where that will arrive, and ends.
@@ -127,26 +138,35 @@ private:
         if (!mWs.transit_allowed || !mNode.Has(node_flag::gcExtendedInfo)) {
             return Status_t::Ok;
         }
+        const WayTotals_t way{mEntry.cost, mEntry.elapsed, mEntry.walk_distance,
+                              static_cast<std::uint8_t>(mEntry.transfers)};
+        if (mKnown != nullptr && mKnown->entered.IsAsGoodAs(way)) {
+            return Status_t::Ok;
+        }
         const MDB_rte_nod_wa_type* const map = Map();
-        UNT_TRY(map != nullptr ? MDB_get_node_info(*map, mBlock, mNode, &mWs.link_cache)
-                               : Status_t::Failure);
+        if (map == nullptr) {
+            return Status_t::Failure;
+        }
+        mBlock.blk_id = mNode.blk_id;
+        UNT_TRY(MDB_rte_get_node_block_header(*map, mBlock, &mWs.link_cache));
         const FilePos_t* const accesses = mAccesses != 0 ? &mAccesses : nullptr;
         if (mWs.current_side == gcWalkingSide) {
             mWs.one_sided = rte_is_access_available(*map, mBlock, mNode, accesses);
             return Status_t::Ok;
         }
-        return expand_multi_adjs(
-            mWs, mEntry, {.map = map, .block = &mBlock, .node = &mNode, .access_pos = accesses});
-    }
-
-    Status_t Follow(std::uint8_t count, std::int16_t slot) {
-        for (const Adjacency_t& road : std::span(mWs.road_adjs).first(count)) {
-            UNT_TRY(Follow(road, slot));
+        UNT_TRY(expand_multi_adjs(
+            mWs, mEntry, {.map = map, .block = &mBlock, .node = &mNode, .access_pos = accesses}));
+        // Who comes out of a station does not go back there.
+        const bool entersAll =
+            mEntry.parent == nullptr || mEntry.parent->Kind() == TransitPlace_t::Road;
+        if (mKnown != nullptr && entersAll) {
+            mKnown->entered = way;
         }
         return Status_t::Ok;
     }
 
-    Status_t Follow(const Adjacency_t& road, std::int16_t slot) {
+    // `followed` may be null.
+    Status_t Follow(const Adjacency_t& road, std::int16_t slot, WayTotals_t* followed) {
         const std::uint32_t target = mWs.KeyOf(slot, road.node);
         const bool isClosed = IsClosedToWalkers(road);
         if (road.node == gcNone || LeadsBack(road, target) || IsOwnRoadOfGoal(road, target) ||
@@ -156,6 +176,13 @@ private:
         PathTotals_t totals;
         UNT_TRY(AddUp(road, slot, totals));
         if (!IsWithinLimits(mWs, totals)) {
+            return Status_t::Ok;
+        }
+        const WayTotals_t way{static_cast<std::uint16_t>(totals.cost),
+                              static_cast<std::uint16_t>(totals.elapsed),
+                              static_cast<std::uint16_t>(totals.walk_distance),
+                              static_cast<std::uint8_t>(mEntry.transfers)};
+        if (followed != nullptr && followed->IsAsGoodAs(way)) {
             return Status_t::Ok;
         }
         Entry_t* next = nullptr;
@@ -171,6 +198,9 @@ private:
         next->parent = &mEntry;
         if (rte_multimodal_insert_open_entry(mWs, next) && !isClosed) {
             LeaveClosedRoads(mWs);
+        }
+        if (followed != nullptr) {
+            *followed = way;
         }
         return Status_t::Ok;
     }
@@ -246,6 +276,8 @@ private:
     MDB_rte_node_block_type mBlock;
     MDB_rte_node_info_type mNode;
     FilePos_t mAccesses = 0;  // where the list of the node's accesses begins; 0: not known
+    KnownNode_t* mKnown = nullptr;
+    std::span<const Adjacency_t> mRoads;
     std::optional<Adjacency_t> mBack;
 };
 

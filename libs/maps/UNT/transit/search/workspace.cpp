@@ -23,7 +23,7 @@ constexpr std::uint8_t gcExcluded = 255;  // as the weight of a mode
 // What the solution needs comes first: the maps. The cache's own work areas are at the end.
 Status_t rte_multimodal_allocate_workspace(Workspace_t& ws, std::span<std::byte> memory) {
     constexpr std::size_t cFewestEntries = 4;
-    constexpr std::size_t cShareOfKnownNodes = 8;
+    constexpr std::size_t cShareOfKnownNodes = 4;
     const Config_t& cfg = *ws.config;
     Carver_t carver(memory);
     carver.Give(ws.map_cache.maps, cfg.max_maps);
@@ -35,8 +35,8 @@ Status_t rte_multimodal_allocate_workspace(Workspace_t& ws, std::span<std::byte>
     carver.Bytes(std::span(ws.candidate_maps).size_bytes());
     carver.Give(ws.link_cache.links.records, cfg.link_cache_links);
     carver.Give(ws.link_cache.blocks.records, cfg.link_cache_blocks);
-    carver.Give(ws.known_nodes,
-                carver.Rest().size() / cShareOfKnownNodes / sizeof(KnownRoadNode_t));
+    carver.Give(ws.known_nodes.records,
+                carver.Rest().size() / cShareOfKnownNodes / sizeof(KnownNode_t));
 
     const std::span<std::byte> rest = carver.Rest();
     const std::size_t copies = cfg.map_work_areas * sizeof(Map_t);
