@@ -12,8 +12,14 @@ namespace line_type {
 inline constexpr std::uint16_t gcAlley = 7;
 inline constexpr std::uint16_t gcSlowRamp = 8;
 inline constexpr std::uint16_t gcFastRamp = 9;
+inline constexpr std::uint16_t gcRoundabout = 12;
 inline constexpr std::uint16_t gcWalkway = 22;
+inline constexpr std::uint16_t gcFerry = 27;
 inline constexpr std::uint16_t gcParkingEntrance = 48;
+
+constexpr bool IsRamp(std::uint32_t type) {
+    return type == gcSlowRamp || type == gcFastRamp;
+}
 }  // namespace line_type
 
 // Passes the lines of the types that are roads.

@@ -4,6 +4,7 @@
 #include <optional>
 
 #include "UNT/core/math/geometry.h"
+#include "UNT/nearest/road_types.h"
 #include "UNT/road/graph/link_attributes.h"
 #include "UNT/road/links/link_lines.h"
 #include "UNT/tile/regions/walk.h"
@@ -19,9 +20,10 @@ std::uint32_t StepLength(const scposn_type& from, const scposn_type& to, std::in
 }
 
 bool IsRoundabout(const MDB_uline_type& line) {
-    constexpr std::uint16_t cType = 12, cExtendedType = 72, cExtendedSubtype = 11;
-    return line.one_way && (line.shape.type == cType || (line.shape.type == cExtendedType &&
-                                                         line.shape.subtype == cExtendedSubtype));
+    constexpr std::uint16_t cExtendedType = 72, cExtendedSubtype = 11;
+    return line.one_way &&
+           (line.shape.type == line_type::gcRoundabout ||
+            (line.shape.type == cExtendedType && line.shape.subtype == cExtendedSubtype));
 }
 
 // One call of mdb_get_link_points().

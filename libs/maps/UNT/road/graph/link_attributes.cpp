@@ -4,6 +4,7 @@
 #include <type_traits>
 #include <utility>
 
+#include "UNT/nearest/road_types.h"
 #include "UNT/road/graph/adjacencies.h"
 #include "UNT/road/graph/blocks.h"
 #include "UNT/road/graph/link_nodes.h"
@@ -29,12 +30,12 @@ void Give(Value* wanted, std::type_identity_t<Value> value) {
 
 std::uint8_t KindOfType(std::uint16_t lineType, std::uint8_t otherwise) {
     switch (lineType) {
-        case 8:
-        case 9:
+        case line_type::gcSlowRamp:
+        case line_type::gcFastRamp:
             return link_kind::gcRamp;
-        case 12:
+        case line_type::gcRoundabout:
             return link_kind::gcRoundabout;
-        case 27:
+        case line_type::gcFerry:
             return link_kind::gcFerry;
         default:
             return otherwise;

@@ -2,6 +2,7 @@
 
 #include <algorithm>
 
+#include "UNT/nearest/road_types.h"
 #include "UNT/route/costs/detours.h"
 #include "UNT/route/costs/terrain.h"
 #include "UNT/route/costs/units.h"
@@ -101,7 +102,6 @@ std::uint32_t CostToEnd(RTE_wa_type& wa, const RTE_srch_wa_type& search, bool a)
 // `link` is all zero when the goal has only one node.
 LinkAttrs_t AttributesOfGoal(RTE_wa_type& wa, const RTE_srch_wa_type& search, bool a,
                              const MDB_adj_node_info_type& link) {
-    constexpr std::uint32_t cSlowRamp = 8, cFastRamp = 9;
     const Goal_t& goal = OriginOf(wa, search);
     const SpeedPair_t pair = SpeedOnWayTo(wa, search, goal, a);
 
@@ -112,7 +112,7 @@ LinkAttrs_t AttributesOfGoal(RTE_wa_type& wa, const RTE_srch_wa_type& search, bo
     attrs.direction = !a;
     attrs.is_goal = true;
     attrs.controlled_access = goal.Has(goal_flag::gcControlledAccess);
-    attrs.ramp = goal.line_type == cSlowRamp || goal.line_type == cFastRamp;
+    attrs.ramp = line_type::IsRamp(goal.line_type);
     attrs.no_through = IsClosedToThroughTraffic(*wa.cfg, link);
     attrs.avoidable_detour = RTE_is_avoid_detour(wa, link.LinkType(), pair);
     attrs.environmental_zone = search.target_goal->Has(goal_flag::gcInEnvironmentalZone);

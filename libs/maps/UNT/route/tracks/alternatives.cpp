@@ -54,7 +54,7 @@ struct RoadFinder_t::Search_t {
 };
 
 bool IsRamp(const MDB_rte_goal_type& goal) {
-    return goal.line_type == line_type::gcSlowRamp || goal.line_type == line_type::gcFastRamp;
+    return line_type::IsRamp(goal.line_type);
 }
 
 Status_t RoadFinder_t::find_nrst_road_alternatives(const Probe_t& probe,

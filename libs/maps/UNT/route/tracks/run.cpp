@@ -7,6 +7,7 @@
 
 #include "UNT/core/math/geometry.h"
 #include "UNT/nearest/road_rules.h"
+#include "UNT/nearest/road_types.h"
 #include "UNT/route/restrictions/goal_restrictions.h"
 #include "UNT/route/tracks/skipped_vias.h"
 #include "UNT/route/tracks/steps.h"
@@ -19,12 +20,11 @@ using Heads_t = std::vector<Head_t>;
 
 // Near a junction, on a ramp and in a roundabout, the nearest road is too often the wrong one.
 bool IsAmbiguous(const Step_t& step, const MDB_rte_goal_type& goal) {
-    constexpr std::uint32_t cRoundaboutType = 12;
     constexpr std::uint32_t cShortStep = 2142, cNearNode = 383;  // 20 m and 3.6 m
 
     const bool isAtNode = (goal.node_a != gcNone && goal.dist_a <= cNearNode) ||
                           (goal.node_b != gcNone && goal.dist_b <= cNearNode);
-    return IsRamp(goal) || goal.line_type == cRoundaboutType ||
+    return IsRamp(goal) || goal.line_type == line_type::gcRoundabout ||
            (step.length <= cShortStep && isAtNode);
 }
 
