@@ -402,6 +402,26 @@ TEST_P(Product, RanksTheAddressesOfItsMaps) {
     }
 }
 
+TEST_P(Product, ListsACrossingOnTheBorderOnceAndThoseBehindIt) {
+    MadeIndex_t index(cSortRecipe + Tile("A", 10) + R"(
+            road 6 label=MAIN 0,0 500,0
+            road 6 label=SIDE 500,0 500,100
+        )" + Tile("B", 20) +
+                      R"(
+            road 6 label=MAIN 500,0 900,0
+            road 6 label=SIDE 500,0 500,100
+            road 6 label=SIDE 900,0 900,100
+            index I)");
+    std::array<MDB_mdr_iinfo_type, 4> crossings;
+    ASSERT_EQ(Ok, MDB_mdr_intrsctn_srch(index, Matches(index, "MAIN"), Matches(index, "SIDE"), {},
+                                        gcNone, crossings));
+    std::string shown;
+    for (const MDB_mdr_iinfo_type& crossing : crossings) {
+        shown += std::to_string(crossing.map_rnum) + ":" + At(crossing.iinfo.posn) + " ";
+    }
+    EXPECT_EQ("1:500,0 2:900,0 0:0,0 0:0,0 ", shown);
+}
+
 TEST_P(Product, KeepsWhatItHasWhenItIsFullOrCancelled) {
     MadeIndex_t index(Recipe(""));
     StreetMatches_t matches;

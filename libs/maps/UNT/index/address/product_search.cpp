@@ -105,20 +105,18 @@ bool do_iinfos_match(const MDB_iinfo_type& a, const MDB_iinfo_type& b) {
            std::minmax(a.lbl_id1, a.lbl_id2) == std::minmax(b.lbl_id1, b.lbl_id2);
 }
 
+// Two maps, or two names of a street, may give the same crossing.
 void MergeCrossings(std::uint32_t map, std::span<const MDB_iinfo_type> found,
                     std::span<Crossing_t> results) {
-    std::size_t slot = 0;
+    const auto keyOf = [](const Crossing_t& result) { return result.iinfo.skey; };
     for (const MDB_iinfo_type& crossing : found) {
-        for (; slot < results.size() && results[slot].iinfo.skey <= crossing.skey; ++slot) {
-            if (results[slot].iinfo.skey == crossing.skey &&
-                do_iinfos_match(results[slot].iinfo, crossing)) {
-                return;
-            }
+        const auto alike = std::ranges::equal_range(results, crossing.skey, {}, keyOf);
+        const bool isKnown = std::ranges::any_of(alike, [&](const Crossing_t& result) {
+            return do_iinfos_match(result.iinfo, crossing);
+        });
+        if (!crossing.IsEmpty() && !isKnown && alike.end() != results.end()) {
+            InsertResult(results, alike.end() - results.begin(), {map, crossing});
         }
-        if (slot == results.size()) {
-            return;
-        }
-        InsertResult(results, slot++, {map, crossing});
     }
 }
 
