@@ -12,6 +12,7 @@
 #include "MIC/impl/map_builder.h"
 #include "MIC/impl/messages.h"
 #include "MPL/factory/map_factory.h"
+#include "WIN/files/file_names.h"
 #include "WIN/files/file_operations.h"
 #include "base/files/path.h"
 #include "base/metadata.h"
@@ -77,7 +78,9 @@ void CreateMapImage(tui::MessageBoxIntf_t& messageBox, thr::Progress_t& progress
     const Sizes_t sizes = EstimateSizes(messageBox, maps, options);
     const auto exitForLackOfRoom = [&] {
         if (options.sizeLimit) {
-            ShowAndExit(messageBox, Text("IDS_DXH_47", sizes.image, *options.sizeLimit));
+            ShowAndExit(messageBox,
+                        Text("IDS_DXH_47", win::FileSizeString(sizes.image, win::FileSizeSystem),
+                             win::FileSizeString(*options.sizeLimit, win::FileSizeSystem)));
         }
         throw glo::ExitThread_t();
     };

@@ -354,9 +354,8 @@ TEST_F(MapImage, ChecksTheRoomBeforeItBegins) {
     options.sizeLimit = size - 1;
     EXPECT_EQ("exit", Build(maps, options));
     EXPECT_EQ("", phases);
-    EXPECT_THAT(messages, ElementsAre("There isn't enough room on the device: " +
-                                      std::to_string(GetSizeEstimate(maps, {})) + " are needed, " +
-                                      std::to_string(size - 1) + " are free."));
+    EXPECT_THAT(messages, ElementsAre("There isn't enough room on the device: 23 KB are needed, "
+                                      "20 KB are free."));
     // The maps fit, but not what goes with them.
     options.sizeLimit = size;
     EXPECT_EQ("exit", Build(maps, options));
