@@ -82,6 +82,23 @@ TEST_F(MapTransferVerbs, ThreeMapsTravelToEveryKindOfDevice) {
     }
 }
 
+TEST_F(MapTransferVerbs, AnImageThatWasCutShortHidesNoOther) {
+    ProbeAnswers({"image build " + mPath + "whole.img 1000000 none " + cProduct});
+    const std::string image = Content(L"whole.img");
+    EmulatedMtpDevice_t device("storage 0x10001 3 inner Memory");
+    device.Put(
+        "inner/Brelko/BrelkoDevice.xml",
+        dxh::testing::DescriptionFile(
+            dxh::testing::DataType("SupplementalMaps", "IMG", "Brelko", "qmapsupp", "img",
+                                   "InputOutput") +
+            dxh::testing::DataType("NMaps", "IMG", "Brelko/Maps", "*", "img", "InputOutput")));
+    device.Put("inner/Brelko/Maps/a.img", image.substr(0, 7000));
+    device.Put("inner/Brelko/Maps/b.img", image.substr(0, 300));
+    device.Put("inner/Brelko/Maps/c.img", image + "x");
+    EXPECT_EQ(device.Probe("device contents mtp:65537"), cThreeMaps + "\n");
+    EXPECT_EQ(ProbeAnswers({"device contents " + device.Path("inner")}), cThreeMaps);
+}
+
 TEST_F(MapTransferVerbs, AUnitOnUsbTakesMapsAndListsThem) {
     EXPECT_EQ(EmulatedUnit_t(MapRegion(3) + "region 14 " + mPath + "first.img")
                   .Probe(std::string("device install 1-2.3 Topo ") + cProduct),

@@ -119,6 +119,10 @@ bool File_t::IsDirectory() const {
     return BoundBuffer().IsDirectory();
 }
 
+bool File_t::IsStored() const {
+    return Size() == 0 || BoundBuffer().IsStored(Size() - 1);
+}
+
 File_t::OpenMode_t File_t::OpenMode() const {
     OpenBuffer();
     return mMode;

@@ -57,6 +57,7 @@ public:
     std::uint64_t Size() const override;
     bool IsReadOnly() const;
     bool IsDirectory() const;
+    bool IsStored() const;  // false when the image was cut short before the file's end
 
     // These need it open, and throw fil::FileNotOpen_t otherwise.
     OpenMode_t OpenMode() const;

@@ -80,14 +80,14 @@ private:
     std::map<std::uint32_t, unsigned int> mEncodings;
 };
 
-// Copies nothing of a list that claims to be longer than the whole image.
+// Copies nothing of a list that claims to be longer than the whole image, or lies behind its end.
 void CopyList(const dsk::Disk_t& image, const std::wstring& localPath) {
     const dsk::Directory_t root = image.GetPartition(0).RootDirectory();
     const dsk::DirIterator_t list = root.FindFile(mic::gcProductListName);
     if (list == root.end()) {
         return;
     }
-    if (list->Size() > image.Media()->Size()) {
+    if (list->Size() > image.Media()->Size() || !list->IsStored()) {
         throw BadStream_t(__FILE__, __LINE__);
     }
     list->Open(dsk::File_t::ReadMode);

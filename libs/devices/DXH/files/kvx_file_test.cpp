@@ -80,10 +80,12 @@ TEST_F(KvxFile, IsNotCopiedOutOfADamagedImage) {
     const std::string image = plain_image::Write({{{{"KORVENDA.KVX", cMap}}}});
     constexpr std::size_t cFirstRecord = 4096 + 512;  // behind that of the root itself
     constexpr std::size_t cFileSize = 12;             // in a record
+    constexpr std::size_t cEndOfRoot = 10240;
     std::string tooLong = image;
     tooLong.replace(cFirstRecord + cFileSize, 4, "\0\0\0\x40", 4);
     for (const std::string& damaged :
-         {std::string("no image"), image.substr(0, 4096), plain_image::Write({}), tooLong}) {
+         {std::string("no image"), image.substr(0, 4096), image.substr(0, cEndOfRoot),
+          plain_image::Write({}), tooLong}) {
         SCOPED_TRACE(damaged.size());
         EXPECT_THROW(Receive(damaged), dxh::BadStream_t);
     }

@@ -100,8 +100,7 @@ TEST(MtpController, ReadsInPagesAndKeepsNoneThatFailed) {
 
         mtp::CardMedia_t medium(OnlyFile(), L"name");
         medium.Seek(4488);
-        EXPECT_THROW(medium.Read(read.data(), 513), fil::MediaUnavailable_t);
-        EXPECT_EQ(512u, medium.Read(read.data(), 512));
+        EXPECT_EQ(512u, medium.Read(read.data(), 513));
         EXPECT_EQ(content.substr(4488), read.substr(0, 512));
 
         // In the next session its handle may name another file.

@@ -64,7 +64,8 @@ void CardMedia_t::Write(const void*, std::uint64_t) {
 }
 
 std::uint64_t CardMedia_t::Read(void* destination, std::uint64_t count) {
-    if (count > mSize - mPosition || !ReadAll(mObject, mPosition, count, destination)) {
+    count = std::min(count, mSize - mPosition);
+    if (!ReadAll(mObject, mPosition, count, destination)) {
         throw fil::MediaUnavailable_t(__FILE__, __LINE__,
                                       L"Drive: " + PathComponents_t(mName).drive);
     }

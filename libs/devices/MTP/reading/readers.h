@@ -39,7 +39,7 @@ public:
 
     std::uint64_t Size() const override { return mSize; }
     void Write(const void* source, std::uint64_t count) override;
-    // All of the bytes or none: it also throws when the object ends before.
+    // Throws when the device gives fewer bytes than the object has there.
     std::uint64_t Read(void* destination, std::uint64_t count) override;
     void Seek(std::uint64_t position) override;  // throws fil::BadFilePosition_t beyond the end
     std::wstring Name() const override { return mName; }
