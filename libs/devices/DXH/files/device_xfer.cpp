@@ -354,7 +354,11 @@ void DeviceXfer_t::SendFile(fil::FileIntf_t& source, const std::wstring& path,
 }
 
 void DeviceXfer_t::RemoveUnfinished(const std::wstring& path) const {
-    RemoveFile(HostPath(path) + cUnfinished);
+    Paths_t unfinished;
+    FindFiles(path + cUnfinished, unfinished);
+    for (const std::wstring& file : unfinished) {
+        RemoveFile(file);
+    }
 }
 
 glo::AutoPtr<fil::FileIntf_t> DeviceXfer_t::OpenReadOnlyFile(const std::wstring& path) const {

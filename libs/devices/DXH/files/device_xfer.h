@@ -103,7 +103,8 @@ public:
     // Whether that replaces a file even where there is no room for both.
     virtual bool ReplacesInPlace() const { return false; }
 
-    // Removes the temporary file that an interrupted `SendFile` may have left.
+    // Removes the temporary file that an interrupted `SendFile` may have left, or for a pattern
+    // those that lie in its folder.
     virtual void RemoveUnfinished(const std::wstring& path) const = 0;
 
     // For small reads here and there. Empty when there is no such file.

@@ -118,8 +118,11 @@ void FileDevice_t::BuildImage(const std::wstring& place, const udb::Database_t& 
     if (Supports(Capability_t::AdditionalMapFiles)) {
         options.partNumber = PartNumberFor(maps);
     }
-    options.sizeLimit =
-        mFiles->FreeSpace(KeepsSeveralImages() ? PathComponents_t(place).directory : place);
+    const PathComponents_t parts(place);
+    const std::wstring target =
+        KeepsSeveralImages() ? parts.directory + L"*" + parts.extension : place;
+    mFiles->RemoveUnfinished(target);  // it would take the room of the new image
+    options.sizeLimit = mFiles->FreeSpace(target);
     dxh::BuildImage(maps, image, DisplayName(), options, context);
 }
 

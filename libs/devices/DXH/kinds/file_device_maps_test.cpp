@@ -145,6 +145,23 @@ TEST_F(FileDeviceMaps, AnImageIsReplacedByAWholeOneOnly) {
     EXPECT_TRUE(Content(path) == old);
 }
 
+TEST_F(FileDeviceMaps, WhatAnInterruptedTransferLeftTakesNoRoom) {
+    const mpl::testing::MadeFamily_t family(mpl::testing::gcProduct +
+                                            mpl::testing::RowOfRegions(1));
+    mic::AddMapsInProductToDb(family.Product(), mDb);
+    const Card_t card = Card();
+    const Unit_t unit = Unit(cSeveralImages);
+    const std::pair<const dxh::Device_t&, std::wstring> cases[] = {
+        {card, L"volume/Brelko/qmapsupp.img_tmp"}, {unit, L"volume/Brelko/Maps/Topo.img_tmp"}};
+    for (const auto& [device, left] : cases) {
+        Put(left, std::string(100000, 'x'));
+        mFiles->room = 100;
+        win::SmartTempFile_t image(L"img", 0);
+        EXPECT_NO_THROW(device.BuildMapImage(mDb, image, mContext)) << Narrow(mBox.text);
+        EXPECT_EQ(Content(left), "(missing)");
+    }
+}
+
 TEST_F(FileDeviceMaps, TheUserIsAskedAboutMapsThatCameWithTheDevice) {
     Answers_t answers;
     const dxh::TransferContext_t context{mCancel, mProgress, answers};
