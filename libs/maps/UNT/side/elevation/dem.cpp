@@ -84,6 +84,10 @@ Status_t ReadIndexRecord(const MDB_dem_wa_type& dem, const Layer_t& layer, std::
     return Status_t::Ok;
 }
 
+bool IsWithoutData(const DemTile_t& tile) {
+    return tile.IsFlat() && tile.nodata != 0;
+}
+
 Status_t EnterTile(MDB_dem_wa_type& dem, const Layer_t& layer, std::uint32_t number) {
     UNT_TRY(ReadIndexRecord(dem, layer, number, dem.tile));
     const bool isInLastColumn = number % layer.cols == layer.cols - 1;
@@ -113,7 +117,7 @@ Status_t ReadSample(MDB_dem_wa_type& dem, const Layer_t& layer, const mdb_dem_re
     }
     const DemTile_t& tile = dem.tile;
     if (tile.IsFlat()) {
-        elevation = tile.nodata != 0 ? gcNoElevation : ElevationOf(dem, tile.base);
+        elevation = IsWithoutData(tile) ? gcNoElevation : ElevationOf(dem, tile.base);
         return Status_t::Ok;
     }
     const std::uint32_t row = place.y >> cFractionBits;
@@ -169,6 +173,9 @@ Status_t WidenByTile(const MDB_dem_wa_type& dem, const Layer_t& layer, std::uint
                      std::int32_t& highest, std::int32_t& lowest) {
     DemTile_t tile;
     UNT_TRY(ReadIndexRecord(dem, layer, number, tile));
+    if (IsWithoutData(tile)) {
+        return Status_t::Ok;
+    }
     for (const std::int32_t stored : {tile.base, tile.base + tile.range}) {
         if (const std::int32_t elevation = ElevationOf(dem, stored); elevation != gcNoElevation) {
             highest = std::max(highest, elevation);

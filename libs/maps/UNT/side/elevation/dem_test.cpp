@@ -98,6 +98,10 @@ TEST(Elevation, InterpolatesAcrossTilesGapsAndTheGlobe) {
     EXPECT_EQ(Ok, mdb_dem_raster_to_geo(ground, {.tile = 2, .x = 1 << 16}, position));
     EXPECT_EQ(std::pair(-512, 256), std::pair(position.lat, position.lon));
 
+    Ground_t coast(FilesOf("elevation 0 0,0 side=1\nsamples 20 none"));
+    EXPECT_EQ(Ok, MDB_dem_get_area_elev_range(coast, gcWorldBox, highest, lowest));
+    EXPECT_EQ(std::pair(20 * 256, 20 * 256), std::pair(highest, lowest));
+
     Ground_t globe(FilesOf("elevation 0 -8388608,0 across=4194304 side=2\nsamples 10 0 0 20"));
     EXPECT_EQ(15 * 256, globe.At(6291456, 0, true));
     EXPECT_EQ(2341, Ground_t(FilesOf("elevation 0 0,0\nsamples 30", "feet")).At(0, 0));
