@@ -19,6 +19,16 @@ void ExpectDeath(void (*read)(const std::string&), const char* report) {
     EXPECT_DEATH(ForEachDamaged(gcSound, read, run), report);
 }
 
+// Each call writes into the one before, so the compiler can't make a loop of them.
+void CallItselfWithoutEnd(volatile char* caller) {
+    volatile char own[1000];
+    own[0] = 0;
+    if (*caller == 0) {
+        CallItselfWithoutEnd(own);
+    }
+    *caller = own[0];
+}
+
 }  // namespace
 
 TEST(DamagedInput, CutsAndChangesEachFileBesideSoundOthers) {
@@ -55,6 +65,12 @@ TEST(DamagedInput, NamesTheDamageThatAReaderDoesNotSurvive) {
             }
         },
         "cut to 2 bytes");
+    ExpectDeath(
+        [](const std::string& bytes) {
+            volatile char first = 0;
+            bytes.size() == 4 ? CallItselfWithoutEnd(&first) : void();
+        },
+        "cut to 4 bytes");
 }
 
 TEST(FickleFile, ShowsOnePageUntilTheNextRead) {

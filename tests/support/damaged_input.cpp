@@ -72,8 +72,10 @@ class Watch_t {
 public:
     Watch_t(const std::string& damage, int seconds) {
         std::snprintf(gDamage, sizeof gDamage, "The reader died or hung at: %s\n", damage.c_str());
+        ProvideSignalStack();
         struct sigaction action = {};
         action.sa_handler = Die;
+        action.sa_flags = SA_ONSTACK;
         for (std::size_t i = 0; i < std::size(cSignals); ++i) {
             sigaction(cSignals[i], &action, &sFormer[i]);
         }
@@ -90,6 +92,16 @@ private:
     static constexpr int cSignals[] = {SIGPROF, SIGABRT, SIGFPE, SIGSEGV};
     static inline struct sigaction sFormer[std::size(cSignals)];
 
+    // A reader that calls itself without end leaves no room on its own stack.
+    static void ProvideSignalStack() {
+        static char room[64 * 1024];
+        stack_t present = {};
+        sigaltstack(nullptr, &present);
+        if (present.ss_flags & SS_DISABLE) {  // the sanitizer has one already
+            const stack_t own = {room, 0, sizeof room};
+            sigaltstack(&own, nullptr);
+        }
+    }
     static void SetTimer(int seconds) {
         const itimerval timer = {{0, 0}, {seconds, 0}};
         setitimer(ITIMER_PROF, &timer, nullptr);
