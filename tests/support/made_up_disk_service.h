@@ -1,20 +1,19 @@
 #pragma once
 
 #include <gtest/gtest.h>
-#include <signal.h>
-#include <spawn.h>
 #include <stdlib.h>
-#include <sys/wait.h>
 #include <systemd/sd-bus.h>
-#include <unistd.h>
 
 #include <atomic>
 #include <chrono>
 #include <filesystem>
 #include <map>
+#include <optional>
 #include <string>
 #include <thread>
 #include <vector>
+
+#include "plat/process.h"
 
 // A system bus that nobody but this process and its children sees. It has no services.
 class PrivateBus_t {
@@ -23,20 +22,17 @@ public:
         std::string folder = testing::TempDir() + "bus-XXXXXX";
         mFolder = mkdtemp(folder.data());
         const std::string address = "unix:path=" + (mFolder / "bus").string();
-        const std::string option = "--address=" + address;
-        const char* const command[] = {"dbus-daemon", "--session", "--nofork", option.c_str(),
-                                       nullptr};
-        EXPECT_EQ(0, posix_spawnp(&mDaemon, command[0], nullptr, nullptr,
-                                  const_cast<char**>(command), environ));
+        mDaemon.emplace(std::vector<std::string>{"dbus-daemon", "--session", "--nofork",
+                                                 "--address=" + address});
         setenv("DBUS_SYSTEM_BUS_ADDRESS", address.c_str(), true);
         for (int i = 0; i < 1000 && !IsListening(); ++i) {
             std::this_thread::sleep_for(std::chrono::milliseconds(10));
         }
+        EXPECT_TRUE(IsListening());
     }
     ~PrivateBus_t() {
         unsetenv("DBUS_SYSTEM_BUS_ADDRESS");
-        kill(mDaemon, SIGTERM);
-        waitpid(mDaemon, nullptr, 0);
+        mDaemon.reset();
         std::filesystem::remove_all(mFolder);
     }
 
@@ -50,7 +46,7 @@ private:
     }
 
     std::filesystem::path mFolder;
-    pid_t mDaemon = 0;
+    std::optional<plat::BackgroundProgram> mDaemon;
 };
 
 // Plays udisks2 on a private bus, as long as it lives.
