@@ -99,7 +99,7 @@ std::string Shortest(Number number) {
 }
 
 template <typename Number, typename... Form>
-Number WholeNumber(const std::string& word, Form... form) {
+Number ParsedNumber(const std::string& word, Form... form) {
     Number number{};
     const auto end = std::from_chars(word.data(), word.data() + word.size(), number, form...);
     if (end.ec != std::errc() || end.ptr != word.data() + word.size()) {
@@ -239,11 +239,11 @@ std::string HexWord(std::uint32_t number, int digits) {
 }
 
 double RealOf(const std::string& word) {
-    return WholeNumber<double>(word);
+    return ParsedNumber<double>(word);
 }
 
 std::int64_t SignedOf(const std::string& word, std::int64_t lowest, std::int64_t highest) {
-    const auto number = WholeNumber<std::int64_t>(word, 10);
+    const auto number = ParsedNumber<std::int64_t>(word, 10);
     if (number < lowest || number > highest) {
         throw WrongArguments_t();
     }
@@ -251,7 +251,7 @@ std::int64_t SignedOf(const std::string& word, std::int64_t lowest, std::int64_t
 }
 
 std::uint64_t UnsignedOf(const std::string& word, std::uint64_t highest, int base) {
-    const auto number = WholeNumber<std::uint64_t>(word, base);
+    const auto number = ParsedNumber<std::uint64_t>(word, base);
     if (number > highest) {
         throw WrongArguments_t();
     }

@@ -9,17 +9,13 @@
 #include "XIF/geotagging.h"
 #include "base/string.h"
 #include "probe/commands.h"
+#include "probe/userdata/record_file.h"
 
 namespace probe {
 
 namespace {
 
 using Arguments_t = std::vector<std::string>;
-
-template <typename Value>
-std::string WordOrNone(const glo::Optional_t<Value>& value) {
-    return value.IsKnown() ? WordFrom(value.GetValue()) : "none";
-}
 
 glo::Optional_t<double> AltitudeOf(const std::string& word) {
     return word == "none" ? glo::Optional_t<double>() : RealOf(word);

@@ -1,6 +1,4 @@
 // Points in time, spans and checksums.
-#include <cstdio>
-
 #include "BIN/stringstream.h"
 #include "GLO/gps_time.h"
 #include "GLO/time.h"
@@ -51,18 +49,12 @@ void GpsTimeRead(const Arguments_t& arguments, Answer_t& answer) {
     answer.Line(time.IsKnown() ? TimeWord(time.GetValue()) : "none");
 }
 
-std::string HexadecimalWord(unsigned int number, int digits) {
-    char word[16];
-    std::snprintf(word, sizeof word, "%0*x", digits, number);
-    return word;
-}
-
 void Crc32(const Arguments_t& arguments, Answer_t& answer) {
     std::uint32_t sum = 0xFFFFFFFF;
     for (const std::uint8_t byte : BytesOf(arguments[0])) {
         sum = base::math::Crc_t::UpdateCrc32Byte(sum, byte);
     }
-    answer.Line(HexadecimalWord(base::math::Crc_t::CompleteCrc32Byte(sum), 8));
+    answer.Line(HexWord(base::math::Crc_t::CompleteCrc32Byte(sum), 8));
 }
 
 void Crc16(const Arguments_t& arguments, Answer_t& answer) {
@@ -73,8 +65,7 @@ void Crc16(const Arguments_t& arguments, Answer_t& answer) {
         throw WrongArguments_t();
     }
     const auto length = static_cast<std::uint32_t>(bytes.size());
-    answer.Line(
-        HexadecimalWord(base::math::Crc_t::UpdateCrc16(start, bytes.data(), length, step), 4));
+    answer.Line(HexWord(base::math::Crc_t::UpdateCrc16(start, bytes.data(), length, step), 4));
 }
 
 constexpr Verb_t cVerbs[] = {

@@ -31,7 +31,7 @@ constexpr std::size_t cOpenMaps = 40;
 constexpr std::uint32_t cAsShown = unt::lbl_option::gcTitleCase | unt::lbl_option::gcGenericName;
 
 void Make(const Arguments_t& arguments, Answer_t& answer) {
-    const map_writer::Products_t products = map_writer::MakeProducts(RecipeIn(arguments[0]));
+    const map_writer::Products_t products = map_writer::MakeProducts(FileContent(arguments[0]));
     map_writer::WriteFiles(products.files, NarrowTextOf(arguments[1]));
     for (const std::uint32_t id : products.ids) {
         answer.Line(NumberWord(id));

@@ -1,13 +1,10 @@
 // What the route search stands on, through the engine alone.
-#include <system_error>
-
 #include "UNT/route/partitions/radius_file.h"
 #include "UNT/route/records/work_area.h"
 #include "UNT/route/rules/date_time_mods.h"
 #include "UNT/route/travel/fuel.h"
 #include "UNT/route/travel/speeds.h"
 #include "UNT/route/tuning/heuristic_speed.h"
-#include "plat/fs.h"
 #include "probe/commands.h"
 #include "probe/maps/route_settings.h"
 #include "probe/maps/tile_words.h"
@@ -20,18 +17,11 @@ using namespace unt;
 using Arguments_t = std::vector<std::string>;
 using Words_t = std::span<const std::string>;
 
-std::string NumberOrNone(std::uint32_t number) {
-    return number == gcNone ? "none" : NumberWord(number);
-}
-
 // The files become the product's SID files, in this order.
 FolderHost_t HostOf(Words_t paths) {
     FolderHost_t::Files_t files;
     for (const std::string& path : paths) {
-        std::string& bytes = files[std::string(files.size() + 1, 'S') + ".SID"];
-        if (const std::error_code error = plat::fs::ReadFile(NarrowTextOf(path), bytes)) {
-            throw std::system_error(error);
-        }
+        files.emplace(std::string(files.size() + 1, 'S') + ".SID", FileContent(path));
     }
     return FolderHost_t(std::move(files));
 }
@@ -102,8 +92,8 @@ void Bound(const Arguments_t& arguments, Answer_t& answer) {
     }
     std::uint32_t cost = 0;
     Found(MDB_ppd_get_cost(ppd, ppd.start_partition, ppd.goal_partition, cost));
-    answer.Line(NumberWord(ppd.sid.hndl + 1), NumberOrNone(ppd.start_partition),
-                NumberOrNone(ppd.goal_partition), NumberOrNone(cost));
+    answer.Line(NumberWord(ppd.sid.hndl + 1), ReferenceWord(ppd.start_partition),
+                ReferenceWord(ppd.goal_partition), ReferenceWord(cost));
 }
 
 void Radii(const Arguments_t& arguments, Answer_t& answer) {
@@ -116,7 +106,7 @@ void Radii(const Arguments_t& arguments, Answer_t& answer) {
     Found(MDB_rlr_open_work_area_from_sid(host, 0, rlr));
     Found(MDB_rlr_get_radii_for_point(rlr, position, variant, SearchDirection_t{forward}, radii));
     std::vector<std::string> fields;
-    std::ranges::transform(radii, std::back_inserter(fields), NumberOrNone);
+    std::ranges::transform(radii, std::back_inserter(fields), ReferenceWord);
     answer.Line(fields);
 }
 

@@ -1,12 +1,10 @@
 // Whole calculations of routes, through the engine alone.
 #include <map>
 #include <sstream>
-#include <system_error>
 
 #include "UNT/route/assembly/route_chain.h"
 #include "UNT/route/tracks/conversion.h"
 #include "UNT/route/tracks/entries.h"
-#include "plat/fs.h"
 #include "probe/commands.h"
 #include "probe/maps/route_query.h"
 #include "probe/maps/route_settings.h"
@@ -42,18 +40,14 @@ void Find(const Arguments_t& arguments, Answer_t& answer) {
 }
 
 // A line a point: its position, and perhaps `start`, `end` or `via`.
-std::vector<scposn_type> TrackIn(const std::string& path) {
+std::vector<scposn_type> TrackIn(const std::string& pathWord) {
     using trk::PointKind_t;
     const std::map<std::string, PointKind_t> kinds = {{"", PointKind_t::Plain},
                                                       {"start", PointKind_t::SegmentStart},
                                                       {"end", PointKind_t::SegmentEnd},
                                                       {"via", PointKind_t::Via}};
-    std::string text;
-    if (const std::error_code error = plat::fs::ReadFile(path, text)) {
-        throw std::system_error(error);
-    }
     std::vector<scposn_type> points;
-    std::istringstream lines(text);
+    std::istringstream lines(FileContent(pathWord));
     for (std::string line; std::getline(lines, line);) {
         std::string position, kind;
         std::istringstream(line) >> position >> kind;
@@ -68,7 +62,7 @@ std::vector<scposn_type> TrackIn(const std::string& path) {
 void Track(const Arguments_t& arguments, Answer_t& answer) {
     constexpr std::uint32_t cUsualRadius = 50;
     RouteQuery_t query(arguments[0], std::span(arguments).subspan(2), cUsualRadius);
-    const std::vector<scposn_type> points = TrackIn(NarrowTextOf(arguments[1]));
+    const std::vector<scposn_type> points = TrackIn(arguments[1]);
     answer.Line(WordFrom(MDB_trk_2_arte_opt(query.request, points.data(), points.size())));
     for (const MDB_rte_node_id_type& entry : query.request.Nodes()) {
         answer.Line(NumberWord(trk::KindOf(entry)), NumberWord(entry.map_id), LinkWord(entry),

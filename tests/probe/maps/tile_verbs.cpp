@@ -15,7 +15,6 @@
 #include "UNT/tile/opening/map_info.h"
 #include "UNT/tile/opening/open.h"
 #include "UNT/tile/regions/walk.h"
-#include "plat/fs.h"
 #include "probe/commands.h"
 #include "probe/maps/tile_words.h"
 #include "support/folder_host.h"
@@ -71,7 +70,7 @@ Fields_t FieldsOf(const MDB_upnt_type& point) {
 }
 
 void Make(const Arguments_t& arguments, Answer_t& answer) {
-    const std::string recipe = RecipeIn(arguments[0]);
+    const std::string recipe = FileContent(arguments[0]);
     map_writer::Ids_t ids;
     for (const auto& [name, bytes] :
          map_writer::WriteFiles(recipe, NarrowTextOf(arguments[1]), &ids)) {

@@ -23,12 +23,12 @@ inline bool Found(unt::Status_t status, std::uint32_t mapId = 0) {
     return mpl::MdbFound(status, mapId);
 }
 
-inline std::string RecipeIn(const std::string& pathWord) {
-    std::string recipe;
-    if (const std::error_code error = plat::fs::ReadFile(NarrowTextOf(pathWord), recipe)) {
+inline std::string FileContent(const std::string& pathWord) {
+    std::string content;
+    if (const std::error_code error = plat::fs::ReadFile(NarrowTextOf(pathWord), content)) {
         throw std::system_error(error);
     }
-    return recipe;
+    return content;
 }
 
 inline std::string ReferenceWord(std::uint32_t number) {

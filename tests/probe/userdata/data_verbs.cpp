@@ -115,11 +115,8 @@ udb::JnxOverlayDataId_t RasterKey(const std::string& name) {
 struct Selection_t {
     explicit Selection_t(const Arguments_t& words) {
         for (const std::string& word : words) {
-            const std::size_t colon = word.find(':');
-            if (colon == word.npos) {
-                throw WrongArguments_t();
-            }
-            Add(word.substr(0, colon), word.substr(colon + 1));
+            const auto [kind, name] = TypeAndValue(word);
+            Add(kind, name);
         }
     }
 
