@@ -19,7 +19,7 @@ using Controls = ControlTest;
 TEST_F(Controls, ASwitchedOffMessageGivesItsLastAnswer) {
     auto& defaults = plat::Defaults::Standard();
     afx::AFXDontShowAgainMsgController message(
-        "K", {.text = "Send?", .button2 = "No", .rememberButtonChoice = true});
+        "K", {.text = "Send?", .button2 = "Keep & close", .rememberButtonChoice = true});
     EXPECT_FALSE(defaults.Get("K") || defaults.Get("KReturn"));
     for (const bool switchOff : {false, true}) {
         EXPECT_FALSE(message.isDisabled());
@@ -31,7 +31,9 @@ TEST_F(Controls, ASwitchedOffMessageGivesItsLastAnswer) {
             if (switchOff) {
                 Click(*window.findChild<QCheckBox*>(), {6, 10});
             }
-            Click(*window.findChildren<QPushButton*>().last(), {9, 9});
+            QPushButton& second = *window.findChildren<QPushButton*>().last();
+            EXPECT_TRUE(second.shortcut().isEmpty() && second.text().contains("&&"));
+            Click(second, {9, 9});
         });
         EXPECT_EQ(1001, message.runModal());
         EXPECT_EQ(plat::Value(1001), defaults.Get("KReturn"));

@@ -8,6 +8,7 @@
 #include <cstdint>
 
 #include "GUI/additions/resources.h"
+#include "GUI/widget_additions.h"
 #include "TUI/alert.h"
 #include "base/settings.h"
 #include "plat/defaults.h"
@@ -61,7 +62,7 @@ private:
 
     void AddButton(QBoxLayout& row, const QString& title, int index) {
         if (!title.isEmpty()) {
-            auto* button = new QPushButton(title, this);
+            auto* button = new QPushButton(gui::textForButton(title), this);
             button->setDefault(index == 0);
             connect(button, &QPushButton::clicked, this, [this, index] { done(index); });
             row.insertWidget(0, button);

@@ -8,6 +8,7 @@
 #include <climits>
 #include <utility>
 
+#include "GUI/widget_additions.h"
 #include "TUI/alert.h"
 #include "base/main_thread.h"
 #include "base/resource.h"
@@ -74,8 +75,7 @@ NSAlert::NSAlert(const win::Question_t& question, QWidget* window)
     }
     // Desktops sort buttons by their roles. With equal ones they stay in our order.
     for (const std::wstring& title : question.buttons) {
-        mButtons.push_back(
-            addButton(QString::fromStdWString(title).replace("&", "&&"), ActionRole));
+        mButtons.push_back(addButton(textForButton(QString::fromStdWString(title)), ActionRole));
     }
     setDefaultButton(mButtons.at(0));
     if (question.escapeButton) {

@@ -117,6 +117,10 @@ QString attributedStringToMimicHyperLinkWithSize(double points, const QString& t
     return Span(cLinkStyle + QString("; font-size:%1pt").arg(points), text);
 }
 
+QString textForButton(QString title) {
+    return title.replace("&", "&&");
+}
+
 void updateTitleColor(QAbstractButton& button, const base::graphics::Color_t& color) {
     QPalette palette = button.palette();
     palette.setColor(QPalette::ButtonText, colorWithGraphicsColor(color));

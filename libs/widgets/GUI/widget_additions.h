@@ -28,6 +28,9 @@ QString hyperlinkWithURL(const QString& address, const QFont& font, qsizetype fi
 QString attributedStringToMimicHyperLink(const QString& text);
 QString attributedStringToMimicHyperLinkWithSize(double points, const QString& text);
 
+// What a button must be given to show this title: it would take a single "&" for a mark.
+QString textForButton(QString title);
+
 void updateTitleColor(QAbstractButton& button, const base::graphics::Color_t& color);
 
 // What the user typed between the separators. Neighbouring ones have an empty piece between them;

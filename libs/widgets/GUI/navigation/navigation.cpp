@@ -6,6 +6,7 @@
 #include <utility>
 
 #include "GUI/additions/utilities.h"
+#include "GUI/widget_additions.h"
 
 namespace gui {
 
@@ -153,7 +154,7 @@ void GUINavigationViewController::resizeEvent(QResizeEvent* /*event*/) {
 void GUINavigationViewController::refreshBackButton() {
     const bool canGoBack = mStack.size() > 1;
     if (canGoBack) {
-        mBackButton->setText(QString(mStack[mStack.size() - 2].title).replace("&", "&&"));
+        mBackButton->setText(textForButton(mStack[mStack.size() - 2].title));
         mBackButton->adjustSize();
         mBackButton->move(cBarMargin, (cBarHeight - mBackButton->height()) / 2);
     }
