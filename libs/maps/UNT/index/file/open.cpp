@@ -111,7 +111,8 @@ void DeriveWidths(Index_t& index) {
 }
 
 // Behind its own length, the block has an offset, a count, a record size (u16) and flags for each
-// of its five tables. What a short one lacks is 0.
+// of its five tables. What a short one lacks is 0. A length too small for itself wraps here, and
+// so stands for a whole block.
 Status_t ReadSurveyGrid(Index_t& index, const Table_t& block) {
     constexpr std::size_t cKnown = 80;
     constexpr std::size_t cTableLength = 14;
