@@ -55,10 +55,10 @@ Status_t ReadLabel(const Index_t& index, std::uint32_t offset, std::span<char> t
                 ? DecodeLabel(index, pos, left, room, size)
                 : mdb_fread(index.mdr_file, pos, AsBytes(room.first(size))));
     std::string_view stored = TextIn(room.first(size));
-    if (stored.size() == room.size()) {
+    if (stored.size() == room.size()) {  // the buffer's last byte stands for what may be cut off
         stored = index.code_page == gcCodePageUtf8
                      ? WholeUtf8Characters(stored)
-                     : WholeCharacters(stored, stored.size(), index.code_page);
+                     : WholeCharacters({text.data(), text.size()}, room.size(), index.code_page);
     }
     text[stored.size()] = '\0';
     return Status_t::Ok;

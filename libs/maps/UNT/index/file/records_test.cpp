@@ -217,6 +217,13 @@ TEST(IndexNames, EndBeforeACutCharacterAndShowNoWordBytes) {
     EXPECT_EQ(Ok, MDB_mdr_get_delims(index, text));
     EXPECT_EQ("-.", TextIn(text));
     EXPECT_EQ(Full, MDB_mdr_get_delims(index, std::span(text).first(2)));
+
+    const MadeIndex_t doubleByte("tile T codepage=932\ntown A東京\nindex I codepage=932");
+    for (const auto& [size, shown] :
+         {std::pair{4, "A\x93\x8C"}, {5, "A\x93\x8C"}, {6, "A\x93\x8C\x8B\x9E"}}) {
+        ASSERT_EQ(Ok, get_mdr_lbl(doubleByte, 1, std::span(text).first(size), lbl_option::gcRaw));
+        EXPECT_EQ(std::string_view(shown), TextIn(text));
+    }
 }
 
 }  // namespace
