@@ -111,7 +111,6 @@ TEST_F(NewFile, HasTheFlagsAndTheSizeOfItsRecords) {
     TableWriter_t packed(mOut);
     packed.Put(0x0F, 5);
     packed.Put(0x2, 5);
-    EXPECT_EQ((BitAddr_t{11, 2}), packed.Address());
     const unt::Table_t bits = packed.FinishPacked(5, 0);
     EXPECT_EQ((std::array<std::uint32_t, 4>{10, 10, 5, 2}),
               (std::array{bits.ofs, bits.sz, bits.rec_sz, bits.cnt}));
@@ -133,11 +132,6 @@ TEST_F(NewFile, CanBeChangedWhereItIsWritten) {
         mOut.Overwrite(at, std::array<std::uint8_t, 3>{'a', 'b', 'c'});
         expected.replace(at, 3, "abc");
     }
-    // 12 bits in the middle of 00110000 00110001 00110010: 0011 0000|1010 1011 1100|...
-    mOut.UpdateFileBits({cSize - 10, 4}, 0xABC, 12);
-    mOut.UpdateFileBits({0, 0}, 0x44434241, 32);
-    expected.replace(cSize - 10, 2, "\xC0\xAB");
-    expected.replace(0, 4, "ABCD");
     EXPECT_EQ(cSize, mOut.Position());
     mOut.Append("end");
     EXPECT_TRUE(expected + "end" == Stored());

@@ -26,7 +26,7 @@ auto OnDisk(Work work) {
 
 Output_t::Output_t(const std::wstring& path, Progress_t& progress)
     : mPath(path), mProgress(progress) {
-    OnDisk([&] { mFile.Open(path, fil::FileIntf_t::OpenForReadWriteNew); });
+    OnDisk([&] { mFile.Open(path, fil::FileIntf_t::OpenForWrite); });
 }
 
 void Output_t::Append(std::span<const std::uint8_t> bytes) {
@@ -69,41 +69,9 @@ void Output_t::Overwrite(std::uint32_t position, std::span<const std::uint8_t> b
     });
 }
 
-void Output_t::UpdateFileBits(BitAddr_t address, std::uint32_t value, unsigned bits) {
-    std::vector<std::uint8_t> bytes = ReadBack(address.byte, (address.bit + bits + 7) / 8);
-    unsigned at = address.bit;
-    for (std::uint8_t& byte : bytes) {
-        const unsigned count = std::min(8 - at, bits);
-        byte = static_cast<std::uint8_t>(unt::WithBits(byte, at, count, value));
-        value = static_cast<std::uint32_t>(std::uint64_t{value} >> count);
-        bits -= count;
-        at = 0;
-    }
-    Overwrite(address.byte, bytes);
-}
-
 void Output_t::Close() {
     Flush();
     OnDisk([&] { mFile.Close(); });
-}
-
-std::vector<std::uint8_t> Output_t::ReadBack(std::uint32_t position, std::size_t count) {
-    base::Assert(count <= Position() - position);
-    if (position < mStored && position + count > mStored) {
-        Flush();
-    }
-    if (position >= mStored) {
-        const auto first = mBuffer.begin() + (position - mStored);
-        return {first, first + count};
-    }
-    std::vector<std::uint8_t> bytes(count);
-    const std::uint64_t came = OnDisk([&] {
-        const std::uint64_t read = mFile.ReadAt(position, bytes.data(), count);
-        mFile.AbsoluteSeek(mStored);
-        return read;
-    });
-    Check(came == count, L"the new index can't be read back");
-    return bytes;
 }
 
 void Output_t::Flush() {

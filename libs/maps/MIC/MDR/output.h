@@ -12,16 +12,8 @@
 
 namespace mdr {
 
-// A place between two bits of a file.
-struct BitAddr_t {
-    std::uint32_t byte = 0;
-    std::uint8_t bit = 0;  // 0 to 7
-
-    friend auto operator<=>(const BitAddr_t&, const BitAddr_t&) = default;
-};
-
-// The file that a trim writes: tables that follow each other, and now and then a change in what is
-// written already. Failures are Exception_t, those of the disk included.
+// The file that a trim writes: tables that follow each other, and at last a new header over the
+// first one. Failures are Exception_t, those of the disk included.
 class Output_t {
 public:
     // Makes the file, or empties it. The caller keeps `progress`.
@@ -39,15 +31,13 @@ public:
     // Appends a table of the source index as it is, and describes the copy.
     unt::Table_t copy_tbl(const unt::File_t& source, const unt::Table_t& table);
 
-    // These change bytes that were appended before.
+    // Changes bytes that were appended before.
     void Overwrite(std::uint32_t position, std::span<const std::uint8_t> bytes);
-    void UpdateFileBits(BitAddr_t address, std::uint32_t value, unsigned bits);
 
     // Without it the file may lack its end.
     void Close();
 
 private:
-    std::vector<std::uint8_t> ReadBack(std::uint32_t position, std::size_t count);
     void Flush();
 
     std::wstring mPath;

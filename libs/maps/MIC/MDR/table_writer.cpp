@@ -35,19 +35,19 @@ void TableWriter_t::Copy(unt::RecordReader_t& in, std::uint64_t bits) {
     }
 }
 
-void TableWriter_t::Flush() {
-    const std::size_t whole = mBuffer.whole_bytes();
-    mOut.Append(std::span(mBuffer.bytes()).first(whole));
-    mBuffer.clear_lead_bytes(whole);
-    mStoredBits += std::uint64_t{8} * whole;
-}
-
 unt::Table_t TableWriter_t::Finish(unsigned recordBytes, std::uint32_t flags) {
     return Finished((BitCount() + 7) / 8, recordBytes, flags);
 }
 
 unt::Table_t TableWriter_t::FinishPacked(unsigned recordBits, std::uint32_t flags) {
     return Finished(BitCount(), recordBits, flags);
+}
+
+void TableWriter_t::Flush() {
+    const std::size_t whole = mBuffer.whole_bytes();
+    mOut.Append(std::span(mBuffer.bytes()).first(whole));
+    mBuffer.clear_lead_bytes(whole);
+    mStoredBits += std::uint64_t{8} * whole;
 }
 
 unt::Table_t TableWriter_t::Finished(std::uint64_t size, unsigned recordSize, std::uint32_t flags) {

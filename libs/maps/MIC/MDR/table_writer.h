@@ -71,15 +71,6 @@ public:
     void Copy(unt::RecordReader_t& in, std::uint64_t bits);
 
     std::uint64_t BitCount() const { return mStoredBits + mBuffer.bit_count(); }
-    // Where the next field goes, for those who change it later.
-    BitAddr_t Address() const {
-        return {static_cast<std::uint32_t>(mStart + BitCount() / 8),
-                static_cast<std::uint8_t>(BitCount() % 8)};
-    }
-
-    // Stores all that was put, so that the file's earlier bytes can be changed. What does not fill
-    // a byte waits for Finish().
-    void Flush();
 
     // The description of the table for the header; zeros fill its last byte. A packed table states
     // its size and that of its records in bits.
@@ -87,6 +78,7 @@ public:
     unt::Table_t FinishPacked(unsigned recordBits, std::uint32_t flags);
 
 private:
+    void Flush();  // what does not fill a byte waits for the end
     unt::Table_t Finished(std::uint64_t size, unsigned recordSize, std::uint32_t flags);
 
     Output_t& mOut;
