@@ -84,7 +84,8 @@ std::uint32_t Trimmer_t::EstimateSize(const mic::TileIds_t& tiles) const {
     if (mSource.info_sz == 0) {
         return 0;
     }
-    const double share = GetInfoBytesForMapId(mSource, tiles) / double{1.0 * mSource.info_sz};
+    const double share =
+        GetInfoBytesForMapId(mSource, tiles) / static_cast<double>(mSource.info_sz);
     const auto size = static_cast<std::uint32_t>(share * mSource.file.Size());
     return static_cast<std::uint32_t>(static_cast<float>(size) * cReserve);
 }

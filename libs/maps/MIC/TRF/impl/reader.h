@@ -32,6 +32,15 @@ inline unsigned LinkBits(const unt::TRF_wa_type& source) {
     return source.trf_lbl_bits;
 }
 
+// Where a country's `info_widths` has the width of a table's references to the information table:
+// in bytes, less one.
+enum InfoWidth_t : unsigned { PointInfoWidth = 0, RoadInfoWidth = 2, AreaInfoWidth = 4 };
+inline constexpr unsigned gcInfoWidthBits = 2;
+
+inline unsigned InfoBytes(const unt::trf_cntry_tbl_rec_type& country, InfoWidth_t table) {
+    return unt::Bits(country.info_widths, table, gcInfoWidthBits) + 1;
+}
+
 // How many bits hold the numbers up to `highest`; one at least.
 constexpr unsigned GetRequiredBits(std::uint32_t highest) {
     return highest <= 1 ? 1 : std::bit_width(highest);

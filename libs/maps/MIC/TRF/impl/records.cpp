@@ -27,15 +27,12 @@ struct RecordReader_t::Table_t {
     const wchar_t* cantRead;
     const wchar_t* infoOutOfRange;
 
-    static unsigned InfoBytes(const Country_t& country, unsigned table) {
-        return unt::Bits(country.info_widths, 2 * table, 2) + 1;
-    }
     static Table_t Locations(const Country_t& c) {
         return {c.pnt_tbl_ofs,
                 c.pnt_cnt,
                 c.pnt_rec_sz,
                 c.pnt_info_ofs,
-                InfoBytes(c, 0),
+                InfoBytes(c, PointInfoWidth),
                 2u * c.posn_bits,
                 L"Offset out of range while reading point location record",
                 L"Failed to initialize bit buffer while reading location record",
@@ -46,7 +43,7 @@ struct RecordReader_t::Table_t {
                 c.road_cnt,
                 c.road_rec_sz,
                 c.road_info_ofs,
-                InfoBytes(c, 1),
+                InfoBytes(c, RoadInfoWidth),
                 0,
                 L"Offset out of range while reading road record",
                 L"Failed to initialize bit buffer while reading location record",
@@ -57,7 +54,7 @@ struct RecordReader_t::Table_t {
                 c.area_cnt,
                 c.area_rec_sz,
                 c.area_info_ofs,
-                InfoBytes(c, 2),
+                InfoBytes(c, AreaInfoWidth),
                 0,
                 L"Country record offset is out of range",
                 L"Failed to initialize bit buffer while reading area loc record",

@@ -78,10 +78,10 @@ struct MapInfo_t {
 
 // What all stretches of a location have in common:
 //
-//     bit 0       whether each states its map; otherwise that is the one whose range holds the
-//     record bits 1-5    the width of a segment, less 1 bits 6-10   the width of a value of the
-//     box, less 1 bits 11-14  the size of a stretch, less 1; for 16 bytes or more 15, and a byte
-//     follows
+//     bit 0       whether each states its map; else it is the one whose range holds the record
+//     bits 1-5    the width of a segment, less 1
+//     bits 6-10   the width of a value of the box, less 1
+//     bits 11-14  the size of a stretch, less 1; for 16 bytes or more 15, and a byte follows
 struct MapInfoWord_t {
     static constexpr unsigned cSizeAt = 11, cSizeBits = 4;
     static constexpr std::uint32_t cLongSize = 16;  // from here on a byte states the rest

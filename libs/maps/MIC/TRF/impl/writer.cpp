@@ -8,15 +8,6 @@
 namespace trf {
 namespace {
 
-constexpr unsigned cInfoWidthBits = 2;  // of a country's width of references to the information
-
-// The table's part of a country's `info_widths`.
-enum InfoWidth_t { PointInfoWidth = 0, RoadInfoWidth = 2, AreaInfoWidth = 4 };
-
-unsigned InfoBytes(const unt::trf_cntry_tbl_rec_type& country, InfoWidth_t table) {
-    return unt::Bits(country.info_widths, table, cInfoWidthBits) + 1;
-}
-
 template <typename Records>
 void Number(Records& records) {
     std::uint32_t index = 0;
@@ -160,7 +151,7 @@ void TRF_Writer_t::WritePointInfos(const NeededRecords_t& records) {
             const unsigned width = unt::BytesFor(point->newInfoOffset - record.pnt_info_ofs);
             record.pnt_rec_sz += width - InfoBytes(record, PointInfoWidth);
             record.info_widths =
-                unt::WithBits(record.info_widths, PointInfoWidth, cInfoWidthBits, width - 1);
+                unt::WithBits(record.info_widths, PointInfoWidth, gcInfoWidthBits, width - 1);
         }
     }
 }
