@@ -99,9 +99,12 @@ private:
         constexpr double cLeastShare = 0.2, cReserve = 0.05;
         const MapImgDatabase_t image = mImages[mNext];
         const double share = static_cast<double>(room) / static_cast<double>(image.MapImgSize());
+        if (share <= cLeastShare) {
+            return false;
+        }
         const auto count =
             static_cast<std::size_t>(static_cast<double>(image.MapCount()) * (share - cReserve));
-        if (share <= cLeastShare || count == 0) {
+        if (count == 0) {
             return false;
         }
         mTotal -= image.MapImgSize();
