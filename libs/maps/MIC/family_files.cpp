@@ -27,7 +27,7 @@
 namespace mic {
 namespace {
 
-// The progress of an index, and then that of its city index.
+// The progress of a trimmer, and behind that of an index the one of its city index.
 constexpr std::uint32_t cTrimmed = 100, cWithCities = 100;
 
 void ExitIfCancelled(const thr::CancelRequested_t& cancelled) {
@@ -181,7 +181,7 @@ void IndexBuilder_t::BuildCityIndex(std::uint16_t familyId, const std::wstring& 
 TrafficBuilder_t::TrafficBuilder_t(thr::Progress_t& progress,
                                    const thr::CancelRequested_t& cancelled,
                                    const udb::Database_t& maps)
-    : mReport(progress, cancelled, 100) {
+    : mReport(progress, cancelled, cTrimmed) {
     for (const auto& [familyId, tiles] : FamilyMaps_t(maps, cancelled)) {
         BuildFamily(InstalledFamily(familyId), tiles);
     }
