@@ -22,8 +22,8 @@ namespace mpl {
 // position on its maps.
 //
 //     const auto directory = MapDirectory(familyId);
-//     const CityCriteria_t criteria(L"be", {}, directory->Encoding(), {}, gcOnlyMatchingNames,
-//     true); for (const FoundCity_t& city : directory->FindCities(criteria)) {
+//     const CityCriteria_t named(L"be", {}, directory->Encoding(), {}, gcOnlyMatchingNames, true);
+//     for (const FoundCity_t& city : directory->FindCities(named)) {
 //         Show(city.DisplayName(*directory));
 //     }
 //
