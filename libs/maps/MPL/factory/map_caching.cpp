@@ -13,7 +13,7 @@ MapCachingBase_t::iterator MapCachingBase_t::Insert(glo::AutoPtr<MapReference_t>
                                                     bool load) {
     const auto [entry, isNew] = mInUse.try_emplace(reference->MapId(), std::move(reference));
     if (!isNew && load) {
-        entry->second->Load();
+        Load(*entry->second);
     }
     return {entry};
 }

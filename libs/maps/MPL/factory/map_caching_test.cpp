@@ -46,6 +46,8 @@ TEST(MapCaching, ClosesInTheOrderOfOpening) {
     EXPECT_EQ(&third, &Add(cache, 3));
     Add(cache, 4);
     EXPECT_THAT(OpenRegions(cache), ElementsAre(3, 4));
+    EXPECT_EQ(&first, &Add(cache, 1));
+    EXPECT_THAT(OpenRegions(cache), ElementsAre(1, 4));
     EXPECT_EQ(4, cache.rbegin()->RegionId());
     EXPECT_EQ(cache.find_map(1002), cache.find_region(2));
 
