@@ -130,21 +130,23 @@ RegionAlpha_t GetAlpha(const Source_t& source, unt::PlaceKind_t kind, std::uint3
 RegionNames_t::RegionNames_t(Trim_t& trim, unt::PlaceKind_t kind) {
     Source_t& source = trim.source;
     const unt::Table_t& alphas = AlphaTable(source, kind);
-    const std::uint32_t alphaCount = alphas.cnt;
     const std::uint32_t spellingCount = SpellingTable(source, kind).cnt;
-    Check(source.mdr_file.Holds(alphas.ofs, alphas.sz), L"a table ends beyond the index");
-    mAlphas = NoRecordsOf(source, AlphaTable(source, kind));
-    unt::Spelling_t spelling, next;
+    // Behind the last spelling, the alpha records end.
+    const auto spellingAt = [&](std::uint32_t number) {
+        unt::Spelling_t spelling;
+        spelling.alpha_rnum = alphas.cnt + 1;
+        Check(number <= spellingCount ? GetSpelling(source, kind, number, spelling)
+                                      : unt::Status_t::Ok);
+        return spelling;
+    };
+    mAlphas = NoRecordsOf(source, alphas);
     std::uint32_t kept = 0;
-    for (std::uint32_t number = 0; number <= spellingCount; ++number, spelling = next) {
-        next = {};
-        next.alpha_rnum = alphaCount + 1;
-        Check(number < spellingCount ? GetSpelling(source, kind, number + 1, next)
-                                     : unt::Status_t::Ok);
-        Check(spelling.alpha_rnum <= next.alpha_rnum && next.alpha_rnum <= alphaCount + 1,
+    unt::Spelling_t next = spellingAt(1);
+    for (std::uint32_t number = 1; number <= spellingCount; ++number) {
+        const unt::Spelling_t spelling = std::exchange(next, spellingAt(number + 1));
+        Check(spelling.alpha_rnum <= next.alpha_rnum && next.alpha_rnum <= alphas.cnt + 1,
               L"the names of regions are out of order");
-        for (std::uint32_t record = spelling.alpha_rnum; number > 0 && record < next.alpha_rnum;
-             ++record) {
+        for (std::uint32_t record = spelling.alpha_rnum; record < next.alpha_rnum; ++record) {
             const RegionAlpha_t alpha = GetAlpha(source, kind, record);
             if (trim.maps.Find(alpha.map) == 0) {
                 continue;
