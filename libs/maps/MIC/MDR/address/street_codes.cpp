@@ -4,6 +4,7 @@
 #include <bit>
 #include <tuple>
 
+#include "MIC/MDR/address/street_writer.h"
 #include "UNT/core/text/collation.h"
 
 namespace mdr {
@@ -21,12 +22,9 @@ bool HaveOneName(const Street_t& a, const Street_t& b) {
 
 }  // namespace
 
-StreetCoder_t::StreetCoder_t(Source_t& source, unt::PlaceKind_t kind) : mSource(source) {
+StreetCoder_t::StreetCoder_t(Source_t& source, unt::PlaceKind_t kind)
+    : mSource(source), mLayout(LayoutOfFullRecords(source, kind)) {
     mList.place.csc_kind = kind;
-    const unt::PlaceKind_t fullKind = KindOfFullRecords(source, kind);
-    const std::uint32_t flags = StreetTable(source, fullKind).flags;
-    mLayout =
-        fullKind == unt::PlaceKind_t::None ? unt::StreetLayout(flags) : unt::LlocLayout(flags);
 }
 
 Street_t StreetCoder_t::Read(std::uint32_t number) {

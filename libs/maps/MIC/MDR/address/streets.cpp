@@ -3,7 +3,7 @@
 #include <algorithm>
 #include <utility>
 
-#include "MIC/MDR/address/street_codes.h"
+#include "MIC/MDR/address/street_writer.h"
 
 namespace mdr {
 namespace {
@@ -11,63 +11,6 @@ namespace {
 using enum unt::PlaceKind_t;
 
 constexpr unsigned cAcceleratorKey = 4;
-
-// What the new record holds beside the codes' layout.
-struct NewStreet_t {
-    std::uint32_t map = 0, label = 0, prefix_length = 0, codes = 0;
-};
-
-// The two kinds of tables say the same of their records with other bits.
-struct FlagPlaces_t {
-    std::uint32_t hasPrefixLength;
-    unsigned codeBytes;
-    unsigned prefixBits;
-    unsigned accelerator;
-};
-constexpr FlagPlaces_t FlagPlacesOf(unt::PlaceKind_t kind) {
-    return kind == None ? FlagPlaces_t{0x20, 6, 9, 2}
-                        : FlagPlaces_t{0x4, 3, 6, kind == Country ? 18u : 13u};
-}
-
-class StreetWriter_t {
-public:
-    StreetWriter_t(Trim_t& trim, unt::PlaceKind_t kind, unt::StreetLayout_t layout)
-        : mMaps(trim.maps),
-          mLayout(layout),
-          mFlags(FlagPlacesOf(kind)),
-          mForm({
-              {8 * trim.maps.Width(), &NewStreet_t::map},
-              {24, &NewStreet_t::label, unt::street_flag::gcGroupBits},
-              {layout.has_prefix_length ? 8u : 0, &NewStreet_t::prefix_length,
-               mFlags.hasPrefixLength},
-              {8 * layout.code_bytes, &NewStreet_t::codes,
-               layout.code_bytes << mFlags.codeBytes | layout.prefix_bits << mFlags.prefixBits},
-          }),
-          mTable(trim.out) {}
-
-    void Write(const Street_t& street) {
-        const std::uint64_t parts =
-            std::uint64_t{street.suffix_code} << mLayout.prefix_bits | street.prefix_code;
-        Check(street.prefix_code >> mLayout.prefix_bits == 0 && parts >> 31 == 0,
-              L"a street has too many prefixes or suffixes");
-        mForm.Write({.map = mMaps.Renumber(street.record.map_rnum),
-                     .label = unt::TileLabel(street.record.lbl_ref) | street.begins_name << 23,
-                     .prefix_length = street.record.pfx_len,
-                     .codes = static_cast<std::uint32_t>(parts) << 1 | street.begins_body},
-                    mTable);
-    }
-
-    unt::Table_t Finish(std::uint32_t accelerator) {
-        return mTable.Finish(mForm.Bytes(), mForm.Flags() | accelerator << mFlags.accelerator);
-    }
-
-private:
-    const KeptMaps_t& mMaps;
-    unt::StreetLayout_t mLayout;
-    FlagPlaces_t mFlags;
-    RecordForm_t<NewStreet_t> mForm;
-    TableWriter_t mTable;
-};
 
 // Only all names together tell how long the codes are.
 unt::Table_t PackNewlyCodedStreets(Trim_t& trim, StreetCoder_t& coder, const PlaceLists_t& lists,

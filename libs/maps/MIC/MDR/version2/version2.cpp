@@ -5,6 +5,7 @@
 #include "MIC/MDR/version2/steps.h"
 
 namespace mdr {
+
 unt::Table_t AppendFilter(Trim_t& trim, const bloom_filter_t& filter) {
     const unt::Table_t table = filter.to_file(trim.out);
     if (trim.index.hdr_text_ofs == 0) {
