@@ -46,6 +46,17 @@ std::uint64_t ProductListEstimate(const udb::Database_t& maps) {
     return list.Bytes().size();
 }
 
+// Maps may have been listed by a device, which can name a region that only holds others.
+const tdb::LeafRegion_t& LeafRegionOf(const udb::Map_t& map, const tdb::Product_t& product) {
+    const tdb::Region_t& region = product.RegionDir()->Region(map.MapId());
+    const auto* const leaf = dynamic_cast<const tdb::LeafRegion_t*>(&region);
+    if (leaf == nullptr) {
+        throw tdb::RegionDir_t::RegionNotFound_t(__FILE__, __LINE__,
+                                                 region.Name() + L" is not a single map");
+    }
+    return *leaf;
+}
+
 void GetRegionSizes(const tdb::Product_t& product, const tdb::LeafRegion_t& region,
                     const ImageContent_t& content, FileSizes_t& sizes) {
     const std::size_t before = sizes.size();
@@ -84,8 +95,7 @@ void GetTrafficSize(const tdb::Family_t& family, const TileIds_t& tiles, FileSiz
 void GetMapSizes(const udb::Database_t& maps, const ImageContent_t& content, FileSizes_t& sizes) {
     for (const udb::Map_t& map : maps.Maps()) {
         const tdb::Product_t& product = tdb::ProductDir().FindProduct(map.ProductId());
-        const tdb::Region_t& region = product.RegionDir()->Region(map.MapId());
-        GetRegionSizes(product, dynamic_cast<const tdb::LeafRegion_t&>(region), content, sizes);
+        GetRegionSizes(product, LeafRegionOf(map, product), content, sizes);
     }
     sizes.push_back(ProductListEstimate(maps));
     GetFileSizes(TypeBuilder_t(NobodyCancels(), maps).Files(), sizes);

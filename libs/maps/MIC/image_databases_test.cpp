@@ -2,8 +2,11 @@
 
 #include <gmock/gmock.h>
 
+#include <fstream>
+
 #include "MIC/image_content.h"
 #include "MPL/testing.h"
+#include "support/product_files.h"
 
 namespace {
 
@@ -94,6 +97,20 @@ TEST_F(SplitMaps, FollowsChangesOfTheDatabase) {
     EXPECT_LT(image.MapImgSize(), two);
     RemoveMapsInProductFromDb(family.Product(), maps);
     EXPECT_THAT(maps.Maps(), IsEmpty());
+}
+
+// As a device's list of its maps can name it.
+TEST_F(SplitMaps, RefusesARegionThatOnlyHoldsOthers) {
+    using namespace product_files;
+    const mpl::testing::MadeFamily_t family(mpl::testing::gcProduct + Leaves(1, 1));
+    family.Remove();
+    std::ofstream(family.bundle / "Product1/Product.tdb", std::ios::binary | std::ios::app)
+        << Record('B', U32(7) + U32(0) + std::string(16, '\0') + Text("Group"));
+    family.Install();
+    udb::Database_t maps;
+    maps.map_insert({7, L"Group", family.ProductId(), {}, {}});
+    EXPECT_THROW(GetMapsSize(maps, {}), tdb::RegionDir_t::RegionNotFound_t);
+    EXPECT_FALSE(SplitNMapDatabase(maps, {}, images));
 }
 
 }  // namespace
