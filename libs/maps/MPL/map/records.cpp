@@ -19,8 +19,8 @@ bool Has(const Fields_t& fields, FeatureKind_t kind, std::uint32_t Fields_t::*pl
 
 bool ReadClearance(const Map_t& map, const Fields_t& fields,
                    unt::MDB_lcl_clear_info_tag_type& info) {
-    return MDB_get_lcl_clear_info(map.WorkArea(), fields.clear_pos, info) == Status_t::Ok &&
-           fields.clear_pos != gcNone;
+    return fields.clear_pos != gcNone &&
+           MDB_get_lcl_clear_info(map.WorkArea(), fields.clear_pos, info) == Status_t::Ok;
 }
 
 unt::MDB_lcl_hgtdepth_type ReadHeightDepth(const Map_t& map, const Fields_t& fields) {

@@ -15,6 +15,22 @@ struct NewCity_t {
     std::uint32_t map = 0, in_map = 0, label = 0, street = 0;
 };
 
+RecordForm_t<NewCity_t> FormOf(const Trim_t& trim, const KeptRecords_t& cities,
+                               const KeptRecords_t& streets) {
+    using namespace unt::city_flag;
+    const unt::Table_t& source = trim.source.cities;
+    const unsigned numberSize = unt::Bits(source.flags, 0, 2) + 1;
+    const bool hasStreets = HasFlag(source, gcStreetList) && !streets.empty();
+    const unsigned streetSize =
+        hasStreets ? unt::BytesFor(std::max(cities.size(), streets.size())) : 0;
+    return RecordForm_t<NewCity_t>({
+        {8 * trim.maps.Width(), &NewCity_t::map},
+        {8 * numberSize, &NewCity_t::in_map, numberSize - 1},
+        {24, &NewCity_t::label, gcGroupBits},
+        {8 * streetSize, &NewCity_t::street, gcStreetList},
+    });
+}
+
 // What a city lies in, by new spellings. A region without any is told apart by its names.
 struct Containers_t {
     std::uint32_t state = 0, country = 0;
@@ -120,21 +136,11 @@ PlaceLists_t ListCityStreets(const Trim_t& trim, const KeptRecords_t& cities) {
 RegionCities_t pack_addr_city_tbl(Trim_t& trim, const KeptRecords_t& cities,
                                   const PlaceLists_t& streets, const RegionNames_t& states,
                                   const RegionNames_t& countries) {
-    using namespace unt::city_flag;
     Source_t& source = trim.source;
-    if (!cities.empty() && !HasFlag(source.cities, gcLabel)) {
+    if (!cities.empty() && !HasFlag(source.cities, unt::city_flag::gcLabel)) {
         throw Assert_t(__FILE__, __LINE__, L"the index does not hold the names of its cities");
     }
-    const unsigned numberSize = unt::Bits(source.cities.flags, 0, 2) + 1;
-    const bool hasStreets = HasFlag(source.cities, gcStreetList) && !streets.Records().empty();
-    const unsigned streetSize =
-        hasStreets ? unt::BytesFor(std::max(cities.size(), streets.Records().size())) : 0;
-    const RecordForm_t<NewCity_t> form({
-        {8 * trim.maps.Width(), &NewCity_t::map},
-        {8 * numberSize, &NewCity_t::in_map, numberSize - 1},
-        {24, &NewCity_t::label, gcGroupBits},
-        {8 * streetSize, &NewCity_t::street, gcStreetList},
-    });
+    const RecordForm_t<NewCity_t> form = FormOf(trim, cities, streets.Records());
     RegionCities_t lists{NumberLists_t(states.Spellings().size()),
                          NumberLists_t(countries.Spellings().size())};
     CityRegions_t regions(source, states, countries);
@@ -164,7 +170,7 @@ RegionCities_t pack_addr_city_tbl(Trim_t& trim, const KeptRecords_t& cities,
         form.Write({.map = trim.maps.Renumber(city.map_rnum),
                     .in_map = city.city_ndx,
                     .label = unt::TileLabel(city.lbl_ref) | isOther << 23,
-                    .street = hasStreets ? streets.Find(city.city_rnum) : 0},
+                    .street = streets.Find(city.city_rnum)},
                    table);
         last = city;
         lastName = name;
