@@ -132,7 +132,8 @@ Status_t SearchMaps_t::Enumerate(bool first, unt::MDB_rte_map_info_type& map,
     });
 }
 
-// A map that does not open is passed over.
+// A map that does not open is passed over. The engine opens files through the host later on, when
+// the cache may have closed the map; only that of the reference is still there then.
 bool SearchMaps_t::OfferNext(unt::MDB_rte_map_info_type& map, const unt::MDB_bbox_type* startBox,
                              const unt::MDB_bbox_type* goalBox) {
     while (mNext < mOffered.size()) {
@@ -144,7 +145,7 @@ bool SearchMaps_t::OfferNext(unt::MDB_rte_map_info_type& map, const unt::MDB_bbo
             meets(startBox) || meets(goalBox) ? Open(offer.region) : nullptr;
         if (reference != nullptr) {
             const mpl::Map_t opened = reference->Map();
-            map = {false, opened.UserHandle(), opened.WorkArea().map_name, opened.Info()};
+            map = {false, reference->UserHandle(), opened.WorkArea().map_name, opened.Info()};
             return true;
         }
     }
@@ -166,7 +167,9 @@ std::uint8_t SearchMaps_t::FindNeighbours(const scposn_type& position,
             const Reference_t* const reference = maps.NeighbourAt(region, position, family);
             if (reference != nullptr && !IsKnown(known, reference->MapId()) &&
                 reference->Map().IsRouteable()) {
-                OpenRteNodWorkArea(reference->Map(), buffer[count++], true);
+                unt::MDB_rte_nod_wa_type& neighbour = buffer[count++];
+                OpenRteNodWorkArea(reference->Map(), neighbour, true);
+                neighbour.user_hndl = reference->UserHandle();  // outlasts the open map
             }
         }
         return count;
