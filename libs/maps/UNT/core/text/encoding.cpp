@@ -117,6 +117,13 @@ std::string_view WholeCharacters(std::string_view text, std::size_t size, std::u
     if (text.size() <= size) {
         return text;
     }
+    if (codePage == gcCodePageUtf8) {
+        const auto continuesCharacter = [](char byte) { return (byte & 0xC0) == 0x80; };
+        while (size > 0 && continuesCharacter(text[size])) {
+            --size;
+        }
+        return text.substr(0, size);
+    }
     std::size_t end = 0;
     while (end < size) {
         end += IsLeadByte(text[end], codePage) ? 2 : 1;

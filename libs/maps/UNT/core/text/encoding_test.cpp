@@ -40,6 +40,8 @@ TEST(Encoding, ConvertsInPlaceAndCutsBetweenCharacters) {
     EXPECT_EQ("\xE9?", Narrowed(L"é東", 1252, 4));
     EXPECT_EQ("\x93\x8C", WholeCharacters("\x93\x8C\x8B\x9E", 3, 932));
     EXPECT_EQ("\x93\x8C\x8B", WholeCharacters("\x93\x8C\x8B\x9E", 3, 1252));
+    EXPECT_EQ("é", WholeCharacters("éö", 3, gcCodePageUtf8));
+    EXPECT_EQ("", WholeCharacters("東京", 2, gcCodePageUtf8));
 
     std::array<char, 3> tiny{"AB"};
     mdb_cnvt_str_to_sys_frmt(tiny, 1252);

@@ -106,17 +106,7 @@ Status_t FindInBox(SQL_dbhndl_struct* db, const MDB_bbox_type& box, const scposn
 // Answers the length of the whole text.
 std::uint32_t CopyWholeCharacters(const char* stored, std::span<char> buffer) {
     const std::string_view text = stored ? stored : "";
-    std::size_t length = 0;
-    while (length < text.size()) {
-        const std::uint8_t lead = text[length];
-        const std::size_t size = lead < 0xC0 ? 1 : lead < 0xE0 ? 2 : lead < 0xF0 ? 3 : 4;
-        const std::size_t next = std::min(length + size, text.size());
-        if (next >= buffer.size()) {
-            break;
-        }
-        length = next;
-    }
-    PutText(buffer, text.substr(0, length));
+    PutText(buffer, WholeCharacters(text, buffer.size() - 1, gcCodePageUtf8));
     return text.size();
 }
 
