@@ -11,6 +11,12 @@ namespace unt {
 
 inline constexpr std::uint32_t gcMinutesPerDay = 24 * 60;
 
+// Days of the week count from 1, Sunday. `days` may be negative, down to a week.
+constexpr std::uint8_t DayOfWeekAfter(unsigned dayOfWeek, int days) {
+    constexpr int cDaysPerWeek = 7;
+    return static_cast<std::uint8_t>((dayOfWeek - 1 + cDaysPerWeek + days) % cDaysPerWeek + 1);
+}
+
 // A minute that has begun counts.
 constexpr std::uint32_t MinuteOfDay(const time_type& time) {
     return time.hours * 60u + time.minutes + (time.seconds != 0 ? 1 : 0);

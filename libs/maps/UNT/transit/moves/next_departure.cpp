@@ -20,9 +20,8 @@ Status_t FindMinutesTo(const _MDB_multi_nod_wa_type& tables, std::uint32_t sched
         if (untilDay >= minutes) {
             break;
         }
-        const WantedTime_t wanted{
-            static_cast<std::uint32_t>(std::max<std::int64_t>(-untilDay, 0)),
-            static_cast<std::uint8_t>((dayOfWeek - 1 + cDaysPerWeek + day) % cDaysPerWeek + 1)};
+        const WantedTime_t wanted{static_cast<std::uint32_t>(std::max<std::int64_t>(-untilDay, 0)),
+                                  DayOfWeekAfter(dayOfWeek, day)};
         Departure_t departure;
         const Status_t status = FindDeparture(tables, schedule, wanted, departure);
         if (status == Status_t::Ok) {

@@ -121,6 +121,7 @@ struct _rte_multimodal_ws_type {
     const MultimodalSide_t& CurrentSide() const { return sides[current_side]; }
     const MDB_rte_goal_type& StartGoal() const { return *sides[1 - current_side].target_goal; }
 
+    bool FitsKey(std::uint32_t place) const { return place >> node_bits == 0; }
     std::uint32_t KeyOf(std::int16_t slot, std::uint32_t place) const {
         return NodeId(slot, place, node_bits);
     }

@@ -103,6 +103,7 @@ TEST(TransitSearch, WaitsForTheNextRide) {
         {"from=00:10 every=10 count=5", {23, 44, 0}, 20 * 60},  // on the next day
         {"at=24:10", {23, 44, 0}, 20 * 60},                     // as the timetable of a night ends
         {"at=24:10", {23, 58, 0}, 6 * 60},
+        {"at=24:10", {0, 0, 0}, 4 * 60},
     };
     for (const auto& c : cases) {
         SCOPED_TRACE(std::string(c.departures) + " at " + std::to_string(c.leave.minutes));
@@ -113,6 +114,30 @@ TEST(TransitSearch, WaitsForTheNextRide) {
         EXPECT_EQ((std::vector{cAtPlatform, cAtPlatform + c.wait + cRide}),
                   SecondsAtStops(trip.way));
         EXPECT_EQ(0U, trip.way.timed.front().transfers);
+    }
+}
+
+// Sunday's last train leaves at half past midnight.
+TEST(TransitSearch, FindsTheNightTrainOfTheDayBefore) {
+    const struct {
+        const char* departures;
+        time_type leave, arrive;
+        std::string places;
+    } cases[] = {
+        {"at=24:30 days=1", {0, 5, 0}, {}, "i1 s1 s2 o2"},
+        {"at=24:30 days=1", {0, 5, 0}, {3, 0, 0}, "i2 s2 s1 o1"},
+        {"at=24:30 days=2", {0, 5, 0}, {}, ""},
+        {"at=23:30 days=1", {0, 5, 0}, {3, 0, 0}, ""},
+    };
+    for (const auto& c : cases) {
+        SCOPED_TRACE(std::string(c.departures) + " until " + std::to_string(c.arrive.hours));
+        TransitTrip_t trip(TwoStations(c.departures));
+        trip.cfg.depart_time = c.leave;
+        if (c.arrive.hours != 0) {
+            trip.ArriveBy(c.arrive);
+        }
+        ASSERT_EQ(Status_t::Ok, trip.Find());
+        EXPECT_EQ(c.places, TransitPlaces(trip));
     }
 }
 

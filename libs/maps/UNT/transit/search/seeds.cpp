@@ -40,6 +40,9 @@ Status_t init_list_entry(Workspace_t& ws, bool a) {
     if (goal.NodeAt(a) == gcNone) {
         return Status_t::Ok;
     }
+    if (!ws.FitsKey(goal.NodeAt(a))) {
+        return Status_t::Failure;
+    }
     Entry_t* entry = nullptr;
     const Status_t status = MakeEntry(ws, TotalsAtEnd(ws, goal, a), entry);
     if (status != Status_t::Ok) {
@@ -97,6 +100,9 @@ private:
     }
 
     Status_t Open(const _RTE_multimodal_adj_type& access) {
+        if (!mWs.FitsKey(access.target)) {
+            return Status_t::Failure;
+        }
         const std::int64_t alongLink = std::int64_t{access.walk_link} - MetresTo(mGoal, mStartsAtA);
         const std::uint64_t metres =
             access.walk_access + static_cast<std::uint64_t>(std::abs(alongLink));

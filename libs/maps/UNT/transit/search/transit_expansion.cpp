@@ -18,7 +18,6 @@ using Entry_t = _rte_multi_entry_type;
 using Workspace_t = _rte_multimodal_ws_type;
 
 constexpr std::uint32_t gcSecondsPerDay = gcMinutesPerDay * 60;
-constexpr std::uint8_t gcDaysPerWeek = 7;
 
 // The least that a feature of the access costs, or gcForbidden when none may be used.
 std::uint32_t PenaltyOf(const Config_t& cfg, const Adjacency_t& adj) {
@@ -81,8 +80,8 @@ private:
         }
     }
 
-    // The rides of a night stand in the timetable of the day before, up to some hour, and in that
-    // of the new day from midnight on.
+    // The rides of a night stand in the timetable of the day before, which goes on after midnight
+    // up to some hour, and in that of the new day.
     Status_t ReadMoves() {
         const std::uint32_t minutes = (mEntry.elapsed + 59U) / 60;
         if (mEntry.Kind() != TransitPlace_t::Stop || !mWs.multi_wa.HasSchedules()) {
@@ -94,12 +93,19 @@ private:
     Status_t ReadDepartures(std::uint32_t minutes) {
         const std::uint32_t minute = mWs.start_minute + minutes;
         UNT_TRY(Read(mWs.start_day, minute));
-        if (minute < gcMinutesPerDay && !mEntry.near_day_boundary) {
-            return Status_t::Ok;
+        if (minute < gcMinutesPerDay) {
+            const std::size_t count = mCount;
+            UNT_TRY(Read(DayOfWeekAfter(mWs.start_day, -1), minute + gcMinutesPerDay));
+            KeepNightRides(count);
         }
+        return minute >= gcMinutesPerDay || mEntry.near_day_boundary ? ReadNextDay(minute)
+                                                                     : Status_t::Ok;
+    }
+
+    Status_t ReadNextDay(std::uint32_t minute) {
         const std::size_t count = mCount;
         const std::uint32_t untilMidnight = gcMinutesPerDay - std::min(minute, gcMinutesPerDay);
-        UNT_TRY(Read(mWs.start_day % gcDaysPerWeek + 1, minute + untilMidnight - gcMinutesPerDay));
+        UNT_TRY(Read(DayOfWeekAfter(mWs.start_day, 1), minute + untilMidnight - gcMinutesPerDay));
         const std::span<Adjacency_t> nextDay = Moves().subspan(count);
         for (Adjacency_t& adj : nextDay) {
             adj.wait += adj.kind == TransitPlace_t::Stop ? untilMidnight * 60 : 0;
@@ -113,14 +119,22 @@ private:
         if (isOnStartDay) {
             UNT_TRY(Read(mWs.start_day, mWs.start_minute - minutes));
         }
-        if (isOnStartDay && !mEntry.near_day_boundary) {
-            return Status_t::Ok;
-        }
         const std::size_t count = mCount;
-        const std::uint8_t dayBefore = mWs.start_day > 1 ? mWs.start_day - 1 : gcDaysPerWeek;
-        UNT_TRY(Read(dayBefore, mWs.start_minute + gcMinutesPerDay - minutes));
+        UNT_TRY(
+            Read(DayOfWeekAfter(mWs.start_day, -1), mWs.start_minute + gcMinutesPerDay - minutes));
+        if (isOnStartDay && !mEntry.near_day_boundary) {
+            KeepNightRides(count);
+        }
         CarryOver(Moves().subspan(count), Moves().first(count));
         return Status_t::Ok;
+    }
+
+    // Of the moves that follow the first ones, and come from the timetable of the day before.
+    void KeepNightRides(std::size_t first) {
+        const auto isOther = [](const Adjacency_t& adj) {
+            return adj.departure < gcSecondsPerDay || adj.departure == gcNone;
+        };
+        mCount -= std::ranges::remove_if(Moves().subspan(first), isOther).size();
     }
 
     // Appends the moves that are possible at that minute. A place with too many has those for which
@@ -241,7 +255,7 @@ private:
 
     Status_t Open(const Adjacency_t& adj, std::int16_t slot, const PathTotals_t& totals,
                   unsigned transfers) {
-        if (adj.target >> mWs.node_bits != 0) {
+        if (!mWs.FitsKey(adj.target)) {
             return Status_t::Failure;
         }
         Entry_t* next = nullptr;

@@ -136,8 +136,7 @@ void SetTimesUpTo(const Moment_t& arrival, Nodes_t nodes) {
 }
 
 // Arriving by a time, one waits behind each ride. Behind the last there is nothing to wait for.
-void ShortenLastRide(const _MDB_rte_multi_config_type& cfg, const _RTE_multimodal_adj_type& ride,
-                     TransitSolution_t& solution) {
+void ShortenLastRide(const _RTE_multimodal_adj_type& ride, TransitSolution_t& solution) {
     const Nodes_t nodes = solution.Nodes();
     std::size_t last = nodes.size() - 1;
     while (last > 0 && !nodes[last].IsStop()) {
@@ -149,9 +148,8 @@ void ShortenLastRide(const _MDB_rte_multi_config_type& cfg, const _RTE_multimoda
     }
     const std::uint32_t seconds = ride.wait + ride.time;
     std::uint32_t& legTime = nodes[last - 1].leg_time;
-    solution.total_time += seconds + cfg.access_out_time - legTime;
+    solution.total_time += seconds - legTime;
     legTime = seconds;
-    nodes[last].leg_time += cfg.access_out_time;
 }
 
 }  // namespace
@@ -165,6 +163,10 @@ Status_t rte_multimodal_process_forward_solution(_RTE_multimodal_wa_type& wa,
     const Moment_t departure{cfg.depart_date, cfg.depart_time};
     solution.SetArrival(departure + solution.total_time / 60);
     SetTimesFrom(departure, solution.start_time, nodes);
+    if (solution.Arrival().IsBefore(nodes.back().Moment())) {
+        nodes.back().SetMoment(
+            solution.Arrival());  // that is rounded down, and the nodes' times up
+    }
     if (wa.multimodal_wa.HasSchedules()) {
         (void)rte_multimodal_get_departure_times(cfg, wa.multimodal_wa, nodes);
     }
@@ -186,7 +188,7 @@ Status_t rte_multimodal_process_reverse_solution(_RTE_multimodal_wa_type& wa,
     if (wa.multimodal_wa.HasSchedules()) {
         _RTE_multimodal_adj_type last;
         (void)rte_multimodal_get_departure_times(cfg, wa.multimodal_wa, nodes, &last);
-        ShortenLastRide(cfg, last, solution);
+        ShortenLastRide(last, solution);
     }
     return Status_t::Ok;
 }

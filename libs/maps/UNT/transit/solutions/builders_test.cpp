@@ -101,7 +101,7 @@ TEST(TransitSolution, LeadsFromTheOriginOn) {
                                          "stop 2 -< 140 0 20 0 0:0",
                                          "access 2 70> 60 0 90 48 0:0",
                                          "road 9 71> 60 0 80 0 0:0",
-                                         "road 8 72< 40 0 54 0 10:22"};
+                                         "road 8 72< 40 0 54 0 10:21"};
     EXPECT_EQ(nodes, trip.Nodes());
     const _MDB_rte_multi_sol_type& solution = *trip.solutions;
     EXPECT_EQ(std::tuple(1190u, 394u, 30u, 40u, (time_type{10, 21, 0})),
@@ -125,11 +125,11 @@ TEST(TransitSolution, LeadsUpToTheArrival) {
     const std::vector<std::string> nodes{
         "road 4 61> 60 0 80 0 0:0",    "road 5 60> 60 0 80 0 0:0",
         "access 1 -> 260 0 20 48 0:0", "stop 1 " + std::to_string(line) + "> 420 0 0 0 10:10",
-        "stop 2 -> 140 0 30 0 0:0",    "access 2 70> 180 0 136 48 0:0",
+        "stop 2 -> 20 0 30 0 0:0",     "access 2 70> 180 0 136 48 0:0",
         "road 9 70> 100 0 134 0 10:28"};
     EXPECT_EQ(nodes, trip.Nodes());
     const _MDB_rte_multi_sol_type& solution = *trip.solutions;
-    EXPECT_EQ(std::tuple(1250u, 520u, (time_type{10, 30, 0})),
+    EXPECT_EQ(std::tuple(1130u, 520u, (time_type{10, 30, 0})),
               std::tuple(solution.total_time, solution.total_walk, solution.sol_time));
     EXPECT_TRUE(solution.nodes[0].Has(transit_node_flag::gcOriginHalf));
     EXPECT_FALSE(solution.nodes[1].Has(transit_node_flag::gcOriginHalf));
