@@ -16,19 +16,35 @@ using Departure_t = MDB_multi_departure_type;
 using Line_t = MDB_multi_line_info_type;
 using Tables_t = _MDB_multi_nod_wa_type;
 
-_RTE_multi_adj_filter RidesFrom(const std::optional<Moment_t>& from) {
-    _RTE_multi_adj_filter filter{.mode_mask = gcAllTransitModes, .read_segments = true};
-    if (from) {
-        filter.use_schedules = true;
-        filter.time_of_day = static_cast<std::uint16_t>(MinuteOfDay(from->time));
-        filter.day_of_week = static_cast<std::uint8_t>(mdb_get_day_of_week(from->date));
-    }
-    return filter;
-}
-
 // A stop may also be reached on foot.
 bool IsRide(const _RTE_multimodal_adj_type& adj) {
     return adj.kind == TransitPlace_t::Stop && adj.link != gcNone;
+}
+
+// Appends the rides that `filter` lets through, or only those with a timetable. Their departures
+// count from `midnight`.
+Status_t AddDepartures(const Tables_t& tables, std::uint32_t stop,
+                       const _RTE_multi_adj_filter& filter, const Moment_t& midnight,
+                       bool areAllWanted, TransitDepartures_t departures, std::uint8_t& count) {
+    std::array<_RTE_multimodal_adj_type, gcMaxTransitAdjacencies> adjs;
+    std::uint8_t found = 0;
+    UNT_TRY(OkIfNotFound(
+        RTE_get_multimodal_adjs({.multi_wa = &tables}, stop, &filter, nullptr, adjs, found)));
+    for (const _RTE_multimodal_adj_type& adj : std::span(adjs).first(found)) {
+        const bool isScheduled = adj.departure != gcNone;
+        if (!IsRide(adj) || !(isScheduled || areAllWanted)) {
+            continue;
+        }
+        if (count == departures.size()) {
+            return Status_t::Full;
+        }
+        Departure_t& departure = departures[count++];
+        departure = {adj.target, adj.map_id, adj.position, adj.link};
+        if (isScheduled) {
+            departure.moment = midnight + adj.departure / 60;
+        }
+    }
+    return Status_t::Ok;
 }
 
 auto WayOf(const Departure_t& departure) {
@@ -59,22 +75,20 @@ Status_t MDB_get_multi_stop_adj(const Tables_t& tables, std::uint32_t stop,
                                 TransitDepartures_t departures, std::uint8_t& count,
                                 const std::optional<Moment_t>& from) {
     count = 0;
-    const _RTE_multi_adj_filter filter = RidesFrom(from);
-    std::array<_RTE_multimodal_adj_type, gcMaxTransitAdjacencies> adjs;
-    std::uint8_t found = 0;
-    UNT_TRY(RTE_get_multimodal_adjs({.multi_wa = &tables}, stop, &filter, nullptr, adjs, found));
-    for (const _RTE_multimodal_adj_type& adj : std::span(adjs).first(found)) {
-        if (!IsRide(adj)) {
-            continue;
-        }
-        if (count == departures.size()) {
-            return Status_t::Full;
-        }
-        Departure_t& departure = departures[count++];
-        departure = {adj.target, adj.map_id, adj.position, adj.link};
-        if (from && adj.departure != gcNone) {
-            departure.moment = Moment_t{from->date, {}} + adj.departure / 60;
-        }
+    _RTE_multi_adj_filter filter{.mode_mask = gcAllTransitModes, .read_segments = true};
+    Moment_t midnight;
+    if (from) {
+        midnight.date = from->date;
+        filter.use_schedules = true;
+        filter.time_of_day = static_cast<std::uint16_t>(MinuteOfDay(from->time));
+        filter.day_of_week = static_cast<std::uint8_t>(mdb_get_day_of_week(from->date));
+    }
+    UNT_TRY(AddDepartures(tables, stop, filter, midnight, true, departures, count));
+    if (from) {
+        midnight = midnight - gcMinutesPerDay;
+        filter.time_of_day += gcMinutesPerDay;
+        filter.day_of_week = DayOfWeekAfter(filter.day_of_week, -1);
+        UNT_TRY(AddDepartures(tables, stop, filter, midnight, false, departures, count));
     }
     return count != 0 ? Status_t::Ok : Status_t::NotFound;
 }

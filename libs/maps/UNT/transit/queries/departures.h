@@ -10,9 +10,9 @@
 
 // What leaves a stop, for callers who don't want to go anywhere.
 //
-// With a time, only rides that leave from then on by that day's timetable count, and each tells
-// its next departure. Rides without a timetable always count. The functions answer Full when more
-// is found than there is room for.
+// With a time, only rides that leave from then on by that day's timetable count, or by that of the
+// day before, which goes on after midnight. Each tells its next departure. Rides without a
+// timetable always count. The functions answer Full when more is found than there is room for.
 namespace unt {
 
 struct MDB_work_area_type;
@@ -26,7 +26,8 @@ struct MDB_multi_departure_type {
 };
 using TransitDepartures_t = std::span<MDB_multi_departure_type>;
 
-// In the order of the file. NotFound when nothing leaves the stop.
+// In the order of the file, those of the day before behind the others. NotFound when nothing leaves
+// the stop.
 Status_t MDB_get_multi_stop_adj(const _MDB_multi_nod_wa_type& tables, std::uint32_t stop,
                                 TransitDepartures_t departures, std::uint8_t& count,
                                 const std::optional<Moment_t>& from = {});

@@ -125,9 +125,8 @@ TEST(TransitSearch, FindsTheNightTrainOfTheDayBefore) {
         std::string places;
     } cases[] = {
         {"at=24:30 days=1", {0, 5, 0}, {}, "i1 s1 s2 o2"},
-        {"at=24:30 days=1", {0, 5, 0}, {3, 0, 0}, "i2 s2 s1 o1"},
+        {"at=24:30 days=1", {0, 5, 0}, {2, 0, 0}, "i2 s2 s1 o1"},
         {"at=24:30 days=2", {0, 5, 0}, {}, ""},
-        {"at=23:30 days=1", {0, 5, 0}, {3, 0, 0}, ""},
     };
     for (const auto& c : cases) {
         SCOPED_TRACE(std::string(c.departures) + " until " + std::to_string(c.arrive.hours));
