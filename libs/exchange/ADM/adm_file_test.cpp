@@ -5,7 +5,9 @@
 #include "ADM/file_writer.h"
 #include "FIL/file.h"
 #include "THR/progress.h"
+#include "UDB/database/database_file.h"
 #include "UDB/database/testing.h"
+#include "UDB/testing.h"
 #include "support/damaged_input.h"
 
 using namespace udb::testing;
@@ -95,6 +97,13 @@ TEST_F(AdmFile, HoldsOneListWithItsHeader) {
         EXPECT_EQ(Held(read), c.held);
     }
     EXPECT_EQ(Held(mDb), before);
+}
+
+TEST_F(AdmFile, LeavesOutARouteWithoutViaPoints) {
+    const std::string routes = Written(&adm::FileWriter_t::WriteRoutes);
+    Put(L"data", FileWith('R', Rte(L"None"), udb::Route_t()));
+    udb::ReadDatabase(mFolder + L"data", mDb);
+    EXPECT_EQ(Written(&adm::FileWriter_t::WriteRoutes), routes);
 }
 
 TEST_F(AdmFile, AnEmptyListIsAFileToo) {

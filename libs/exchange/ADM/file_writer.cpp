@@ -68,6 +68,9 @@ void FileWriter_t::WriteProxWaypoints(fil::FileIntf_t& file, thr::Progress_t& pr
 void FileWriter_t::WriteRoutes(fil::FileIntf_t& file, thr::Progress_t& progress) const {
     udb::Database_t chosen;
     for (const auto& [key, route] : mDatabase.Routes()) {
+        if (route.empty()) {  // from a file; it can't be stored anew
+            continue;
+        }
         for (const udb::RouteWaypoint_t& via : route.Vias()) {
             if (!chosen.Waypoints().contains(via.key)) {
                 const udb::wpt_iterator waypoint = mDatabase.wpt_find(via.key);

@@ -13,6 +13,7 @@
 #include "UDB/database/database_file.h"
 #include "UDB/database/testing.h"
 #include "UDB/overlays/testing.h"
+#include "UDB/testing.h"
 #include "WIN/files/file_operations.h"
 #include "XML/error.h"
 #include "support/damaged_input.h"
@@ -120,6 +121,14 @@ protected:
     AdventurePtr_t mOne;
     std::string mHeard;
 };
+
+TEST_F(Adventure, MergesWhatStandsBesideARouteWithoutViaPoints) {
+    Put(L"data", udb::testing::FileWith('R', Rte(L"None"), udb::Route_t()));
+    const auto source = udb::OpenDatabase(mFolder + L"data");
+    source->wpt_insert(Wpt(L"Camp"), {});
+    mOne->Merge(*source);
+    EXPECT_TRUE(mOne->Database().Waypoints().contains(Wpt(L"Camp")));
+}
 
 TEST_F(Adventure, OrdersItsWaypointsByTimeOrPlace) {
     udb::Database_t source;

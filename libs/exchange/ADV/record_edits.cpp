@@ -185,6 +185,9 @@ std::unique_ptr<udb::Database_t> Adventure_t::MergeRecords(const udb::Database_t
         }
     }
     for (auto [key, route] : source.Routes()) {
+        if (route.empty()) {  // from a file; it can't be stored anew
+            continue;
+        }
         udb::RouteId_t newKey = impl::Writable(key);
         if (Redirect(route, storedKeys) && renamesRoutes && key.IsAutoNamed()) {
             newKey = udb::Database_t::MakeGloballyUniqueAutoName(

@@ -58,6 +58,14 @@ std::string Written(const Record& record, const Form_t& form = {}) {
     return stream.str();
 }
 
+// A database file with one record, which is made of these parts.
+template <typename... Parts>
+std::string FileWith(char type, const Parts&... parts) {
+    const std::string content = (Written(parts) + ...);
+    return HeaderBytes() + Written(static_cast<int>(content.size())) + type + content +
+           Bytes("0a000000 58 'EndOfFile'");
+}
+
 // False when the stream failed.
 template <typename Record>
 bool ReadInto(Record& record, const std::string& bytes, const Form_t& form = {}) {

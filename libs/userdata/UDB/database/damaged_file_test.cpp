@@ -117,6 +117,20 @@ TEST_F(DamagedFile, IsRefusedOrSafeToUse) {
     EXPECT_GT(opened, 20);
 }
 
+// Nobody can make one, but a file may have it.
+TEST_F(DamagedFile, ARouteWithoutViaPointsKeepsNothingElseFromBeingMerged) {
+    const auto database = Open(FileWith('R', Rte(L"None"), Route_t()));
+    ASSERT_NE(database, nullptr);
+    database->wpt_insert(Wpt(L"Camp"), {});
+    Database_t copied, merged;
+    CopyDbIntoDestination(*database, copied, true);
+    MergeDatabase(*database, merged, true);
+    for (const Database_t& destination : {copied, merged}) {
+        EXPECT_EQ(NamesIn(destination.Waypoints()), "Camp");
+        EXPECT_TRUE(destination.Routes().empty());
+    }
+}
+
 TEST_F(DamagedFile, ManyWaypointsOfOneNameLoadInSeconds) {
     const std::string payload = Written(Wpt(L"Camp")) + Written(Waypoint_t());
     std::string bytes = HeaderBytes();

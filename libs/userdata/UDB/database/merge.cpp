@@ -223,8 +223,11 @@ bool CopyDbIntoDestination(const Database_t& source, Database_t& destination,
     for (const auto& [key, waypoint] : source.Waypoints()) {
         CopyWaypointIfMissing(source, key, destination);
     }
-    ForEachMissing(source.Routes(), destination.Routes(),
-                   [&](RouteId_t key, const auto& route) { destination.rte_insert(key, route); });
+    ForEachMissing(source.Routes(), destination.Routes(), [&](RouteId_t key, const auto& route) {
+        if (!route.empty()) {
+            destination.rte_insert(key, route);
+        }
+    });
     ForEachMissing(
         source.RasterOverlays(), destination.RasterOverlays(),
         [&](const auto& key, const auto& overlay) { destination.jovl_insert(key, overlay); });

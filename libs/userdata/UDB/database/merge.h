@@ -3,7 +3,8 @@
 #include "UDB/database/database.h"
 
 // Whole sets of records from one database into another. The copies get side files of their own.
-// Visits, vehicles and maps are not taken. When something throws, what was done before stays.
+// Visits, vehicles and maps are not taken, nor are routes without via points, which only files
+// have. When something throws, what was done before stays.
 namespace udb {
 
 // Nothing of either side is lost: a record that the destination has already is not copied, and one

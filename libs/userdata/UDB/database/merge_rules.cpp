@@ -198,7 +198,7 @@ std::set<RouteId_t> Database_t::merge_rtes(const Database_t& source, WaypointRen
     std::set<RouteId_t> clashes;
     for (const auto& [key, theirs] : source.mRoutes) {
         const rte_iterator ours = rte_find(key);
-        if (ours != rte_end() && ours->second.FuzzyEquals(theirs)) {
+        if (theirs.empty() || (ours != rte_end() && ours->second.FuzzyEquals(theirs))) {
             continue;
         }
         RouteId_t used = key;
