@@ -5,6 +5,7 @@
 #include "UNT/guide/walk/stretches.h"
 #include "UNT/road/graph/node_extras.h"
 #include "UNT/route/costs/junctions.h"
+#include "UNT/route/costs/terrain.h"
 #include "UNT/route/search/first_entries.h"
 
 namespace unt::guide {
@@ -91,7 +92,6 @@ Status_t JunctionCosts_t::SetAngle(std::size_t index, const Adj_t* back, const A
 
 // Of the climb along the start's stretch, only the share that is walked counts.
 std::uint32_t JunctionCosts_t::ClimbingSeconds(std::size_t index, std::int16_t elevation) {
-    constexpr std::uint64_t cMillisecondsAMetre = 2700;
     const rte_maneuver_wa_type& mwa = mPass.mwa;
     std::int16_t from = std::exchange(mElevation, elevation);
     std::uint64_t walked = 1, length = 1;
@@ -109,7 +109,7 @@ std::uint32_t JunctionCosts_t::ClimbingSeconds(std::size_t index, std::int16_t e
 
     return from == gcUnknownElevation || elevation <= from
                ? 0
-               : ((elevation - from) * cMillisecondsAMetre + 500) / 1000 * walked / length;
+               : SecondsToClimb(elevation - from) * walked / length;
 }
 
 }  // namespace unt::guide

@@ -19,7 +19,6 @@ constexpr int gcRightAngle = 64;
 constexpr int gcPlainTurn = 80;
 constexpr int gcTightTurn = 96;
 constexpr int gcUTurn = 112;  // and anything more
-constexpr int gcHalfTurn = 128;
 constexpr int gcCrossingTolerance = 16;
 
 constexpr std::uint64_t gcUTurnBase = 20;
@@ -35,9 +34,6 @@ std::uint8_t ClassOf(const Adjacency_t& adj) {
 }
 bool IsOneWay(const Adjacency_t& adj) {
     return (adj.flags & (adj_flag::gcClosedForward | adj_flag::gcClosedBackward)) != 0;
-}
-bool IsRoundabout(const Adjacency_t& adj) {
-    return adj.LinkType() == link_type::gcRoundabout;
 }
 bool HasTopFlag(const Adjacency_t& adj) {
     constexpr unsigned cTopBit = 15;

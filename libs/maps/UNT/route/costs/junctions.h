@@ -11,6 +11,12 @@
 // was found is both timed and priced.
 namespace unt {
 
+inline constexpr std::uint8_t gcHalfTurn = 128;  // in 1/256 of a turn
+
+inline bool IsRoundabout(const MDB_adj_node_info_type& adj) {
+    return adj.LinkType() == link_type::gcRoundabout;
+}
+
 // A passage through a node. Both adjacencies are the node's, and lead away from it.
 struct Junction_t {
     const MDB_rte_nod_wa_type& map;
@@ -25,7 +31,7 @@ struct Junction_t {
     const MDB_adj_node_info_type& Out() const { return IsForward() ? onward : back; }
     // How the vehicle turns, in 1/256 of a turn to the right.
     std::int8_t Angle() const {
-        return static_cast<std::int8_t>(Out().heading - In().heading - 128);
+        return static_cast<std::int8_t>(Out().heading - In().heading - gcHalfTurn);
     }
 
 private:

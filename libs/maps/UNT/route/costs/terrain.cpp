@@ -10,7 +10,6 @@
 namespace unt {
 namespace {
 
-constexpr std::uint64_t gcClimbingMillisecondsPerMetre = 2700;
 constexpr std::uint8_t gcMountaineer = 2;  // a subtype of walkers, whom no climb slows down
 
 // From which grade, in percent, a slope costs the middle and the steep factor.
@@ -47,7 +46,7 @@ std::uint64_t ClimbOf(const Slope_t& slope) {
 std::uint32_t ClimbingSeconds(const MDB_rte_cfg_type& cfg, const Slope_t& slope) {
     const bool counts = cfg.vehicle_type == vehicle::gcPedestrian &&
                         cfg.vehicle_subtype != gcMountaineer && cfg.cost_type == CostType_t::Time;
-    return counts ? LimitedCost((ClimbOf(slope) * gcClimbingMillisecondsPerMetre + 500) / 1000) : 0;
+    return counts ? LimitedCost(SecondsToClimb(ClimbOf(slope))) : 0;
 }
 
 std::uint32_t SecondsOn(const RTE_wa_type& wa, const Slope_t& slope, std::uint32_t metres) {

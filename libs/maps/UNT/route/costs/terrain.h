@@ -25,6 +25,12 @@ struct Slope_t {
     Rte::EntryPropagationDistance propagation{};  // at `from`
 };
 
+// What a climb takes a walker beside the way itself.
+constexpr std::uint64_t SecondsToClimb(std::uint64_t metres) {
+    constexpr std::uint64_t cMillisecondsPerMetre = 2700;
+    return (metres * cMillisecondsPerMetre + 500) / 1000;
+}
+
 // `isHilly`, if given, is set only in elevation_mode::gcHilly, and otherwise cleared.
 std::uint32_t RTE_get_elevation_cost(const RTE_wa_type& wa, const Slope_t& slope,
                                      bool* isHilly = nullptr);

@@ -4,6 +4,7 @@
 #include <span>
 
 #include "UNT/road/rte_work_area.h"
+#include "UNT/route/costs/junctions.h"
 #include "UNT/route/records/work_area.h"
 
 // An entry keeps little of the link that it was reached by. These read the rest from the map.
@@ -32,8 +33,6 @@ Status_t get_list_entry_parent_to_grandparent_adjacency(RTE_wa_type& wa,
                                                         const RTE_list_entry_base_type& entry,
                                                         MDB_adj_node_info_type& adj);
 
-inline constexpr std::uint8_t gcHalfTurn = 128;
-
 // How the vehicle turns between the way back from a node and the way on, in 1/256 of a turn.
 constexpr std::int8_t TurnBetween(std::uint8_t headingBack, std::uint8_t headingOn, bool forward) {
     const int angle = headingOn - headingBack - gcHalfTurn;
@@ -44,9 +43,6 @@ constexpr std::int8_t TurnBetween(std::uint8_t headingBack, std::uint8_t heading
 Status_t get_clist_entry_turn_angle(RTE_wa_type& wa, const RTE_list_entry_base_type& entry,
                                     bool forward, std::int8_t& angle);
 
-inline bool IsRoundabout(const MDB_adj_node_info_type& adj) {
-    return adj.LinkType() == link_type::gcRoundabout;
-}
 inline bool IsFerry(const MDB_adj_node_info_type& adj) {
     return adj.LinkType() == link_type::gcFerry || adj.LinkType() == link_type::gcCableCar;
 }
