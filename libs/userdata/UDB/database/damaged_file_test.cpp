@@ -4,10 +4,12 @@
 #include "DOC/exception.h"
 #include "UDB/database/database_file.h"
 #include "UDB/database/merge.h"
+#include "UDB/database/route_profiles.h"
 #include "UDB/database/route_queries.h"
 #include "UDB/database/testing.h"
 #include "UDB/extensions/route_trail.h"
 #include "UDB/overlays/testing.h"
+#include "UDB/routes/profiles.h"
 #include "UDB/testing.h"
 #include "UDB/vehicles/boat.h"
 #include "support/damaged_input.h"
@@ -118,9 +120,13 @@ TEST_F(DamagedFile, IsRefusedOrSafeToUse) {
 }
 
 // Nobody can make one, but a file may have it.
-TEST_F(DamagedFile, ARouteWithoutViaPointsKeepsNothingElseFromBeingMerged) {
-    const auto database = Open(FileWith('R', Rte(L"None"), Route_t()));
+TEST_F(DamagedFile, ARouteWithoutViaPointsStandsInNobodysWay) {
+    Route_t route;
+    route.VehicleKey(1);
+    const auto database = Open(FileWith('R', Rte(L"None"), route));
     ASSERT_NE(database, nullptr);
+    EXPECT_FALSE(UpdateLegacyRoutes(*database, gcDrivingProfile));
+    database->UpdateInvalidVehicleIdsInRoutes(1);
     database->wpt_insert(Wpt(L"Camp"), {});
     Database_t copied, merged;
     CopyDbIntoDestination(*database, copied, true);

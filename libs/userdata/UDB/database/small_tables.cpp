@@ -210,7 +210,8 @@ void Database_t::UpdateInvalidVehicleIdsInRoutes(std::int64_t goneKey) {
     }
     std::vector<RouteId_t> users;
     for (const auto& [key, route] : mRoutes) {
-        if (route.VehicleKey().IsKnown() && route.VehicleKey().GetValue() == goneKey) {
+        if (!route.empty() && route.VehicleKey().IsKnown() &&
+            route.VehicleKey().GetValue() == goneKey) {
             users.push_back(key);
         }
     }
