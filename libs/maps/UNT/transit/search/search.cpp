@@ -21,7 +21,13 @@ using Workspace_t = _rte_multimodal_ws_type;
 
 class SearchLoop_t {
 public:
-    explicit SearchLoop_t(Workspace_t& ws) : mWs(ws), mCfg(*ws.config) {}
+    explicit SearchLoop_t(Workspace_t& ws) : mWs(ws), mCfg(*ws.config) {
+        if (const auto [timed, walking] = ws.best_meeting; timed != nullptr) {
+            mBestCost = timed->cost + walking->cost;
+            mMeetings = 1;
+            mIsOver = mMeetings >= mCfg.max_meetings;
+        }
+    }
 
     Status_t Run() {
         while (!mIsOver) {

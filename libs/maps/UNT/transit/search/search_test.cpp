@@ -58,6 +58,23 @@ TEST(TransitSearch, WalksThroughSixTiles) {
     EXPECT_EQ(Status_t::NotFound, trip.Find());
 }
 
+// The street has nodes only at its ends, far away.
+TEST(TransitSearch, WalksStraightOnAlongOneRoad) {
+    TransitTown_t town = TwoStations();
+    for (const auto& [start, goal] : {std::pair{1000, 1100}, {1100, 1000}}) {
+        town.start.east = start;
+        town.goal.east = goal;
+        TransitTrip_t trip(town);
+        for (const bool arrivesBy : {false, true}) {
+            if (arrivesBy) {
+                trip.ArriveBy({11, 0, 0});
+            }
+            ASSERT_EQ(Status_t::Ok, trip.Find());
+            EXPECT_NEAR(239, MetresOnFoot(trip.way), 2);
+        }
+    }
+}
+
 TEST(TransitSearch, HasFewMapsOpenAtOnce) {
     const TransitTown_t town = SixTilesInARow();
     TransitTrip_t trip(town);

@@ -1,5 +1,6 @@
 #include "UNT/transit/search/seeds.h"
 
+#include <array>
 #include <cstdlib>
 
 #include "UNT/road/graph/link_attributes.h"
@@ -22,37 +23,44 @@ std::uint32_t MetresTo(const Goal_t& goal, bool a) {
     return goal.DistanceTo(a) / gcSemicirclesPerMetre;
 }
 
-PathTotals_t TotalsAtEnd(const Workspace_t& ws, const Goal_t& goal, bool a) {
-    const std::uint32_t metres = MetresTo(goal, a);
+// For so many metres along the link from which the current side starts.
+PathTotals_t TotalsAlongLink(const Workspace_t& ws, std::uint32_t metres, bool towardsA) {
+    const Goal_t& goal = ws.StartGoal();
     const bool isCarried = goal.LinkKind() == link_kind::gcFerry;
-    const std::uint32_t seconds = isCarried
-                                      ? CarriedSeconds(ws, metres, goal.SpeedTowards(a).speed_class)
-                                      : ws.speeds[gcWalkingMode].SecondsFor(metres);
+    const std::uint32_t seconds =
+        isCarried ? CarriedSeconds(ws, metres, goal.SpeedTowards(towardsA).speed_class)
+                  : ws.speeds[gcWalkingMode].SecondsFor(metres);
     return {.cost = seconds,
             .elapsed = seconds,
             .walk_distance = isCarried ? 0 : metres,
             .heuristic = SecondsToTarget(ws, goal.posn, ws.walk_heuristic_speed)};
 }
 
-// For one end of the link from which the current side starts.
+// At one end of that link.
+Status_t MakeSeed(Workspace_t& ws, const PathTotals_t& totals, bool a, Entry_t*& seed) {
+    const Goal_t& goal = ws.StartGoal();
+    if (!ws.FitsKey(goal.NodeAt(a))) {
+        return Status_t::Failure;
+    }
+    UNT_TRY(MakeEntry(ws, totals, seed));
+    seed->node_key = ws.KeyOf(ws.CurrentSide().start_slot, goal.NodeAt(a));
+    seed->via_key = goal.net_ofs;
+    seed->mode_index = gcWalkingMode;
+    seed->direction = !a;
+    seed->SetKind(goal.Has(goal_flag::gcIsStop) ? TransitPlace_t::Stop : TransitPlace_t::Road);
+    return Status_t::Ok;
+}
+
 Status_t init_list_entry(Workspace_t& ws, bool a) {
     const Goal_t& goal = ws.StartGoal();
     if (goal.NodeAt(a) == gcNone) {
         return Status_t::Ok;
     }
-    if (!ws.FitsKey(goal.NodeAt(a))) {
-        return Status_t::Failure;
-    }
     Entry_t* entry = nullptr;
-    const Status_t status = MakeEntry(ws, TotalsAtEnd(ws, goal, a), entry);
+    const Status_t status = MakeSeed(ws, TotalsAlongLink(ws, MetresTo(goal, a), a), a, entry);
     if (status != Status_t::Ok) {
         return OkIfNotFound(status);
     }
-    entry->node_key = ws.KeyOf(ws.CurrentSide().start_slot, goal.NodeAt(a));
-    entry->via_key = goal.net_ofs;
-    entry->mode_index = gcWalkingMode;
-    entry->direction = !a;
-    entry->SetKind(goal.Has(goal_flag::gcIsStop) ? TransitPlace_t::Stop : TransitPlace_t::Road);
     if (!rte_multimodal_insert_open_entry(ws, entry) || ws.current_side == gcTimedSide) {
         return Status_t::Ok;
     }
@@ -62,6 +70,40 @@ Status_t init_list_entry(Workspace_t& ws, bool a) {
         return Status_t::Ok;
     }
     return rte_expand_multi_open_root(ws, *entry);
+}
+
+bool AreBetweenSameNodes(const Goal_t& one, const Goal_t& other) {
+    return one.net_ofs != gcNone && one.map_id == other.map_id && one.net_ofs == other.net_ofs &&
+           one.node_a == other.node_a && one.node_b == other.node_b;
+}
+
+// From the origin straight on to the destination, where no node lies between them. The way still
+// needs one, and has that behind the origin.
+Status_t MeetOnLink(Workspace_t& ws) {
+    const std::uint8_t destinationSide = ws.arrive_by ? gcTimedSide : gcWalkingSide;
+    const Goal_t& destination = *ws.sides[1 - destinationSide].target_goal;
+    const Goal_t& origin = *ws.sides[destinationSide].target_goal;
+    if (!AreBetweenSameNodes(origin, destination)) {
+        return Status_t::Ok;
+    }
+    const bool leavesA = origin.dist_a < destination.dist_a ||
+                         (origin.dist_a == destination.dist_a && origin.node_a != gcNone);
+    const std::uint32_t metres =
+        std::abs(std::int64_t{destination.dist_a} - origin.dist_a) / gcSemicirclesPerMetre;
+    std::array<Entry_t*, 2> meeting{};
+    for (const std::uint8_t side : {gcTimedSide, gcWalkingSide}) {
+        ws.current_side = side;
+        const PathTotals_t totals =
+            TotalsAlongLink(ws, side == destinationSide ? metres : 0, !leavesA);
+        const Status_t status = IsWithinLimits(ws, totals)
+                                    ? MakeSeed(ws, totals, leavesA, meeting[side])
+                                    : Status_t::NotFound;
+        if (status != Status_t::Ok) {
+            return OkIfNotFound(status);
+        }
+    }
+    ws.best_meeting = {meeting[gcTimedSide], meeting[gcWalkingSide]};
+    return Status_t::Ok;
 }
 
 // Stations whose access lies on the origin's own link, so that one need not walk on to its end.
@@ -139,6 +181,7 @@ Status_t rte_multimodal_init_lists(Workspace_t& ws) {
             UNT_TRY(init_list_entry(ws, a));
         }
     }
+    UNT_TRY(MeetOnLink(ws));
     // Arriving by a time, the origin's side has ended already if there is a station.
     ws.current_side = gcTimedSide;
     const bool mayEnter =
