@@ -19,7 +19,7 @@ UpdateServer_t::UpdateServer_t(const std::string& host)
                           ? fscanf(mOutput, "{\"http\": %d, \"process\": %d}", &mPort, &mProcess)
                           : fscanf(mOutput, "{\"http\": %d, \"https\": %d, \"process\": %d}",
                                    &mPort, &securePort, &mProcess);
-    if (found < 2) {
+    if (found != (host.empty() ? 2 : 3)) {  // a process of 0 would stand for this one's group
         throw std::runtime_error("the update server did not start");
     }
     if (!host.empty()) {
