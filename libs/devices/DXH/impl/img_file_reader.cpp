@@ -40,7 +40,7 @@ ImgFileInfo_t DescribeFile(const Device_t& device, const std::wstring& path, std
             .size = size};
 }
 
-void ReadImage(const DeviceXferIntf_t& files, ImgFileInfo_t& image) {
+bool ReadImage(const DeviceXferIntf_t& files, ImgFileInfo_t& image) {
     const thr::CancelRequestedFunctor_t nobodyCancels;
     const auto media = files.MediaPointer(image.path, true, {}, nobodyCancels);
     const win::SmartTempFile_t list(L"KVX", 0);
@@ -54,9 +54,12 @@ void ReadImage(const DeviceXferIntf_t& files, ImgFileInfo_t& image) {
         });
         ReadKvxFile(list.Path(), maps);
     } catch (const BadStream_t&) {
-        return;
+        return true;
+    } catch (const DeviceException_t&) {
+        return false;
     }
     image.AddMaps(maps);
+    return true;
 }
 
 }  // namespace dxh

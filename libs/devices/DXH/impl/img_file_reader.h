@@ -12,7 +12,8 @@ std::vector<std::wstring> PlacesOfImages(const Device_t& device);
 
 // A record of that file as such, which has so many bytes.
 ImgFileInfo_t DescribeFile(const Device_t& device, const std::wstring& path, std::uint64_t size);
-// Adds what the image tells. A damaged one has no maps.
-void ReadImage(const DeviceXferIntf_t& files, ImgFileInfo_t& image);
+// Adds what the image tells. A damaged one has no maps. Neither has one that can't be read to the
+// end: the answer is false then, since the next try may succeed.
+bool ReadImage(const DeviceXferIntf_t& files, ImgFileInfo_t& image);
 
 }  // namespace dxh

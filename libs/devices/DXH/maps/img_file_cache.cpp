@@ -25,7 +25,9 @@ void DeviceImgFileInfoCache_t::Add(const Device_t& device, const std::wstring& p
     const ImgFileKey_t key(files.AbsolutePath(path), stamp);
     auto known = mFiles.find(key);
     if (known == mFiles.end()) {
-        ReadImage(files, image);
+        if (!ReadImage(files, image)) {
+            return;
+        }
         known = mFiles.emplace(key, image).first;
     }
     if (known->second.HasMaps()) {

@@ -46,9 +46,9 @@ using ImgFileInfos_t = std::vector<ImgFileInfo_t>;
 win::UniqueDeviceId_t MapVolumeId(const Device_t& device);
 
 // Appends a record of each map image on a device, in the order of its MapLocations(). Images that
-// are damaged or list no maps are left out. A device that shows no files has none.
+// can't be read or list no maps are left out. A device that shows no files has none.
 //
-// Throws DeviceException_t for a file that can't be reached. DeviceImgFileInfoCache() passes that
+// Throws DeviceException_t for a file that can't be opened. DeviceImgFileInfoCache() passes that
 // over, and does not read an image twice.
 void GetInfoForImgFilesOnDevice(const Device_t& device, ImgFileInfos_t& images);
 

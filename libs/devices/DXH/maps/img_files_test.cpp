@@ -3,20 +3,29 @@
 #include <gmock/gmock.h>
 
 #include "DSK/disk.h"
+#include "DSK/file_media.h"
 #include "DXH/exception.h"
 #include "DXH/kinds/testing.h"
 #include "DXH/maps/img_file_cache.h"
 #include "DXH/maps/testing.h"
 #include "MPL/testing.h"
+#include "base/files/file_error.h"
 #include "support/damaged_input.h"
 
 namespace {
 
 using namespace dxh::testing;
 using testing::ElementsAre;
-using testing::IsEmpty;
 
-// Counts the images that are opened. Some can't be.
+// A file on a bad sector.
+struct BrokenMedia_t : mpl::FileMedia_t {
+    using FileMedia_t::FileMedia_t;
+    std::uint64_t Read(void*, std::uint64_t) override {
+        throw base::file::Exception_t(__FILE__, __LINE__, Name());
+    }
+};
+
+// Counts the images that are opened. Some can't be, or not be read.
 struct WatchedVolume_t : SmallVolume_t {
     using SmallVolume_t::SmallVolume_t;
     glo::SmartPtr_t<dsk::Media_t> MediaPointer(
@@ -26,10 +35,14 @@ struct WatchedVolume_t : SmallVolume_t {
         if (path.ends_with(unreachable)) {
             throw dxh::CommunicationsError_t(__FILE__, __LINE__, L"");
         }
+        if (path.ends_with(broken)) {
+            return new BrokenMedia_t(HostPath(path), readOnly, name, cancelRequested);
+        }
         return SmallVolume_t::MediaPointer(path, readOnly, name, cancelRequested);
     }
 
     std::wstring unreachable = L"none";
+    std::wstring broken = L"none";
     mutable int openings = 0;
 };
 
@@ -85,7 +98,12 @@ TEST_F(ImgFiles, AreReadOnceAsLongAsTheyStayTheSame) {
     dxh::ImgFileInfos_t images;
     EXPECT_THROW(GetInfoForImgFilesOnDevice(card, images), dxh::CommunicationsError_t);
     EXPECT_THAT(Cached(card), ElementsAre(L"BRELKO/A.IMG"));
-    mVolume->unreachable = L"none";
+    std::swap(mVolume->unreachable, mVolume->broken);
+    images.clear();
+    GetInfoForImgFilesOnDevice(card, images);
+    EXPECT_EQ(1u, images.size());
+    EXPECT_THAT(Cached(card), ElementsAre(L"BRELKO/A.IMG"));
+    mVolume->broken = L"none";
     EXPECT_THAT(Cached(card), ElementsAre(L"BRELKO/A.IMG", L"MAP/B.IMG"));
     mVolume->openings = 0;
     EXPECT_THAT(Cached(card), ElementsAre(L"BRELKO/A.IMG", L"MAP/B.IMG"));
@@ -109,6 +127,12 @@ TEST_F(ImgFiles, AreDescribedByTheirProducts) {
     AddImgFilesToDatabase(images, mDb);
     ASSERT_EQ(1u, mDb.Maps().size());  // the other product is not installed
     EXPECT_EQ(product, mDb.Maps().begin()->ProductId());
+
+    Put(L"volume/Map/own.img", Preprogrammed(ImageOf(7, {2})));
+    const auto known = GetRecognizedProductInfos(Card_t(mVolume), nullptr);
+    ASSERT_EQ(1u, known.recognized.size());
+    EXPECT_EQ(L"BRELKO/A.IMG", known.recognized[0].relativePath);
+    EXPECT_EQ(Content(L"volume/Map/b.img").size(), known.sizeOfOthers);
 
     Put(L"volume/Map/c.img", ImageOf(product, {2}, "Made"));
     images.clear();

@@ -119,6 +119,7 @@ bool BuildTransferDbForLatestDeviceProducts(std::uint32_t unitId, const Device_t
                                             const tdb::VersionedProducts_t& products,
                                             FreeSpaces_t& freeSpaces, MapUpdate_t& update) {
     const InstalledImages_t installed = ImagesOfOneProduct(images);
+    update.productIds.clear();
     for (const auto& [name, versions] : products) {
         const auto latestId = versions.LatestVersionProductIdForUnitId(unitId);
         if (!latestId) {

@@ -19,7 +19,8 @@ struct MapUpdate_t {
 // Plans for the device to hold the latest version of all these products. Its images, those on its
 // card included, are removed when they are outdated or lack maps of the latest version. These stay:
 // images that came with the device, that hold several products or one that is not installed, and
-// those on a volume without an entry in `freeSpaces`.
+// those on a volume without an entry in `freeSpaces`. Maps and images that `update` has already
+// stay in it.
 //
 // Afterwards `freeSpaces` tells what will be free. False when the maps and their additional files
 // don't fit. Throws tdb::ProductDir_t::ProductNotFound_t for a version that is not installed.

@@ -9,9 +9,6 @@
 
 namespace {
 
-using testing::ElementsAre;
-using testing::IsEmpty;
-
 constexpr std::uint64_t cMegabyte = 1'000'000;
 constexpr std::uint64_t cImageSize = 10 * cMegabyte;
 
