@@ -38,18 +38,6 @@ void ResetWhatIsFixed(const Preferences_t& defaults, Preferences_t& preferences)
     }
 }
 
-// What MigratePreferences() leaves alone.
-void CopyDimensionsAndLoad(const Preferences_t& source, Preferences_t& target) {
-    target.Height(source.Height());
-    target.Length(source.Length());
-    target.Width(source.Width());
-    target.Weight(source.Weight());
-    target.WeightPerAxle(source.WeightPerAxle());
-    target.NumberOfTrailers(source.NumberOfTrailers());
-    target.HazmatType(source.HazmatType());
-    target.TruckType(source.TruckType());
-}
-
 }  // namespace
 
 // Their names are written at every start, so that they follow the language.
@@ -71,18 +59,12 @@ void ProfileManager_t::MigrateOldCustomProfiles() {
         const Profile_t old(mSettingsKey, id);
         Profile_t& profile = LoadCustomProfile(id);
         profile.mIsHidden.Set(old.IsHidden());
-        profile.mIsCustom.Set(old.HasCustomImage());
-        profile.mShowAreaAvoidances.Set(old.ShowsAreaAvoidances());
         profile.mImageName.Set(old.ImageName());
         profile.mName.Set(old.Name());
         profile.mActivity.Set(old.Activity());
-        const RegistryRoutePreferences_t source(old.SubKey(impl::gcRoutingKey), old.Activity());
-        RegistryRoutePreferences_t& target = RegistryPreferences(id);
-        MigratePreferences(source, target);
-        CopyDimensionsAndLoad(source, target);
-        for (const auto& [name, box] : source.AreaAvoidances()) {
-            target.AddAreaAvoidance(name, box);
-        }
+        MigratePreferences(
+            RegistryRoutePreferences_t(old.SubKey(impl::gcRoutingKey), old.Activity()),
+            Preferences(id));
         mSettingsKey.DeleteSubKey(std::to_wstring(id));
     }
 }

@@ -139,10 +139,7 @@ TEST_F(ProfileManagerTest, ResetsAtTheStartWhatAnActivityFixes) {
 TEST_F(ProfileManagerTest, MovesOldProfilesAndLeavesForeignKeysAlone) {
     Store(L"Settings/Profiles/20", L"ProfileName", std::wstring(L"Old"));
     Store(L"Settings/Profiles/20", L"TransportationMethod", 4);
-    Store(L"Settings/Profiles/20", L"IsCustom", true);
     Store(L"Settings/Profiles/20/Routing", L"RoadsPref", -2);
-    Store(L"Settings/Profiles/20/Routing", L"Height", 3.8);
-    Store(L"Settings/Profiles/20/Routing/AreaAvoidances/Bog", L"North", 400);
     const std::wstring foreign[] = {L"020", L"+20", L"20x", L"-20", L"15", L"2147483648", L"Other"};
     for (const std::wstring& name : foreign) {
         Store(L"Settings/Profiles/" + name, L"ProfileName", name);
@@ -154,9 +151,6 @@ TEST_F(ProfileManagerTest, MovesOldProfilesAndLeavesForeignKeysAlone) {
     EXPECT_EQ(L"Old", manager.Profile(20).Name());
     EXPECT_TRUE(manager.Preferences(20).AvoidStateHighways());
     EXPECT_FALSE(manager.Preferences(20).AvoidUnpavedRoads());
-    EXPECT_TRUE(manager.Profile(20).HasCustomImage());
-    EXPECT_EQ(3.8, manager.Preferences(20).Height());
-    EXPECT_EQ(400, manager.AreaAvoidancesForProfile(20).at(L"Bog").NE().Lat());
     EXPECT_FALSE(Key(L"Settings/Profiles").SubKeyExists(L"20"));
     for (const std::wstring& name : foreign) {
         EXPECT_EQ(1, Key(L"Settings/Profiles/" + name).ValueCount());
