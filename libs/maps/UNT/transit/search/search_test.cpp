@@ -134,6 +134,18 @@ TEST(TransitSearch, WaitsForTheNextRide) {
     }
 }
 
+// It is 112 m from the platform, and the way out takes two minutes more. The road ends far behind.
+TEST(TransitSearch, ArrivesFromAStationOnTheSameRoad) {
+    TransitTown_t town = TwoStations();
+    const std::string end = " 2300,0";
+    town.recipe.replace(town.recipe.find(end), end.size(), " 9000,0");
+    TransitTrip_t trip(town);
+    trip.ArriveBy({9, 0, 0});
+    ASSERT_EQ(Status_t::Ok, trip.Find());
+    EXPECT_EQ("i2 s2 s1 o1", TransitPlaces(trip));
+    EXPECT_EQ(220, SecondsAtStops(trip.way).front());
+}
+
 // Sunday's last train leaves at half past midnight.
 TEST(TransitSearch, FindsTheNightTrainOfTheDayBefore) {
     const struct {

@@ -106,7 +106,8 @@ Status_t MeetOnLink(Workspace_t& ws) {
     return Status_t::Ok;
 }
 
-// Stations whose access lies on the origin's own link, so that one need not walk on to its end.
+// Stations whose access lies on the link from which the timed side starts, so that one need not
+// walk by way of its end.
 class StationsOnLink_t {
 public:
     explicit StationsOnLink_t(Workspace_t& ws)
@@ -182,10 +183,8 @@ Status_t rte_multimodal_init_lists(Workspace_t& ws) {
         }
     }
     UNT_TRY(MeetOnLink(ws));
-    // Arriving by a time, the origin's side has ended already if there is a station.
     ws.current_side = gcTimedSide;
-    const bool mayEnter =
-        ws.transit_allowed && !ws.arrive_by && !ws.StartGoal().Has(goal_flag::gcIsStop);
+    const bool mayEnter = ws.transit_allowed && !ws.StartGoal().Has(goal_flag::gcIsStop);
     return mayEnter ? StationsOnLink_t(ws).Open() : Status_t::Ok;
 }
 
