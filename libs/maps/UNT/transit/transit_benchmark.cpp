@@ -148,7 +148,7 @@ private:
         const TransitPlace_t kind = mPlaces[vertex].first;
         places.multi_wa = &mTables;
         places.map = &mMap;
-        const _RTE_multi_adj_filter filter{.mode_mask = 0xFFFF,
+        const _RTE_multi_adj_filter filter{.mode_mask = gcAllTransitModes,
                                            .read_node_accesses = kind == TransitPlace_t::WayOut,
                                            .read_entrances = kind == TransitPlace_t::Road,
                                            .read_segments = kind == TransitPlace_t::Stop,

@@ -223,7 +223,7 @@ Status_t search_avoid_detour_path(RTE_wa_type& wa, RTE_srch_wa_type& search, con
                                   const path_node_info_type& exit, bool& isDetour) {
     const Status_t status = FastRoadWalk_t(wa, search, start, exit).Run();
     isDetour = status == Status_t::Ok;
-    return status == Status_t::Full ? Status_t::Ok : OkIfNotFound(status);
+    return OkIfSomeOrNone(status);
 }
 
 // The first fast road on the path of a closed entry. `found.own_link` is that of the other half to

@@ -2,6 +2,7 @@
 
 #include <cstdint>
 
+#include "UNT/core/ok_if.h"
 #include "UNT/road/graph/adjacencies.h"
 #include "UNT/road/restrictions/reader.h"
 #include "UNT/route/restrictions/applies.h"
@@ -37,10 +38,6 @@ Status_t IsRestrictionIgnored(const MDB_rte_cfg_type& cfg, const MDB_rte_nod_wa_
                               const MDB_rte_restriction_type& restriction,
                               const MDB_adj_node_info_type* adj, const scposn_type* destination,
                               RestrictionDetails_t& details, bool& ignored);
-
-constexpr Status_t OkIfNotFound(Status_t status) {
-    return status == Status_t::NotFound ? Status_t::Ok : status;
-}
 
 // Calls `visit` with each restriction on the node's links whose type is in the mask. It answers a
 // status, of which NotFound ends the walk without a failure.

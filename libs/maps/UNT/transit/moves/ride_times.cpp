@@ -2,6 +2,7 @@
 
 #include <algorithm>
 
+#include "UNT/transit/moment.h"
 #include "UNT/transit/tables/record.h"
 #include "UNT/transit/tables/strands.h"
 
@@ -21,10 +22,7 @@ Status_t FindDeparture(const _MDB_multi_nod_wa_type& tables, std::uint32_t sched
 Status_t RideTimes_t::SetDeparture(TransitMove_t& move, bool& runs) {
     runs = false;
     move.adj.time = SecondsOf(move);
-    const std::uint32_t rideMinutes =
-        mFilter.arrive_by
-            ? (std::uint64_t{move.adj.time} + cSecondsPerMinute - 1) / cSecondsPerMinute
-            : 0;
+    const std::uint32_t rideMinutes = mFilter.arrive_by ? MinutesFor(move.adj.time) : 0;
     if (rideMinutes > mFilter.time_of_day) {
         return Status_t::Ok;
     }

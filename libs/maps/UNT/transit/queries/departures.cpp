@@ -4,7 +4,7 @@
 #include <array>
 #include <tuple>
 
-#include "UNT/route/restrictions/node_site.h"
+#include "UNT/core/ok_if.h"
 #include "UNT/transit/moves/adjacencies.h"
 #include "UNT/transit/tables/stops.h"
 #include "UNT/transit/tables/strands.h"

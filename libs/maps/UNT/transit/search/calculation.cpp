@@ -3,9 +3,9 @@
 #include <algorithm>
 #include <optional>
 
+#include "UNT/core/ok_if.h"
 #include "UNT/road/graph/nodes.h"
 #include "UNT/route/calculation/preparation.h"
-#include "UNT/route/restrictions/node_site.h"
 #include "UNT/transit/moves/adjacencies.h"
 #include "UNT/transit/search/search.h"
 #include "UNT/transit/solutions/guidance.h"
@@ -20,19 +20,12 @@ using Goal_t = MDB_rte_goal_type;
 using Request_t = MDB_rte_srch_wa_type;
 using Tables_t = _MDB_multi_nod_wa_type;
 
-Status_t OpenTables(const Request_t& request, const Goal_t* origin, std::uint32_t mapId,
-                    Tables_t& tables) {
-    UNT_TRY(request.open_multimodal ? request.open_multimodal(origin, mapId, tables)
-                                    : Status_t::NotFound);
-    return tables.IsOpen() ? Status_t::Ok : Status_t::NotFound;
-}
-
 // Maps with public transport are tried before others.
 bool is_multimodal_supporting_map(const MDB_rte_map_info_type& map, const Request_t& request) {
     const std::uint32_t mapId = map.info.map_id;
     Tables_t tables;
     bool covers = false;
-    return OpenTables(request, nullptr, mapId, tables) == Status_t::Ok &&
+    return OpenTransitTables(request.open_multimodal, nullptr, mapId, tables) == Status_t::Ok &&
            MDB_is_multi_rte_map(tables, mapId, covers) == Status_t::Ok && covers;
 }
 
@@ -64,7 +57,8 @@ Status_t FindNearestStop(const Request_t& request, const Tables_t& tables, std::
 Status_t StartAtStop(Request_t& request) {
     Goal_t& origin = request.start_goal;
     Tables_t tables;
-    UNT_TRY(OpenTables(request, &origin, request.start_nod_wa.map_id, tables));
+    UNT_TRY(
+        OpenTransitTables(request.open_multimodal, &origin, request.start_nod_wa.map_id, tables));
     std::uint32_t stop = request.start_stop.value_or(gcNone);
     if (request.start_stop) {
         _MDB_multi_stop_node_type known;

@@ -1,11 +1,11 @@
 #include <algorithm>
 #include <optional>
 
+#include "UNT/core/ok_if.h"
 #include "UNT/road/graph/blocks.h"
 #include "UNT/road/graph/nodes.h"
 #include "UNT/route/costs/junctions.h"
 #include "UNT/route/maps/map_cache.h"
-#include "UNT/route/restrictions/node_site.h"
 #include "UNT/transit/moves/adjacencies.h"
 #include "UNT/transit/search/expansion.h"
 #include "UNT/transit/search/lists.h"

@@ -3,10 +3,10 @@
 #include <array>
 #include <cstdlib>
 
+#include "UNT/core/ok_if.h"
 #include "UNT/road/graph/link_attributes.h"
 #include "UNT/road/graph/nodes.h"
 #include "UNT/route/maps/map_cache.h"
-#include "UNT/route/restrictions/node_site.h"
 #include "UNT/transit/moves/adjacencies.h"
 #include "UNT/transit/search/expansion.h"
 #include "UNT/transit/search/lists.h"
@@ -135,11 +135,11 @@ private:
         MDB_rte_node_info_type node{.node_id = mGoal.NodeAt(mStartsAtA)};
         UNT_TRY(MDB_get_node_info(*map, block, node, &mWs.link_cache));
         const _RTE_multi_adj_filter filter{
-            .mode_mask = 0xFFFF, .read_entrances = true, .strand_filter = mGoal.net_ofs};
+            .mode_mask = gcAllTransitModes, .read_entrances = true, .strand_filter = mGoal.net_ofs};
         const Status_t status = RTE_get_multimodal_adjs(
             {.multi_wa = &mWs.multi_wa, .map = map, .block = &block, .node = &node}, node.node_id,
             &filter, nullptr, mWs.transit_adjs, count);
-        return status == Status_t::NotFound || status == Status_t::Full ? Status_t::Ok : status;
+        return OkIfSomeOrNone(status);
     }
 
     Status_t Open(const _RTE_multimodal_adj_type& access) {

@@ -1,8 +1,9 @@
 #include <algorithm>
 
+#include "UNT/core/ok_if.h"
 #include "UNT/route/costs/places.h"
 #include "UNT/route/maps/map_cache.h"
-#include "UNT/route/restrictions/node_site.h"
+#include "UNT/transit/moment.h"
 #include "UNT/transit/moves/adjacencies.h"
 #include "UNT/transit/search/expansion.h"
 #include "UNT/transit/search/lists.h"
@@ -83,7 +84,7 @@ private:
     // The rides of a night stand in the timetable of the day before, which goes on after midnight
     // up to some hour, and in that of the new day.
     Status_t ReadMoves() {
-        const std::uint32_t minutes = (mEntry.elapsed + 59U) / 60;
+        const std::uint32_t minutes = MinutesFor(mEntry.elapsed);
         if (mEntry.Kind() != TransitPlace_t::Stop || !mWs.multi_wa.HasSchedules()) {
             return Read(mWs.start_day, 0);
         }
@@ -155,7 +156,7 @@ private:
             RTE_get_multimodal_adjs(mPlaces, mWs.PlaceOf(mEntry), &filter, &mCosts,
                                     std::span(mWs.transit_adjs).subspan(mCount), count);
         mCount += count;
-        return status == Status_t::NotFound || status == Status_t::Full ? Status_t::Ok : status;
+        return OkIfSomeOrNone(status);
     }
 
     // The last ride of a day is followed by one soon after midnight, if there is such.

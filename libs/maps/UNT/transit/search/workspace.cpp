@@ -3,9 +3,9 @@
 #include <algorithm>
 #include <numeric>
 
+#include "UNT/core/ok_if.h"
 #include "UNT/route/maps/map_cache.h"
 #include "UNT/route/memory/carver.h"
-#include "UNT/route/restrictions/node_site.h"
 #include "UNT/transit/search/new_entry.h"
 
 namespace unt {
@@ -105,10 +105,8 @@ Status_t OpenTransitFile(Workspace_t& ws, const WorkArea_t& wa) {
     const std::uint32_t originMap = wa.origin.map->map_id,
                         destinationMap = wa.destination.map->map_id;
     bool covers = false;
-    Status_t status = wa.open_multimodal
-                          ? wa.open_multimodal(wa.origin.goal, originMap, ws.multi_wa)
-                          : Status_t::NotFound;
-    if (status == Status_t::Ok && ws.multi_wa.IsOpen()) {
+    Status_t status = OpenTransitTables(wa.open_multimodal, wa.origin.goal, originMap, ws.multi_wa);
+    if (status == Status_t::Ok) {
         covers = originMap == destinationMap;
         status = covers ? status : MDB_is_multi_rte_map(ws.multi_wa, destinationMap, covers);
     }

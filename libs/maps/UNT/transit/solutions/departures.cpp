@@ -2,7 +2,7 @@
 
 #include <utility>
 
-#include "UNT/route/restrictions/node_site.h"
+#include "UNT/core/ok_if.h"
 #include "UNT/transit/moves/adjacencies.h"
 #include "UNT/transit/search/records.h"
 #include "UNT/transit/solutions/rides.h"

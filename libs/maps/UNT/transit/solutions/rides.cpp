@@ -3,7 +3,7 @@
 #include <array>
 #include <span>
 
-#include "UNT/route/restrictions/node_site.h"
+#include "UNT/core/ok_if.h"
 #include "UNT/transit/moves/adjacencies.h"
 
 namespace unt {
@@ -41,7 +41,7 @@ Status_t ReadRides(const _MDB_multi_nod_wa_type& tables, const WantedRide_t& wan
         .strand_filter = wanted.strand};
     const Status_t status =
         RTE_get_multimodal_adjs({.multi_wa = &tables}, wanted.stop, &filter, &costs, rides, count);
-    return status == Status_t::Full ? Status_t::Ok : OkIfNotFound(status);
+    return OkIfSomeOrNone(status);
 }
 
 FoundRide_t Describe(Ride_t ride, const ServiceDay_t& day, const Moment_t& from) {

@@ -2,9 +2,8 @@
 
 #include <string>
 
-#include "UNT/road/graph/testing.h"
 #include "UNT/transit/solutions/solution.h"
-#include "UNT/transit/tables/tables.h"
+#include "UNT/transit/testing.h"
 
 // For tests only.
 namespace unt::testing {
@@ -20,9 +19,9 @@ inline std::string Text(const Moment_t& moment) {
 }
 
 // Stops are numbered in the order of the recipe: X is 1.
-struct Lines_t : Town_t {
+struct Lines_t : TransitPlaces_t {
     Lines_t()
-        : Town_t("format=2", R"(
+        : TransitPlaces_t(R"(
             road 6 0,0 1000,0
             stop X 0,10
             stop Y 500,10
@@ -35,21 +34,16 @@ struct Lines_t : Town_t {
             service WEEKLY
             strand WEEKLY X Y minutes=9 at=12:00 days=2
             service ANYTIME
-            strand ANYTIME X Y minutes=5)"),
-          tables{.file = host.OpenMapFile("CITY.MMR")} {
-        EXPECT_EQ(Status_t::Ok, MDB_open_multimodal_wa(tables));
-    }
+            strand ANYTIME X Y minutes=5)") {}
 
     _MDB_rte_multi_sol_node_type At(std::uint32_t stop, const std::string& strand,
                                     const Moment_t& moment, std::uint32_t seconds) const {
         _MDB_rte_multi_sol_node_type node{
             .transit_place = stop, .leg_link = gcNone, .leg_time = seconds};
-        node.leg_link = strand.empty() ? gcNone : ids.at("CITY.MMR").strands.at(strand);
+        node.leg_link = strand.empty() ? gcNone : Strand(strand);
         node.SetMoment(moment);
         return node;
     }
-
-    _MDB_multi_nod_wa_type tables;
 };
 
 }  // namespace unt::testing

@@ -29,9 +29,7 @@ public:
         Close();
         mMapId = mapId;
         UNT_TRY(mWa.open_map ? mWa.open_map(mapId, mMap) : Status_t::Ok);
-        UNT_TRY(mWa.open_multimodal ? mWa.open_multimodal(nullptr, mapId, mTables)
-                                    : Status_t::NotFound);
-        return mTables.IsOpen() ? Status_t::Ok : Status_t::NotFound;
+        return OpenTransitTables(mWa.open_multimodal, nullptr, mapId, mTables);
     }
 
     const _MDB_multi_nod_wa_type& Tables() const { return mTables; }
