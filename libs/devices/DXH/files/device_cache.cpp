@@ -65,10 +65,10 @@ bool SyncDeviceFileToCacheFile(const DeviceXferIntf_t& files, const std::wstring
                                const std::wstring& cachePath,
                                thr::CancelRequested_t& cancelRequested,
                                TransferProgress_t& progress) {
-    const glo::Time_t changed = files.ModificationDate(devicePath);
     if (win::FileExists(cachePath) && IsSameFile(files, devicePath, cachePath)) {
         return false;
     }
+    const glo::Time_t changed = files.ModificationDate(devicePath);
     try {
         win::EnsureValidPath(cachePath);
         base::file::Replacement_t copy(cachePath, L"_tmp");  // records may show the old file

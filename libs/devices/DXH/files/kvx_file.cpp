@@ -16,8 +16,6 @@ namespace dxh {
 
 namespace {
 
-constexpr std::uint64_t cCachedBlocks = 8;
-
 udb::Volume_t ReadVolume(bin::istream& in) {
     in.encodingg(win::SystemEncoding());
     std::wstring label;
@@ -141,7 +139,7 @@ void ReceiveKvxFile(const dsk::Disk_t& image, const std::wstring& localPath) {
 }
 
 void ReceiveKvxFile(const glo::SmartPtr_t<dsk::Media_t>& image, const std::wstring& localPath) {
-    ReadingImage([&] { CopyList(dsk::Disk_t(image, cCachedBlocks), localPath); });
+    ReadingImage([&] { CopyList(dsk::Disk_t(image, gcCachedImageBlocks), localPath); });
 }
 
 }  // namespace dxh

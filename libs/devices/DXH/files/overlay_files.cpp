@@ -19,11 +19,10 @@ namespace {
 
 using base::file::NormalizePath;
 
-// Of the progress, in hundredths: what is done before the file is copied.
-constexpr std::uint32_t cWhole = 100;
-constexpr std::uint32_t cPrepared = 20;
-
+// Importing takes time too, and nobody knows how much, so a part counts as done from the start. The
+// copying in between shows its own progress.
 void ShowBeginning(TransferProgress_t& progress) {
+    constexpr std::uint32_t cWhole = 100, cPrepared = 20;
     progress.Phase(thr::TransferPhase_t::Data, cWhole);
     progress.Completed(cPrepared);
 }

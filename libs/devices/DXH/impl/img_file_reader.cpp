@@ -13,8 +13,6 @@ namespace dxh {
 
 namespace {
 
-constexpr std::uint64_t cCachedBlocks = 8;
-
 // In upper case, unless the file is not on that volume.
 std::wstring PathBelow(const std::wstring& volume, const std::wstring& path) {
     const std::wstring prefix = glo::toupperstr(volume);
@@ -47,7 +45,7 @@ bool ReadImage(const DeviceXferIntf_t& files, ImgFileInfo_t& image) {
     udb::Database_t maps;
     try {
         ReadingImage([&] {
-            const dsk::Disk_t disk(media, cCachedBlocks);
+            const dsk::Disk_t disk(media, gcCachedImageBlocks);
             image.preprogrammed = disk.IsPreprogrammed();
             image.partNumber = disk.PartNumber();
             ReceiveKvxFile(disk, list.Path());

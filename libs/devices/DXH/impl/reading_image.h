@@ -1,10 +1,15 @@
 #pragma once
 
+#include <cstdint>
+
 #include "DSK/error.h"
 #include "DXH/exception.h"
 #include "FIL/error.h"
 
 namespace dxh {
+
+// Enough for an image of which only the directory and one file are read.
+inline constexpr std::uint64_t gcCachedImageBlocks = 8;
 
 // Runs `read`, which reads a disk image on a device. Every sign of damage becomes BadStream_t, and
 // trouble with a file or the device one of the other errors.

@@ -81,9 +81,8 @@ std::vector<std::wstring> BrelkoXmlDevice_t::MapLocations() const {
 }
 
 std::uint64_t BrelkoXmlDevice_t::ReceiveMapSpace() const {
-    const auto locations =
-        mDescription->LocationForXfer(gcSupplementalMaps, {gcIMGFormat2, gcIMGFormat1, gcIMG},
-                                      cFolder, cName, XferDirection_t::ToDevice);
+    const auto locations = mDescription->LocationForXfer(gcSupplementalMaps, ImageFormats(),
+                                                         cFolder, cName, XferDirection_t::ToDevice);
     if (locations.empty()) {
         throw glo::CommunicationsError_t(__FILE__, __LINE__, {});
     }
@@ -130,15 +129,14 @@ std::wstring BrelkoXmlDevice_t::PlaceForTrails() const {
 
 std::set<std::wstring> BrelkoXmlDevice_t::ReceiveMapNames(
     const thr::CancelRequested_t& cancelRequested, TransferProgress_t*) const {
-    return RelativePaths(LocationsForXfer(gcNMaps, {gcIMGFormat2, gcIMGFormat1, gcIMG}, cFolder,
-                                          cName, XferDirection_t::FromDevice),
-                         cancelRequested);
+    return RelativePaths(
+        LocationsForXfer(gcNMaps, ImageFormats(), cFolder, cName, XferDirection_t::FromDevice),
+        cancelRequested);
 }
 
 std::set<std::wstring> BrelkoXmlDevice_t::ReceiveSystemMapNames(
     const thr::CancelRequested_t& cancelRequested, TransferProgress_t*) const {
-    return RelativePaths(AllFilesForIdentifier({gcIMGFormat2, gcIMGFormat1, gcIMG}, cFolder),
-                         cancelRequested);
+    return RelativePaths(AllFilesForIdentifier(ImageFormats(), cFolder), cancelRequested);
 }
 
 std::set<std::wstring> BrelkoXmlDevice_t::RelativePaths(

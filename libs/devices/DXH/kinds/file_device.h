@@ -136,6 +136,7 @@ protected:
     bool KeepsSeveralImages() const { return Supports(Capability_t::SeveralMapImages); }
     // How a description file may name the format of an image, the preferred name first. On the way
     // to a device the first of the maps decides.
+    static std::vector<std::wstring> ImageFormats();
     static std::vector<std::wstring> ImageFormats(const udb::Database_t& maps,
                                                   XferDirection_t direction);
     // Ends the thread when the maps at that place came with the device and the user keeps them.

@@ -93,10 +93,14 @@ void RequireRoom(std::uint64_t needed, std::uint64_t available, tui::MessageBoxI
 
 }  // namespace
 
+std::vector<std::wstring> FileDevice_t::ImageFormats() {
+    return {gcIMGFormat2, gcIMGFormat1, gcIMG};
+}
+
 std::vector<std::wstring> FileDevice_t::ImageFormats(const udb::Database_t& maps,
                                                      XferDirection_t direction) {
     if (direction == XferDirection_t::FromDevice) {
-        return {gcIMGFormat2, gcIMGFormat1, gcIMG};
+        return ImageFormats();
     }
     const tdb::Product_t* const product =
         maps.Maps().empty() ? nullptr : InstalledProduct(maps.Maps().begin()->ProductId());
@@ -133,11 +137,9 @@ void FileDevice_t::SendImage(const std::wstring& place, const win::SmartTempFile
     mFiles->RemoveUnfinished(path);
     fil::File_t source(image.Path());
     const std::uint32_t size = SizeToTransfer(source, image.Path());
-    const std::uint64_t room = mFiles->FreeSpace(path);  // without an old image
-    RequireRoom(size, room, context.box);
-    const std::uint64_t oldSize = mFiles->FileExists(path) ? mFiles->FileSize(path) : 0;
+    RequireRoom(size, mFiles->FreeSpace(path), context.box);
     ThrowIfCancelled(context.cancelRequested);
-    if (size + oldSize > room && !mFiles->ReplacesInPlace()) {
+    if (size > mFiles->FreeSpace() && !mFiles->ReplacesInPlace()) {  // not beside the old image
         mFiles->RemoveFile(path);
     }
     context.progress.Phase(phase, size);

@@ -9,13 +9,6 @@ namespace dxh {
 
 namespace {
 
-// Importing takes time too, and nobody knows how much, so a part counts as done from the start. The
-// copying in between shows its own progress.
-void StartReceivingOverlay(TransferProgress_t& progress) {
-    progress.Phase(thr::TransferPhase_t::Data, 100);
-    progress.Completed(20);
-}
-
 void FinishReceiving(udb::Database_t& database, const TransferContext_t& context) {
     database.transaction_complete();
     context.progress.Phase(thr::TransferPhase_t::End, 0);
@@ -39,7 +32,6 @@ void FileDevice_t::SendGeotaggedPhoto(udb::Database_t& database, const std::wstr
 void FileDevice_t::ReceiveGeotaggedPhoto(udb::Database_t& database, const std::wstring& from,
                                          const std::wstring& to,
                                          const TransferContext_t& context) const {
-    context.progress.Phase(thr::TransferPhase_t::Data, 0);
     ReceiveGeotaggedPhotoFile(*mFiles, database, from, to, context);
     FinishReceiving(database, context);
 }
@@ -56,7 +48,6 @@ void FileDevice_t::SendKmlOverlay(udb::Database_t& database, const std::wstring&
 void FileDevice_t::ReceiveKmlOverlay(udb::Database_t& database, const std::wstring& from,
                                      const std::wstring& to,
                                      const TransferContext_t& context) const {
-    StartReceivingOverlay(context.progress);
     ReceiveKmlOverlayFile(*mFiles, database, from, to, context);
     FinishReceiving(database, context);
 }
@@ -73,7 +64,6 @@ void FileDevice_t::SendJnxOverlay(udb::Database_t& database, const std::wstring&
 void FileDevice_t::ReceiveJnxOverlay(udb::Database_t& database, const std::wstring& from,
                                      const std::wstring& to,
                                      const TransferContext_t& context) const {
-    StartReceivingOverlay(context.progress);
     ReceiveJnxOverlayFile(*mFiles, database, from, to, context);
     FinishReceiving(database, context);
 }

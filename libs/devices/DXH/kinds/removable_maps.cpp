@@ -35,8 +35,7 @@ std::wstring RemovableMedia_t::LocationForMapXfer(const udb::Database_t& maps,
     if (!mParent) {
         return StandardMapFilePath();
     }
-    const wchar_t* const dataType =
-        Supports(Capability_t::SeveralMapImages) ? gcNMaps : gcSupplementalMaps;
+    const wchar_t* const dataType = KeepsSeveralImages() ? gcNMaps : gcSupplementalMaps;
     const auto places = mParent->LocationForXfer(dataType, ImageFormats(maps, direction), L"Brelko",
                                                  L"Temp", direction);
     const auto external =

@@ -17,18 +17,18 @@ public:
     using DeviceXfer_t::DeviceXfer_t;
     std::uint64_t FreeSpace() const override { return room ? *room : DeviceXfer_t::FreeSpace(); }
     std::uint64_t FreeSpace(const std::wstring& path) const override {
-        return FreeSpace() + (FileExists(path) ? FileSize(path) : 0);
+        return FreeSpace() + SizeAt(path);
     }
     void SendFile(fil::FileIntf_t& source, const std::wstring& path, TransferProgress_t& progress,
                   thr::CancelRequested_t& cancelRequested) const override {
-        const std::uint64_t replaced = FileExists(path) ? FileSize(path) : 0;
+        const std::uint64_t replaced = SizeAt(path);
         DeviceXfer_t::SendFile(source, path, progress, cancelRequested);
         if (room) {
-            *room += replaced - (FileExists(path) ? FileSize(path) : 0);
+            *room += replaced - SizeAt(path);
         }
     }
     void RemoveFile(const std::wstring& path) const override {
-        const std::uint64_t removed = FileExists(path) ? FileSize(path) : 0;
+        const std::uint64_t removed = SizeAt(path);
         DeviceXfer_t::RemoveFile(path);
         if (room) {
             *room += removed;
@@ -36,6 +36,11 @@ public:
     }
 
     mutable std::optional<std::uint64_t> room;
+
+private:
+    std::uint64_t SizeAt(const std::wstring& path) const {
+        return FileExists(path) ? FileSize(path) : 0;
+    }
 };
 
 class Card_t : public RemovableMedia_t {

@@ -2,6 +2,7 @@
 
 #include <cstdint>
 #include <map>
+#include <set>
 
 #include "DXH/maps/img_file_info.h"
 
@@ -12,6 +13,8 @@ namespace mic {
 using FreeSpaces_t = std::map<win::UniqueDeviceId_t, std::uint64_t>;
 
 // Of the files that the device needs beside the images of these maps, in bytes.
+std::uint64_t AdditionalFilesSize(const std::set<unsigned int>& products,
+                                  const dxh::Device_t& device);
 std::uint64_t AdditionalFilesSizeEstimate(const udb::Database_t& maps, const dxh::Device_t& device);
 
 // Counts the room of images that are to be removed as free. Images on other volumes change nothing.

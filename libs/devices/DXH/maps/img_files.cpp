@@ -103,11 +103,14 @@ void AdditionalFilesForImg(const Device_t& device, const ImgFileInfo_t& image,
                            std::vector<std::wstring>& paths) {
     const auto* const files = dynamic_cast<const FileDevice_t*>(&device);
     const std::wstring name = FileNameFor(image.partNumber);
-    if (files == nullptr || !files->Supports(Capability_t::AdditionalMapFiles) || name.empty() ||
-        files->PlaceForTrails().empty()) {
+    if (files == nullptr || !files->Supports(Capability_t::AdditionalMapFiles) || name.empty()) {
         return;
     }
-    const base::file::PathComponents_t parts(files->PlaceForTrails());
+    const std::wstring place = files->PlaceForTrails();
+    if (place.empty()) {
+        return;
+    }
+    const base::file::PathComponents_t parts(place);
     const std::wstring trails = parts.directory + name + parts.extension;
     if (device.GetFileXferIntf().FileExists(trails)) {
         paths.push_back(trails);

@@ -2,6 +2,7 @@
 
 #include "DSK/disk.h"
 #include "DXH/files/device_xfer.h"
+#include "DXH/impl/reading_image.h"
 #include "DXH/impl/text.h"
 #include "TUI/message_box.h"
 
@@ -9,13 +10,11 @@ namespace dxh {
 
 namespace {
 
-constexpr std::uint64_t cCachedBlocks = 8;
-
 // A file that can't be read as an image holds nothing that anybody would miss.
 bool IsPreprogrammed(const DeviceXferIntf_t& files, const std::wstring& path) {
     const thr::CancelRequestedFunctor_t nobodyCancels;
     try {
-        return dsk::Disk_t(files.MediaPointer(path, true, {}, nobodyCancels), cCachedBlocks)
+        return dsk::Disk_t(files.MediaPointer(path, true, {}, nobodyCancels), gcCachedImageBlocks)
             .IsPreprogrammed();
     } catch (const base::except::Exception_t&) {
         return false;

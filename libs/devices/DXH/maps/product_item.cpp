@@ -2,6 +2,7 @@
 
 #include "DXH/files/device_xfer.h"
 #include "DXH/impl/map_text.h"
+#include "DXH/maps/image_room.h"
 #include "DXH/maps/img_files.h"
 #include "MIC/size_cache.h"
 #include "TDB/product_dir.h"
@@ -22,14 +23,6 @@ std::wstring FileName(const dxh::ImgFileInfo_t& image) {
     return base::file::PathComponents_t(image.path).BaseExtension();
 }
 
-// Beside its maps.
-std::uint64_t AdditionalBytes(const tdb::Product_t& product, const dxh::Device_t& device) {
-    std::multimap<dxh::Capability_t, std::wstring> files;
-    unsigned long long bytes = 0;
-    device.AdditionalFilesInfo({product.Id()}, files, bytes);
-    return bytes;
-}
-
 }  // namespace
 
 MapProductItem_t::MapProductItem_t(const tdb::Product_t& product, const dxh::Device_t& device)
@@ -39,7 +32,7 @@ MapProductItem_t::MapProductItem_t(const tdb::Product_t& product, const dxh::Dev
         throw tdb::BadProductInstallation_t(__FILE__, __LINE__, product.Name(),
                                             L"Could not determine size estimate, map must be bad.");
     }
-    mSizeText = SizeText(size + AdditionalBytes(product, device));
+    mSizeText = SizeText(size + AdditionalFilesSize({product.Id()}, device));
 }
 
 MapProductItem_t::MapProductItem_t(const dxh::ImgFileInfo_t& image)
