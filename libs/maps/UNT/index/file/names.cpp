@@ -2,7 +2,6 @@
 
 #include <algorithm>
 
-#include "UNT/core/text/characters.h"
 #include "UNT/core/text/collation.h"
 #include "UNT/index/places/postal_finder.h"
 #include "UNT/tile/labels.h"
@@ -16,17 +15,6 @@ enum Coding_t : std::uint32_t { Plain, Huffman };
 
 std::span<std::uint8_t> AsBytes(std::span<char> text) {
     return {reinterpret_cast<std::uint8_t*>(text.data()), text.size()};
-}
-
-std::string_view WholeUtf8Characters(std::string_view text) {
-    std::size_t whole = 0;
-    std::uint32_t codePoint = 0;
-    std::uint8_t size = 0;
-    while (whole < text.size() &&
-           mdb_chr_get_unicode_val(text.substr(whole), codePoint, size) == Status_t::Ok) {
-        whole += size;
-    }
-    return text.substr(0, whole);
 }
 
 Status_t DecodeLabel(const Index_t& index, FilePos_t pos, std::size_t left, std::span<char> text,
@@ -49,18 +37,12 @@ Status_t ReadLabel(const Index_t& index, std::uint32_t offset, std::span<char> t
     }
     const FilePos_t pos = FilePos_t{index.labels.ofs} + offset;
     const std::size_t left = index.labels.sz - offset;
-    const std::span<char> room = text.first(text.size() - 1);
-    std::size_t size = std::min(left, room.size());
+    std::size_t size = std::min(left, text.size());
     UNT_TRY(index.labels.flags == Huffman
-                ? DecodeLabel(index, pos, left, room, size)
-                : mdb_fread(index.mdr_file, pos, AsBytes(room.first(size))));
-    std::string_view stored = TextIn(room.first(size));
-    if (stored.size() == room.size()) {  // the buffer's last byte stands for what may be cut off
-        stored = index.code_page == gcCodePageUtf8
-                     ? WholeUtf8Characters(stored)
-                     : WholeCharacters({text.data(), text.size()}, room.size(), index.code_page);
-    }
-    text[stored.size()] = '\0';
+                ? DecodeLabel(index, pos, left, text, size)
+                : mdb_fread(index.mdr_file, pos, AsBytes(text.first(size))));
+    const std::string_view stored = TextIn(text.first(size));
+    text[WholeCharacters(stored, text.size() - 1, index.code_page).size()] = '\0';
     return Status_t::Ok;
 }
 

@@ -139,6 +139,9 @@ TEST(IndexRecords, OfSpellingsWhoseFormChangesAnEarlierField) {
     EXPECT_EQ(
         std::tuple(16u, 0x21u, 0x1234, 1u, 3u),
         std::tuple(state.mdr_lbl, state.spl_val, state.spl_u16, state.addr_frmt, state.content));
+    EXPECT_EQ(Ok, MDB_mdr_state_has_city(index, 1, hasCities));
+    EXPECT_EQ(Ok, MDB_mdr_state_has_pcode(index, 1, hasCodes));
+    EXPECT_TRUE(hasCities && hasCodes);
     std::uint64_t format = 0;
     EXPECT_EQ(Ok, MDB_mdr_get_addr_frmt_info(index, state.addr_frmt, format));
     EXPECT_EQ(0x200000001u, format);

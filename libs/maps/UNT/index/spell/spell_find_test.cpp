@@ -310,6 +310,17 @@ TEST(FeatureSearch, MergesClassesAndBringsExhaustedOnesBack) {
         ASSERT_EQ(Ok, MDB_mdr_splfnd_nrst_feat(index, "B", bar));
         EXPECT_EQ(Ok, MDB_get_nmbr_dups(index, bar.classes[bar.cur_class], bar, duplicates));
         EXPECT_EQ(2u, duplicates);
+        const auto passes = [&] {
+            bool answer = false;
+            EXPECT_EQ(Ok, mdb_mdr_is_feature_in_filters(index, bar, bar.classes[bar.cur_class],
+                                                        bar.feat_idx, answer));
+            return answer;
+        };
+        EXPECT_TRUE(passes());
+        bar.map_list = {2};
+        EXPECT_FALSE(passes());
+        ASSERT_EQ(Ok, MDB_mdr_splfnd_nrst_feat_name(index, "C", bar));
+        EXPECT_EQ("CASA", bar.name);  // whatever the classes
 
         search.classes = {{15, 0b10}};  // a group without a list of types
         EXPECT_EQ("FORO,-", Features(index, "", "p", 0, search));
@@ -406,6 +417,11 @@ TEST(TileSearch, FindsCitiesByTheirFirstName) {
     EXPECT_EQ("BERN,CORK,DOVER,-,CORK,BERN", cities("B", "nnnpp", false, gcNone));
     EXPECT_EQ("CORK,BERN,-", cities("D", "pp", false, 2));
     EXPECT_EQ("CORK,-", cities("", "n", true, gcNone));
+
+    MDB_city_sws_type search;
+    EXPECT_EQ(Ok, mdb_get_city_with_idx(wa, search, 4));
+    EXPECT_EQ("CORK", search.name);
+    EXPECT_EQ(NotFound, mdb_get_city_with_idx(wa, search, 3));  // another name of BERN
 }
 
 TEST(TileSearch, FindsJapanesePlacesInBothOrders) {

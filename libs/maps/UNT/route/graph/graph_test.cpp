@@ -158,8 +158,8 @@ TEST_P(SearchGraph, MatchesAHeadingAtTheEdgeOfAMap) {
     Town_t town(GetParam(), R"(node X 0,0
                                road 3 name=out class=2 one-way X 100,0
                                road 3 name=in class=2 one-way 100,100 X
-                               road 6 X 100,-30)");
-    const std::vector<Adjacency_t> adjs = town.Adjacencies("X");
+                               road 6 name=low X 100,-30)");
+    std::vector<Adjacency_t> adjs = town.Adjacencies("X");
     const auto match = [&](std::uint8_t heading, bool reverse) {
         MDB_ulnk_hdr_type link;
         std::uint8_t index = 0;
@@ -171,6 +171,11 @@ TEST_P(SearchGraph, MatchesAHeadingAtTheEdgeOfAMap) {
     EXPECT_EQ("-", match(76, false));  // the lower road fits best, but has a rival
     EXPECT_EQ("in", match(12, true));
     EXPECT_EQ("-", match(200, false));
+
+    Adjacency_t& low = *std::ranges::find(adjs, town.Link("low"), &Adjacency_t::link_id);
+    low.node = gcNone;
+    low.flags |= 3 << adj_flag::gcRecordLevelAt;
+    EXPECT_EQ("low", match(76, false));
 }
 
 // 239 m, 24 m, 239 m, and then a junction without a way straight on.

@@ -58,8 +58,12 @@ private:
         return mArrival.back != nullptr && adj.link_id == mArrival.back->link_id;
     }
 
+    // Behind the edge of a map, a link that leads to no node may have only the record's level.
     std::uint8_t Level(const Adjacency_t& adj) const {
-        return adj.HasLink() ? adj.LinkLevel() : mArrival.level;
+        const bool isOpenEnded = mArrival.back == nullptr && adj.node == gcNone;
+        return !adj.HasLink() ? mArrival.level
+               : isOpenEnded  ? std::max(adj.RecordLevel(), adj.LinkLevel())
+                              : adj.LinkLevel();
     }
 
     // Nothing when its link can't be read.

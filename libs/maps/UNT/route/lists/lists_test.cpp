@@ -97,9 +97,13 @@ TEST_F(Lists, TheOpenListGivesTheCheapestAndKeepsOneEntryALink) {
 TEST_F(Lists, AStateWhoseKeyIsAllZeroIsFound) {
     Open_t* const entry = Add(origin, 5, 1);
     entry->link_word.link_id = 0;
-    const Entry_t* const closed = Close(entry);
+    Entry_t* const closed = Close(entry);
     EXPECT_EQ(closed, rte_clist_find_first_node(wa, wa.fwd, 5));
     EXPECT_EQ(nullptr, rte_clist_find_first_node(wa, wa.fwd, 1));
+
+    Entry_t* const other = Close(Add(origin, 5, 2, 9));
+    EXPECT_EQ(other, rte_clist_find_next_node(wa, wa.fwd, 5, AsClosed(closed)));
+    EXPECT_EQ(nullptr, rte_clist_find_next_node(wa, wa.fwd, 5, AsClosed(other)));
 }
 
 TEST_F(Lists, ACheaperWayToAClosedStateLowersOnlyWhatCameOfTheOldOne) {

@@ -50,6 +50,18 @@ struct Turn_t : testing::SearchedTown_t {
         return rules.cost;
     }
 
+    // Without the rules for a whole node.
+    std::uint32_t CostAlone(const std::string& path, bool forward) {
+        const RTE_olist_entry_type& entry = Path(path.substr(0, path.size() - 1));
+        const char here = NodeName(entry.node_id)[0];
+        const NodeSite_t site = Site(here);
+        adj = Adjacency(here, path.back());
+        std::uint32_t cost = 0;
+        EXPECT_EQ(Ok, rte_is_turn_restricted(wa, {forward ? wa.fwd : wa.bwd, entry, map, site}, adj,
+                                             cost));
+        return cost;
+    }
+
     MDB_adj_node_info_type adj;
     MoveRules_t rules;
 };
@@ -82,6 +94,8 @@ TEST(TurnRestrictions, HoldOnlyForThePathThatEndsWithThem) {
     };
     for (const auto& c : cases) {
         EXPECT_EQ(c.cost, Turn_t(c.rules).Cost(c.path, c.forward)) << c.rules << ": " << c.path;
+        EXPECT_EQ(c.cost, Turn_t(c.rules).CostAlone(c.path, c.forward))
+            << c.rules << ": " << c.path;
     }
     EXPECT_EQ(0U, Turn_t("5 B C H when=0080", {.undated_restrictions = false}).Cost("BCH"));
 

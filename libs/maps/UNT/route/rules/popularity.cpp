@@ -146,7 +146,6 @@ bool Season_t::Contains(const date_type& date) const {
     return start <= end ? start <= day && day <= end : start <= day || day <= end;
 }
 
-//     0  u16  set     2  start month     3  start day     4  end month     5  end day
 Status_t GetPopularityLevelFromLinkId(MDB_work_area_type& wa, std::uint16_t activity,
                                       const date_type& date, std::uint32_t linkId,
                                       std::uint32_t& level) {
@@ -159,6 +158,7 @@ Status_t GetPopularityLevelFromLinkId(MDB_work_area_type& wa, std::uint16_t acti
                                               level);
 }
 
+//     0  u16  set     2  start month     3  start day     4  end month     5  end day
 Status_t SeasonFetcher::ReadSeasonRecord(const MDB_nod_wa_type& nod, std::uint32_t index,
                                          Season_t& season) {
     if (nod.season_rec_sz < gcSeasonRecordSize || index >= nod.season_len / nod.season_rec_sz) {

@@ -78,6 +78,15 @@ TEST(Estimates, HoldAcrossThe180thMeridian) {
     EXPECT_TRUE(MDB_calc_bbox_around_position(west, 110000).SpansLon(east.lon));
 }
 
+TEST(Estimates, ABoxGrowsRoundPositionsOnAFlatEarth) {
+    const scposn_type from{900919000, 1000};
+    MDB_bbox_type box{from.lat, from.lon, from.lat, from.lon};
+    for (const std::uint8_t heading : {64, 128}) {
+        MDB_update_bbox(box, MDB_estimate_flat_position(from, heading, 100));
+    }
+    EXPECT_EQ((MDB_bbox_type{from.lat, 1000 + 10593, from.lat - 10593, 1000}), box);
+}
+
 TEST(Estimates, AWindowIsAStartAndALength) {
     EXPECT_EQ(69, rte_calculate_time_estimate_window(100).lower);
     EXPECT_EQ(89, rte_calculate_time_estimate_window(100).length);
