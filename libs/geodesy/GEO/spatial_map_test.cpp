@@ -124,11 +124,20 @@ TEST(SpatialMap, ThinsAndGroupsRecords) {
 // How records share nodes decides how maps stack them, so a change of it is a change that users
 // see. Worked out by hand for nine places on a line.
 TEST(SpatialMap, SharesNodesInOneWay) {
-    const Map_t map = Points(9, 1);
+    Map_t map = Points(9, 1);
     const auto groups = map.GroupByMinDistance(geo::SemicirclesFromDegrees(10));
     ASSERT_EQ(2u, groups.size());
     EXPECT_EQ((std::multiset<int>{0, 1, 2, 3, 4}), Keys(groups[0]));
     EXPECT_EQ((std::multiset<int>{5, 6, 7, 8}), Keys(groups[1]));
+
+    // The first node is left with too few, which go to the other.
+    map.erase(1);
+    map.erase(2);
+    std::vector<int> found;
+    for (const auto& entry : map.find(Of(11, 10, 9, -1))) {
+        found.push_back(entry->first);
+    }
+    EXPECT_EQ((std::vector<int>{5, 6, 7, 8, 0, 4, 3}), found);
 }
 
 TEST(SpatialMap, IsCopiedWithItsIndex) {

@@ -140,6 +140,15 @@ TEST(MapFactory, TheViewGoesWithTheBaseMapAndComesBackWithTheGuard) {
     EXPECT_THAT(factory.BoundingPolys(), IsEmpty());
 }
 
+TEST(MdrMaps, TellCitiesFromOtherResults) {
+    for (const std::uint16_t type : {1, 13, 0x114}) {
+        EXPECT_TRUE(IsMapResultACity(type)) << type;
+    }
+    for (const std::uint16_t type : {0, 14, 0x113}) {
+        EXPECT_FALSE(IsMapResultACity(type)) << type;
+    }
+}
+
 TEST(MdrMapCache, TellsFamiliesApartAndGoesWithItsThread) {
     const MadeFamily_t first(gcProduct + RowOfRegions(65)), second(gcProduct + RowOfRegions(1));
     const auto files = OpenFileCount();

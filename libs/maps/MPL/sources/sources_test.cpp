@@ -160,6 +160,26 @@ TEST(DataFactory, ADamagedImageIsAnErrorOfMaps) {
               }));
 }
 
+TEST(DataFactory, FindsTheOutlineOfWhatAMapCoversNearAPlace) {
+    const MadeFamily_t family(R"(product 1
+        base
+        tile A
+        area 0x4B 0,0 90,0 90,90
+        area 0x4A 0,0 90,0 90,90
+        area 0x4A 500,0 590,0 590,90
+    )");
+    const MapFactory_t factory = family.Factory();
+    const auto westOfOutline = [&](const geo::Box_t& box) -> std::optional<std::int32_t> {
+        unt::mdb_ual_type_tag outline;
+        const bool isFound = MapsDataFactory().LoadMapBoundingPoly(
+            family.ProductId(), factory.BaseMap(), box, 0, outline);
+        return isFound ? std::optional(outline.bbox.west) : std::nullopt;
+    };
+    EXPECT_EQ(At(0, 0).Lon(), westOfOutline(BoxFrom(10, 10, 20, 20)));
+    EXPECT_EQ(At(500, 0).Lon(), westOfOutline(BoxFrom(510, 10, 520, 20)));
+    EXPECT_EQ(std::nullopt, westOfOutline(BoxFrom(200, 10, 300, 20)));
+}
+
 // The order of a search shows how the tree was split.
 TEST(SpatialBoxIndex, SplitsAFullNodeInItsOwnWay) {
     SpatialBoxIndex_t index;
