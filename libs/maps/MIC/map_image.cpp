@@ -52,6 +52,17 @@ void RequireRoomOnHost(tui::MessageBoxIntf_t& messageBox, const std::wstring& pa
     }
 }
 
+// Says so only when the device set the limit.
+[[noreturn]] void ExitForLackOfRoom(tui::MessageBoxIntf_t& messageBox, std::uint64_t imageSize,
+                                    const std::optional<std::uint64_t>& sizeLimit) {
+    if (sizeLimit) {
+        ShowAndExit(messageBox,
+                    Text("IDS_DXH_47", win::FileSizeString(imageSize, win::FileSizeSystem),
+                         win::FileSizeString(*sizeLimit, win::FileSizeSystem)));
+    }
+    throw glo::ExitThread_t();
+}
+
 dsk::Geometry_t LargestGeometry(tui::MessageBoxIntf_t& messageBox, const std::wstring& deviceName,
                                 const std::optional<std::uint64_t>& sizeLimit) {
     constexpr std::uint64_t cLargestImage = std::numeric_limits<std::uint32_t>::max();
@@ -76,17 +87,9 @@ void CreateMapImage(tui::MessageBoxIntf_t& messageBox, thr::Progress_t& progress
                     const std::wstring& path, const udb::Database_t& maps,
                     const std::wstring& deviceName, const ImageOptions_t& options) {
     const Sizes_t sizes = EstimateSizes(messageBox, maps, options);
-    const auto exitForLackOfRoom = [&] {
-        if (options.sizeLimit) {
-            ShowAndExit(messageBox,
-                        Text("IDS_DXH_47", win::FileSizeString(sizes.image, win::FileSizeSystem),
-                             win::FileSizeString(*options.sizeLimit, win::FileSizeSystem)));
-        }
-        throw glo::ExitThread_t();
-    };
     RequireRoomOnHost(messageBox, path, sizes.image);
     if (options.sizeLimit && sizes.maps > *options.sizeLimit) {
-        exitForLackOfRoom();
+        ExitForLackOfRoom(messageBox, sizes.image, options.sizeLimit);
     }
 
     listener.BuildingMdr();
@@ -111,9 +114,9 @@ void CreateMapImage(tui::MessageBoxIntf_t& messageBox, thr::Progress_t& progress
             .Build({indexes.Files(), traffic.Files(), types});
         disk.Commit();
     } catch (const dsk::DiskFull_t&) {
-        exitForLackOfRoom();
+        ExitForLackOfRoom(messageBox, sizes.image, options.sizeLimit);
     } catch (const dsk::RootDirFull_t&) {
-        exitForLackOfRoom();
+        ExitForLackOfRoom(messageBox, sizes.image, options.sizeLimit);
     } catch (const std::bad_alloc&) {
         ShowAndExit(messageBox, Text("IDS_DXH_OUTOFMEMORY"));
     }

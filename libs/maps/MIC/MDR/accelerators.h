@@ -12,6 +12,9 @@
 // is told at UNT/index/file/accelerators.h.
 namespace mdr {
 
+// From this bit on, the flags of cities and of features tell the number of their accelerator.
+inline constexpr unsigned gcAcceleratorBit = 5;
+
 // The format word of a flat table whose record numbers go up to `lastRecord`.
 std::uint16_t get_acc_flags(std::uint32_t lastRecord, unsigned keySize);
 

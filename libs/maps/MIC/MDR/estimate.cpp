@@ -1,6 +1,7 @@
 #include "MIC/MDR/estimate.h"
 
 #include "MIC/MDR/features/groups.h"
+#include "MIC/MDR/shared_tables.h"
 #include "MIC/MDR/version2/name_filter.h"
 #include "UNT/index/special/japanese_addresses.h"
 
@@ -97,10 +98,6 @@ private:
         return CountOf(PostalCodes) * (mMaps.Width() + NumberInMapSize(mSource.pcodes));
     }
 
-    static Bytes_t NumberInMapSize(const unt::Table_t& table) {
-        return unt::Bits(table.flags, 0, 2) + 1;
-    }
-
     // A street's parts get codes if they have none, since the index loses its labels.
     Bytes_t StreetSize(const unt::StreetLayout_t& layout) const {
         constexpr Bytes_t cNewCodesSize = 4;
@@ -119,11 +116,10 @@ private:
     }
 
     static Bytes_t SparseIndexSize(const unt::Table_t& index, std::uint64_t records) {
-        const std::uint64_t interval = unt::Bits(index.flags, 0, 8) * 1024;
-        const Bytes_t keySize = unt::Bits(index.flags, 8, 8);
-        return interval == 0 || records == 0
+        const SparseLayout_t layout = SparseLayout(index);
+        return layout.interval == 0 || records == 0
                    ? 0
-                   : (keySize + BytesOf(records)) * (records / interval + 1);
+                   : (layout.key_size + BytesOf(records)) * (records / layout.interval + 1);
     }
 
     // Records that refer to the table of all streets become full ones.

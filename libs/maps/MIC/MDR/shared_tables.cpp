@@ -29,9 +29,9 @@ void pack_feat_list_tbls(Trim_t& trim) {
 }
 
 unt::Table_t pack_sparse_ndx(Trim_t& trim, const unt::Table_t& old, const KeptRecords_t& records) {
-    // So many thousand records to a key, less a tenth.
-    const std::uint32_t interval = unt::Bits(old.flags, 0, 8) * 1024 * 9 / 10;
-    const unsigned keySize = unt::Bits(old.flags, 8, 8);
+    const unsigned keySize = SparseLayout(old).key_size;
+    // New keys may come a little closer to each other.
+    const std::uint32_t interval = SparseLayout(old).interval * 9 / 10;
     const unsigned numberSize = unt::BytesFor(records.size());
     TableWriter_t table(trim.out);
     const auto copyKey = [&](std::uint32_t entry, std::uint32_t record) {

@@ -29,6 +29,16 @@ inline bool IsVersion2(const Source_t& source) {
     return unt::Bit(source.maps.flags, 1);
 }
 
+// Of cities and of postal codes: how many bytes hold the number that a record has in its map.
+inline unsigned NumberInMapSize(const unt::Table_t& table) {
+    return unt::Bits(table.flags, 0, 2) + 1;
+}
+
+// A map's label as unt::BeginsGroup() reads it.
+constexpr std::uint32_t MarkedLabel(std::uint32_t reference, bool beginsGroup) {
+    return unt::TileLabel(reference) | std::uint32_t{beginsGroup} << 23;
+}
+
 // What the steps of one trim share. A step reads records of the source through the engine's getters
 // and appends its tables to a file.
 struct Trim_t {

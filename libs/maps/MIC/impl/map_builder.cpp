@@ -90,13 +90,7 @@ void MapBuilder_t::Build(const FamilyFiles_t& families) {
         }
         ProductList_t list(mMaps);
         FillProductList(list);
-        FileSizes_t sizes;
-        GetFileSizes(families.indexes, sizes);
-        GetFileSizes(families.traffic, sizes);
-        GetFileSizes(families.types.Files(), sizes);
-        std::ranges::copy(mSizesByName | std::views::values, std::back_inserter(sizes));
-        sizes.push_back(list.Bytes().size());
-        const dsk::Directory_t root = MakePartition(sizes).RootDirectory();
+        const dsk::Directory_t root = MakePartition(SizesOfFiles(families, list)).RootDirectory();
         const dsk::SuspendedFlush_t suspended(root);
         mProgress.Increment(1);
 
@@ -187,6 +181,17 @@ void MapBuilder_t::FillProductList(ProductList_t& list) const {
         list.AddProduct(productId, IsWholeFamily(productId, tiles));
     }
     list.AddVolumeAndSeries();
+}
+
+FileSizes_t MapBuilder_t::SizesOfFiles(const FamilyFiles_t& families,
+                                       const ProductList_t& list) const {
+    FileSizes_t sizes;
+    GetFileSizes(families.indexes, sizes);
+    GetFileSizes(families.traffic, sizes);
+    GetFileSizes(families.types.Files(), sizes);
+    std::ranges::copy(mSizesByName | std::views::values, std::back_inserter(sizes));
+    sizes.push_back(list.Bytes().size());
+    return sizes;
 }
 
 dsk::Partition_t& MapBuilder_t::MakePartition(const FileSizes_t& sizes) const {

@@ -46,6 +46,7 @@ private:
     void FindTiles(const udb::Map_t& map);
     void CopyMap(const udb::Map_t& map, const dsk::Directory_t& directory) const;
     void FillProductList(ProductList_t& list) const;
+    FileSizes_t SizesOfFiles(const FamilyFiles_t& families, const ProductList_t& list) const;
     dsk::Partition_t& MakePartition(const FileSizes_t& sizes) const;
 
     dsk::Disk_t& mDisk;

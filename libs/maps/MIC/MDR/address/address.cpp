@@ -37,7 +37,7 @@ unt::Table_t CopyTokens(Trim_t& trim, const unt::Table_t& tokens,
 }  // namespace
 
 void pack_addr_pcode_tbl(Trim_t& trim) {
-    const unsigned numberSize = unt::Bits(trim.source.pcodes.flags, 0, 2) + 1;
+    const unsigned numberSize = NumberInMapSize(trim.source.pcodes);
     const RecordForm_t<NewPostalCode_t> form({
         {8 * trim.maps.Width(), &NewPostalCode_t::map},
         {8 * numberSize, &NewPostalCode_t::in_map, numberSize - 1},

@@ -9,7 +9,6 @@ namespace mdr {
 namespace {
 
 constexpr unsigned cAcceleratorKey = 2;
-constexpr unsigned cAcceleratorFlag = 5;
 
 struct NewCity_t {
     std::uint32_t map = 0, in_map = 0, label = 0, street = 0;
@@ -19,7 +18,7 @@ RecordForm_t<NewCity_t> FormOf(const Trim_t& trim, const KeptRecords_t& cities,
                                const KeptRecords_t& streets) {
     using namespace unt::city_flag;
     const unt::Table_t& source = trim.source.cities;
-    const unsigned numberSize = unt::Bits(source.flags, 0, 2) + 1;
+    const unsigned numberSize = NumberInMapSize(source);
     const bool hasStreets = HasFlag(source, gcStreetList) && !streets.empty();
     const unsigned streetSize =
         hasStreets ? unt::BytesFor(std::max(cities.size(), streets.size())) : 0;
@@ -117,6 +116,74 @@ void AddTo(NumberLists_t& lists, std::uint32_t spelling, std::uint32_t city) {
     }
 }
 
+// Maps share a city when its name, its state and its country are the same. Their records follow
+// each other, and only the first is listed by its state and country.
+class CityPacker_t {
+public:
+    CityPacker_t(Trim_t& trim, const KeptRecords_t& cities, const PlaceLists_t& streets,
+                 const RegionNames_t& states, const RegionNames_t& countries)
+        : mTrim(trim),
+          mStreets(streets),
+          mRegions(trim.source, states, countries),
+          mForm(FormOf(trim, cities, streets.Records())),
+          mTable(trim.out),
+          mKeys(trim.source, cAcceleratorKey, cities.size()),
+          mLists{NumberLists_t(states.Spellings().size()),
+                 NumberLists_t(countries.Spellings().size())} {}
+
+    void Add(std::uint32_t number) {
+        unt::MDB_mdr_ucity_type city;
+        Check(MDB_mdr_get_city(mTrim.source, city, number));
+        Check(!city.ndx_flag, L"only an index of the second version has postal codes as cities");
+        ++mCount;
+        const bool isOther = FollowsAnother(city);
+        if (isOther) {
+            mKeys.Add(mName, mCount);
+            AddTo(mLists.of_states, mRegion.state, mCount);
+            AddTo(mLists.of_countries, mRegion.country, mCount);
+        }
+        mForm.Write({.map = mTrim.maps.Renumber(city.map_rnum),
+                     .in_map = city.city_ndx,
+                     .label = MarkedLabel(city.lbl_ref, isOther),
+                     .street = mStreets.Find(city.city_rnum)},
+                    mTable);
+    }
+
+    RegionCities_t Finish() {
+        const std::uint32_t accelerator = mTrim.accelerators.Add(mKeys.Table());
+        mTrim.index.cities =
+            mTable.Finish(mForm.Bytes(), mForm.Flags() | accelerator << gcAcceleratorBit);
+        return std::move(mLists);
+    }
+
+private:
+    // Whether the record before this one, whose place it takes, was not of the same city.
+    bool FollowsAnother(const unt::MDB_mdr_ucity_type& city) {
+        const Containers_t lastRegion = std::exchange(mRegion, mRegions.Of(city));
+        const bool hasOtherLabel = city.mdr_lbl != std::exchange(mLabel, city.mdr_lbl);
+        const std::string lastName = mName;
+        if (hasOtherLabel) {
+            Check(ReadName(mTrim.source, city, mName));
+        }
+        return mCount == 1 || mRegion != lastRegion ||
+               (hasOtherLabel && !IsTakenForSame(mTrim.source, city, mName, lastName));
+    }
+
+    Trim_t& mTrim;
+    const PlaceLists_t& mStreets;
+    CityRegions_t mRegions;
+    RecordForm_t<NewCity_t> mForm;
+    TableWriter_t mTable;
+    AcceleratorEntries_t mKeys;
+    RegionCities_t mLists;
+
+    // Of the last record.
+    std::uint32_t mCount = 0;
+    std::uint32_t mLabel = unt::gcNone;
+    std::string mName;
+    Containers_t mRegion;
+};
+
 }  // namespace
 
 PlaceLists_t ListCityStreets(const Trim_t& trim, const KeptRecords_t& cities) {
@@ -131,54 +198,15 @@ PlaceLists_t ListCityStreets(const Trim_t& trim, const KeptRecords_t& cities) {
     return {trim.maps.fetch_rnums(trim.source, RecordKind_t::CityStreets), std::move(starts)};
 }
 
-// Maps share a city when its name, its state and its country are the same. Their records follow
-// each other, and only the first is listed by its state and country.
 RegionCities_t pack_addr_city_tbl(Trim_t& trim, const KeptRecords_t& cities,
                                   const PlaceLists_t& streets, const RegionNames_t& states,
                                   const RegionNames_t& countries) {
-    Source_t& source = trim.source;
-    if (!cities.empty() && !HasFlag(source.cities, unt::city_flag::gcLabel)) {
+    if (!cities.empty() && !HasFlag(trim.source.cities, unt::city_flag::gcLabel)) {
         throw Assert_t(__FILE__, __LINE__, L"the index does not hold the names of its cities");
     }
-    const RecordForm_t<NewCity_t> form = FormOf(trim, cities, streets.Records());
-    RegionCities_t lists{NumberLists_t(states.Spellings().size()),
-                         NumberLists_t(countries.Spellings().size())};
-    CityRegions_t regions(source, states, countries);
-    AcceleratorEntries_t entries(source, cAcceleratorKey, cities.size());
-    TableWriter_t table(trim.out);
-    unt::MDB_mdr_ucity_type last;
-    Containers_t lastRegion;
-    std::uint32_t count = 0;
-    std::string lastName, name;
-    cities.ForEach([&](std::uint32_t number) {
-        unt::MDB_mdr_ucity_type city;
-        Check(MDB_mdr_get_city(source, city, number));
-        Check(!city.ndx_flag, L"only an index of the second version has postal codes as cities");
-        const Containers_t region = regions.Of(city);
-        ++count;
-        if (city.mdr_lbl != last.mdr_lbl) {
-            Check(ReadName(source, city, name));
-        }
-        const bool isOther =
-            count == 1 || region != lastRegion ||
-            (city.mdr_lbl != last.mdr_lbl && !IsTakenForSame(source, city, name, lastName));
-        if (isOther) {
-            entries.Add(name, count);
-            AddTo(lists.of_states, region.state, count);
-            AddTo(lists.of_countries, region.country, count);
-        }
-        form.Write({.map = trim.maps.Renumber(city.map_rnum),
-                    .in_map = city.city_ndx,
-                    .label = unt::TileLabel(city.lbl_ref) | isOther << 23,
-                    .street = streets.Find(city.city_rnum)},
-                   table);
-        last = city;
-        lastName = name;
-        lastRegion = region;
-    });
-    trim.index.cities = table.Finish(
-        form.Bytes(), form.Flags() | trim.accelerators.Add(entries.Table()) << cAcceleratorFlag);
-    return lists;
+    CityPacker_t packer(trim, cities, streets, states, countries);
+    cities.ForEach([&](std::uint32_t number) { packer.Add(number); });
+    return packer.Finish();
 }
 
 }  // namespace mdr

@@ -78,7 +78,7 @@ unt::Table_t PackAlphas(Trim_t& trim, unt::PlaceKind_t kind, const RegionNames_t
     std::pair<std::uint32_t, std::uint32_t> last;
     names.ForEachAlpha(trim.source, kind, [&](RegionAlpha_t alpha, std::uint32_t spelling) {
         const std::pair region(spelling, countries.Find(alpha.map, alpha.country).spelling);
-        alpha.label = unt::TileLabel(alpha.label) | (region != last) << 23;
+        alpha.label = MarkedLabel(alpha.label, region != last);
         alpha.map = trim.maps.Renumber(alpha.map);
         form.Write(alpha, table);
         last = region;

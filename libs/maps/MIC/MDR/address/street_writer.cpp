@@ -34,7 +34,7 @@ void StreetWriter_t::Write(const Street_t& street) {
     Check(street.prefix_code >> mLayout.prefix_bits == 0 && parts >> 31 == 0,
           L"a street has too many prefixes or suffixes");
     mForm.Write({.map = mMaps.Renumber(street.record.map_rnum),
-                 .label = unt::TileLabel(street.record.lbl_ref) | street.begins_name << 23,
+                 .label = MarkedLabel(street.record.lbl_ref, street.begins_name),
                  .prefix_length = street.record.pfx_len,
                  .codes = static_cast<std::uint32_t>(parts) << 1 | street.begins_body},
                 mTable);

@@ -7,9 +7,8 @@ namespace {
 
 namespace feature_flag = unt::feature_flag;
 
-constexpr unsigned cKeySize = 4;         // of the accelerator
-constexpr unsigned cAcceleratorBit = 5;  // in the table's flags,
-constexpr std::uint32_t cAcceleratorBits = 7u << cAcceleratorBit;
+constexpr unsigned cKeySize = 4;  // of the accelerator
+constexpr std::uint32_t cAcceleratorBits = 7u << gcAcceleratorBit;
 constexpr std::uint32_t cLargestExtension = 18;
 
 unsigned LabelBits(const unt::Table_t& features) {
@@ -113,7 +112,7 @@ void FeaturePacker_t::Finish() {
     // The flags also say what searches may expect of the records; only labels are gone.
     const std::uint32_t flags = mSourceTable.flags & ~(feature_flag::gcLabel | cAcceleratorBits);
     mTrim.index.features = mTable.Finish(
-        mForm.Bytes(), flags | mTrim.accelerators.Add(mKeys.Table()) << cAcceleratorBit);
+        mForm.Bytes(), flags | mTrim.accelerators.Add(mKeys.Table()) << gcAcceleratorBit);
 }
 
 void FeaturePacker_t::PackExtensions() {

@@ -67,14 +67,12 @@ public:
         });
         const std::uint32_t accelerator = mTrim.accelerators.Add(mKeys.Table());
         mTrim.index.cities = table.Finish(
-            form.Bytes(), form.Flags() | IndexFlags() | accelerator << cAcceleratorBit);
+            form.Bytes(), form.Flags() | IndexFlags() | accelerator << gcAcceleratorBit);
     }
 
     void PackFilter() { mTrim.index.bloom1 = AppendFilter(mTrim, mFilter); }
 
 private:
-    static constexpr unsigned cAcceleratorBit = 5;
-
     unt::Containers_t LabelsOf(std::uint32_t number, const MDB_mdr_ucity_type& city) {
         unt::Containers_t labels;
         Check(MDB_mdr_get_city_st_cntry(mSource, city.map_rnum, number, true, labels));
@@ -197,10 +195,10 @@ private:
         blocks.Put(0, -blocks.BitCount() % 8);  // each begins with a byte
     }
 
-    unsigned IndexSize() const { return unt::Bits(mSource.cities.flags, 0, 2) + 1; }
+    unsigned IndexSize() const { return NumberInMapSize(mSource.cities); }
     // Those that announce no field of their own. The only address format of an index takes none.
     std::uint32_t IndexFlags() const {
-        return mSource.cities.flags & (city_flag::gcNdxFlag | city_flag::gcAddressFormat | 0x3);
+        return mSource.cities.flags & (city_flag::gcNdxFlag | city_flag::gcAddressFormat);
     }
 
     RecordForm_t<City_t> Form() const {
@@ -208,7 +206,7 @@ private:
         const bool hasFormat = HasFlag(mSource.cities, gcAddressFormat);
         return RecordForm_t<City_t>({
             {8 * mTrim.maps.Width(), &City_t::map},
-            {8 * IndexSize(), &City_t::index},
+            {8 * IndexSize(), &City_t::index, IndexSize() - 1},
             {24, &City_t::label, gcGroupBits},
             {8 * unt::mdb_mdr_get_rnum_fld_sz(mTrim.index.city_lloc.sz), &City_t::block,
              gcStreetBlock},
@@ -224,7 +222,7 @@ private:
         Check(MDB_mdr_get_city(mSource, city, source));
         return {.map = mTrim.maps.Renumber(city.map_rnum),
                 .index = city.city_ndx | std::uint32_t{city.ndx_flag} << (8 * IndexSize() - 1),
-                .label = unt::TileLabel(city.lbl_ref) | std::uint32_t{isFirst} << 23,
+                .label = MarkedLabel(city.lbl_ref, isFirst),
                 .block = group.block,
                 .region = std::max(group.region, 1u),
                 .form = NameByte(city),
