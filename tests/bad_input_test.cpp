@@ -5,6 +5,8 @@
 #include <cstdlib>
 #include <set>
 #include <stdexcept>
+#include <string>
+#include <vector>
 
 #include "support/damaged_input.h"
 #include "support/fickle_file.h"
@@ -71,6 +73,25 @@ TEST(DamagedInput, NamesTheDamageThatAReaderDoesNotSurvive) {
             bytes.size() == 4 ? CallItselfWithoutEnd(&first) : void();
         },
         "cut to 4 bytes");
+}
+
+TEST(DamagedInput, ALongRunGoesOnAfterABadCopyWhoseSeedBringsItBack) {
+    std::vector<std::string> copies;
+    const auto read = [&](const std::string& bytes) {
+        copies.push_back(bytes);
+        EXPECT_NE(3U, copies.size());
+    };
+    setenv("DAMAGE_SEED", "70", 1);
+    setenv("DAMAGE_SECONDS", "0.1", 1);
+    EXPECT_NONFATAL_FAILURE(ForEachDamaged(gcSound, read), "DAMAGE_SEED=72");
+    ASSERT_GT(copies.size(), 3U);
+    const std::string bad = copies[2];
+    copies.clear();
+    setenv("DAMAGE_SEED", "72", 1);
+    unsetenv("DAMAGE_SECONDS");
+    ForEachDamaged(gcSound, read);
+    EXPECT_EQ(std::vector{bad}, copies);
+    unsetenv("DAMAGE_SEED");
 }
 
 TEST(FickleFile, ShowsOnePageUntilTheNextRead) {

@@ -6,12 +6,15 @@
 
 #include <algorithm>
 #include <atomic>
+#include <chrono>
 #include <csignal>
 #include <cstdint>
 #include <cstdio>
 #include <cstdlib>
 #include <cstring>
+#include <iostream>
 #include <new>
+#include <optional>
 #include <random>
 
 namespace {
@@ -121,9 +124,13 @@ private:
 // Damages one file. It uses the generator's raw numbers, which every library gives alike.
 class Vandal_t {
 public:
-    explicit Vandal_t(const DamageRun_t& run) : mRun(run), mRandom(run.seed) {}
+    Vandal_t(const DamageRun_t& run, unsigned int seed) : mRun(run), mRandom(seed) {}
 
-    // Both tell what they did.
+    // All tell what they did.
+    std::string CutOrMutate(std::string& bytes) {
+        return Below(mRun.cuts + mRun.mutations) < mRun.cuts ? Cut(bytes, Below(bytes.size()))
+                                                             : Mutate(bytes);
+    }
     std::string Cut(std::string& bytes, std::size_t round) {
         bytes.resize(bytes.size() <= mRun.cuts ? round : Below(bytes.size()));
         bytes.shrink_to_fit();  // so that the sanitizer sees a read behind the cut
@@ -205,14 +212,59 @@ bool Survives(const std::function<void()>& read, const std::string& damage,
     return Failures() == formerFailures;
 }
 
-// Damages `bytes` again and again, calls `read` each time, and leaves them sound.
+// A run that was asked for by hand, through the environment.
+struct LongRun_t {
+    unsigned int seed = 0;  // of the first copy; each further one has the next seed
+    double seconds = 0;     // for each file
+};
+
+std::optional<LongRun_t> AskedLongRun() {
+    const char* const seed = std::getenv("DAMAGE_SEED");
+    const char* const seconds = std::getenv("DAMAGE_SECONDS");
+    if (seed == nullptr && seconds == nullptr) {
+        return std::nullopt;
+    }
+    return LongRun_t{seed == nullptr ? std::random_device()()
+                                     : static_cast<unsigned int>(std::strtoul(seed, nullptr, 10)),
+                     seconds == nullptr ? 0 : std::strtod(seconds, nullptr)};
+}
+
+// Damages `bytes`, calls `read`, and leaves them sound. Tries at least one copy, and goes on after
+// a bad one, unless there are so many that further ones would tell nothing new.
+void DamageForLong(const std::string& name, std::string& bytes, const std::function<void()>& read,
+                   const DamageRun_t& run, const LongRun_t& asked) {
+    using Clock_t = std::chrono::steady_clock;
+    constexpr int cMostFailures = 20;
+    const Clock_t::time_point start = Clock_t::now();
+    const std::chrono::duration<double> length(asked.seconds);
+    const std::string sound = bytes;
+    int failures = 0;
+    unsigned int copies = 0;
+    do {
+        const unsigned int seed = asked.seed + copies++;
+        const std::string damage = Vandal_t(run, seed).CutOrMutate(bytes);
+        failures +=
+            !Survives(read, name + " " + damage + ", DAMAGE_SEED=" + std::to_string(seed), run);
+        bytes = sound;
+    } while (failures < cMostFailures && Clock_t::now() - start < length);
+    std::cout << name << ": " << copies << " damaged copies from DAMAGE_SEED=" << asked.seed
+              << " on, " << failures << " failed" << std::endl;
+}
+
+// The same with the damage of every ordinary run, up to the first bad copy.
 bool SurvivesAll(const std::string& name, std::string& bytes, const std::function<void()>& read,
                  const DamageRun_t& run) {
+    if (bytes.empty()) {
+        return true;
+    }
+    if (const std::optional<LongRun_t> asked = AskedLongRun()) {
+        DamageForLong(name, bytes, read, run, *asked);
+        return true;  // the next file gets its time in any case
+    }
     const std::string sound = bytes;
     const std::size_t cuts = std::min(run.cuts, sound.size());
-    const std::size_t rounds = sound.empty() ? 0 : cuts + run.mutations;
-    Vandal_t vandal(run);
-    for (std::size_t round = 0; round < rounds; ++round) {
+    Vandal_t vandal(run, run.seed);
+    for (std::size_t round = 0; round < cuts + run.mutations; ++round) {
         const std::string damage = round < cuts ? vandal.Cut(bytes, round) : vandal.Mutate(bytes);
         if (!Survives(read, name + " " + damage, run)) {
             return false;

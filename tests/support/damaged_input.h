@@ -28,6 +28,11 @@ struct DamageRun_t {
 // too much memory is asked for in one piece, or the reader crashes or does not come back. The run
 // ends at the first such copy. Link with `damaged_input`.
 //
+// By hand a run can last long and try other damage. With the environment variable DAMAGE_SECONDS
+// each file is damaged for that time, beginning with the seed DAMAGE_SEED or else a new one. Such a
+// run goes on after a bad copy unless the process died, tells how many copies it tried, and names
+// the seed of each bad one: DAMAGE_SEED alone tries just that copy again.
+//
 //     ForEachDamaged(soundProfile, [](const std::string& bytes) { TryToReadProfile(bytes); });
 void ForEachDamaged(const std::string& sound, const std::function<void(const std::string&)>& read,
                     const DamageRun_t& run = {});
