@@ -4,9 +4,9 @@
 
 #include <QBuffer>
 #include <QImage>
-#include <random>
 
 #include "GDI/impl/test_support.h"
+#include "support/damaged_input.h"
 #include "support/test_folder.h"
 
 namespace gdi::test {
@@ -114,6 +114,10 @@ TEST_F(Image, TakesALargePhotoButNotAHugeOne) {
     huge.replace(heightAndWidth, 4, "\x30\0\x30\0"s);  // 576 MB
     EXPECT_THROW(Loaded(huge), InvalidImage_t);
     EXPECT_THROW(Loaded(huge, 128), InvalidImage_t);
+
+    std::string hollow = cTga;
+    hollow.replace(12, 4, "\0\x20\0\x20"s);  // 8192 by 8192, and two pixels
+    EXPECT_THROW(Loaded(hollow), InvalidImage_t);
 }
 
 TEST_F(Image, TheMissingRowsOfACutFileShowNoOldMemory) {
@@ -259,19 +263,9 @@ TEST_F(Image, AMaskTurnsBrightnessIntoOpacity) {
     EXPECT_EQ((Words_t{0xFFC86400, 0, 0, 0x80643200, 0x80643200}), WordsOf(*image));
 }
 
-// Some bytes changed, and now and then the end cut off.
-std::string Mutated(std::string file, std::mt19937& random) {
-    for (auto changes = 1 + random() % 3; changes > 0; --changes) {
-        file[random() % file.size()] = static_cast<char>(random() % 2 ? random() : random() % 4);
-    }
-    return random() % 4 == 0 ? file.substr(0, random() % file.size()) : file;
-}
-
-TEST_F(Image, MutatedFilesLoadOrAreRefused) {
+TEST_F(Image, DamagedFilesLoadOrAreRefused) {
+    constexpr std::size_t cLargest = 513 << 20;  // a few bytes may announce a large picture
     const QImage flag = Flag(9, 6);
-    const std::string files[] = {
-        Saved(flag, "png"), TurnedJpeg(flag), Saved(flag, "bmp"), Saved(flag, "tiff"), cGif, cTga};
-    std::mt19937 random(20);
     int loaded = 0;
     int refused = 0;
     const auto attempt = [&](auto load) {
@@ -281,20 +275,23 @@ TEST_F(Image, MutatedFilesLoadOrAreRefused) {
             ++refused;
         }
     };
-    for (int round = 0; round < 100; ++round) {
-        for (const std::string& original : files) {
-            const std::string file = Mutated(original, random);
-            bin::stringstream bare({file.begin(), file.end()});
-            bin::stringstream counted(WithLength(file.size(), file));
-            attempt([&] { return LoadPngImage(file); });
-            attempt([&] { return ImageFromStream(bare, file.size()); });
-            attempt([&] { return CoreGraphicsImage_t(counted).Picture(); });
-            attempt([&] {
-                const CoreGraphicsImage_t thumbnail = Loaded(file, 4);
-                EXPECT_LE(std::max(thumbnail.Width(), thumbnail.Height()), 4u);
-                return thumbnail.Picture();
-            });
-        }
+    const auto read = [&](const std::string& file) {
+        bin::stringstream bare({file.begin(), file.end()});
+        bin::stringstream counted(WithLength(file.size(), file));
+        attempt([&] { return LoadPngImage(file); });
+        attempt([&] { return ImageFromStream(bare, file.size()); });
+        attempt([&] { return CoreGraphicsImage_t(counted).Picture(); });
+        attempt([&] {
+            const CoreGraphicsImage_t thumbnail = Loaded(file, 4);
+            EXPECT_LE(std::max(thumbnail.Width(), thumbnail.Height()), 4u);
+            return thumbnail.Picture();
+        });
+    };
+    for (const std::string& sound : {Saved(flag, "png"), TurnedJpeg(flag), Saved(flag, "bmp"),
+                                     Saved(flag, "tiff"), cGif, cTga}) {
+        SCOPED_TRACE(sound.substr(0, 4));
+        ForEachDamaged(sound, read,
+                       {.cuts = 20, .mutations = 80, .places = {}, .largestAllocation = cLargest});
     }
     EXPECT_GT(loaded, 100);
     EXPECT_GT(refused, 100);
