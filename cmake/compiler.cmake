@@ -1,6 +1,7 @@
 # What every target of the suite is compiled and linked with.
 
 option(SUITE_SANITIZE "Build with the address and undefined-behaviour sanitizers" OFF)
+option(SUITE_SANITIZE_THREADS "Build with the thread sanitizer, which goes with no other" OFF)
 option(SUITE_WERROR "Treat warnings as errors (CI does)" OFF)
 
 set(CMAKE_CXX_STANDARD 20)
@@ -27,6 +28,10 @@ if(SUITE_SANITIZE)
     add_compile_options(-Wno-maybe-uninitialized)  # the checks put in here confuse that warning
     # The runtime inside the program: tests with emulated devices load a library of their own first.
     add_link_options(-fsanitize=address,undefined -static-libasan)
+endif()
+if(SUITE_SANITIZE_THREADS)
+    add_compile_options(-O1 -fsanitize=thread -fno-omit-frame-pointer)
+    add_link_options(-fsanitize=thread -static-libtsan)
 endif()
 
 find_program(SUITE_CCACHE ccache)

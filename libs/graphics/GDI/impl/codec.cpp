@@ -123,8 +123,7 @@ CGImageRef Read(QIODevice& file, std::optional<ImageType_t> only, unsigned int l
     reader.setAutoDetectImageFormat(false);
     const QSize size = reader.size();
     const qint64 pixels = qint64{size.width()} * size.height();
-    // The decoder of TGA would spend seconds on pixels that the file lacks; each takes a byte or
-    // more.
+    // The decoder of TGA makes up what a file lacks, for seconds. Each pixel takes a byte or more.
     const qint64 mostPixels = format->type == ImageType_t::Tga ? file.size() : cMostPixels;
     if (size.isEmpty() || pixels > std::min(mostPixels, cMostPixels)) {
         return nullptr;
