@@ -363,7 +363,7 @@ private:
     std::vector<DeviceFile_t> mDeviceUserDataFiles;
     std::wstring mBrandedIconUrl;
     std::wstring mBrandedLinkUrl;
-    std::wstring mCoverArtBaseUrl;  // nothing sets these two yet
+    std::wstring mCoverArtBaseUrl;  // these two are empty: no file holds them
     std::wstring mCoverArtImageName;
     TrackProperties_t mProperties;
     geo::Box_t mExtents;

@@ -35,12 +35,13 @@ TEST(MapIndex, TakesEveryWholeRecordWhateverTheHeaderSays) {
                   "070000000200050003000000"
                   "060000000000000001000000"  // of no product
                   "050000000100050001000000"
+                  "0800000000002c0001000000"  // of the product that lacks its number
                   "0400000001000500"));
     const auto index = MapIndex(family.id);
     using Entry_t = MapIndex_t::Entry_t;
-    EXPECT_THAT(
-        std::vector(index->begin(), index->end()),
-        ElementsAre(Entry_t{5, {0x50001, 1}}, Entry_t{7, {0x50002, 3}}, Entry_t{7, {0x50001, 9}}));
+    EXPECT_THAT(std::vector(index->begin(), index->end()),
+                ElementsAre(Entry_t{5, {0x50001, 1}}, Entry_t{7, {0x50002, 3}},
+                            Entry_t{7, {0x50001, 9}}, Entry_t{8, {0x2C0001, 1}}));
     EXPECT_EQ(3, index->find(7)->second.regionId);
     EXPECT_EQ(index->end(), index->find(6));
     EXPECT_EQ(7, index->find_by_mapped(index->begin(), index->end(), {0x50001, 9})->first);

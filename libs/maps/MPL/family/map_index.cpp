@@ -9,6 +9,7 @@
 #include "MPL/impl/reason.h"
 #include "TDB/exception.h"
 #include "TDB/product/family.h"
+#include "TDB/product/stored_id.h"
 #include "WIN/files/file_operations.h"
 #include "base/files/file_error.h"
 #include "base/files/replacement.h"
@@ -40,11 +41,6 @@ void ReadHeader(bin::ifstream& in, const tdb::Family_t& family) {
     if (recordSize < cRecordSize) {
         Refuse(family, Reason("Invalid record size in map index file: ", path, "\n"));
     }
-}
-
-// One family was shipped with an index that lacks the number of its product.
-std::uint32_t Corrected(std::uint32_t productId) {
-    return productId == tdb::MakeProductId(44, 0) ? tdb::MakeProductId(44, 1) : productId;
 }
 
 // Indexes are filed under the directory's own record of the family. Removing a product retires that
@@ -88,7 +84,7 @@ void MapIndex_t::Open(const tdb::Family_t& family) {
     std::uint32_t mapId = 0;
     for (ProductMap_t place; !(in >> mapId >> place.productId >> place.regionId).fail();) {
         if (place.productId != tdb::gcNoMapProductId) {
-            mEntries.push_back({mapId, {Corrected(place.productId), place.regionId}});
+            mEntries.push_back({mapId, {tdb::CorrectedProductId(place.productId), place.regionId}});
         }
     }
     std::stable_sort(mEntries.begin(), mEntries.end());

@@ -35,6 +35,7 @@
 #include "TDB/exception.h"
 #include "TDB/impl/paths.h"
 #include "TDB/product/product.h"
+#include "TDB/product/stored_id.h"
 #include "TDB/texts.h"
 #include "WIN/resource.h"
 #include "base/files/path.h"
@@ -47,7 +48,6 @@ namespace {
 
 constexpr Version_t cNewestFormat{499};
 constexpr std::uint32_t cBaseMapProductId = MakeProductId(2041, 1);
-constexpr std::uint32_t cProductShippedWithoutNumber = MakeProductId(44, 0);
 constexpr std::uint8_t cFirstRouteNodeBits = 24;
 
 // Stored as 0 when there is none.
@@ -153,7 +153,7 @@ std::string Product_t::ReadIdentity(bin::istream& record) {
     if ((record >> id >> mFormatVersion.hundredths >> name).fail()) {
         throw BadProductInstallation_t(__FILE__, __LINE__, Name(), L"Error reading product info");
     }
-    mStoredId = id == cProductShippedWithoutNumber ? MakeProductId(FamilyIdOf(id), 1) : id;
+    mStoredId = CorrectedProductId(id);
     if (!IsOnTdbCard()) {
         mId = mStoredId;
     }
