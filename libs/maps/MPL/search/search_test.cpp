@@ -2,6 +2,7 @@
 #include <sys/inotify.h>
 #include <unistd.h>
 
+#include <array>
 #include <atomic>
 #include <limits>
 #include <thread>
@@ -159,6 +160,37 @@ TEST(MapDirectory, TakesTheSortFileOfItsNameOrTheOnlyOne) {
         ASSERT_TRUE(MapDirectory(family.id)->IsOpen());
         EXPECT_EQ(taken, MapDirectory(family.id)->WorkArea().srt_name);
     }
+}
+
+TEST(MapDirectory, ReadsRecordsByTheirNumbers) {
+    const MadeFamily_t family(cTowns + cSurvey);
+    const auto directory = MapDirectory(family.id);
+    EXPECT_EQ(2u, directory->ConvertMapIdToRNum(22));
+    EXPECT_THROW(directory->ConvertMapIdToRNum(33), MdbException_t);
+    EXPECT_EQ(L"1000", directory->PostalCodeLabel(directory->GetPostalCodeInfo(1)));
+    EXPECT_THROW(directory->GetPostalCodeInfo(2), MdbException_t);
+
+    const unt::MDB_mdr_ucity_type bern = directory->GetCityInfo(3);
+    std::array<char, 9> name{};
+    EXPECT_EQ(unt::Status_t::Ok,
+              directory->GetQmapLabelString(name, bern.map_rnum, bern.lbl_ref, 0));
+    EXPECT_STREQ("BERN", name.data());
+    EXPECT_EQ(1u, directory->GetCityNumMatches(3));
+
+    std::uint32_t city = 9, state = 9, country = 9;
+    directory->GetContainerLabelIds(1, 1, city, state, country);
+    EXPECT_EQ(L"0 TUSCANY ITALY", std::to_wstring(city) + L" " + directory->GetLabel(state, 0) +
+                                      L" " + directory->GetLabel(country, 0));
+}
+
+TEST(MapDirectory, ASearchEndsWhenItsWatcherSaysSo) {
+    const MadeFamily_t family(cTowns);
+    const auto directory = MapDirectory(family.id);
+    const AddressCriteria_t criteria(L"12", 2, gcNone, gcNone, directory->Encoding(), {});
+    EXPECT_FALSE(directory->FindAddresses(criteria).empty());
+    directory->SetSearchProgressCallback([](std::uint8_t, std::uint8_t, void*) { return false; },
+                                         nullptr);
+    EXPECT_TRUE(directory->FindAddresses(criteria).empty());
 }
 
 // There are more maps than the thread keeps open, and each has a name at both ends of the list.

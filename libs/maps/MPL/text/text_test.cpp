@@ -1,5 +1,6 @@
 #include <gmock/gmock.h>
 
+#include <array>
 #include <cmath>
 #include <thread>
 
@@ -16,6 +17,7 @@ namespace {
 
 using namespace mpl;
 using namespace mpl::testing;
+using ::testing::Each;
 using ::testing::ElementsAre;
 
 TEST(TitleCase, FollowsItsOwnRules) {
@@ -88,6 +90,7 @@ const std::string cTypes = R"(
     types A.TYP
     style area 133 subtype=3 370100000200000d0261000462000a090000
     style line 6 00000100000200000305
+    style line 6 qualifiers=0x0201 080001000002000001000000
     style point 1 01020202100000ff00ff000402
     layer 1 2
     layer 133 mask=8
@@ -110,6 +113,17 @@ TEST(CustomDrawTypes, AnswerFromTheFamilysFile) {
     unt::MDB_typ_cline_tag_type line;
     EXPECT_TRUE(types.GetLineInfo(6, 0, line));
     EXPECT_FALSE(types.GetLineInfo(7, 0, line));
+
+    std::vector<std::uint32_t> pattern(32 * 32);
+    EXPECT_FALSE(types.GetLinePattern(line, pattern));
+    ASSERT_TRUE(types.GetLineInfoEx(6, 0, 1, 2, line));
+    ASSERT_TRUE(types.GetLinePattern(line, pattern));
+    EXPECT_THAT(std::span(pattern).first(2), ElementsAre(1, 2));
+    unt::MDB_typ_carea_tag_type area;
+    ASSERT_TRUE(types.GetAreaInfo(133, 3, area));
+    ASSERT_TRUE(types.GetAreaPattern(area, pattern));
+    EXPECT_THAT(pattern, Each(1));
+    EXPECT_FALSE(types.GetAreaPattern(area, std::span(pattern).first(1023)));
 
     CustomDrawPoint_t point;
     types.GetPointInfo(2, 0, point);
@@ -134,7 +148,9 @@ TEST(CustomDrawTypes, ABrandedPointGetsItsLogo) {
     for (const Point_t& point : map.FindPoints(map.PointCriteria())) {
         CustomDrawPoint_t drawing;
         CustomDrawTypesOfFamily(family.id).GetPointInfo(point, map, 0, 0, drawing);
-        haveLogos.push_back(drawing.BrandImageInfo().has_value());
+        std::array<std::uint32_t, 1> pixel{};
+        haveLogos.push_back(drawing.BrandImageInfo() &&
+                            CustomDrawTypesOfFamily(family.id).GetPointSymbol(drawing, pixel));
     }
     EXPECT_THAT(haveLogos, ElementsAre(true, false));
 }
