@@ -37,7 +37,6 @@ public:
     void Unload() const;
     bool Loaded() const { return mMap.IsOpen(); }
 
-    std::uint8_t RequestedResolution() const { return mRequestedResolution; }
     // That of the level which serves the request: the next coarser one, or else the coarsest.
     std::uint8_t BestResolution() const { return mBestResolution; }
     void Update(std::uint8_t resolution);             // a new request, with its clip regions

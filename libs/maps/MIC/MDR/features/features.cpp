@@ -24,9 +24,9 @@ struct Type_t {
     std::uint32_t first = 0;
 };
 
-// For each type its features, by name, and behind all of them the codes of the types with their
-// first entries. A last one tells where the list ends.
-void pack_feat_flist_tbls(Trim_t& trim, GroupMembers_t members) {
+// For each type its features, by name. Answers where the types begin, and a last one where the list
+// ends.
+std::vector<Type_t> PackFeaturesByType(Trim_t& trim, GroupMembers_t members) {
     constexpr std::uint32_t cEndOfTypes = 0xFFFF;
     std::ranges::stable_sort(members, {}, [](const GroupMember_t& member) {
         return std::pair(member.type, member.feature);
@@ -49,8 +49,12 @@ void pack_feat_flist_tbls(Trim_t& trim, GroupMembers_t members) {
     }
     types.push_back({cEndOfTypes, count + 1});
     trim.index.feat_rec_list = entries.Finish(entrySize, entrySize - 1);
+    return types;
+}
 
-    const unsigned firstSize = unt::BytesFor(count + 1);
+void pack_feat_flist_tbls(Trim_t& trim, GroupMembers_t members) {
+    const std::vector<Type_t> types = PackFeaturesByType(trim, std::move(members));
+    const unsigned firstSize = unt::BytesFor(types.back().first);
     const RecordForm_t<Type_t> form({{16, &Type_t::code}, {8 * firstSize, &Type_t::first}});
     TableWriter_t table(trim.out);
     for (const Type_t& type : types) {

@@ -89,18 +89,14 @@ KeptRecords_t pack_pcode_fndr_tbl(Trim_t& trim, const KeptRecords_t& blocks) {
     return kept;
 }
 
-// Those of each region, which its spelling leads into.
-void PackFindersOfRegions(Trim_t& trim, Regions_t& regions, const KeptRecords_t& finders) {
-    const Source_t& source = trim.source;
-    const unt::Table_t& list = regions.AreStates() ? source.state_fndrs : source.cntry_fndrs;
-    if (finders.empty()) {
-        return;
-    }
+// Answers which entries of the source's list stay.
+KeptRecords_t PackFinderList(Trim_t& trim, const unt::Table_t& list, const KeptRecords_t& finders,
+                             unt::Table_t& packed) {
     const unsigned width = unt::RecordNumberBits(finders.size());
-    KeptRecords_t kept = NoRecordsOf(source, list, true);
+    KeptRecords_t kept = NoRecordsOf(trim.source, list, true);
     TableWriter_t table(trim.out);
     for (std::uint32_t number = 1; number <= list.cnt; ++number) {
-        auto in = unt::RecordReader_t::Packed(source.mdr_file, list, number);
+        auto in = unt::RecordReader_t::Packed(trim.source.mdr_file, list, number);
         const std::uint32_t finder = finders.find_old_rnum_idx(in.TakeBits(list.rec_sz));
         Check(in.Status());
         if (finder != 0) {
@@ -109,13 +105,24 @@ void PackFindersOfRegions(Trim_t& trim, Regions_t& regions, const KeptRecords_t&
         }
     }
     kept.Count();
-    (regions.AreStates() ? trim.index.state_fndrs : trim.index.cntry_fndrs) =
-        table.FinishPacked(width, 0);
+    packed = table.FinishPacked(width, 0);
+    return kept;
+}
 
+// Those of each region, which its spelling leads into.
+void PackFindersOfRegions(Trim_t& trim, Regions_t& regions, const KeptRecords_t& finders) {
+    if (finders.empty()) {
+        return;
+    }
+    const auto table =
+        regions.AreStates() ? &unt::IndexTables_t::state_fndrs : &unt::IndexTables_t::cntry_fndrs;
+    const unt::Table_t& list = trim.source.*table;
+    const KeptRecords_t kept = PackFinderList(trim, list, finders, trim.index.*table);
     for (v2_sc_spell_type& entry : regions.entries) {
         unt::RecordRun_t run;
-        const unt::Status_t status = FindSpellingSlice(
-            source, {entry.source, regions.kind}, &unt::Spelling_t::pcode_fndr_rnum, list, run);
+        const unt::Status_t status =
+            FindSpellingSlice(trim.source, {entry.source, regions.kind},
+                              &unt::Spelling_t::pcode_fndr_rnum, list, run);
         run = KeptRun(kept, Checked(status, run));
         entry.first_finder = run.IsEmpty() ? 0 : run.first;
     }
