@@ -3,6 +3,7 @@
 #include <algorithm>
 
 #include "UNT/core/math/geometry.h"
+#include "UNT/core/math/headings.h"
 #include "UNT/nearest/link_segments.h"
 #include "UNT/road/along/cross_references.h"
 #include "UNT/road/graph/adjacencies.h"
@@ -14,7 +15,7 @@
 namespace unt {
 namespace {
 
-constexpr std::uint8_t cEast = 64, cHalfTurn = 128;
+constexpr std::uint8_t cEast = 64;
 
 Status_t PlaceAtNode(MDB_work_area_type& wa, std::uint32_t node, MDB_uline_type& line,
                      std::uint16_t mode, MDB_rte_goal_type& goal) {
@@ -64,7 +65,7 @@ Status_t AngleFromGraph(const MDB_work_area_type& wa, bool ofNodeB, const MDB_rt
     UNT_TRY(MDB_open_rte_nod_work_area(wa, map));
     UNT_TRY(RTE_get_node_adjacency_along_link(map, ofNodeB ? goal.node_b : goal.node_a,
                                               goal.net_ofs, !ofNodeB, towardsGoal));
-    angle = towardsGoal.heading - cHalfTurn;
+    angle = towardsGoal.heading - gcHalfTurn;
     return Status_t::Ok;
 }
 

@@ -1,8 +1,8 @@
 #include "UNT/nearest/snapping/taking.h"
 
 #include <algorithm>
-#include <cstdlib>
 
+#include "UNT/core/math/headings.h"
 #include "UNT/nearest/road_rules.h"
 #include "UNT/nearest/snapping/goals.h"
 #include "UNT/route/restrictions/goal_restrictions.h"
@@ -21,7 +21,7 @@ constexpr std::array<std::uint8_t, 5> cMotorTraffic = {vehicle::gcCar, vehicle::
                                                        vehicle::gcTruck, vehicle::gcLocalAccess};
 
 // In 1/256 of a turn.
-constexpr int cHalfTurn = 128, cWithTheRoad = 48, cAlongTheRoad = 31;
+constexpr int cWithTheRoad = 48, cAlongTheRoad = 31;
 
 // One of the goal's two nodes, and what belongs to travel towards it.
 struct End_t {
@@ -133,9 +133,9 @@ private:
 
     // A road with one node must be left towards that, so there it is enough to head along it.
     void ApplyHeading() {
-        const auto turn = static_cast<std::int8_t>(
-            mStart.heading - mdb_rte_calc_seg_angle(mCandidate.seg_start, mCandidate.seg_end));
-        const int fromB = std::abs(turn), fromA = cHalfTurn - fromB;
+        const int fromB = AngleBetween(
+            mStart.heading, mdb_rte_calc_seg_angle(mCandidate.seg_start, mCandidate.seg_end));
+        const int fromA = gcHalfTurn - fromB;
         const bool hasBoth = IsKnown(mA) && IsKnown(mB);
         const bool isAlong = std::min(fromA, fromB) <= cAlongTheRoad;
         if (hasBoth ? fromA > cWithTheRoad : !isAlong) {

@@ -10,8 +10,6 @@
 namespace unt {
 namespace {
 
-constexpr std::uint8_t cResolution = 24;
-
 enum class Tie_t { KeepEarlier, TakeLater };
 
 // Makes a segment the result if it is nearer, and tells whether it did.
@@ -53,7 +51,7 @@ void OfferLine(const scposn_type& position, const MDB_uline_type& line, std::uin
 Status_t ForEachDetailedLine(MDB_work_area_type& wa, MDB_uline_type& line, std::uint16_t mode,
                              MDB_nrst_linfo_type& result, auto visit) {
     const DetailedLevel_t restoresLevel(wa);
-    MDB_set_rsltn(wa, cResolution, 0);
+    MDB_set_rsltn(wa, gcFullResolution, 0);
     MDB_ulnk_hdr_type link;
     UNT_TRY(ReadLink(wa, result.net_ofs, link));
     result.dist = gcNone;

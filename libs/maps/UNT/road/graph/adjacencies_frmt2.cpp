@@ -4,6 +4,7 @@
 #include <utility>
 
 #include "UNT/core/math/geometry.h"
+#include "UNT/core/math/headings.h"
 #include "UNT/road/graph/adjacency_request.h"
 #include "UNT/road/graph/blocks.h"
 #include "UNT/road/graph/entry_reader.h"
@@ -20,8 +21,6 @@ using Adjacency_t = MDB_adj_node_info_type;
 using Block_t = MDB_rte_node_block_type;
 using Node_t = MDB_rte_node_info_type;
 
-constexpr std::uint8_t cHalfTurn = 128;
-
 // In an adjacency's `format_bits`.
 constexpr std::uint8_t cRunFlag = 1 << 0;
 constexpr std::uint8_t cSameBlock = 1 << 1;
@@ -29,7 +28,7 @@ constexpr std::uint8_t cAwaitsHeading = 1 << 2;
 
 // The middle of the way clockwise from `before` to `after`.
 std::uint8_t HeadingBetween(std::uint8_t before, std::uint8_t after) {
-    return (before + after) / 2 + (after < before ? cHalfTurn : 0);
+    return (before + after) / 2 + (after < before ? gcHalfTurn : 0);
 }
 
 // The form of the stretch to an entry's target.
@@ -268,7 +267,7 @@ Status_t ListDecoder_t::CompleteAgainst(const ListEntry_t& entry, Neighbour_t& f
     UNT_TRY(far.Read(mRequest, mRequest.block, entry));
     link.blk_id = far.block->blk_id;
     UNT_TRY(FarEnd_t(mRequest, far).Find(link.index, stretch));
-    stretch.curve.heading += cHalfTurn;
+    stretch.curve.heading += gcHalfTurn;
     if (entry.heading || Continues(entry, link)) {
         stretch.heading = entry.heading.value_or(mHeading);
         return Status_t::Ok;
@@ -279,7 +278,7 @@ Status_t ListDecoder_t::CompleteAgainst(const ListEntry_t& entry, Neighbour_t& f
     if (onward == runs.end() || link.blk_id != mRequest.block.blk_id) {
         return Status_t::Failure;
     }
-    stretch.heading = onward->heading + cHalfTurn;
+    stretch.heading = onward->heading + gcHalfTurn;
     return Status_t::Ok;
 }
 

@@ -25,10 +25,6 @@ constexpr std::uint64_t gcUTurnBase = 20;
 constexpr unsigned gcFastClassSum = 6;   // of the two links of a turn
 constexpr std::uint8_t gcMinorRoad = 2;  // as a class or a level, and anything less
 
-int AngleBetween(std::uint8_t a, std::uint8_t b) {
-    return std::abs(static_cast<std::int8_t>(a - b));
-}
-
 std::uint8_t ClassOf(const Adjacency_t& adj) {
     return adj.SpeedPair().speed_class;
 }

@@ -3,6 +3,7 @@
 #include <cstdint>
 #include <span>
 
+#include "UNT/core/math/headings.h"
 #include "UNT/route/restrictions/turns.h"
 
 // What it costs to get through a node: turning, crossing other streets, lights and signs.
@@ -10,8 +11,6 @@
 // `mode` is the unit of the answer. It need not be that of the configuration, because a route that
 // was found is both timed and priced.
 namespace unt {
-
-inline constexpr std::uint8_t gcHalfTurn = 128;  // in 1/256 of a turn
 
 inline bool IsRoundabout(const MDB_adj_node_info_type& adj) {
     return adj.LinkType() == link_type::gcRoundabout;

@@ -2,9 +2,9 @@
 
 #include <algorithm>
 #include <array>
-#include <cstdlib>
 #include <optional>
 
+#include "UNT/core/math/headings.h"
 #include "UNT/road/graph/adjacencies.h"
 #include "UNT/road/graph/link_attributes.h"
 #include "UNT/road/links/link_header.h"
@@ -14,7 +14,6 @@ namespace {
 
 using Adjacency_t = MDB_adj_node_info_type;
 
-constexpr std::uint8_t cHalfTurn = 128;
 constexpr int cWidestStraight = 32;  // unless the road only bends
 constexpr int cRivalsWithin = 48;
 
@@ -50,9 +49,7 @@ public:
     }
 
 private:
-    int Turn(const Adjacency_t& adj) const {
-        return std::abs(static_cast<std::int8_t>(adj.heading - mArrival.heading));
-    }
+    int Turn(const Adjacency_t& adj) const { return AngleBetween(adj.heading, mArrival.heading); }
 
     bool StaysOnLink(const Adjacency_t& adj) const {
         return mArrival.back != nullptr && adj.link_id == mArrival.back->link_id;
@@ -125,7 +122,7 @@ bool MDB_find_straight_adj_bidirectional(MDB_work_area_type& wa, std::span<const
     }
     const Adjacency_t& back = adjs[incoming];
     Arrival_t arrival{.back = &back,
-                      .heading = static_cast<std::uint8_t>(back.heading + cHalfTurn),
+                      .heading = static_cast<std::uint8_t>(back.heading + gcHalfTurn),
                       .level = back.LinkLevel()};
     return ReadKind(wa, back.link_id, link, arrival.kind) == Status_t::Ok &&
            Junction_t(wa, adjs, link, arrival).Choose(allowNoNode, tolerance, reverse, straight);

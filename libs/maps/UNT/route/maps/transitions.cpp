@@ -20,7 +20,6 @@ namespace {
 using Info_t = MDB_rte_map_nod_info_type;
 using Map_t = MDB_rte_nod_wa_type;
 
-constexpr std::uint8_t gcFullResolution = 24;
 constexpr std::int32_t gcMetresAhead = 10;
 constexpr std::uint32_t gcMetresToOtherSeries = 100;
 // On the lowest level, for each direction.

@@ -3,6 +3,7 @@
 #include <cstdint>
 #include <span>
 
+#include "UNT/core/math/headings.h"
 #include "UNT/road/rte_work_area.h"
 #include "UNT/route/costs/junctions.h"
 #include "UNT/route/records/work_area.h"

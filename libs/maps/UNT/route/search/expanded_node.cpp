@@ -1,6 +1,7 @@
 #include <algorithm>
 #include <cstdlib>
 
+#include "UNT/core/math/headings.h"
 #include "UNT/route/costs/detours.h"
 #include "UNT/route/costs/units.h"
 #include "UNT/route/graph/access.h"

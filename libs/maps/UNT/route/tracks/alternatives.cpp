@@ -5,6 +5,7 @@
 #include <limits>
 
 #include "UNT/core/math/geometry.h"
+#include "UNT/core/math/headings.h"
 #include "UNT/nearest/areas.h"
 #include "UNT/nearest/lines/lines.h"
 #include "UNT/nearest/road_types.h"

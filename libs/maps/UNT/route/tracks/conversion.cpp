@@ -5,6 +5,7 @@
 
 #include "UNT/route/assembly/route_chain.h"
 #include "UNT/route/tracks/run.h"
+#include "UNT/tile/regions/walk.h"
 
 namespace unt {
 namespace {

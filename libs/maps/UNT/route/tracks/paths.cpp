@@ -6,6 +6,7 @@
 #include <vector>
 
 #include "UNT/core/math/geometry.h"
+#include "UNT/core/math/headings.h"
 #include "UNT/route/assembly/route_chain.h"
 #include "UNT/route/memory/avl_tree.h"
 

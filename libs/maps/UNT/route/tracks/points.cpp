@@ -3,6 +3,8 @@
 #include <algorithm>
 
 #include "UNT/core/math/geometry.h"
+#include "UNT/core/math/headings.h"
+#include "UNT/tile/regions/walk.h"
 
 namespace unt::trk {
 

@@ -2,7 +2,6 @@
 
 #include <cstddef>
 #include <cstdint>
-#include <cstdlib>
 #include <span>
 
 #include "GEO/position.h"
@@ -28,9 +27,6 @@ constexpr scposn_type PointAt(const scposn_type& position, PointKind_t kind = Po
     return {(position.lat & cKept) | static_cast<std::int32_t>(kind), position.lon & cKept};
 }
 
-inline constexpr std::uint8_t gcFullResolution = 24;
-inline constexpr std::uint8_t gcHalfTurn = 128;
-
 // Keeps so many of the top bits of each coordinate.
 scposn_type Masked(const scposn_type& point, std::uint8_t bits);
 
@@ -43,10 +39,5 @@ std::uint8_t HeadingOf(const scposn_type& from, const scposn_type& to);
 // From point `at` back to the last one up to `from` that lies elsewhere. Where the track has none,
 // it is against the way on.
 std::uint8_t calc_back_angle(Points_t points, Index_t at, Index_t from);
-
-// 0 to 128.
-inline int AngleBetween(std::uint8_t a, std::uint8_t b) {
-    return std::abs(static_cast<std::int8_t>(a - b));
-}
 
 }  // namespace unt::trk

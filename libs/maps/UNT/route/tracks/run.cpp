@@ -6,6 +6,7 @@
 #include <vector>
 
 #include "UNT/core/math/geometry.h"
+#include "UNT/core/math/headings.h"
 #include "UNT/nearest/road_rules.h"
 #include "UNT/nearest/road_types.h"
 #include "UNT/route/restrictions/goal_restrictions.h"

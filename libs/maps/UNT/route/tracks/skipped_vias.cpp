@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <ranges>
 
+#include "UNT/core/math/headings.h"
 #include "UNT/road/along/link_points.h"
 #include "UNT/route/restrictions/node_site.h"
 

@@ -4,6 +4,7 @@
 #include <vector>
 
 #include "UNT/core/math/geometry.h"
+#include "UNT/core/math/headings.h"
 #include "UNT/nearest/lines/line_info.h"
 #include "UNT/road/links/link_lines.h"
 

@@ -1,6 +1,7 @@
 #include <algorithm>
 #include <optional>
 
+#include "UNT/core/math/headings.h"
 #include "UNT/core/ok_if.h"
 #include "UNT/road/graph/blocks.h"
 #include "UNT/road/graph/nodes.h"
@@ -110,10 +111,9 @@ private:
         if (!mNode.Has(node_flag::gcOnEdge) || hasChangedMap) {
             return Status_t::Ok;
         }
-        constexpr std::uint8_t cHalfTurn = 128;
         EdgeCrossing_t crossing{.position = mNode.posn};
         if (mBack) {
-            crossing.heading = mBack->heading + cHalfTurn;
+            crossing.heading = mBack->heading + gcHalfTurn;
         }
         const MDB_rte_nod_wa_type* const map = Map();
         std::uint8_t count = 0;

@@ -2,6 +2,7 @@
 
 #include <algorithm>
 
+#include "UNT/core/math/headings.h"
 #include "UNT/guide/route_maneuvers.h"
 #include "UNT/guide/walk/stretches.h"
 #include "UNT/nearest/snapping/goals.h"
@@ -15,8 +16,6 @@ namespace {
 using Goal_t = MDB_rte_goal_type;
 using Node_t = _MDB_rte_multi_sol_node_type;
 using RouteNode_t = MDB_rte_node_id_type;
-
-constexpr std::uint8_t cHalfTurn = 128;
 
 RouteNode_t create_rte_node(const Node_t& node) {
     constexpr std::uint8_t cNoSpeedLimit = 7;
@@ -146,7 +145,7 @@ Status_t WalkGuide_t::SetTurns(MDB_rte_type& route, const Goal_t& start,
         const std::uint8_t turn = leaving - arriving;
         // Someone on foot need not be told to turn round where they set out.
         const bool isEnd = i == 0 || pass.nodes.IsLast(i);
-        guide::SetTurn(node, turn == cHalfTurn && isEnd && pass.mwa.IsPedestrian() ? 0 : turn);
+        guide::SetTurn(node, turn == gcHalfTurn && isEnd && pass.mwa.IsPedestrian() ? 0 : turn);
     }
     return Status_t::Ok;
 }
