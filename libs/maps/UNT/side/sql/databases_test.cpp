@@ -283,6 +283,15 @@ TEST_F(Databases, TripsAreRecordedAndTheNearestLinksKept) {
         EXPECT_EQ(room > 0 ? Ok : NotFound, MDB_get_preferred_ssid_link(wa.first_cache, link));
         EXPECT_EQ(room > 0 ? 3u : 0u, link.travel_cnt);
     }
+
+    constexpr MDB_bbox_type cAroundOne{300, 9, 300, 0};
+    std::array<MDB_preferred_ssid_link_type, 2> links;
+    std::uint32_t count = 0;
+    wa.first_cache.links = std::span<MDB_preferred_ssid_link_type>(links);
+    EXPECT_EQ(Ok, MDB_count_preferred_ssid_links_wo_filter(db, cAroundOne, count));
+    EXPECT_EQ(Ok, MDB_find_preferred_ssid_links_wo_filter(db, cAroundOne, wa.first_cache));
+    EXPECT_EQ((Ids_t{1, 1, 6, 2, 3}), (Ids_t{count, wa.first_cache.cnt, links[0].high_ssid_dir,
+                                             links[0].route_cnt, links[0].travel_cnt}));
 }
 
 TEST_F(Databases, NodeLinksByRouteAndByPlace) {

@@ -139,6 +139,26 @@ TEST(LocalFields, Values) {
     EXPECT_EQ(Status_t::NotFound, MDB_get_lcl_name_info(wa, gcNone, name));
 }
 
+TEST(LocalFields, VerticesAndRestrictionsAreLists) {
+    const char* const field = "0f 02 0102 03 0405 06";
+    std::array<MDB_lcl_labelvertex_type, 3> vertices;
+    EXPECT_EQ(2, Got(MDB_get_lcl_labelvertex_cnt, field));
+    EXPECT_EQ(Status_t::Ok, MDB_get_lcl_labelvertex_recs(WithRgn(field), 0, vertices));
+    EXPECT_THAT(vertices, ElementsAre(FieldsAre(0x201, 3), FieldsAre(0x504, 6), FieldsAre(0, 0)));
+
+    for (const auto& [form, bytes] :
+         {std::pair{1, "07 2a 08 2b"}, {2, "07 2a000000 08 2b000000"}}) {
+        const MDB_work_area_type wa = WithRgn(bytes);
+        MDB_lcl_marine_restriction_sws_type state{.total = 2,
+                                                  .form = static_cast<std::uint8_t>(form)};
+        MDB_lcl_marine_restriction_type entry;
+        EXPECT_EQ(Status_t::Ok, MDB_get_nxt_lcl_marine_restriction(wa, state, entry));
+        EXPECT_EQ(Status_t::Ok, MDB_get_nxt_lcl_marine_restriction(wa, state, entry));
+        EXPECT_THAT(entry, FieldsAre(8, 43));
+        EXPECT_EQ(Status_t::Failure, MDB_get_nxt_lcl_marine_restriction(wa, state, entry));
+    }
+}
+
 TEST(LocalFields, ListsOfPoints) {
     MDB_work_area_type wa = WithRgn("0d 11 05f3ff 0307");  // two records with lengths
     MDB_external_info_sws_type state;
