@@ -10,7 +10,8 @@ namespace unt {
 namespace {
 
 std::string Prepared(std::string_view text, bool strip) {
-    std::string prepared(text.substr(0, strip ? 159 : 255));
+    constexpr std::size_t cLongest = 255, cLongestToStrip = 159;
+    std::string prepared(text.substr(0, strip ? cLongestToStrip : cLongest));
     if (strip) {
         mdb_fzy_strip_whitespace(prepared);
     }
