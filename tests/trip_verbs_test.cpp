@@ -26,10 +26,10 @@ TEST_F(TripVerbs, TellWhatToDoAtEachPlace) {
     // Getting in takes 4 minutes, and out 2.
     EXPECT_EQ(
         "total 1202 224 0 2026-12-28T08:20:00Z\n"
-        "access 1 2 0 1 17 0 0 none\n"
-        "stop 1 4 0 4 660 240 0 2026-12-28T08:10:00Z\n"
-        "stop 2 5 0 1 137 0 24 none\n"
-        "access 2 3 0 1 65 0 88 2026-12-28T08:18:00Z\n",
+        "access 1 2 31 1 17 0 0 none\n"
+        "stop 1 4 31 4 660 240 0 2026-12-28T08:10:00Z\n"
+        "stop 2 5 31 1 137 0 24 none\n"
+        "access 2 3 31 1 65 0 88 2026-12-28T08:18:00Z\n",
         Ask(TwoStations(), "2026-12-28T08:00:00Z"));
 
     std::string excluded;
@@ -55,9 +55,9 @@ TEST_F(TripVerbs, HeedTimetablesAndOptions) {
         std::string options, part;
     } cases[] = {
         {"reaching the platform at 23:50", TwoStations("at=00:10"), "2026-12-28T23:44:00Z",
-         "stop 1 4 0 4 1620 1200 0 2026-12-29T00:10:00Z\n"},
+         "stop 1 4 31 4 1620 1200 0 2026-12-29T00:10:00Z\n"},
         {"arriving by a time", TwoStations(), cAtEight + cUntilTen,
-         "stop 1 4 0 4 420 0 0 2026-12-28T09:40:00Z\n"},
+         "stop 1 4 31 4 420 0 0 2026-12-28T09:40:00Z\n"},
         {"without the rides to a stop",
          TwoStations("from=05:00 every=10 until=24:00", "header=150"), cAtEight + cUntilTen,
          "none\n"},

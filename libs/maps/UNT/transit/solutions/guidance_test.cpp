@@ -135,6 +135,7 @@ std::string ManeuversOf(const _MDB_rte_multi_sol_type& solution) {
     for (const Node_t& node : solution.Nodes()) {
         text += node.IsRoad() ? " r" + std::to_string(node.maneuver)
                               : " t" + std::to_string(node.transit_code & 0xF);
+        text += node.IsRoad() == (node.maneuver == Node_t::cNoManeuver) ? "?" : "";
     }
     return text.substr(1);
 }

@@ -39,6 +39,9 @@ Status_t SetTransitCodes(const _MDB_multi_nod_wa_type& tables, std::span<Node_t>
         Node_t& node = nodes[i];
         const bool comesFromStop = i > 0 && nodes[i - 1].IsStop();
         const bool goesToStop = i + 1 < nodes.size() && nodes[i + 1].IsStop();
+        if (!node.IsRoad()) {
+            node.maneuver = Node_t::cNoManeuver;
+        }
         if (node.IsAccess() && comesFromStop) {
             SetCode(node, Maneuver_t::LeaveStation);
             node.FlipAccessSide();

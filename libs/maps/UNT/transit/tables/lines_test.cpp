@@ -121,6 +121,9 @@ TEST(TransitStrands, FollowEachOther) {
     }
     EXPECT_EQ(std::pair(NotFound, 15u), std::pair(status, next));
     EXPECT_EQ((std::vector<std::string>{"0: 5/2 6/3", "7:", "10: 5/1"}), found);
+    ASSERT_EQ(Ok, MDB_get_multi_link_info(0, wa, info));
+    EXPECT_EQ(std::tuple(0u, 2, 3u),
+              std::tuple(info.strand, info.stop_count, info.stops[1].number));
 }
 
 TEST(TransitStrands, HaveStopsThatExist) {
