@@ -92,12 +92,10 @@ void ListFeatures(const mpl::Map_t& map, const mpl::Criteria_t& criteria, Answer
 void Features(const Arguments_t& arguments, Answer_t& answer) {
     const mpl::Criteria_t criteria{NumberOf<std::uint8_t>(arguments[2]), BoxOf(arguments[1])};
     const mpl::MapFactory_t factory = FactoryOf(arguments[0]);
-    const tdb::Product_t& product = tdb::ProductDir().FindProduct(factory.ProductId());
     mpl::MapCaching_t cache(factory, cOpenMaps);
     for (const std::uint32_t region : factory.FindRegions(criteria.box, cMaps)) {
-        glo::AutoPtr reference(
-            new mpl::MapReference_t(cache, product, cMaps, region, criteria.resolution));
-        ListFeatures(cache.Insert(reference, true)->Map(), criteria, answer);
+        ListFeatures(mpl::UseRegion(cache, cMaps, region, criteria.resolution, true).Map(),
+                     criteria, answer);
     }
 }
 

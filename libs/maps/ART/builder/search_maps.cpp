@@ -222,12 +222,8 @@ bool SearchMaps_t::TellProgress(std::uint8_t phase, const unt::MDB_rte_node_id_t
 
 // Null for one that does not open.
 Reference_t* SearchMaps_t::Open(std::uint32_t region) {
-    if (const auto cached = mCache.find_region(region); cached != mCache.end()) {
-        return &*cached;
-    }
     try {
-        glo::AutoPtr reference(new Reference_t(mCache, mProduct, gcMaps, region, gcFinest));
-        return &*mCache.Insert(reference, true);
+        return &mpl::UseRegion(mCache, gcMaps, region, gcFinest, true);
     } catch (const mpl::Exception_t&) {
         return nullptr;
     }

@@ -6,7 +6,6 @@
 #include "ART/builder/progress.h"
 #include "GEO/line.h"
 #include "GEO/savitsky_golay_filter.h"
-#include "TDB/product_dir.h"
 #include "UDB/routes/route.h"
 
 namespace art {
@@ -20,18 +19,6 @@ constexpr auto gcElevation = mpl::ContentCategory_t::Elevation;
 
 glo::Optional_t<double> Known(double elevation) {
     return std::isnan(elevation) ? glo::Optional_t<double>() : glo::Optional_t<double>(elevation);
-}
-
-mpl::Map_t MapOfRegion(std::uint32_t region, Maps_t& maps) {
-    auto found = maps.find_region(region);
-    if (found == maps.end()) {
-        const tdb::Product_t& product =
-            tdb::ProductDir().FindProduct(maps.MapFactory().ProductId());
-        glo::AutoPtr reference(
-            new mpl::MapReference_t(maps, product, gcElevation, region, gcFinest));
-        found = maps.Insert(reference, false);
-    }
-    return found->Map();
 }
 
 // A profile that is known only at some of its places.
@@ -84,7 +71,7 @@ glo::Optional_t<double> Altitude(const geo::Position_t& position, Maps_t& maps) 
     const mpl::MapFactory_t factory = maps.MapFactory();
     const geo::Box_t box(position, position);
     for (const std::uint32_t region : factory.FindRegions(box, gcElevation)) {
-        const mpl::Map_t map = MapOfRegion(region, maps);
+        const mpl::Map_t map = mpl::UseRegion(maps, gcElevation, region, gcFinest, false).Map();
         if (map.HaveDemData() && !map.IsBaseMap() && map.Extents().Overlaps(box)) {
             if (const auto altitude = Known(map.GetDemElevation(position)); altitude.IsKnown()) {
                 return altitude;

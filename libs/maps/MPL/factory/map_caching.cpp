@@ -9,6 +9,16 @@ constexpr std::size_t cSecondLevelCapacity = 50;
 
 }  // namespace
 
+MapReference_t& UseRegion(MapCachingIntf_t& cache, ContentCategory_t category,
+                          std::uint32_t regionId, std::uint8_t resolution, bool load) {
+    if (const auto known = cache.find_region(regionId); known != cache.end()) {
+        return *known;
+    }
+    const tdb::Product_t& product = tdb::ProductDir().FindProduct(cache.MapFactory().ProductId());
+    glo::AutoPtr reference(new MapReference_t(cache, product, category, regionId, resolution));
+    return *cache.Insert(reference, load);
+}
+
 MapCachingBase_t::iterator MapCachingBase_t::Insert(glo::AutoPtr<MapReference_t>& reference,
                                                     bool load) {
     const auto [entry, isNew] = mInUse.try_emplace(reference->MapId(), std::move(reference));

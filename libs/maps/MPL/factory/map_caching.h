@@ -92,6 +92,11 @@ protected:
     virtual void MapMovedToL2(MapReference_t& reference) = 0;
 };
 
+// The cache's reference to a region of its product. One that is new comes in as by Insert(), and
+// throws when its map isn't installed, or is damaged.
+MapReference_t& UseRegion(MapCachingIntf_t& cache, ContentCategory_t category,
+                          std::uint32_t regionId, std::uint8_t resolution, bool load);
+
 // Keeps the references; a derived class decides about their maps.
 class MapCachingBase_t : public MapCachingIntf_t, public glo::NonCopyable_t {
 public:

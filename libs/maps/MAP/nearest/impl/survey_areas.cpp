@@ -73,14 +73,8 @@ geo::Box_t PieceOfMap(const Nearest_t::FeatureInfo_t& info, const geo::Box_t& ar
 // Null for a region that is not installed, or damaged.
 mpl::MapReference_t* OpenRegion(std::uint32_t region, std::uint8_t resolution,
                                 mpl::MapCaching_t& cache) {
-    if (const auto known = cache.find_region(region); known != cache.end()) {
-        return &*known;
-    }
     try {
-        const std::uint32_t productId = cache.MapFactory().ProductId();
-        glo::AutoPtr<mpl::MapReference_t> reference(new mpl::MapReference_t(
-            cache, tdb::ProductDir().FindProduct(productId), cMaps, region, resolution));
-        return &*cache.Insert(reference, true);
+        return &mpl::UseRegion(cache, cMaps, region, resolution, true);
     } catch (const base::except::Exception_t&) {
         return nullptr;
     }
