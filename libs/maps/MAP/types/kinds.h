@@ -39,7 +39,6 @@ public:
     enum LineType_t : int {
         // Roads, from the largest to the smallest.
         Interstate = 1,
-        ResidentialRoad = 6,
         Driveway = 7,
         Ramp = 8,
         Roundabout = 11,

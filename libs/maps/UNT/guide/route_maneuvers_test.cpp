@@ -3,6 +3,7 @@
 
 #include <array>
 #include <cstdio>
+#include <numeric>
 #include <string>
 #include <tuple>
 #include <utility>
@@ -60,6 +61,9 @@ TEST(Maneuvers, TurnsAreToldWhereThereIsAChoice) {
         Trip_t streets(format, gcStreets);
         EXPECT_EQ("B:02 D:06", streets.Bytes(gcOnAB, gcOnDF));
         EXPECT_NEAR(600, streets.request.route->total_distance, 6);
+        const auto& metres = streets.request.stats.class_metres;
+        EXPECT_EQ(streets.request.route->total_distance,
+                  std::accumulate(metres.begin(), metres.end(), 0U));
         EXPECT_TRUE(Has(streets.request.Nodes()[0], node_flag::gcWholeLink));
         EXPECT_EQ("B:02", streets.Bytes(gcOnAB, Place(126, -63)));
         EXPECT_EQ("D:02 B:06", streets.Bytes(gcOnDF, gcOnAB));

@@ -170,7 +170,6 @@ private:
         mBack = FindAdjacency(mAdjs, mPassage.arriving.link_id, !mPassage.arriving.direction);
         mOnward = FindAdjacency(mAdjs, mPassage.leaving.link_id, mPassage.leaving.direction);
         mOut.arriving_found = mBack != nullptr;
-        mOut.leaving_found = mOnward != nullptr;
         mOut.arriving_branch = mBack != nullptr ? *mBack : Adj_t();
         mOut.leaving_branch = mOnward != nullptr ? *mOnward : Adj_t();
     }

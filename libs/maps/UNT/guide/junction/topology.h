@@ -20,7 +20,7 @@ struct rte_topology_type {
     std::uint32_t closest_competitor_node = gcNone,
                   closest_competitor_link = gcNone;  // to straight ahead
     std::uint8_t closest_competitor_road_type = 0, closest_competitor_deviation = 128;
-    bool arriving_found = false, leaving_found = false;
+    bool arriving_found = false;
     bool has_alternative = false;  // there is a `straightest_branch`, which may be the route's
     bool no_other_entry = false, others_restricted = false;
     bool route_is_straightest = false, route_left_of_straightest = false,

@@ -53,8 +53,8 @@ inline Status_t MDB_get_road_sign_label(MDB_work_area_type& wa, std::uint32_t co
 }
 
 // The exit, the roads and the destinations, in the system format. `joiner` is in the map's code
-// page; without one each has only its first text. False, with three empty
-// texts, when one of the sign's is missing or empty.
+// page; without one each has only its first text. False, with three empty texts, when one of the
+// sign's is missing or empty.
 bool mdb_get_road_sign_strs(MDB_work_area_type& wa, std::span<const std::uint32_t> codes,
                             std::span<char> first, std::span<char> second, std::span<char> third,
                             std::string_view joiner);

@@ -12,6 +12,7 @@ namespace cue_type {
 inline constexpr std::uint8_t gcLight = 3;  // the two kinds of sign follow it
 inline constexpr std::uint8_t gcSegment = 6, gcRoadChange = 7, gcEndOfRoad = 8, gcUnpaved = 13;
 }  // namespace cue_type
+
 // Natural guidance: what a driver sees at a junction. The records take their room in the route's
 // buffer as they arise, and are written there at the end.
 class Cues_t {

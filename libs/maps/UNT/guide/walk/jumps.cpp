@@ -3,7 +3,6 @@
 #include "UNT/guide/walk/stretches.h"
 #include "UNT/route/graph/access.h"
 #include "UNT/route/maps/map_cache.h"
-#include "UNT/route/maps/transitions.h"
 #include "UNT/route/search/first_entries.h"
 #include "UNT/tile/features/records.h"
 
@@ -152,36 +151,47 @@ Status_t Jumps_t::setup_to_map_jump(std::size_t index, JumpKind_t kind) {
     rte_maneuver_wa_type& mwa = mPass.mwa;
     RTE_wa_type& wa = mwa.search;
     const bool ahead = SnapsAhead(kind);
-    const std::size_t from = ahead ? index : index + 1;
-    const Node_t& target = mPass.nodes[ahead ? index + 1 : index];
-
-    // The backward search came to the node against the direction of travel.
-    const bool toBaseMap = mwa.IsBaseMap(target.map_id);
-    NodeSnap_t snap{.forward = ahead,
-                    .metres = toBaseMap ? mwa.cfg.edge_radius : gcMetresToOtherSeries,
-                    .usable_only = true};
-    std::uint8_t level = 0, bearing = 0;
-    UNT_TRY(GoTo(mwa, mPass.nodes[from]));
-    UNT_TRY(RTE_get_node_max_rte_lvl(mwa.map, &wa, mwa.site.block, mwa.site.node, level));
-    snap.position = mwa.site.node.posn;
-    snap.any_road = level == 0 && !toBaseMap;
-    if (get_outgoing_bearing(mPass, from, !ahead, bearing) == Status_t::Ok) {
-        snap.heading = ahead ? bearing : Reversed(bearing);
-    }
+    const std::uint32_t targetMap = mPass.nodes[ahead ? index + 1 : index].map_id;
+    const std::uint32_t target = mPass.nodes[ahead ? index + 1 : index].node_id;
+    const bool toBaseMap = mwa.IsBaseMap(targetMap);
+    NodeSnap_t snap;
+    UNT_TRY(SnapFrom(ahead ? index : index + 1, ahead, toBaseMap, snap));
 
     MDB_rte_nod_wa_type map;
     MDB_rte_goal_type goal;
     MDB_work_area_type& tile = toBaseMap ? *wa.fallback_map_wa : mwa.jump_tile;
-    UNT_TRY(Rte::GetMapFromRouteWorkAreaById(target.map_id, map, &wa));
+    UNT_TRY(Rte::GetMapFromRouteWorkAreaById(targetMap, map, &wa));
     UNT_TRY(RTE_open_series_map(map, tile));
-    UNT_TRY(FindRoadTo(target.node_id, mwa.cfg, tile, snap, goal));
+    UNT_TRY(FindRoadTo(target, mwa.cfg, tile, snap, goal));
+    JumpOnto(goal, IsEndA(goal, target), ahead, mPass.nodes[index]);
+    return Status_t::Ok;
+}
 
-    const bool isA = IsEndA(goal, target.node_id);
+// As the search left the map of that node. The backward search came to it against the direction of
+// travel.
+Status_t Jumps_t::SnapFrom(std::size_t node, bool ahead, bool toBaseMap, NodeSnap_t& snap) {
+    rte_maneuver_wa_type& mwa = mPass.mwa;
+    std::uint8_t level = 0, bearing = 0;
+    UNT_TRY(GoTo(mwa, mPass.nodes[node]));
+    UNT_TRY(RTE_get_node_max_rte_lvl(mwa.map, &mwa.search, mwa.site.block, mwa.site.node, level));
+    snap = {.position = mwa.site.node.posn,
+            .forward = ahead,
+            .metres = toBaseMap ? mwa.cfg.edge_radius : gcMetresToOtherSeries,
+            .any_road = level == 0 && !toBaseMap,
+            .usable_only = true};
+    if (get_outgoing_bearing(mPass, node, !ahead, bearing) == Status_t::Ok) {
+        snap.heading = ahead ? bearing : Reversed(bearing);
+    }
+    return Status_t::Ok;
+}
+
+// Notes where the road was snapped, and gives the border's node the part between there and the
+// target.
+void Jumps_t::JumpOnto(const MDB_rte_goal_type& goal, bool isA, bool ahead, Node_t& border) {
     mPass.route.jump_records[mUsedRecords] = {goal.posn, goal.feature_ref, goal.line_ndx,
                                               static_cast<std::uint16_t>(goal.seg_ndx + !isA),
                                               isA ? 0 : MDB_rte_jump_type::cAtSecondNode};
     mBearing = AngleAt(goal, isA);
-    Node_t& border = mPass.nodes[index];
     const SpeedPair_t speed = goal.SpeedTowards(isA);
     border.link_id = goal.net_ofs;
     SetFlag(border, node_flag::gcAlongLink, isA != ahead);
@@ -189,7 +199,6 @@ Status_t Jumps_t::setup_to_map_jump(std::size_t index, JumpKind_t kind) {
     border.speed_category = speed.speed_class;
     border.speed_limit_step = speed.step;
     border.speed_in_mph = speed.mph;
-    return Status_t::Ok;
 }
 
 }  // namespace unt::guide

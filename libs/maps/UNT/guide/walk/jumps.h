@@ -1,6 +1,7 @@
 #pragma once
 
 #include "UNT/guide/walk/pass.h"
+#include "UNT/route/maps/transitions.h"
 
 namespace unt::guide {
 
@@ -21,6 +22,8 @@ private:
     Status_t AtBorder(std::size_t index);
     Status_t BehindTheBorder(std::size_t index);
     Status_t setup_to_map_jump(std::size_t index, JumpKind_t kind);
+    Status_t SnapFrom(std::size_t node, bool ahead, bool toBaseMap, NodeSnap_t& snap);
+    void JumpOnto(const MDB_rte_goal_type& goal, bool isA, bool ahead, Node_t& border);
 
     Pass_t& mPass;
     std::size_t mUsedRecords = 0;
