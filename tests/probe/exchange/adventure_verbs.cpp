@@ -6,6 +6,7 @@
 #include "UDB/database/database_file.h"
 #include "probe/commands.h"
 #include "probe/exchange/data_files.h"
+#include "probe/userdata/record_keys.h"
 
 namespace probe {
 
@@ -31,14 +32,6 @@ Adventure_t& AdventureOf(const std::string& word) {
     return *entry->second;
 }
 
-udb::TrackId_t TrackKeyOf(const std::string& word) {
-    return {udb::Name_t(TextOf(word)), udb::TrackType_t::User};
-}
-
-std::string NameWord(const udb::Key_t& key) {
-    return TextWord(key.Name().Str());
-}
-
 std::set<adv::AdventureRecipe_t> RecipesOf(const std::string& source) {
     std::set<adv::AdventureRecipe_t> recipes;
     adv::PossibleAdventures(*DatabaseOf(source), recipes);
@@ -58,7 +51,7 @@ void Make(const Arguments_t& arguments, Answer_t& answer) {
         throw adv::KeyExists_t(__FILE__, __LINE__, id);
     }
     for (const adv::AdventureRecipe_t& recipe : RecipesOf(arguments[0])) {
-        if (recipe.MainTrackId() == TrackKeyOf(arguments[1])) {
+        if (recipe.MainTrackId() == TrackKey(arguments[1])) {
             const Adventure_t& adventure =
                 *LoadedManager().Add(id, new Adventure_t(recipe, id))->second;
             adventure.Write();
@@ -110,7 +103,7 @@ constexpr struct {
     {"title", 1, [](Adventure_t& a, Words_t w) { a.Title(TextOf(w[0])); }},
     {"difficulty", 1,
      [](Adventure_t& a, Words_t w) { a.Difficulty(NumberOf<unsigned int>(w[0])); }},
-    {"main", 1, [](Adventure_t& a, Words_t w) { a.MainTrackId(TrackKeyOf(w[0])); }},
+    {"main", 1, [](Adventure_t& a, Words_t w) { a.MainTrackId(TrackKey(w[0])); }},
     {"photo", 3,
      [](Adventure_t& a, Words_t w) {
          a.AddPhoto(TextOf(w[0]), PositionOf(w[1]), TextOf(w[2]), {});
