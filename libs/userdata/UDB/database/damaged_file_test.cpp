@@ -125,8 +125,11 @@ TEST_F(DamagedFile, ARouteWithoutViaPointsStandsInNobodysWay) {
     route.VehicleKey(1);
     const auto database = Open(FileWith('R', Rte(L"None"), route));
     ASSERT_NE(database, nullptr);
-    EXPECT_FALSE(UpdateLegacyRoutes(*database, gcDrivingProfile));
+    UpdateLegacyRoutes(*database, gcDrivingProfile);
     database->UpdateInvalidVehicleIdsInRoutes(1);
+    database->rte_change_key_noAutoname(Rte(L"None"), Rte(L"Old way"));
+    EXPECT_EQ(NamesIn(database->Routes()), "Old way");
+    EXPECT_FALSE(database->rte_begin()->second.VehicleKey().IsKnown());
     database->wpt_insert(Wpt(L"Camp"), {});
     Database_t copied, merged;
     CopyDbIntoDestination(*database, copied, true);

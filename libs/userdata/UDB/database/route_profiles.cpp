@@ -34,12 +34,12 @@ CalcTypeTexts_t TextsOf(CalcType_t type) {
 }
 
 // Changes the routes that are chosen, and counts them. They are all chosen first, because an update
-// may rename a route. One without via points can't be stored anew.
+// may rename a route.
 template <typename Predicate, typename Change>
 std::size_t UpdateRoutes(Database_t& database, Predicate isChosen, Change change) {
     std::vector<RouteId_t> keys;
     for (const auto& [key, route] : database.Routes()) {
-        if (!route.empty() && isChosen(route)) {
+        if (isChosen(route)) {
             keys.push_back(key);
         }
     }

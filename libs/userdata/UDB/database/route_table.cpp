@@ -78,7 +78,9 @@ rte_iterator Database_t::rte_update_helper(RouteId_t& key, const Route_t& route,
         win::Log(L"WARNING: unsafe modification of aKey");
         glo::Blackbox().Add("Unsafe modification of aKey");
     }
-    ValidateVias(key, route);
+    if (!stored->second.empty() || !route.empty()) {  // a file may have brought it without any
+        ValidateVias(key, route);
+    }
     const auto [oldKey, oldRoute] = *stored;
     BeginChange(tables::Routes);
 
@@ -129,7 +131,9 @@ void Database_t::rte_change_key_helper(const RouteId_t& oldKey, RouteId_t& newKe
     if (!isNaming || !newKey.IsAutoNamed()) {
         EntryToRename(mRoutes, from, newKey);
     }
-    ValidateVias(newKey, route);
+    if (!route.empty()) {
+        ValidateVias(newKey, route);
+    }
     BeginChange(tables::Routes);
 
     if (from.IsReadOnly()) {
@@ -332,10 +336,12 @@ RouteId_t Database_t::KeyToStoreUnder(const RouteId_t& wanted, const Route_t& ro
 // Stores the route in the place of the old one, or beside it if that is read-only.
 rte_iterator Database_t::ReplaceRoute(const RouteId_t& oldKey, const RouteId_t& newKey,
                                       const Route_t& route) {
-    if (oldKey.IsReadOnly()) {
-        return RouteInsertNoAutoname(newKey, route);
-    }
     BeginChange(tables::Routes);
+    if (oldKey.IsReadOnly()) {
+        const auto copy = mRoutes.insert({newKey, route}).first;
+        LinkVias(newKey, copy->second);
+        return copy;
+    }
     auto entry = mRoutes.find(oldKey);
     UnlinkVias(oldKey, entry->second);
     mRoutes.assign(entry, route);

@@ -210,8 +210,7 @@ void Database_t::UpdateInvalidVehicleIdsInRoutes(std::int64_t goneKey) {
     }
     std::vector<RouteId_t> users;
     for (const auto& [key, route] : mRoutes) {
-        if (!route.empty() && route.VehicleKey().IsKnown() &&
-            route.VehicleKey().GetValue() == goneKey) {
+        if (route.VehicleKey().IsKnown() && route.VehicleKey().GetValue() == goneKey) {
             users.push_back(key);
         }
     }
