@@ -13,7 +13,7 @@ void D300Base_t::AcceptUdbTrackPoint(const udb::Trackpoint_t& point, bool isNewS
     mTime = TimeForUnit(point.Time, cNoTime);
     mAltitude = point.Altitude;
     mDepth = point.Depth;
-    mTemperature = point.Temperature;
+    mTemperature = point.DisplayTemperature();
     mIsNewSegment = isNewSegment;
 }
 
