@@ -31,6 +31,9 @@ public:
 // Both merge the file's records into the database (udb::MergeDatabase), as one completed
 // transaction. After InvalidGpxFile_t or a cancel the database is as it was. The first takes GPX
 // 1.0 too.
+//
+// A database file does not store that a route is calculated differently from its profile: whoever
+// saves the database calls udb::UpdateRoutesToDesiredCalculationMode first.
 void ReadDatabaseFromDocument(const std::wstring& path, const thr::CancelRequested_t& cancelled,
                               udb::Database_t& database);
 void ReadDatabaseFromDocument11(const std::wstring& path, const thr::CancelRequested_t& cancelled,

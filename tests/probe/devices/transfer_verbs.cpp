@@ -2,16 +2,20 @@
 #include <algorithm>
 
 #include "ADV/adventure.h"
+#include "DXH/description/file_location.h"
+#include "DXH/description/identifiers.h"
+#include "DXH/description/keywords.h"
 #include "DXH/exception.h"
 #include "DXH/files/adventure_files.h"
 #include "DXH/kinds/brelko_xml_device.h"
 #include "LBF/database.h"
 #include "UDB/database/merge.h"
-#include "UDB/database/route_profiles.h"
+#include "base/files/path.h"
 #include "probe/commands.h"
 #include "probe/devices/device_words.h"
 #include "probe/devices/kept_messages.h"
 #include "probe/exchange/data_files.h"
+#include "probe/userdata/record_keys.h"
 
 namespace probe {
 
@@ -45,12 +49,6 @@ void Run(Transfer transfer) {
     box.Watch([&] { transfer(dxh::TransferContext_t{nobodyCancels, progress, box}); });
 }
 
-std::unique_ptr<udb::Database_t> SourceOf(const std::string& word) {
-    auto database = DatabaseOf(word);
-    udb::UpdateRoutesToDesiredCalculationMode(*database);
-    return database;
-}
-
 void SaveTarget(const udb::Database_t& database, const std::string& word) {
     if (IsGpxFile(word)) {
         gpxex::WriteDocument(TextOf(word), database, thr::CancelRequestedFunctor_t(),
@@ -62,7 +60,7 @@ void SaveTarget(const udb::Database_t& database, const std::string& word) {
 
 void ExportRecords(const Arguments_t& arguments) {
     const dxh::XferTypes_t types = KindsOf(arguments[2]);
-    const auto source = SourceOf(arguments[1]);
+    const auto source = DatabaseOf(arguments[1]);
     const Device_t device = TransferDeviceAt(arguments[0]);
     Run([&](const dxh::TransferContext_t& context) {
         if (arguments.size() == 3) {
@@ -91,9 +89,28 @@ void SendLinks(const dxh::Device_t& device, const std::string& source, const std
     device.SendLinkedPhotos(*DatabaseOf(source), context);
 }
 
+std::wstring PhotoFolderOf(const dxh::Device_t& device) {
+    const std::wstring place = device.GetFileLocationIntf().LocationForXfer(
+        dxh::gcGeotaggedPhotos, dxh::gcJPG, L"Brelko/JPEG", L"*", dxh::XferDirection_t::ToDevice);
+    if (place.empty()) {
+        throw dxh::Exception_t(__FILE__, __LINE__, L"The device has no place for photos");
+    }
+    return base::file::PathComponents_t(place).directory;
+}
+
+// With its photos, which a device names after their waypoints.
 void SendAdventure(const dxh::Device_t& device, const std::string& source, const std::wstring& path,
                    const dxh::TransferContext_t& context) {
-    device.SendAdventure(adv::Adventure_t(TextOf(source)), path, context);
+    const adv::Adventure_t adventure(TextOf(source));
+    for (const auto& [key, waypoint] : adventure.Database().Waypoints()) {
+        if (key.Type() == udb::WaypointType_t::Photo) {
+            udb::Database_t alone;
+            alone.wpt_insert(key, waypoint);
+            device.SendGeotaggedPhoto(alone, PhotoFolderOf(device) + key.Name().Str() + L".jpg",
+                                      context);
+        }
+    }
+    device.SendAdventure(adventure, path, context);
 }
 
 constexpr struct {
@@ -200,7 +217,13 @@ void Adventures(const Arguments_t& arguments, Answer_t& answer) {
     dxh::Adventures_t adventures;
     dxh::DiscoverAdventures(TransferDeviceAt(arguments[0])->GetFileXferIntf(), adventures);
     for (const auto& adventure : adventures) {
-        answer.Line(TextWord(adventure->Id()), TextWord(adventure->Title()));
+        std::vector<std::string> line{TextWord(adventure->Id()), TextWord(adventure->Title())};
+        for (const adv::WaypointOrderItem_t& item : adventure->WaypointOrder()) {
+            if (item.mWptId.Type() == udb::WaypointType_t::Photo) {
+                line.push_back(NameWord(item.mWptId));
+            }
+        }
+        answer.Line(line);
     }
 }
 
@@ -213,7 +236,8 @@ constexpr Verb_t cVerbs[] = {
      "counts of waypoints, routes, tracks; writes TARGET anew. After photo, kml or jnx, with PATH, "
      "or fitness also that of overlays, and a line a track with its file",
      Import},
-    {"device adventures", "PLACE", "a line an adventure: id, title", Adventures},
+    {"device adventures", "PLACE", "a line an adventure: id, title, its photos in their order",
+     Adventures},
 };
 
 }  // namespace
