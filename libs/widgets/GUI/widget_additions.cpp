@@ -7,6 +7,7 @@
 #include <QLineEdit>
 #include <QPalette>
 #include <QPixmap>
+#include <QRegularExpression>
 #include <QRgba64>
 #include <QUrl>
 
@@ -119,6 +120,11 @@ QString attributedStringToMimicHyperLinkWithSize(double points, const QString& t
 
 QString textForButton(QString title) {
     return title.replace("&", "&&");
+}
+
+QString titleOfButton(const QAbstractButton& button) {
+    static const QRegularExpression cMarks("&(.?)");
+    return button.text().replace(cMarks, "\\1");
 }
 
 void updateTitleColor(QAbstractButton& button, const base::graphics::Color_t& color) {

@@ -28,8 +28,10 @@ QString hyperlinkWithURL(const QString& address, const QFont& font, qsizetype fi
 QString attributedStringToMimicHyperLink(const QString& text);
 QString attributedStringToMimicHyperLinkWithSize(double points, const QString& text);
 
-// What a button must be given to show this title: it would take a single "&" for a mark.
+// What a button or a menu item must be given to show this title: it would take a single "&" for
+// the mark of a key. And the title that a button shows.
 QString textForButton(QString title);
+QString titleOfButton(const QAbstractButton& button);
 
 void updateTitleColor(QAbstractButton& button, const base::graphics::Color_t& color);
 

@@ -8,6 +8,7 @@
 #include "GUI/additions/resources.h"
 #include "GUI/additions/text_fitting.h"
 #include "GUI/alert.h"
+#include "GUI/widget_additions.h"
 #include "base/log.h"
 #include "base/metadata.h"
 
@@ -138,7 +139,7 @@ GUIFitAlertButton::GUIFitAlertButton(QWidget* parent) : QPushButton(parent) {
 }
 
 void GUIFitAlertButton::setTitle(const QString& title) {
-    setText(title);
+    setText(textForButton(title));
     GUIFitAlertControlHelper::controlUpdated(*this);
 }
 

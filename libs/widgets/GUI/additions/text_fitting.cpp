@@ -1,5 +1,6 @@
 #include "GUI/additions/text_fitting.h"
 
+#include <QAbstractButton>
 #include <QApplication>
 #include <QLabel>
 #include <QLineEdit>
@@ -7,6 +8,7 @@
 #include <algorithm>
 
 #include "GUI/additions/utilities.h"
+#include "GUI/widget_additions.h"
 #include "base/log.h"
 
 namespace gui {
@@ -47,11 +49,13 @@ bool isTextField(const QWidget& view) {
 }
 
 QString stringValue(const QWidget& control) {
-    return control.property("text").toString();
+    const auto* button = qobject_cast<const QAbstractButton*>(&control);
+    return button != nullptr ? titleOfButton(*button) : control.property("text").toString();
 }
 
 void setStringValue(QWidget& control, const QString& text) {
-    control.setProperty("text", text);
+    const bool isButton = qobject_cast<QAbstractButton*>(&control) != nullptr;
+    control.setProperty("text", isButton ? textForButton(text) : text);
 }
 
 int wrappedTextHeight(const QString& text, const QFont& font, double width) {

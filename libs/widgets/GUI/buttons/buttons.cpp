@@ -4,6 +4,8 @@
 #include <QColorDialog>
 #include <QHBoxLayout>
 
+#include "GUI/widget_additions.h"
+
 namespace gui {
 
 namespace {
@@ -13,7 +15,7 @@ const QColor scHighlightFillColor = White(0.2f);
 const QColor scStrokeColor = White(0.1f);
 
 ButtonState_t StateOf(const QAbstractButton& button) {
-    return {button.text(), button.icon().pixmap(button.iconSize()), button.isEnabled(),
+    return {titleOfButton(button), button.icon().pixmap(button.iconSize()), button.isEnabled(),
             button.isDown()};
 }
 
@@ -27,7 +29,7 @@ int UsualPadding(ControlSize_t size) {
 GUICustomButton::GUICustomButton(std::unique_ptr<GUICustomButtonCell> cell, const QString& title,
                                  QWidget* parent)
     : QAbstractButton(parent), mCell(std::move(cell)) {
-    setText(title);
+    setText(textForButton(title));
 }
 
 QSize GUICustomButton::sizeHint() const {
@@ -49,7 +51,7 @@ void CustomPopUpButton_t::paintEvent(QPaintEvent* /*event*/) {
 
 GUIHyperlinkButton::GUIHyperlinkButton(const QString& title, QWidget* parent)
     : QAbstractButton(parent) {
-    setText(title);
+    setText(textForButton(title));
     setCursor(Qt::PointingHandCursor);
 }
 
@@ -64,7 +66,8 @@ void GUIHyperlinkButton::setHighlightFontColor(const QColor& color) {
 }
 
 QSize GUIHyperlinkButton::sizeHint() const {
-    return fontMetrics().size(0, text()) + QSize(1, 1);  // which rounding may have taken
+    return fontMetrics().size(0, titleOfButton(*this)) +
+           QSize(1, 1);  // which rounding may have taken
 }
 
 void GUIHyperlinkButton::paintEvent(QPaintEvent* /*event*/) {
@@ -91,7 +94,7 @@ QAbstractButton& GUIDarkSegmentedControl::addSegment(const QString& label, int w
         row->setAlignment(Qt::AlignLeft);
     }
     auto* segment = new Segment_t;
-    segment->setText(label);
+    segment->setText(textForButton(label));
     segment->setCheckable(true);
     segment->setSizePolicy(QSizePolicy::Fixed, QSizePolicy::Expanding);
     segment->setFixedWidth(width);

@@ -1,6 +1,9 @@
 #include "GUI/buttons/buttons.h"
 
+#include "GUI/additions/fit_alert.h"
+#include "GUI/additions/text_fitting.h"
 #include "GUI/additions/view_additions.h"
+#include "GUI/widget_additions.h"
 #include "support/control_test.h"
 
 namespace {
@@ -31,6 +34,23 @@ TEST_F(Buttons, WidthsFollowCellAndPadding) {
     EXPECT_EQ(regular - 20, plain.sizeHint().width());
     plain.widthPadding = 5;
     EXPECT_EQ(regular - 15, plain.sizeHint().width());
+}
+
+TEST_F(Buttons, AnAmpersandIsPartOfTheTitle) {
+    const QString title = "Rock & Roll";
+    QPushButton sized;
+    gui::setAutoSizedTitle(sized, title, {}, 14, 6, 0);
+    gui::GUIFitAlertButton checked;
+    checked.setTitle(title);
+    const gui::GUICustomButton painted(std::make_unique<gui::GUIDarkButtonCell>(), title);
+    const gui::GUIHyperlinkButton link(title);
+    for (const QAbstractButton* button :
+         std::initializer_list<const QAbstractButton*>{&sized, &checked, &painted, &link}) {
+        EXPECT_EQ(title, gui::titleOfButton(*button));
+        EXPECT_TRUE(button->shortcut().isEmpty());
+    }
+    EXPECT_NEAR(link.fontMetrics().horizontalAdvance(title), link.sizeHint().width(), 2);
+    EXPECT_EQ("Open", gui::titleOfButton(QPushButton("&Open")));
 }
 
 TEST_F(Buttons, AClickSelectsASegment) {

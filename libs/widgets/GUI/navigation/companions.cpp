@@ -8,6 +8,7 @@
 
 #include "GUI/additions/resources.h"
 #include "GUI/additions/web_view.h"
+#include "GUI/widget_additions.h"
 
 namespace gui {
 
@@ -58,7 +59,7 @@ GUIWebViewDelegate::GUIWebViewDelegate(WebView_t& view,
 
 GUIAltImageMenuItem::GUIAltImageMenuItem(const QString& title, const QString& imageName,
                                          QObject* parent)
-    : QAction(imageNamed(imageName), title, parent), mDefaultImageName(imageName) {}
+    : QAction(imageNamed(imageName), textForButton(title), parent), mDefaultImageName(imageName) {}
 
 void GUIAltImageMenuItem::useAltImage() {
     if (std::exchange(mIsUsingAltImage, true)) {
