@@ -160,6 +160,12 @@ void DisplaySettings_t::DetailedMaps(bool value) {
     }
 }
 
+void DisplaySettings_t::AlwaysDetailedMaps(bool value) {
+    if (std::exchange(mAlwaysDetailedMaps, value) != value) {
+        Broadcast();
+    }
+}
+
 void DisplaySettings_t::EndUpdate() {
     mIsUpdating = false;
     if (mOwesDisplayFeatureChange) {

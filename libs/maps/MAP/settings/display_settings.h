@@ -73,10 +73,11 @@ public:
 
     float ScaleToIconSize(float size) const;
 
-    // These two are not stored.
+    // These two are not stored. The second is for a view that shows detailed maps in any case.
     bool DetailedMaps() const { return mDetailedMaps; }
     void DetailedMaps(bool value);
-    bool AlwaysDetailedMaps() const { return mAlwaysDetailedMaps; }  // nothing turns it on yet
+    bool AlwaysDetailedMaps() const { return mAlwaysDetailedMaps; }
+    void AlwaysDetailedMaps(bool value);
 
     // Some display features of the current profile.
     bool Navaids() const { return Shows(cNavaids); }

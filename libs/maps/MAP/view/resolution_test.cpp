@@ -54,6 +54,8 @@ TEST(Resolution, TheUserIsToldOfMissingDetail) {
 
     map::DisplaySettings().DetailedMaps(false);
     EXPECT_EQ(L"Detailed maps are switched off", text());
+    map::DisplaySettings().AlwaysDetailedMaps(true);
+    EXPECT_EQ(L"", text());
     view.showsOnlyBaseMap = true;
     EXPECT_EQ(L"Only the base map covers this area", text());
     view.mayNeedNotice = false;
