@@ -71,9 +71,13 @@ TEST_F(MapPictures, TheBaseMapShowsWhatIsTooSmallForOthers) {
     EXPECT_THAT(Draw("2818049 1,0 430"), SizeIs(1));
 }
 
-TEST_F(MapPictures, AHarbourHasColouredLightsAndItsOwnSymbol) {
-    constexpr std::uint32_t cRed = 0xFFFF0000, cGreen = 0xFF00C800, cOwnSymbol = 0xFF961E90;
-    EXPECT_THAT(Draw("2883585 0.006,0 430", "2"), IsSupersetOf({cRed, cGreen, cOwnSymbol}));
+TEST_F(MapPictures, AHarbourHasColouredLightsAndWhatItDrawsInItsOwnWay) {
+    constexpr std::uint32_t cRed = 0xFFFF0000, cGreen = 0xFF00C800;
+    constexpr std::uint32_t cSymbol = 0xFF961E90, cShore = 0xFF784400, cStrand = 0xFFDCD494;
+    EXPECT_THAT(Draw("2883585 0.006,0 430", "2"),
+                IsSupersetOf({cRed, cGreen, cSymbol, cShore, cStrand}));
+    constexpr std::uint32_t cAnchorage = 0xFF7A1FA2;
+    EXPECT_THAT(Draw("2883585 -0.006,0.009 430", "2"), Contains(cAnchorage));
 }
 
 TEST_F(MapPictures, TheTownIsFoundAsItIsDrawn) {

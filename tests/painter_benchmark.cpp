@@ -96,22 +96,18 @@ struct QtScene_t {
     };
 
     explicit QtScene_t(const probe::MapPainter_t& painter) {
-        const tdb::ProductSelection_t selection;
-        const probe::PlainView_t view(cFrame.scale);
-        const map::BrushCache_t brushes(selection, view);
-        const map::PenCache_t pens(selection, view, false);
-        const auto penOf = [&pens](int type) {
-            const gdi::CoreGraphicsPen_t& pen = pens.find(type);
-            return QPen(ColorOf(pen.Color()), pen.Width(), Qt::SolidLine, Qt::RoundCap,
-                        Qt::RoundJoin);
+        const auto penOf = [](const gdi::CoreGraphicsPen_t* pen) {
+            return pen == nullptr ? QPen(Qt::NoPen)
+                                  : QPen(ColorOf(pen->Color()), pen->Width(), Qt::SolidLine,
+                                         Qt::RoundCap, Qt::RoundJoin);
         };
         for (const auto& sheet : painter.Sheets()) {
             for (const auto& area : sheet.areas) {
-                areas.push_back({PolygonOf(area.ring), ColorOf(brushes.find(area.brush).Color())});
+                areas.push_back({PolygonOf(area.ring), ColorOf(area.paint.brush->Color())});
             }
             for (const auto& line : sheet.lines) {
                 lines.push_back(
-                    {PolygonOf(line.points), penOf(line.look.outline), penOf(line.look.fill)});
+                    {PolygonOf(line.points), penOf(line.paint.outline), penOf(line.paint.fill)});
             }
         }
         for (const auto& point : painter.Points()) {

@@ -25,6 +25,7 @@ const LineLook_t& LookOf(const mpl::Line_t& line);
 struct TextLook_t {
     int font = 0;
     gdi::Color_t color;
+    int sizeCode = 0;  // only of the font for a product's own texts
 };
 TextLook_t TextOf(const mpl::Area_t& area);
 TextLook_t TextOf(const mpl::Line_t& line);

@@ -172,7 +172,7 @@ void MapLabels_t::Note(const std::wstring& written) {
 }
 
 Size_t MapLabels_t::SizeOf(const std::wstring& text, const TextLook_t& look) {
-    return mFonts.GetTextDimensions(text, {.fontType = look.font}, mRender);
+    return mFonts.GetTextDimensions(text, {look.sizeCode, look.font}, mRender);
 }
 
 bool MapLabels_t::WriteIn(const Rect_t& room, const std::wstring& text, const TextLook_t& look) {

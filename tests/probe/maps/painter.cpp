@@ -56,8 +56,7 @@ MapPainter_t::MapPainter_t(std::uint32_t productId, map::TileType_t tile, const 
     : mFrame(frame),
       mTile(tile),
       mView(frame.scale),
-      mBrushes(mSelection, mView),
-      mPens(mSelection, mView, false),
+      mPaints(mSelection, mView, tile),
       mResolution(map::CalculateResolution(mView)) {
     mSelection.CurrentProduct(productId);
 }
@@ -103,9 +102,9 @@ void MapPainter_t::ReadShapes(const Maps_t& maps, const Layers_t& layers) {
     for (const mpl::Filter_t& layer : layers.areas) {
         for (const mpl::Map_t& map : maps) {
             for (mpl::Area_t& area : map.FindAreas({mResolution, mFrame.Box(), layer})) {
-                if (const int brush = BrushOf(area, mTile); brush != gcNoPaint) {
+                if (const auto paint = mPaints.PaintOf(area); paint.brush != nullptr) {
                     sheet.areas.push_back(
-                        {brush, PixelsOf(area.points), map.GetLabel(area, cAsShown), TextOf(area)});
+                        {paint, PixelsOf(area.points), map.GetLabel(area, cAsShown)});
                 }
             }
         }
@@ -114,7 +113,7 @@ void MapPainter_t::ReadShapes(const Maps_t& maps, const Layers_t& layers) {
         for (const mpl::Map_t& map : maps) {
             for (mpl::Line_t& line : map.FindLines({mResolution, mFrame.Box(), layer})) {
                 sheet.lines.push_back(
-                    {LookOf(line), PixelsOf(line.shape.points), NameOf(map, line), TextOf(line)});
+                    {mPaints.PaintOf(line), PixelsOf(line.shape.points), NameOf(map, line)});
             }
         }
     }
@@ -130,7 +129,7 @@ void MapPainter_t::ReadPoints(const Maps_t& maps, const Maps_t& above, const Lay
             };
             if (std::ranges::none_of(above, hasPoint)) {
                 mPoints.push_back({map::Symbol_t(map, point, images), mFrame.PixelOf(point.posn),
-                                   map.GetLabel(point, cAsShown), TextOf(point)});
+                                   map.GetLabel(point, cAsShown), mPaints.TextOf(point)});
             }
         }
     }
@@ -146,7 +145,7 @@ gdi::PointBuffer_t MapPainter_t::PixelsOf(const std::vector<scposn_type>& points
 
 DrawnCounts_t MapPainter_t::Draw(gdi::RenderIntf_t& render) const {
     DrawnCounts_t counts;
-    render.SetBrush(mBrushes.find(GroundBrush(mTile)));
+    render.SetBrush(mPaints.Ground());
     render.FillRectangle({gdi::Point_t(), mFrame.size});
     for (const Sheet_t& sheet : mSheets) {
         FillAreas(sheet, render);
@@ -162,35 +161,35 @@ DrawnCounts_t MapPainter_t::Draw(gdi::RenderIntf_t& render) const {
 }
 
 void MapPainter_t::FillAreas(const Sheet_t& sheet, gdi::RenderIntf_t& render) const {
-    render.SetBrush(mBrushes.find(GroundBrush(mTile)));
+    render.SetBrush(mPaints.Ground());
     for (const gdi::Rect_t& ground : sheet.grounds) {
         render.FillRectangle(ground);
     }
     for (const Area_t& area : sheet.areas) {
-        render.SetBrush(mBrushes.find(area.brush));
+        render.SetBrush(*area.paint.brush);
         render.FillPolygon(area.ring);
     }
 }
 
 void MapPainter_t::DrawLines(const Sheet_t& sheet, gdi::RenderIntf_t& render) const {
-    const auto draw = [&](int pen, const Line_t& line) {
-        if (pen != gcNoPaint) {
-            render.SetPen(mPens.find(pen));
+    const auto draw = [&](const gdi::CoreGraphicsPen_t* pen, const Line_t& line) {
+        if (pen != nullptr) {
+            render.SetPen(*pen);
             render.DrawPolyLine(line.points);
         }
     };
-    const auto isRoad = [](const Line_t& line) { return line.look.outline != gcNoPaint; };
+    const auto isRoad = [](const Line_t& line) { return line.paint.outline != nullptr; };
     for (const Line_t& line : sheet.lines) {
         if (!isRoad(line)) {
-            draw(line.look.fill, line);
+            draw(line.paint.fill, line);
         }
     }
     for (const Line_t& line : sheet.lines) {
-        draw(line.look.outline, line);
+        draw(line.paint.outline, line);
     }
     for (const Line_t& line : sheet.lines) {
         if (isRoad(line)) {
-            draw(line.look.fill, line);
+            draw(line.paint.fill, line);
         }
     }
 }
@@ -218,7 +217,7 @@ void MapPainter_t::WriteNames(MapLabels_t& labels) const {
         if (!line.name.empty() && IsShield(line.name.front())) {
             labels.DrawShield(line.points, line.name, shields);
         } else {
-            labels.WriteAlong(line.points, line.name, line.text);
+            labels.WriteAlong(line.points, line.name, line.paint.text);
         }
     }
     for (const Area_t& area : sheet.areas) {
@@ -229,7 +228,7 @@ void MapPainter_t::WriteNames(MapLabels_t& labels) const {
         gdi::Rect_t visible = region.BoundingRect();
         visible.Intersect({gdi::Point_t(), mFrame.size});
         if (region.Contains(visible.CenterPoint())) {
-            labels.WriteAt(visible.CenterPoint(), area.name, area.text);
+            labels.WriteAt(visible.CenterPoint(), area.name, area.paint.text);
         }
     }
 }

@@ -6,13 +6,11 @@
 
 #include "GDI/drawing/render_intf.h"
 #include "GDI/point_buffer.h"
-#include "MAP/paints/brush_cache.h"
 #include "MAP/paints/font_cache.h"
-#include "MAP/paints/pen_cache.h"
 #include "MAP/symbols/symbol.h"
 #include "MPL/factory/map_factory.h"
-#include "probe/maps/looks.h"
 #include "probe/maps/map_labels.h"
+#include "probe/maps/map_paints.h"
 #include "probe/maps/plain_view.h"
 
 namespace probe {
@@ -42,16 +40,14 @@ struct DrawnCounts_t {
 class MapPainter_t {
 public:
     struct Area_t {
-        int brush;
+        MapPaints_t::AreaPaint_t paint;
         gdi::PointBuffer_t ring;
         std::wstring name;
-        TextLook_t text;
     };
     struct Line_t {
-        LineLook_t look;
+        MapPaints_t::LinePaint_t paint;
         gdi::PointBuffer_t points;
         std::wstring name;  // of a numbered road: the code of its shield, then the number
-        TextLook_t text;
     };
     struct Point_t {
         map::Symbol_t symbol;
@@ -96,8 +92,7 @@ private:
     map::TileType_t mTile;
     tdb::ProductSelection_t mSelection;
     PlainView_t mView;
-    map::BrushCache_t mBrushes;
-    map::PenCache_t mPens;
+    MapPaints_t mPaints;
     map::FontCache_t mFonts;
 
     std::uint8_t mResolution;

@@ -7,7 +7,6 @@
 #include <iterator>
 #include <map>
 #include <optional>
-#include <span>
 #include <string>
 #include <utility>
 #include <variant>
@@ -16,6 +15,7 @@
 #include "GDI/color.h"
 #include "GDI/images/dib_section.h"
 #include "MAP/colors/colors.h"
+#include "MAP/paints/product_picture.h"
 #include "MAP/settings/display_settings.h"
 #include "MAP/symbols/navaid_colors.h"
 #include "MAP/symbols/symbol_tables.h"
@@ -95,16 +95,6 @@ glo::AutoPtr<gdi::CoreGraphicsImage_t> Recolored(const gdi::CoreGraphicsImage_t&
     return std::make_unique<gdi::CoreGraphicsImage_t>(pixels.GetImage());
 }
 
-// A pixel has its colours already multiplied by alpha; the maps' symbols have not.
-gdi::Pixel_t Premultiplied(Color_t color) {
-    constexpr unsigned cFull = Color_t::cOpaque;
-    const auto scaled = [&](unsigned component) {
-        return static_cast<unsigned char>((component * color.GetAlpha() + cFull / 2) / cFull);
-    };
-    return Color_t(color.GetAlpha(), scaled(color.GetRed()), scaled(color.GetGreen()),
-                   scaled(color.GetBlue()));
-}
-
 // Null when it has no area or its pixels can't be read.
 glo::AutoPtr<gdi::CoreGraphicsImage_t> ReadSymbol(const mpl::CustomDrawTypes_t& types,
                                                   const mpl::CustomDrawPoint_t& drawing) {
@@ -118,16 +108,7 @@ glo::AutoPtr<gdi::CoreGraphicsImage_t> ReadSymbol(const mpl::CustomDrawTypes_t& 
     if (!types.GetPointSymbol(drawing, colors)) {
         return {};
     }
-    gdi::DibSection_t section;
-    section.Create(width, height);
-    const std::span<gdi::Pixel_t> pixels = section.Pixels();
-    std::ranges::transform(colors, pixels.begin(),
-                           [](std::uint32_t color) { return gdi::Pixel_t{color}; });
-    gdi::CorrectMapImageAlpha(pixels.data(), pixels.size());
-    for (gdi::Pixel_t& pixel : pixels) {
-        pixel = Premultiplied(Color_t(pixel, false));
-    }
-    return std::make_unique<gdi::CoreGraphicsImage_t>(section.GetImage());
+    return ProductPicture(colors, width);
 }
 
 // A template in the colours of a point.
