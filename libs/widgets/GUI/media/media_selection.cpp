@@ -16,10 +16,11 @@ constexpr int cTileMargin = 6;
 constexpr int cCacheKilobytes = 64 * 1024;  // the tiles that a large screen shows at once
 
 QImage Decoded(const GUIIKPhoto& photo, const QSize& largest) {
-    if (photo.imagePath().isEmpty()) {
-        return photo.image();
+    const std::variant<QString, QImage> source = photo.imageRepresentation();
+    if (const auto* image = std::get_if<QImage>(&source)) {
+        return *image;
     }
-    QImageReader reader(photo.imagePath());
+    QImageReader reader(std::get<QString>(source));
     reader.setAutoTransform(true);
     reader.setScaledSize(reader.size().scaled(largest, Qt::KeepAspectRatio));
     return reader.read();
