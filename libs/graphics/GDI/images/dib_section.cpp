@@ -88,6 +88,15 @@ const CoreGraphicsImage_t& DibSection_t::GetImage() const {
     return mSnapshot;
 }
 
+Pixel_t Premultiplied(const Color_t& color) {
+    constexpr unsigned cFull = Color_t::cOpaque;
+    const auto scaled = [&](unsigned component) {
+        return static_cast<unsigned char>((component * color.GetAlpha() + cFull / 2) / cFull);
+    };
+    return Color_t(color.GetAlpha(), scaled(color.GetRed()), scaled(color.GetGreen()),
+                   scaled(color.GetBlue()));
+}
+
 void CorrectMapImageAlpha(Pixel_t* pixels, std::size_t count) {
     for (Pixel_t& pixel : std::span(pixels, count)) {
         pixel = Color_t(pixel, /*invertAlpha=*/true);

@@ -55,6 +55,9 @@ private:
     std::size_t mHeight = 0;
 };
 
+// The pixel that shows the colour.
+Pixel_t Premultiplied(const Color_t& color);
+
 // Turns the alpha of each pixel round, for those of the map engine, where 0 is opaque.
 void CorrectMapImageAlpha(Pixel_t* pixels, std::size_t count);
 

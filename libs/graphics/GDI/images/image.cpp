@@ -8,6 +8,7 @@
 
 #include "BIN/istream.h"
 #include "BIN/ostream.h"
+#include "GDI/images/dib_section.h"
 #include "GDI/impl/codec.h"
 #include "plat/bundle.h"
 #include "plat/utf8.h"
@@ -70,13 +71,10 @@ std::size_t InPoints(int pixels, float scale) {
 // The pixel's components hold its alpha already, and so does their grey.
 unsigned char GreyOf(std::uint32_t pixel) {
     const Color_t color(pixel);
-    return (299 * color.GetRed() + 587 * color.GetGreen() + 114 * color.GetBlue() + 500) / 1000;
-}
-
-std::uint32_t PixelOf(const Color_t& color, unsigned char alpha) {
-    const auto weighted = [&](unsigned char component) { return (component * alpha + 127) / 255; };
-    return Color_t::MakeARGB(alpha, weighted(color.GetRed()), weighted(color.GetGreen()),
-                             weighted(color.GetBlue()));
+    constexpr int cRedShare = 299, cGreenShare = 587, cBlueShare = 114, cWhole = 1000;
+    const int grey =
+        cRedShare * color.GetRed() + cGreenShare * color.GetGreen() + cBlueShare * color.GetBlue();
+    return static_cast<unsigned char>((grey + cWhole / 2) / cWhole);
 }
 
 }  // namespace
@@ -280,8 +278,9 @@ void MaskImageWithColor(glo::AutoPtr<CoreGraphicsImage_t>& image, const Color_t&
     }
     const CGImage& mask = *image->Picture();
     const Raster_t tinted(mask.Width(), mask.Height());
-    std::ranges::transform(mask.Pixels(), tinted.Pixels().begin(),
-                           [&](std::uint32_t pixel) { return PixelOf(color, GreyOf(pixel)); });
+    std::ranges::transform(mask.Pixels(), tinted.Pixels().begin(), [&](std::uint32_t pixel) {
+        return Premultiplied(Color_t(color, GreyOf(pixel))).value;
+    });
     image = std::make_unique<CoreGraphicsImage_t>(CGImage::Adopt(tinted));
 }
 

@@ -29,30 +29,29 @@ int LightImage(const unt::ClassLight_t& light) {
 constexpr std::uint16_t cChartSeries[] = {29, 31};
 
 std::optional<int> ChartSeriesImage(const mpl::Point_t& point) {
-    constexpr int cTide = 259;
-    constexpr int cCurrent = 193;
+    constexpr int cServices = 224, cChartNote = 223, cNote = 271, cPhoto = 233;
+    constexpr int cTide = 259, cCurrent = 193;
     constexpr std::array cStations = {cTide,    cTide, cTide,    cTide,   cCurrent,
                                       cCurrent, cTide, cCurrent, cCurrent};
-    constexpr std::uint8_t cNote = 3;
-    constexpr std::uint8_t cPhoto = 13;
+    constexpr std::uint8_t cNoteSubtype = 3, cPhotoSubtype = 13;
     switch (point.type) {
         case point_type::gcMarineServices:
-            return 224;
+            return cServices;
         case point_type::gcTideStation:
             if (point.subtype < cStations.size()) {
                 return cStations[point.subtype];
             }
             break;
         case point_type::gcChartPoint:
-            if (point.subtype == cNote) {
-                return 271;
+            if (point.subtype == cNoteSubtype) {
+                return cNote;
             }
-            if (point.subtype == cPhoto) {
-                return 233;
+            if (point.subtype == cPhotoSubtype) {
+                return cPhoto;
             }
             break;
         case point_type::gcChartNote:
-            return 223;
+            return cChartNote;
     }
     return std::nullopt;
 }
