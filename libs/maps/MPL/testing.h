@@ -62,12 +62,7 @@ public:
     const tdb::Product_t& Product() const { return tdb::ProductDir().FindProduct(ProductId()); }
 
     // The thread's factory, on the first product and with its base map open.
-    MapFactory_t Factory() const {
-        MapFactory_t factory = MapFactory();
-        factory.ChangeProduct(ProductId());
-        factory.OpenBaseMap({}, 24, {});
-        return factory;
-    }
+    MapFactory_t Factory() const { return MapFactory(ProductId()); }
     Map_t Open(std::uint32_t region = 1) const { return Factory().OpenMap(gcMaps, region, {}, {}); }
 
     static inline std::uint16_t lastId = 100;

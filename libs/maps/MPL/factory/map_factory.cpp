@@ -37,6 +37,8 @@ namespace {
 
 using impl::Reason;
 
+constexpr std::uint8_t cFinest = 24;
+
 // Adds to the errors of `open` what was being opened. A damaged image becomes an error of maps.
 template <typename Open, typename Describe>
 Map_t Reporting(Open open, const wchar_t* ofImage, const wchar_t* ofOthers, Describe describe) {
@@ -304,6 +306,13 @@ MapFactory_t MapFactory() {
     return MapFactory_t(factory);
 }
 
+MapFactory_t MapFactory(std::uint32_t productId, const geo::Position_t& position) {
+    MapFactory_t factory = MapFactory();
+    factory.ChangeProduct(productId);
+    factory.OpenBaseMap(position, cFinest, {});
+    return factory;
+}
+
 MapFactory_t UniqueMapFactory() {
     return MapFactory_t(std::make_shared<MapFactoryImpl_t>());
 }
@@ -324,11 +333,10 @@ SmartMapFactory_t::~SmartMapFactory_t() {
 }
 
 void SmartMapFactory_t::Restore() {
-    constexpr std::uint8_t cBaseMapResolution = 24;
     mFactory.ChangeProduct(mProductId);
     const bool reopens = mHadBaseMap && !mFactory.BaseMap().IsOpen();
     if (reopens) {
-        mFactory.OpenBaseMap({}, cBaseMapResolution, {});
+        mFactory.OpenBaseMap({}, cFinest, {});
     }
     if (!mView.empty() && (reopens || !mView.Equals(mFactory.BoundingBoxesSearchBox()))) {
         mFactory.InitBoundingBoxes(mView);

@@ -15,9 +15,7 @@ struct MapFactoryImpl_t;
 
 // Opens the maps of one product at a time, and knows where its regions are.
 //
-//     MapFactory_t factory = MapFactory();
-//     factory.ChangeProduct(productId);
-//     factory.OpenBaseMap(position, 24, {});
+//     const MapFactory_t factory = MapFactory(productId, position);
 //     const Map_t map = factory.OpenMapAt(ContentCategory_t::Maps, position, {}, 24);
 //
 // This is a handle: copies share the factory, which ends with the last of them. So keep one for the
@@ -88,6 +86,9 @@ private:
 
 // The factory that all code on the calling thread shares; a new one when nobody holds it.
 MapFactory_t MapFactory();
+// The same with a product's maps: its base map is open, and shows the position if there are
+// several.
+MapFactory_t MapFactory(std::uint32_t productId, const geo::Position_t& position = {});
 // One that is the caller's alone.
 MapFactory_t UniqueMapFactory();
 

@@ -115,6 +115,12 @@ auto MapDirectory_t::FindAddresses(const AddressCriteria_t& criteria) const
     return {*this, criteria, &MapDirectory_t::FindFirstAddress, &MapDirectory_t::FindNextAddress};
 }
 
+auto MapDirectory_t::FindAddresses(const std::wstring& houseNumber, const FoundStreet_t& street,
+                                   const FoundCity_t& city) const
+    -> Found_t<Address_t, AddressSearch_t, AddressCriteria_t> {
+    return FindAddresses({houseNumber, street.number, city.baseNumber, unt::gcNone, mEncoding, {}});
+}
+
 auto MapDirectory_t::FindEuroAddresses(const EuroAddressCriteria_t& criteria) const
     -> Found_t<Address_t, AddressSearch_t, EuroAddressCriteria_t> {
     return {*this, criteria, &MapDirectory_t::FindFirstEuroAddress,

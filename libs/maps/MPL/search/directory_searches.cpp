@@ -165,9 +165,20 @@ auto MapDirectory_t::FindCities(const CityCriteria_t& criteria) const
     return {*this, criteria, &MapDirectory_t::FindFirstByName, &MapDirectory_t::FindNextByName};
 }
 
+auto MapDirectory_t::FindCities(const std::wstring& text) const
+    -> Found_t<FoundCity_t, CitySearch_t, CityCriteria_t> {
+    return FindCities(CityCriteria_t(text, {}, mEncoding, {}, gcOnlyMatchingNames, true));
+}
+
 auto MapDirectory_t::FindStreets(const StreetCriteria_t& criteria) const
     -> Found_t<FoundStreet_t, StreetSearch_t, StreetCriteria_t> {
     return {*this, criteria, &MapDirectory_t::FindFirstByName, &MapDirectory_t::FindNextByName};
+}
+
+auto MapDirectory_t::FindStreets(const std::wstring& text, const FoundCity_t& city) const
+    -> Found_t<FoundStreet_t, StreetSearch_t, StreetCriteria_t> {
+    const CscFilterInfo_t inCity(CscFilterInfo_t::Type_t::CityById, city.baseNumber);
+    return FindStreets({text, mEncoding, inCity, {}, gcOnlyMatchingNames});
 }
 
 auto MapDirectory_t::FindPostalCodes(const PostalCodeCriteria_t& criteria) const

@@ -110,6 +110,15 @@ public:
     Found_t<FoundPlsArea_t, PlsAreaSearch_t, PlsAreaCriteria_t> FindPlsAreas(
         const PlsAreaCriteria_t& criteria) const;
 
+    // The usual way to an address: whatever begins with the text, on all maps. The city is one that
+    // has streets.
+    Found_t<FoundCity_t, CitySearch_t, CityCriteria_t> FindCities(const std::wstring& text) const;
+    Found_t<FoundStreet_t, StreetSearch_t, StreetCriteria_t> FindStreets(
+        const std::wstring& text, const FoundCity_t& city) const;
+    Found_t<unt::MDB_mdr_ainfo_type, AddressSearch_t, AddressCriteria_t> FindAddresses(
+        const std::wstring& houseNumber, const FoundStreet_t& street,
+        const FoundCity_t& city) const;
+
     // Searches that give positions (address_searches.cpp), at most 50. What the engine can't read,
     // and a medium that has gone, give none; so does one address that has no position.
     Found_t<unt::MDB_mdr_ainfo_type, AddressSearch_t, AddressCriteria_t> FindAddresses(
