@@ -7,6 +7,7 @@
 #include "MAP/types/kinds.h"
 #include "MAP/view/resolution.h"
 #include "probe/commands.h"
+#include "probe/exchange/data_files.h"
 #include "probe/graphics/picture_words.h"
 #include "probe/maps/filter_names.h"
 #include "probe/maps/legend.h"
@@ -76,6 +77,18 @@ void Lookup(const Arguments_t& arguments, Answer_t& answer) {
     lookup.run({arguments.begin() + 1, arguments.end()}, answer);
 }
 
+void AddRoutes(const udb::Database_t& database, MapPainter_t& painter) {
+    for (const auto& [key, route] : database.Routes()) {
+        geo::Polyline_t way;
+        for (const udb::RouteFilteredSegment_t& segment : route.RouteLine()) {
+            way += segment.polyline;
+        }
+        if (!way.empty()) {
+            painter.AddWay(way, {udb::ColorValue(route.Color()), gdi::Color_t::cOpaque});
+        }
+    }
+}
+
 void Map(const Arguments_t& arguments, Answer_t& answer) {
     constexpr int cMostPixels = 10000;
     const auto pixels = [&](int index) -> double {
@@ -90,6 +103,9 @@ void Map(const Arguments_t& arguments, Answer_t& answer) {
     StartQt();
     MapPainter_t painter(NumberOf<std::uint32_t>(arguments[0]), map::TileType_t{tile}, frame);
     painter.Read();
+    if (arguments.size() > 7) {
+        AddRoutes(*DatabaseOf(arguments[7]), painter);
+    }
     gdi::Bitmap_t bitmap(frame.size.width, frame.size.height);
     gdi::CoreGraphicsContext_t context(bitmap);
     context.NormalizeOrientation();
@@ -106,9 +122,10 @@ void Legend(const Arguments_t& arguments, Answer_t& answer) {
 }
 
 constexpr Verb_t cVerbs[] = {
-    {"draw map", "PRODUCT POS SCALE WIDTH HEIGHT PATH [0/1/2]",
+    {"draw map", "PRODUCT POS SCALE WIDTH HEIGHT PATH [0/1/2] [DATA]",
      "how many areas, lines, points and labels it drew into the PNG, with POS in the middle and "
-     "SCALE semicircles a pixel, as a default, fishing or marine tile",
+     "SCALE semicircles a pixel, as a default, fishing or marine tile; over it the routes of DATA, "
+     "a GPX or database file",
      Map},
     {"draw legend", "PATH", "ok; a PNG of all that maps are drawn with", Legend},
     {"draw lookup", "WHAT ARG…",

@@ -14,11 +14,7 @@ namespace probe {
 
 // The thread's factory, on the product and with its base map open.
 inline mpl::MapFactory_t FactoryOf(const std::string& product, const geo::Position_t& around = {}) {
-    constexpr std::uint8_t cFinest = 24;
-    mpl::MapFactory_t factory = mpl::MapFactory();
-    factory.ChangeProduct(NumberOf<std::uint32_t>(product));
-    factory.OpenBaseMap(around, cFinest, {});
-    return factory;
+    return mpl::MapFactory(NumberOf<std::uint32_t>(product), around);
 }
 
 // `inclusive` or `exclusive`, and a field TYPE:MASK for each type.

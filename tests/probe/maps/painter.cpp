@@ -79,6 +79,13 @@ void MapPainter_t::Read() {
     ReadPoints(base, maps, layers);
 }
 
+void MapPainter_t::AddWay(const geo::Polyline_t& way, const gdi::Color_t& color) {
+    Way_t& added = mWays.emplace_back(Way_t{{}, color});
+    for (const geo::Position_t& position : way) {
+        added.points.push_back(mFrame.PixelOf(scposn_type::cvt(position)));
+    }
+}
+
 // Those that have something to show at this scale.
 auto MapPainter_t::OpenMaps(const mpl::MapFactory_t& factory) const -> Maps_t {
     Maps_t maps;
@@ -153,6 +160,7 @@ DrawnCounts_t MapPainter_t::Draw(gdi::RenderIntf_t& render) const {
         counts.areas += sheet.areas.size();
         counts.lines += sheet.lines.size();
     }
+    DrawWays(render);
     MapLabels_t labels(render, mFonts);
     counts.points = DrawPoints(labels, render);
     WriteNames(labels);
@@ -190,6 +198,27 @@ void MapPainter_t::DrawLines(const Sheet_t& sheet, gdi::RenderIntf_t& render) co
     for (const Line_t& line : sheet.lines) {
         if (isRoad(line)) {
             draw(line.paint.fill, line);
+        }
+    }
+}
+
+void MapPainter_t::DrawWays(gdi::RenderIntf_t& render) const {
+    constexpr double cWidth = 5, cRimWidth = 8;
+    constexpr int cEndRadius = 6;
+    for (const Way_t& way : mWays) {
+        render.SetPen(map::gcWhite, cRimWidth);
+        render.DrawPolyLine(way.points);
+    }
+    for (const Way_t& way : mWays) {
+        render.SetPen(way.color, cWidth);
+        render.DrawPolyLine(way.points);
+    }
+    for (const Way_t& way : mWays) {
+        for (const gdi::Point_t& end : {way.points.front(), way.points.back()}) {
+            render.SetBrush(map::gcWhite);
+            render.FillCircle(end, cEndRadius);
+            render.SetPen(way.color, cWidth / 2);
+            render.DrawCircle(end, cEndRadius);
         }
     }
 }

@@ -6,6 +6,7 @@
 
 #include "GDI/drawing/render_intf.h"
 #include "GDI/point_buffer.h"
+#include "GEO/polyline.h"
 #include "MAP/paints/font_cache.h"
 #include "MAP/symbols/symbol.h"
 #include "MPL/factory/map_factory.h"
@@ -55,6 +56,10 @@ public:
         std::wstring name;
         TextLook_t text;
     };
+    struct Way_t {
+        gdi::PointBuffer_t points;
+        gdi::Color_t color;
+    };
     struct Sheet_t {
         std::vector<gdi::Rect_t> grounds;
         std::vector<Area_t> areas;
@@ -64,6 +69,8 @@ public:
     MapPainter_t(std::uint32_t productId, map::TileType_t tile, const MapFrame_t& frame);
 
     void Read();  // what the maps have there
+    // One of the user's, which lies over the map and below its names.
+    void AddWay(const geo::Polyline_t& way, const gdi::Color_t& color);
     DrawnCounts_t Draw(gdi::RenderIntf_t& render) const;
 
     // What was read, in pixels. Each sheet is drawn over those before.
@@ -85,6 +92,7 @@ private:
 
     void FillAreas(const Sheet_t& sheet, gdi::RenderIntf_t& render) const;
     void DrawLines(const Sheet_t& sheet, gdi::RenderIntf_t& render) const;
+    void DrawWays(gdi::RenderIntf_t& render) const;
     int DrawPoints(MapLabels_t& labels, gdi::RenderIntf_t& render) const;
     void WriteNames(MapLabels_t& labels) const;
 
@@ -98,6 +106,7 @@ private:
     std::uint8_t mResolution;
     std::vector<Sheet_t> mSheets;
     std::vector<Point_t> mPoints;
+    std::vector<Way_t> mWays;
 };
 
 }  // namespace probe

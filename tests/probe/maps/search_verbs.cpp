@@ -4,7 +4,7 @@
 #include <set>
 
 #include "MPL/categories/search_parameters.h"
-#include "MPL/factory/map_factory.h"
+#include "MPL/factory/mdr_maps.h"
 #include "MPL/search/map_directory.h"
 #include "probe/commands.h"
 #include "probe/words.h"
@@ -143,6 +143,14 @@ void Crossing(const Arguments_t& arguments, Answer_t& answer) {
     }
 }
 
+void Feature(const Arguments_t& arguments, Answer_t& answer) {
+    const auto directory = DirectoryOf(arguments[0]);
+    const unt::MDB_mdr_ufeat_type feature = directory->GetFeatureInfo(NumberAt(arguments, 1));
+    const std::uint32_t mapId = directory->ConvertMapRNumToId(feature.map_rnum);
+    const mpl::Map_t map = mpl::OpenMdrMap(directory->FamilyId(), mapId);
+    ShowPosition(*directory, feature.map_rnum, map.Point(feature.feat_key).posn, answer);
+}
+
 void Tile(const Arguments_t& arguments, Answer_t& answer) {
     mpl::MapFactory_t factory = mpl::MapFactory();
     factory.ChangeProduct(NumberAt(arguments, 0));
@@ -248,6 +256,7 @@ constexpr Verb_t cVerbs[] = {
     {"search address", "FAMILY STREET/finder:N TEXT [CITY]", "map id and position of each",
      Address},
     {"search crossing", "FAMILY STREET STREET [CITY]", "map id and position of each", Crossing},
+    {"search feature", "FAMILY FEATURE", "map id and position of a point of interest", Feature},
     {"search tile",
      "PRODUCT REGION city/prefecture/prefecture-city/housing-area TYPE TEXT [PARENT]",
      "record number and display name of each", Tile},

@@ -2,9 +2,11 @@
 
 #include <ranges>
 
+#include "ART/routers/auto_router.h"
 #include "UDB/database/database_file.h"
 #include "UDB/database/merge.h"
 #include "UDB/database/route_queries.h"
+#include "probe/maps/map_words.h"
 #include "probe/userdata/data_session.h"
 #include "probe/userdata/record_file.h"
 #include "probe/userdata/record_keys.h"
@@ -82,6 +84,28 @@ void Route(Database_t& database, const Arguments_t& words) {
     udb::RouteId_t key = RouteKey(words[0]);
     key.IsAutoNamed(key.Name().Str().empty());
     database.rte_insert(key, route);
+}
+
+template <typename Change>
+void ChangeRoute(Database_t& database, const std::string& name, Change change) {
+    udb::RouteId_t key = Stored(database.Routes(), RouteKey(name));
+    udb::Route_t route = CopyOfEntry(database.Routes(), key).second;
+    change(route);
+    database.rte_update(key, route);
+}
+
+void Follow(Database_t& database, const Arguments_t& words) {
+    ChangeRoute(database, words[0], [&](udb::Route_t& route) {
+        route.ProfileId(NumberOf<int>(words[2]));
+        const mpl::MapFactory_t factory = FactoryOf(words[1], route.BoundingBox().Center());
+        art::AutoRouter_t(route, factory, database).regenerate();
+    });
+}
+
+void Color(Database_t& database, const Arguments_t& words) {
+    const auto color = UnsignedOf(words[1], static_cast<int>(udb::Color_t::Transparent));
+    ChangeRoute(database, words[0],
+                [&](udb::Route_t& route) { route.Color(static_cast<udb::Color_t>(color)); });
 }
 
 void Active(Database_t& database, const Arguments_t& words) {
@@ -195,6 +219,7 @@ constexpr struct {
     {"erase", 2, 2, Erase},      {"bulk", 0, cAny, Bulk},      {"duplicate", 0, cAny, Duplicate},
     {"merge", 1, 1, Merge},      {"copy", 1, 1, Copy},         {"gather", 0, 0, Gather},
     {"undo", 0, 0, Undo, false}, {"redo", 0, 0, Redo, false},  {"forget", 0, 0, Forget, false},
+    {"follow", 3, 3, Follow},    {"color", 2, 2, Color},
 };
 
 }  // namespace

@@ -1,6 +1,8 @@
 // The user's database: opening and saving it, and what it holds.
 #include "UDB/database/database_file.h"
+#include "UDB/database/route_queries.h"
 #include "UDB/doc_info.h"
+#include "probe/maps/route_points.h"
 #include "probe/userdata/data_edits.h"
 #include "probe/userdata/data_session.h"
 #include "probe/userdata/record_file.h"
@@ -116,16 +118,25 @@ void Extract(const Arguments_t& arguments, Answer_t& answer) {
     }
 }
 
+void Directions(const Arguments_t& arguments, Answer_t& answer) {
+    const Database_t& database = Session().Database();
+    const udb::Route_t route = CopyOfEntry(database.Routes(), RouteKey(arguments[0])).second;
+    ListRoutePoints(route, udb::DatabaseWaypointPosition_t(database), answer);
+}
+
 constexpr Verb_t cVerbs[] = {
     {"data open", "[PATH]", "ok; goes on with that database, or with a new one", Open},
     {"data save", "PATH", "ok", Save},
     {"data list", "[BOX]", "a line a record: its kind, its name and more; or those in the box",
      List},
     {"data do", "STEP ARG…",
-     "the notifications heard; steps are insert NAME POS [TYPE], route NAME VIA…, active NAME, "
-     "reorder NAME, simplify NAME LIMIT, rename KIND OLD NEW, erase KIND NAME, "
+     "the notifications heard; steps are insert NAME POS [TYPE], route NAME VIA…, "
+     "follow NAME PRODUCT PROFILE (a route, along the roads), color NAME NUMBER (a route's), "
+     "active NAME, reorder NAME, simplify NAME LIMIT, rename KIND OLD NEW, erase KIND NAME, "
      "bulk KIND:NAME…, duplicate KIND:NAME…, merge PATH, copy PATH, gather, undo, redo, forget",
      EditData},
+    {"data directions", "NAME", "the points of a route, as `route directions` lists them",
+     Directions},
     {"data extract", "KIND NAME TO",
      "ok; writes a copy of a waypoint, route or track as a record file", Extract},
 };
