@@ -15,7 +15,7 @@ bool Node_t::IsEnd() const {
 }
 
 MDB_qmap_id_type Node_t::QmapId() const {
-    namespace flag = unt::node_flag;
+    namespace flag = unt::route_node_flag;
     const auto has = [this](std::uint32_t mask) { return (flags & mask) != 0; };
     const unt::QmapRouteNode_t fields{
         .map_id = mapId,

@@ -41,7 +41,7 @@ struct Node_t {
     std::uint32_t qmapLinkId = unt::gcNone;  // the link with the flags of a junction
     std::uint32_t nodeId = unt::gcNone;
     std::uint16_t linkType = 0;
-    std::uint32_t flags = 0;              // of unt::node_flag; only a junction has them
+    std::uint32_t flags = 0;              // of unt::route_node_flag; only a junction has them
     std::uint32_t sublinkLength = 0;      // to the next point
     std::uint32_t alongLinkDistance = 0;  // from the link's start
     glo::TimeSpan_t travelTime{};

@@ -31,7 +31,7 @@ std::uint32_t Moved(std::uint32_t flags, std::uint32_t mask, unsigned to) {
 
 // The user's data keeps a junction's link with flags above its 22 bits.
 std::uint32_t WithFlags(const mpl::Link_t& link, std::uint32_t flags) {
-    using namespace unt::node_flag;
+    using namespace unt::route_node_flag;
     return link.Id() | Moved(flags, gcWholeLink, 22) | Moved(~flags, gcAlongLink, 23) |
            (link.Header().rte_flag_b ? 1u << 24 : 0) | Moved(flags, gcControlledAccess, 25) |
            Moved(flags, gcLaneGuidance, 26) | Moved(flags, gcToll, 27) |

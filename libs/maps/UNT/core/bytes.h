@@ -12,6 +12,8 @@ using Bytes_t = std::span<const std::uint8_t>;
 
 // All ones stands for "none" in references, offsets and indexes.
 inline constexpr std::uint32_t gcNone = 0xFFFFFFFF;
+// In elevations, which are metres, this does.
+inline constexpr std::int16_t gcUnknownElevation = -0x8000;
 
 // The number that the bytes hold. Of more than four bytes the first four count.
 constexpr std::uint32_t LittleEndian(Bytes_t bytes) {

@@ -34,11 +34,12 @@ bool IsAboutBack(std::uint8_t turn) {
 
 Status_t FuseUTurn(Pass_t& pass, std::size_t index) {
     Node_t &a = pass.nodes[index], &b = pass.nodes[index + 1];
-    if (std::uint8_t turn = 0; pass.mwa.cfg.uturn_exempt && Has(a, node_flag::gcLinkAttribute)) {
+    if (std::uint8_t turn = 0;
+        pass.mwa.cfg.uturn_exempt && Has(a, route_node_flag::gcLinkAttribute)) {
         UNT_TRY(JointTurn(pass, index, turn));
         if (IsAboutBack(turn)) {
             Fuse(a, b, UTurn);
-            a.maneuver |= Has(a, node_flag::gcGuidanceAttribute0) ? 0 : gcFoundByHeading;
+            a.maneuver |= Has(a, route_node_flag::gcGuidanceAttribute0) ? 0 : gcFoundByHeading;
             return Status_t::Ok;
         }
     }
@@ -60,7 +61,7 @@ Status_t FuseUTurn(Pass_t& pass, std::size_t index) {
 Status_t FuseTurnThroughConnector(Pass_t& pass, std::size_t index) {
     Node_t &a = pass.nodes[index], &b = pass.nodes[index + 1];
     if (!pass.mwa.cfg.uturn_exempt || a.distance > gcLongestConnector ||
-        !Has(a, node_flag::gcGuidanceAttribute4) ||
+        !Has(a, route_node_flag::gcGuidanceAttribute4) ||
         !(Within(CodeOf(a), SlightRight, ViewOnly) || IsKeep(CodeOf(a)))) {
         return Status_t::Ok;
     }
@@ -75,7 +76,7 @@ Status_t FuseTurnThroughConnector(Pass_t& pass, std::size_t index) {
 
 bool FuseJog(Node_t& a, Node_t& b) {
     const std::uint8_t first = TurnIn(a.flags);
-    const bool isJog = !IsInSpan(a) && Has(a, node_flag::gcGuidanceAttribute0) &&
+    const bool isJog = !IsInSpan(a) && Has(a, route_node_flag::gcGuidanceAttribute0) &&
                        a.distance <= gcAcrossMedian && Deviation(first + TurnIn(b.flags)) < 16 &&
                        Within(Deviation(first), 1, 79);
     const Code_t keep = first < 128 ? KeepRight : KeepLeft;
@@ -105,11 +106,11 @@ std::size_t AnnounceView(RouteEditor_t& nodes, std::size_t view) {
     nodes[view].maneuver = ViewOnly;
     std::size_t i = view;
     for (std::uint64_t metres = 0;
-         !nodes.IsLast(i) && Has(nodes[i], node_flag::gcGuidanceAttribute0);) {
+         !nodes.IsLast(i) && Has(nodes[i], route_node_flag::gcGuidanceAttribute0);) {
         metres += nodes[i].distance;
         Node_t& node = nodes[++i];
         if (CodeOf(node) != NoManeuver) {
-            if (metres <= gcViewBeforeTurn && !Has(node, node_flag::gcJunctionView) &&
+            if (metres <= gcViewBeforeTurn && !Has(node, route_node_flag::gcJunctionView) &&
                 !IsJump(node)) {
                 Fuse(nodes[view], node, CodeOf(node));
             }
@@ -144,7 +145,7 @@ Status_t FuseManeuvers(Pass_t& pass) {
 
     for (std::size_t i = 0; i < nodes.size() && !pass.mwa.cfg.attr_enable[NoViewOnly]; ++i) {
         if (CodeOf(nodes[i]) == NoManeuver && !IsInSpan(nodes[i]) &&
-            Has(nodes[i], node_flag::gcJunctionView)) {
+            Has(nodes[i], route_node_flag::gcJunctionView)) {
             i = AnnounceView(nodes, i);
         }
     }

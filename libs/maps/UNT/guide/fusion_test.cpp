@@ -11,7 +11,7 @@ namespace unt::guide {
 
 namespace {
 
-using namespace node_flag;
+using namespace route_node_flag;
 
 struct Stop_t {
     int maneuver, turn, metres;

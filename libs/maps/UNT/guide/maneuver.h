@@ -61,7 +61,7 @@ enum class JumpKind_t : std::uint8_t {
 // Indexes of the configuration's `attr_enable`.
 enum Option_t { NoKeepAfterRamp, NoChoiceNoManeuver, SilentForced, NoViewOnly };
 
-// Values of node_flag::gcLaneState.
+// Values of route_node_flag::gcLaneState.
 enum class Lanes_t : std::uint8_t { None, Start, Run, Boundary };
 inline constexpr unsigned gcLaneStateAt = 10;
 
@@ -141,13 +141,13 @@ constexpr bool HasLink(const Node_t& node) {
 }
 // As that of the adjacency by which the node is left.
 constexpr bool DirectionOf(const Node_t& node) {
-    return Has(node, node_flag::gcAlongLink);
+    return Has(node, route_node_flag::gcAlongLink);
 }
 constexpr std::uint8_t TurnIn(std::uint32_t flags) {
-    return (flags & node_flag::gcBearingChange) * 4;
+    return (flags & route_node_flag::gcBearingChange) * 4;
 }
 constexpr void SetTurn(Node_t& node, std::uint8_t turn) {
-    node.flags = (node.flags & ~node_flag::gcBearingChange) | turn / 4;
+    node.flags = (node.flags & ~route_node_flag::gcBearingChange) | turn / 4;
 }
 constexpr Lanes_t LanesOf(const Node_t& node) {
     return static_cast<Lanes_t>(Bits(node.flags, gcLaneStateAt, 2));

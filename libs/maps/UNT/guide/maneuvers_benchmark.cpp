@@ -84,7 +84,7 @@ void Measure(int count) {
             found.push_back({.map_id = 1,
                              .link_id = ids.links.at(Name(i)),
                              .node_id = all.back(),
-                             .flags = node_flag::gcAlongLink,
+                             .flags = route_node_flag::gcAlongLink,
                              .distance = 80 * 256,
                              .speed_category = 2,
                              .elevation = gcUnknownElevation});

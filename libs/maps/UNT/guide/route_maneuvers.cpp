@@ -109,7 +109,7 @@ private:
 
     void MarkWholeLink() {
         if (mStretchBeginsLink && Arriving().ends_are_nodes && OccursOnce(Arriving())) {
-            mNodes[mIndex - 1].flags |= node_flag::gcWholeLink;
+            mNodes[mIndex - 1].flags |= route_node_flag::gcWholeLink;
         }
     }
 
@@ -177,10 +177,12 @@ private:
     }
 
     void SetLinkFlags() {
-        SetFlag(Node(), node_flag::gcToll, Leaving().is_toll);
-        SetFlag(Node(), node_flag::gcLinkAttribute, Leaving().has_attribute);
-        SetFlag(Node(), node_flag::gcGuidanceAttribute4, (mStretch.at_next & gcKeepSegment) != 0);
-        SetFlag(Node(), node_flag::gcGuidanceAttribute0, (mStretch.at_next & gcConnector) != 0);
+        SetFlag(Node(), route_node_flag::gcToll, Leaving().is_toll);
+        SetFlag(Node(), route_node_flag::gcLinkAttribute, Leaving().has_attribute);
+        SetFlag(Node(), route_node_flag::gcGuidanceAttribute4,
+                (mStretch.at_next & gcKeepSegment) != 0);
+        SetFlag(Node(), route_node_flag::gcGuidanceAttribute0,
+                (mStretch.at_next & gcConnector) != 0);
     }
 
     Status_t FinishJunction() {

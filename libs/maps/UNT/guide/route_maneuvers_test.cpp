@@ -64,7 +64,7 @@ TEST(Maneuvers, TurnsAreToldWhereThereIsAChoice) {
         const auto& metres = streets.request.stats.class_metres;
         EXPECT_EQ(streets.request.route->total_distance,
                   std::accumulate(metres.begin(), metres.end(), 0U));
-        EXPECT_TRUE(Has(streets.request.Nodes()[0], node_flag::gcWholeLink));
+        EXPECT_TRUE(Has(streets.request.Nodes()[0], route_node_flag::gcWholeLink));
         EXPECT_EQ("B:02", streets.Bytes(gcOnAB, Place(126, -63)));
         EXPECT_EQ("D:02 B:06", streets.Bytes(gcOnDF, gcOnAB));
         EXPECT_EQ(
@@ -327,7 +327,7 @@ TEST(Maneuvers, LanesBringTheNodeBeforeThemBack) {
         states += std::to_string(static_cast<int>(LanesOf(node)));
     }
     EXPECT_EQ("03130", states);
-    EXPECT_FALSE(Has(trip.request.Nodes()[0], node_flag::gcWholeLink));
+    EXPECT_FALSE(Has(trip.request.Nodes()[0], route_node_flag::gcWholeLink));
     const std::uint32_t metres = trip.request.route->total_distance;
     trip.request.config.maneuver_flag = 1;
     EXPECT_EQ("P:00 A:00 B:02 D:06", trip.Bytes(Place(-500, 0), gcOnDF));
@@ -391,8 +391,8 @@ TEST(Maneuvers, CuesZonesAndViewsAreStoredWithTheirNodes) {
     trip.request.config.natural_guidance = true;
     EXPECT_EQ("B:02 D:06", trip.Bytes(gcOnAB, gcOnDF));
     const MDB_rte_type& route = *trip.request.route;
-    EXPECT_TRUE(Has(route.nodes[0], node_flag::gcJunctionView) &&
-                Has(route.nodes[0], node_flag::gcSpecialView));
+    EXPECT_TRUE(Has(route.nodes[0], route_node_flag::gcJunctionView) &&
+                Has(route.nodes[0], route_node_flag::gcSpecialView));
     ASSERT_EQ(1U, route.zone_count);
     EXPECT_EQ(7U, route.zone_ids[0]);
     ASSERT_EQ(2U, route.guidance_record_count);
@@ -442,7 +442,7 @@ TEST(Maneuvers, AViewMustShowTheWayThatTheRouteTakes) {
     for (const char* index : {"0", "1", "2"}) {
         Trip_t trip("format=2", gcStreets + "views V.JCV\npath 1 ab B moves=" + index + ":2\n");
         trip.Bytes(gcOnAB, gcOnDF);
-        matches += Has(trip.request.Nodes()[0], node_flag::gcJunctionView);
+        matches += Has(trip.request.Nodes()[0], route_node_flag::gcJunctionView);
     }
 
     EXPECT_EQ(1, matches);
@@ -460,7 +460,7 @@ TEST(Maneuvers, AViewMayLeadIntoTheNextMap) {
             Trip_t trip("", tiles + "views V.JCV\npath 1 ab B count=2 moves=" + index + ":2," +
                                 mapAndNode + ":24\n");
             EXPECT_EQ("B:02 X:14 Y:00 D:06", trip.Bytes(gcOnAB, gcOnDF));
-            count += Has(trip.request.Nodes()[0], node_flag::gcJunctionView);
+            count += Has(trip.request.Nodes()[0], route_node_flag::gcJunctionView);
         }
         return count;
     };

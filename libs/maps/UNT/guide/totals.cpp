@@ -23,7 +23,7 @@ SpeedPair_t PairOf(const Node_t& node) {
 }
 
 bool IsFerry(const Node_t& node) {
-    return (node.flags & node_flag::gcFerry) != 0;
+    return (node.flags & route_node_flag::gcFerry) != 0;
 }
 
 void AddTo(std::uint32_t& total, std::uint32_t value) {

@@ -21,8 +21,7 @@ inline constexpr std::uint32_t gcDrivesOnLeft = 1 << 8;
 inline constexpr std::uint32_t gcNoExtraPrecision = 1 << 12;
 inline constexpr std::uint32_t gcFineLengths = 1 << 13;  // the length shift counts downwards
 inline constexpr std::uint32_t gcRushHours = 1 << 14;
-inline constexpr std::uint32_t gcKnowsControlledAccess = 1 << 16;
-inline constexpr std::uint32_t gcMarksControlledAccess = 1 << 16;  // else level 4 stands for it
+inline constexpr std::uint32_t gcKnowsControlledAccess = 1 << 16;  // else level 4 stands for it
 inline constexpr std::uint32_t gcNoThroughZones = 1 << 22;
 
 inline constexpr unsigned gcOptionalDataAt = 3;

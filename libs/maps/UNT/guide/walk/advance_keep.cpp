@@ -79,7 +79,7 @@ Status_t FindFork(Pass_t& pass, const Adj_t& firstStep, Fork_t& fork) {
 
 // The fork is the current node of the work area.
 Status_t InsertFork(Pass_t& pass, const Fork_t& fork, Code_t keep) {
-    using namespace node_flag;
+    using namespace route_node_flag;
     const Adj_t& ahead = fork.topology.straightest_branch;
     Node_t node = pass.nodes[fork.stretch];
     node.node_id = fork.topology.node_id;

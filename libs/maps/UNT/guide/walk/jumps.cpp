@@ -65,8 +65,8 @@ Status_t Jumps_t::Materialise() {
         Node_t turn = nodes[SnapsAhead(kind) ? i : i - 1];
         const bool direction = DirectionOf(turn);
         turn.maneuver = rte_get_turn_maneuver(TurnIn(flags));
-        turn.flags = SnapsAhead(kind) ? turn.flags & ~node_flag::gcWholeLink : flags;
-        SetFlag(turn, node_flag::gcAlongLink, direction);
+        turn.flags = SnapsAhead(kind) ? turn.flags & ~route_node_flag::gcWholeLink : flags;
+        SetFlag(turn, route_node_flag::gcAlongLink, direction);
         UNT_TRY(nodes.Insert(SnapsAhead(kind) ? i + 1 : i - 1, turn));
         Node_t &snapped = nodes[i], &border = nodes[i - 1];
         snapped.node_id = gcNoId24;
@@ -104,14 +104,15 @@ JumpKind_t Jumps_t::KindBetween(const Node_t& border, const Node_t& next) const 
     }
     const bool isMeeting = wa.MapOf(mPass.solution_node) == from->cache_idx &&
                            wa.IndexOf(mPass.solution_node) == border.node_id;
-    return isMeeting || Has(border, node_flag::gcFromBackwardSearch) ? JumpKind_t::SeriesBackward
-                                                                     : JumpKind_t::SeriesForward;
+    return isMeeting || Has(border, route_node_flag::gcFromBackwardSearch)
+               ? JumpKind_t::SeriesBackward
+               : JumpKind_t::SeriesForward;
 }
 
 Status_t Jumps_t::AtBorder(std::size_t index) {
     Node_t& border = mPass.nodes[index];
-    SetFlag(border, node_flag::gcControlledAccess,
-            index > 0 ? Has(mPass.nodes[index - 1], node_flag::gcControlledAccess)
+    SetFlag(border, route_node_flag::gcControlledAccess,
+            index > 0 ? Has(mPass.nodes[index - 1], route_node_flag::gcControlledAccess)
                       : mPass.start.Has(goal_flag::gcControlledAccess));
     const JumpKind_t kind = KindBetween(border, mPass.nodes[index + 1]);
     SetJump(border, BeforeBorder, kind);
@@ -131,7 +132,7 @@ Status_t Jumps_t::BehindTheBorder(std::size_t index) {
     }
     if (isLone && SnapsAhead(kind)) {
         node.link_id = border.link_id;
-        SetFlag(node, node_flag::gcAlongLink, DirectionOf(border));
+        SetFlag(node, route_node_flag::gcAlongLink, DirectionOf(border));
     }
 
     MDB_rte_jump_type& record = mPass.route.jump_records[mUsedRecords++];
@@ -194,7 +195,7 @@ void Jumps_t::JumpOnto(const MDB_rte_goal_type& goal, bool isA, bool ahead, Node
     mBearing = AngleAt(goal, isA);
     const SpeedPair_t speed = goal.SpeedTowards(isA);
     border.link_id = goal.net_ofs;
-    SetFlag(border, node_flag::gcAlongLink, isA != ahead);
+    SetFlag(border, route_node_flag::gcAlongLink, isA != ahead);
     border.distance = goal.DistanceTo(isA);
     border.speed_category = speed.speed_class;
     border.speed_limit_step = speed.step;

@@ -58,8 +58,8 @@ Node_t SplitOff(Node_t& first, std::uint32_t node, std::uint32_t kept) {
 Status_t DescribePassedNode(rte_maneuver_wa_type& mwa, const Node_t& before, Node_t& node) {
     UNT_TRY(get_maneuver_adj(mwa, node.node_id));
     node.position = mwa.site.node.posn;
-    node.flags |= before.flags & (node_flag::gcToll | node_flag::gcLinkAttribute |
-                                  node_flag::gcInEnvironmentalZone);
+    node.flags |= before.flags & (route_node_flag::gcToll | route_node_flag::gcLinkAttribute |
+                                  route_node_flag::gcInEnvironmentalZone);
     const Adj_t* const onward = FindAdjacency(mwa.Adjs(), node.link_id, DirectionOf(node));
     const Adj_t* const back = FindAdjacency(mwa.Adjs(), node.link_id, !DirectionOf(node));
     if (onward != nullptr && back != nullptr) {
@@ -123,7 +123,7 @@ Status_t expand_adjacency(Pass_t& pass, std::size_t& index, bool forward) {
     second.flags = StretchFlags(pass.mwa.cfg, pass.mwa.map, *adj, DirectionOf(first));
     UNT_TRY(forward ? Status_t::Ok : DescribePassedNode(pass.mwa, first, second));
     UNT_TRY(nodes.Insert(from + 1, second));
-    SetFlag(first, node_flag::gcWholeLink, false);
+    SetFlag(first, route_node_flag::gcWholeLink, false);
     nodes[from] = first;
     index += forward ? 0 : 1;
     return Status_t::Ok;
@@ -155,7 +155,7 @@ bool compare_elevations(std::int16_t a, std::int16_t b, const MDB_rte_cfg_type& 
 }
 
 bool MergeIfPlain(Pass_t& pass, std::size_t index) {
-    using namespace node_flag;
+    using namespace route_node_flag;
     const MDB_rte_cfg_type& cfg = pass.mwa.cfg;
     if (cfg.compact_flag || index == 0 || pass.nodes.IsLast(index)) {
         return false;

@@ -33,7 +33,7 @@ Status_t Tolls_t::Visit(const Passage_t& passage) {
                                     nodes[index + 1].node_id, passage.leaving.link_id, std::nullopt,
                                     zone));
     if (zone == Zone_t::Inside) {
-        nodes[index].flags |= node_flag::gcInEnvironmentalZone;
+        nodes[index].flags |= route_node_flag::gcInEnvironmentalZone;
         if (!mFirstEnvironmentalZone) {
             mFirstEnvironmentalZone = nodes.Mark(index);
         }

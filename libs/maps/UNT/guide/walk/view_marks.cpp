@@ -33,8 +33,8 @@ Status_t ViewMarks_t::Visit(std::size_t index, const Link_t& arriving) {
         UNT_TRY(path.BeginsAt(node.node_id, arriving.direction) ? Follows(index, path, follows)
                                                                 : Status_t::Ok);
         if (follows) {
-            node.flags |=
-                node_flag::gcJunctionView | (path.is_special ? node_flag::gcSpecialView : 0);
+            node.flags |= route_node_flag::gcJunctionView |
+                          (path.is_special ? route_node_flag::gcSpecialView : 0);
             break;
         }
     }

@@ -170,7 +170,7 @@ Status_t MDB_get_node_elev(const MDB_rte_nod_wa_type& map, std::uint32_t nodeId,
     }
     MDB_rte_node_ext_info_type info{.want_elev = true, .elev_kind = kind};
     UNT_TRY(MDB_rte_get_node_ext_info_frmt2(map, nodeId, block, node, info, extPos));
-    if (info.elev == gcNoNodeElevation) {
+    if (info.elev == gcUnknownElevation) {
         return Status_t::NotFound;
     }
     elevation = info.elev;

@@ -36,7 +36,7 @@ struct MDB_rte_node_ext_info_type {
     std::uint8_t ext_byte_x = 0, ext_byte_y = 0;
     bool want_elev = false;  // these two are the caller's
     std::uint8_t elev_kind = 0;
-    std::int16_t elev = gcNoNodeElevation;
+    std::int16_t elev = gcUnknownElevation;
 };
 
 // A caller that has the node's block, its record or the place of its extended information passes

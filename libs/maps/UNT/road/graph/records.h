@@ -18,7 +18,6 @@ inline constexpr std::int32_t gcNoBlock = -1;
 inline constexpr std::uint8_t gcNoLinkIndex = 255;
 
 inline constexpr std::uint8_t gcElevationKinds = 3;
-inline constexpr std::int16_t gcNoNodeElevation = -32768;
 
 // In `blk_flags`: single bits as masks, fields by their first bit.
 namespace blk_flag {
@@ -99,8 +98,8 @@ struct MDB_rte_node_block_type {
     SlotTable_t veh_mod{}, act_mrk{};
 
     // By kind.
-    std::array<std::int16_t, gcElevationKinds> elev_base = {gcNoNodeElevation, gcNoNodeElevation,
-                                                            gcNoNodeElevation};
+    std::array<std::int16_t, gcElevationKinds> elev_base = {gcUnknownElevation, gcUnknownElevation,
+                                                            gcUnknownElevation};
 };
 
 // In a node's `flags`.

@@ -118,7 +118,7 @@ Status_t Compaction_t::Run(Record_t* first) {
 }
 
 Status_t Compaction_t::Describe(Record_t& record, const Record_t* previous) {
-    record.flags &= node_flag::gcFromBackwardSearch;
+    record.flags &= route_node_flag::gcFromBackwardSearch;
     if (record.next == nullptr && !is_backward_half) {
         return Status_t::Ok;
     }
@@ -131,7 +131,7 @@ Status_t Compaction_t::Describe(Record_t& record, const Record_t* previous) {
         return DescribeLast(record, *map);
     }
     if (record.link_id == gcNoId24) {
-        record.flags |= previous != nullptr ? previous->flags & node_flag::gcRestricted : 0;
+        record.flags |= previous != nullptr ? previous->flags & route_node_flag::gcRestricted : 0;
         return Status_t::Ok;
     }
     Way_t way;
@@ -212,11 +212,11 @@ Status_t Compaction_t::PassVias(Record_t& record, const Map_t& map, const Stretc
     if (matches.next_stage == before) {
         return Status_t::Ok;
     }
-    if ((record.flags & node_flag::gcPassesVia) == 0) {
+    if ((record.flags & route_node_flag::gcPassesVia) == 0) {
         if (matches.count == matches.increments.size()) {
             return Status_t::Failure;
         }
-        record.flags |= node_flag::gcPassesVia;
+        record.flags |= route_node_flag::gcPassesVia;
         ++matches.count;
     }
     matches.increments[matches.count - 1] += matches.next_stage - before;
@@ -266,7 +266,7 @@ Status_t Compaction_t::LookForJoin(const Record_t& record, const Map_t& map, con
 
 bool Compaction_t::CanMerge(const Record_t& previous, const Record_t& record) const {
     return !wa.cfg->compact_flag && record.next != nullptr && GoesOnAlike(previous, record) &&
-           !IsJoin(record) && (record.flags & node_flag::gcPassesVia) == 0;
+           !IsJoin(record) && (record.flags & route_node_flag::gcPassesVia) == 0;
 }
 
 void Compaction_t::Merge(Record_t& previous, Record_t& record) {
@@ -284,7 +284,7 @@ Status_t AddTollsOfLink(RTE_wa_type& wa, const Record_t& record) {
     if (map == nullptr) {
         return Status_t::Failure;
     }
-    const bool fromBackward = (record.flags & node_flag::gcFromBackwardSearch) != 0;
+    const bool fromBackward = (record.flags & route_node_flag::gcFromBackwardSearch) != 0;
     for (const bool reversed : {fromBackward, !fromBackward}) {
         Way_t way;
         const Status_t status =
@@ -316,11 +316,12 @@ std::uint32_t StretchFlags(const MDB_rte_cfg_type& cfg, const Map_t& map,
                            const MDB_adj_node_info_type& adj, bool direction) {
     const auto when = [](bool condition, std::uint32_t flag) { return condition ? flag : 0; };
     const std::uint8_t type = adj.LinkType();
-    return when(direction, node_flag::gcAlongLink) |
-           when(adj.Has(adj_access::gcControlledAccess), node_flag::gcControlledAccess) |
-           when(type == link_type::gcFerry || type == link_type::gcCableCar, node_flag::gcFerry) |
-           when((adj.level_ext & gcHasLaneGuidance) != 0, node_flag::gcLaneGuidance) |
-           when(!IsOpenTo(cfg, adj.AccessClasses(), map.nod_wa), node_flag::gcRestricted);
+    return when(direction, route_node_flag::gcAlongLink) |
+           when(adj.Has(adj_access::gcControlledAccess), route_node_flag::gcControlledAccess) |
+           when(type == link_type::gcFerry || type == link_type::gcCableCar,
+                route_node_flag::gcFerry) |
+           when((adj.level_ext & gcHasLaneGuidance) != 0, route_node_flag::gcLaneGuidance) |
+           when(!IsOpenTo(cfg, adj.AccessClasses(), map.nod_wa), route_node_flag::gcRestricted);
 }
 
 Status_t compact_route(RTE_wa_type& wa, MDB_rte_type& route, Record_t* first, bool backwardHalf,

@@ -20,7 +20,7 @@ class RouteNodeIterator;
 
 inline constexpr std::size_t gcMostVias = 62;
 
-// For each record with node_flag::gcPassesVia, how many vias it passes.
+// For each record with route_node_flag::gcPassesVia, how many vias it passes.
 struct shape_point_match_counts_type {
     std::array<std::uint8_t, gcMostVias> increments{};
     std::uint8_t count = 0;

@@ -8,8 +8,9 @@
 // A route while it is put together, and once it is.
 namespace unt {
 
-// One for each node, in a block of the search's heap. With node_flag::gcFromBackwardSearch its link
-// was found from the next node, and the graph may lack the adjacency that leads there from this.
+// One for each node, in a block of the search's heap. With route_node_flag::gcFromBackwardSearch
+// its link was found from the next node, and the graph may lack the adjacency that leads there from
+// this.
 struct _mdb_rte_node_link_t : MDB_rte_node_id_type {
     _mdb_rte_node_link_t* next = nullptr;
 };
@@ -23,7 +24,7 @@ constexpr std::uint32_t MDB_convert_link_id(std::uint32_t id) {
 }
 
 constexpr bool MDB_get_route_node_link_direction(std::uint32_t flags) {
-    return (flags & node_flag::gcAlongLink) != 0;
+    return (flags & route_node_flag::gcAlongLink) != 0;
 }
 
 // Whether both are given, and leave the same node the same way.

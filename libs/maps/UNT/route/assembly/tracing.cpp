@@ -89,7 +89,8 @@ void SetLastPiece(const EndPiece_t& piece, bool fromA, Record_t& last, MDB_rte_t
     last.distance = piece.metres;
     last.travel_time = piece.seconds;
     last.cost = piece.fuel;
-    last.flags = fromA ? last.flags | node_flag::gcAlongLink : last.flags & ~node_flag::gcAlongLink;
+    last.flags = fromA ? last.flags | route_node_flag::gcAlongLink
+                       : last.flags & ~route_node_flag::gcAlongLink;
     AddToTotals(piece, header);
 }
 
@@ -192,7 +193,7 @@ public:
     // That of the last step.
     void GiveLinkTo(Record_t& record) const {
         record.link_id = mLink;
-        record.flags = mIsBackward ? node_flag::gcFromBackwardSearch : 0;
+        record.flags = mIsBackward ? route_node_flag::gcFromBackwardSearch : 0;
     }
 
 private:

@@ -14,10 +14,9 @@ namespace unt {
 
 // Ids of links and nodes have 24 bits.
 inline constexpr std::uint32_t gcNoId24 = 0xFFFFFF;
-inline constexpr std::int16_t gcUnknownElevation = -0x8000;
 
 // In the `flags` of a route's node. "The link" is the one that leaves it.
-namespace node_flag {
+namespace route_node_flag {
 inline constexpr std::uint32_t gcBearingChange = 0x3F;  // in 1/64 of a turn
 inline constexpr std::uint32_t gcAlongLink = 1 << 6;
 inline constexpr std::uint32_t gcWholeLink = 1 << 7;
@@ -35,7 +34,7 @@ inline constexpr std::uint32_t gcGuidanceAttribute0 = 1 << 21;
 inline constexpr std::uint32_t gcPassesVia = 1 << 22;
 inline constexpr std::uint32_t gcRestricted = 1 << 23;  // for the vehicle
 inline constexpr std::uint32_t gcInEnvironmentalZone = 1 << 24;
-}  // namespace node_flag
+}  // namespace route_node_flag
 
 // A node of a route, and the stretch from it to the next.
 struct MDB_rte_node_id_type {
@@ -84,7 +83,7 @@ struct MDB_rte_jump_type {
     scposn_type position{};
     std::uint32_t feature_ref = 0;
     std::uint16_t line_ndx = 0, seg_ndx = 0;
-    std::uint32_t flags = 0;  // with node_flag::gcBearingChange
+    std::uint32_t flags = 0;  // with route_node_flag::gcBearingChange
 };
 
 // A landmark or junction to tell a maneuver by.
@@ -132,7 +131,7 @@ struct MDB_rte_type {
     MDB_rte_natural_guidance_route_info_type* guidance_records = nullptr;
     std::uint32_t spare = gcNone;
 
-    // For each node with node_flag::gcPassesVia, how many it passes.
+    // For each node with route_node_flag::gcPassesVia, how many it passes.
     std::uint8_t* shape_match = nullptr;
     std::uint8_t shape_match_len = 0;
 };
