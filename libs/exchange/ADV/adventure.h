@@ -276,6 +276,8 @@ public:
     void WriteDatabaseFile() const;
     // What only a server writes there is dropped, and makes the adventure dirty.
     void ReadAdvFile(const std::wstring& path);
+    // Photos and overlays are found again when the bundle has another name or place. That makes it
+    // dirty too.
     void ReadDatabaseFile();
 
 private:

@@ -1,5 +1,6 @@
 #include <gmock/gmock.h>
 
+#include <filesystem>
 #include <fstream>
 #include <regex>
 
@@ -11,6 +12,7 @@
 #include "GDI/images/image.h"
 #include "UDB/data_folders.h"
 #include "UDB/database/database_file.h"
+#include "UDB/database/files_in_use.h"
 #include "UDB/database/testing.h"
 #include "UDB/overlays/testing.h"
 #include "UDB/testing.h"
@@ -108,6 +110,38 @@ protected:
         Put(L"source/data");
         udb::SaveDatabase(database, mFolder + L"source/data");
         return udb::OpenDatabase(mFolder + L"source/data");
+    }
+
+    // Stored in a folder, with a track, a photo and an overlay of each kind.
+    std::unique_ptr<udb::Database_t> Outing() const {
+        udb::Database_t source;
+        source.trk_insert(Trk(L"Walk"), Line());
+        udb::Waypoint_t photo(At(0, 0.02));
+        photo.ResetPhotoImage(Photo(L"source/a.jpg", "mine"));
+        source.wpt_insert(Wpt(L"View"), photo);
+        source.rte_insert_noAutoname(Rte(L"Trip"), RouteThrough(source, {L"View"}));
+        Put(L"source/a.jnx", "tiles");
+        source.jovl_insert(Raster(L"Sky"), RasterOverlay(mFolder + L"source/a.jnx"));
+        const udb::KmlGroundOverlays_t ground{
+            {udb::KmlGroundOverlayId_t("g"),
+             GroundOverlay({1, 0, 1, 0, {}}, mFolder + L"source/a.jnx",
+                           Photo(L"source/g.jpg", "ground"))}};
+        source.kovl_insert(udb::KmlOverlayDataId_t(udb::Name_t(L"Map")),
+                           KmlOverlay(ground, mFolder + L"source/"), ground);
+        return Stored(source);
+    }
+
+    static void ExpectWholeOuting(const Adventure_t& read) {
+        const udb::Database_t& database = read.Database();
+        EXPECT_EQ("View@2226 ", Order(read));
+        EXPECT_EQ(Wpt(L"View"), read.CoverPhotoId().GetValue());
+        EXPECT_EQ(L"View ", Vias(read, L"Trip"));
+        EXPECT_TRUE(database.trk_find(Trk(L"Walk"))->second[3].Time.IsKnown());
+        EXPECT_THAT(Read(Waypoint(read, L"View").PhotoPath()), HasSubstr("mine"));
+        EXPECT_TRUE(Waypoint(read, L"View").Thumbnail().HasImage());
+        EXPECT_EQ("tiles", Read(database.jovl_begin()->second.JnxFilePath().GetValue()));
+        EXPECT_THAT(Read(database.GroundOverlays().begin()->second.ImagePath()),
+                    HasSubstr("ground"));
     }
 
     void ForgetAllEdits() {
@@ -265,21 +299,7 @@ TEST_F(Adventure, HasTheRoutesOfAMovedWaypointCalculated) {
 }
 
 TEST_F(Adventure, OutlivesItsSourceAndTheOneThatItWasDuplicatedFrom) {
-    udb::Database_t source;
-    source.trk_insert(Trk(L"Walk"), Line());
-    udb::Waypoint_t photo(At(0, 0.02));
-    photo.ResetPhotoImage(Photo(L"source/a.jpg", "mine"));
-    source.wpt_insert(Wpt(L"View"), photo);
-    source.rte_insert_noAutoname(Rte(L"Trip"), RouteThrough(source, {L"View"}));
-    Put(L"source/a.jnx", "tiles");
-    source.jovl_insert(Raster(L"Sky"), RasterOverlay(mFolder + L"source/a.jnx"));
-    const udb::KmlGroundOverlays_t ground{
-        {udb::KmlGroundOverlayId_t("g"), GroundOverlay({1, 0, 1, 0, {}}, mFolder + L"source/a.jnx",
-                                                       Photo(L"source/g.jpg", "ground"))}};
-    source.kovl_insert(udb::KmlOverlayDataId_t(udb::Name_t(L"Map")),
-                       KmlOverlay(ground, mFolder + L"source/"), ground);
-
-    const auto stored = Stored(source);
+    const auto stored = Outing();
     Adventure_t(AdventureRecipe_t(*stored, Trk(L"Walk")), "cooked").Write();
     mOne->Merge(*stored);
     mOne->Write();
@@ -292,17 +312,25 @@ TEST_F(Adventure, OutlivesItsSourceAndTheOneThatItWasDuplicatedFrom) {
         duplicate.Write();
 
         const Adventure_t read(duplicate.RootFolderPath());
-        const udb::Database_t& database = read.Database();
         EXPECT_EQ(L"New Adventure1", read.Title());
-        EXPECT_EQ("View@2226 ", Order(read));
-        EXPECT_EQ(Wpt(L"View"), read.CoverPhotoId().GetValue());
-        EXPECT_EQ(L"View ", Vias(read, L"Trip"));
-        EXPECT_TRUE(database.trk_find(Trk(L"Walk"))->second[3].Time.IsKnown());
-        EXPECT_THAT(Read(Waypoint(read, L"View").PhotoPath()), HasSubstr("mine"));
-        EXPECT_TRUE(Waypoint(read, L"View").Thumbnail().HasImage());
-        EXPECT_EQ("tiles", Read(database.jovl_begin()->second.JnxFilePath().GetValue()));
-        EXPECT_THAT(Read(database.GroundOverlays().begin()->second.ImagePath()),
-                    HasSubstr("ground"));
+        ExpectWholeOuting(read);
+    }
+}
+
+TEST_F(Adventure, FindsItsFilesWhenItsBundleHasMoved) {
+    Adventure_t(AdventureRecipe_t(*Outing(), Trk(L"Walk")), "cooked").Write();
+    const std::wstring before = RoutalisAdventureBundlePath("cooked");
+    std::filesystem::create_directory(Narrow(mFolder) + "Photos");
+    std::filesystem::rename(Narrow(before), Narrow(mFolder) + "Photos/moved");
+
+    const Adventure_t moved(mFolder + L"Photos/moved");
+    ExpectWholeOuting(moved);
+    EXPECT_TRUE(moved.Dirty());
+    moved.Write();
+    const Adventure_t settled(moved.RootFolderPath());
+    EXPECT_FALSE(settled.Dirty());
+    for (const std::wstring& path : udb::PathsIn(settled.Database())) {
+        EXPECT_TRUE(path.starts_with(moved.RootFolderPath())) << Narrow(path);
     }
 }
 

@@ -7,6 +7,7 @@ namespace adv {
 
 inline constexpr wchar_t gcAdventureAdvFilename[] = L"metadata.adv";
 inline constexpr wchar_t gcAdventureDatabaseFilename[] = L"data.udb";
+inline constexpr wchar_t gcPhotosFolder[] = L"Photos";
 inline constexpr wchar_t gcServerAdvFilename[] = L"server_metadata.adv";  // deleted when found
 inline constexpr wchar_t gcAdventureGpxFilename[] = L"adventure.gpx";
 inline constexpr wchar_t gcAdventurePreviewTrackUdbFilename[] = L"previewTrack.udb";

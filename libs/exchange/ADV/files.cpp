@@ -2,6 +2,7 @@
 
 #include "ADV/adventure.h"
 #include "ADV/bundle.h"
+#include "ADV/moved_bundle.h"
 #include "ADV/qadv1.h"
 #include "UDB/database/database_file.h"
 #include "WIN/files/file_operations.h"
@@ -221,7 +222,7 @@ bool HasServerFields(const qadv1::Adventure_t& element) {
 
 void Adventure_t::InitializePaths(const std::wstring& folder) {
     const std::wstring root = win::NormalizePath(folder + L"/");
-    mPaths = {root, root + L"Photos/", root + gcAdventureAdvFilename,
+    mPaths = {root, root + gcPhotosFolder + L"/", root + gcAdventureAdvFilename,
               root + gcAdventureDatabaseFilename};
 }
 
@@ -294,8 +295,11 @@ void Adventure_t::ReadAdvFile(const std::wstring& path) {
 
 void Adventure_t::ReadDatabaseFile() {
     RequireFile(mPaths.database);
-    Reporting<FailedRead_t>([&] { udb::ReadDatabase(mPaths.database, mDatabase); },
-                            mPaths.database);
+    const auto read = [&] {
+        udb::ReadDatabase(mPaths.database, mDatabase);
+        mDirty |= FindMovedFiles(mDatabase, mPaths.root);
+    };
+    Reporting<FailedRead_t>(read, mPaths.database);
 }
 
 }  // namespace adv

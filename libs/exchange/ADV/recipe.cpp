@@ -38,19 +38,28 @@ void AddWaypointsNear(const udb::Track_t& track, const udb::Database_t& source,
     }
 }
 
-// More than 1700 metres, and not only round the block.
+// Far enough, and not only round the block.
 bool GoesSomewhere(const udb::Track_t& track) {
+    constexpr double cShortWalk = 1700;   // metres
+    constexpr double cSmallArea = 10000;  // square metres
     const geo::Box_t& box = track.BoundingBox();
     const auto meters = [](std::uint32_t side) { return side * geo::gcMetersPerSemicircle; };
-    return track.Distance() > 1700 && !box.empty() &&
-           meters(box.Width()) * meters(box.Height()) > 10000;
+    return track.Distance() > cShortWalk && !box.empty() &&
+           meters(box.Width()) * meters(box.Height()) > cSmallArea;
 }
 
 std::uint32_t DurationScore(const glo::Optional_t<glo::TimeSpan_t>& duration) {
-    const double minutes = duration.IsKnown()
-                               ? duration.GetValue().Seconds() / glo::TimeSpan_t::mcSecondsPerMinute
-                               : 0;
-    return minutes > 60 ? 30 : minutes > 30 ? 20 : minutes > 15 ? 5 : 0;
+    constexpr struct {
+        double minutes;
+        std::uint32_t score;
+    } cLongerThan[] = {{60, 30}, {30, 20}, {15, 5}};
+    for (const auto& [minutes, score] : cLongerThan) {
+        if (duration.IsKnown() &&
+            duration.GetValue().Seconds() > minutes * glo::TimeSpan_t::mcSecondsPerMinute) {
+            return score;
+        }
+    }
+    return 0;
 }
 
 std::uint32_t TrackScore(const udb::Track_t& track) {

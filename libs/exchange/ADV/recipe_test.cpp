@@ -3,6 +3,7 @@
 #include <gmock/gmock.h>
 
 #include "ADV/activities.h"
+#include "ADV/adventure.h"
 #include "ADV/bundle.h"
 #include "ADV/display.h"
 #include "UDB/database/testing.h"
@@ -93,6 +94,22 @@ TEST(Display, CountsBytesAndKnowsActivities) {
     EXPECT_EQ(L"http://h/a/WebPreview/a%20b", CoverArtImageUrl(L"http://h/a", L"a b"));
     EXPECT_EQ(L",a,b", TagsString({L"", L"a", L"b"}));
     EXPECT_EQ(1193046u, MaxDurationHours());
+}
+
+TEST(Display, ShowsValuesInTheUsersUnits) {
+    EXPECT_EQ(L"0.9 mi", LengthString(1500));
+    EXPECT_EQ(L"39 ft", ElevationString(12.0));
+    EXPECT_EQ(L"", ElevationString({}));
+    EXPECT_EQ(L"1 h 30 min", DurationString(glo::TimeSpan_t(5400)));
+    EXPECT_EQ(L"", DurationString({}));
+    EXPECT_EQ(2668768u, MaxLengthMiles());
+    EXPECT_EQ(L"Off Roading", LocalizeType(L"Off Roading"));
+    EXPECT_EQ(L"off roading", LocalizeType(L"off roading"));
+
+    const Adventure_t adventure(Trk(L"Main"), Walk(60), L"", "dated");
+    EXPECT_EQ(DatePostedString(glo::Time_t(1000)), DateString(adventure));
+    EXPECT_THAT(DateString(adventure), ::testing::HasSubstr(L"1970"));
+    EXPECT_EQ(L"", DatePostedString({}));
 }
 
 TEST(Bundle, StaysInItsFolder) {

@@ -1,0 +1,106 @@
+#include "ADV/moved_bundle.h"
+
+#include <optional>
+
+#include "ADV/bundle.h"
+#include "UDB/data_folders.h"
+#include "UDB/database/database.h"
+#include "UDB/database/keys_of.h"
+#include "UDB/overlays/overlay_paths.h"
+#include "base/files/path.h"
+#include "plat/fs.h"
+
+namespace adv {
+
+namespace {
+
+bool IsThere(const std::wstring& path) {
+    return plat::fs::Exists(base::file::SystemPath(path));
+}
+
+// One of the bundle's folders.
+class Folder_t {
+public:
+    Folder_t(const std::wstring& bundle, const std::wstring& name)
+        : mPath(bundle + name + L"/"), mTail(L"/" + name + L"/") {}
+
+    // Where a file is now that was in this folder. None when it is not missing, or not here.
+    std::optional<std::wstring> NewPlaceOf(const std::wstring& path) const {
+        const std::wstring before = base::file::NormalizePath(path);
+        const std::size_t tail = before.rfind(mTail);
+        if (tail == before.npos || IsThere(before)) {
+            return std::nullopt;
+        }
+        const std::wstring now = udb::PathBelow(mPath, before.substr(tail + mTail.size()));
+        return IsThere(now) ? std::optional(now) : std::nullopt;
+    }
+
+private:
+    std::wstring mPath;
+    std::wstring mTail;
+};
+
+// These three tell whether they have changed the database.
+
+bool FindPhoto(udb::Database_t& database, const udb::WaypointId_t& key, const Folder_t& photos) {
+    udb::Waypoint_t waypoint = database.wpt_find(key)->second;
+    const auto path = photos.NewPlaceOf(waypoint.PhotoPath());
+    if (path) {
+        waypoint.PhotoPath(*path);
+        database.wpt_update(key, waypoint, false);
+    }
+    return path.has_value();
+}
+
+bool FindRasterFile(udb::Database_t& database, const udb::JnxOverlayDataId_t& key,
+                    const Folder_t& files) {
+    const auto& before = database.RasterOverlays().find(key)->second.JnxFilePath();
+    const auto path = before.IsKnown() ? files.NewPlaceOf(before.GetValue()) : std::nullopt;
+    if (path) {
+        database.jovl_update_path(key, *path);
+    }
+    return path.has_value();
+}
+
+bool FindKmlFiles(udb::Database_t& database, const udb::KmlOverlayDataId_t& key,
+                  const Folder_t& folders) {
+    const udb::KmlOverlayData_t overlay = database.KmlOverlays().find(key)->second;
+    const auto folder = folders.NewPlaceOf(overlay.FolderPath());
+    if (!folder) {
+        return false;
+    }
+    udb::KmlGroundOverlays_t groundOverlays;
+    database.GovlsFromKovl(overlay, groundOverlays);
+    database.kovl_update_path(key, *folder + L"/", true);
+    for (const auto& [id, groundOverlay] : groundOverlays) {
+        const auto image = folders.NewPlaceOf(groundOverlay.ImagePath());
+        if (const auto file = folders.NewPlaceOf(groundOverlay.FilePath())) {
+            database.govl_update_file_path(id, *file, true);
+        }
+        if (image) {
+            database.govl_update_image_path(id, *image, false, true);
+        }
+    }
+    return true;
+}
+
+}  // namespace
+
+bool FindMovedFiles(udb::Database_t& database, const std::wstring& bundle) {
+    const Folder_t photos(bundle, gcPhotosFolder);
+    const Folder_t rasterFiles(bundle, udb::gcJnxOverlaysFolder);
+    const Folder_t kmlFolders(bundle, udb::gcKmlOverlaysFolder);
+    bool hasMoved = false;
+    for (const udb::WaypointId_t& key : udb::KeysOf(database.Waypoints())) {
+        hasMoved |= FindPhoto(database, key, photos);
+    }
+    for (const udb::JnxOverlayDataId_t& key : udb::KeysOf(database.RasterOverlays())) {
+        hasMoved |= FindRasterFile(database, key, rasterFiles);
+    }
+    for (const udb::KmlOverlayDataId_t& key : udb::KeysOf(database.KmlOverlays())) {
+        hasMoved |= FindKmlFiles(database, key, kmlFolders);
+    }
+    return hasMoved;
+}
+
+}  // namespace adv
