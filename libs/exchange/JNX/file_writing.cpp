@@ -14,7 +14,8 @@ namespace {
 
 std::uint32_t ScaleOf(const udb::JnxTile_t& tile) {
     constexpr double cLargest = std::numeric_limits<std::uint32_t>::max();
-    const double scale = tile.LayerScale() * 1000;
+    constexpr double cMillimetresPerMetre = 1000;
+    const double scale = tile.LayerScale() * cMillimetresPerMetre;
     return scale > 0 ? static_cast<std::uint32_t>(std::min(scale, cLargest)) : 0;
 }
 

@@ -25,7 +25,8 @@ using base::file::SystemPath;
 constexpr uLong cUtf8NamesFlag = 1 << 11;
 constexpr uLong cMadeOnUnix = 3 << 8 | 20;  // tools trust that flag only with this origin
 constexpr uLong cPlainFileAttributes = 0100644ul << 16;
-constexpr int cEarliestYear = 80;  // since 1900; the format knows none before
+constexpr int cFirstYearOfTm = 1900;
+constexpr int cEarliestYear = 1980 - cFirstYearOfTm;  // that the format knows
 // Somewhat below 4 GB, because what can't be compressed grows a little.
 constexpr std::uint64_t cLargestPlainEntry = 0xF0000000;
 constexpr std::size_t cBlockSize = 64 * 1024;
@@ -48,7 +49,7 @@ zip_fileinfo InfoOf(const plat::fs::Status& status) {
     info.tmz_date.tm_hour = time.tm_hour;
     info.tmz_date.tm_mday = time.tm_mday;
     info.tmz_date.tm_mon = time.tm_mon;
-    info.tmz_date.tm_year = time.tm_year + 1900;
+    info.tmz_date.tm_year = time.tm_year + cFirstYearOfTm;
     info.external_fa = cPlainFileAttributes;
     return info;
 }

@@ -17,6 +17,8 @@ namespace {
 using udb::KmlGroundOverlay_t;
 using xercesc::DOMElement;
 
+constexpr double cPole = 90;
+
 bool IsNamed(const DOMElement& element, const wchar_t* localName) {
     return xml::XercesToWide(element.getLocalName()) == localName;
 }
@@ -84,7 +86,7 @@ KmlGroundOverlay_t::LookAtType_t ReadLookAt(const Fields_t& view) {
                                             .range = view.Number<double>(L"range")};
     const auto latitude = view.Number<double>(L"latitude");
     const auto longitude = view.Number<double>(L"longitude");
-    if (latitude && longitude && std::abs(*latitude) <= 90) {
+    if (latitude && longitude && std::abs(*latitude) <= cPole) {
         lookAt.position = geo::Position_t::FromDegrees(*latitude, *longitude);
     }
     return lookAt;

@@ -24,6 +24,12 @@ constexpr char cTimeTakenKey[] = "Exif.Photo.DateTimeOriginal";
 
 constexpr Exiv2::byte cBelowSeaLevel = 1;
 constexpr long cDateLength = sizeof "2012:05:01 14:30:00";
+constexpr std::size_t cFieldsOfDate = 6;
+constexpr int cFirstYearOfTm = 1900;
+
+constexpr double cMinutesPerDegree = 60;
+constexpr double cSecondsPerMinute = 60;
+constexpr std::uint32_t cHundredths = 100;  // of a second, and of a metre
 
 // An angle is stored without a sign, beside the letter of its hemisphere.
 struct Axis_t {
@@ -66,7 +72,8 @@ double DmsValueToDegrees(const Exiv2::Exifdatum& dms) {
     if (dms.count() != 3) {
         throw InvalidExifData_t(__FILE__, __LINE__);
     }
-    return Quotient(dms, 0) + Quotient(dms, 1) / 60 + Quotient(dms, 2) / 3600;
+    return Quotient(dms, 0) + Quotient(dms, 1) / cMinutesPerDegree +
+           Quotient(dms, 2) / (cMinutesPerDegree * cSecondsPerMinute);
 }
 
 std::optional<geo::Semicircle_t> ReadAngle(const Exiv2::ExifData& exif, const Axis_t& axis) {
@@ -83,12 +90,12 @@ std::optional<geo::Semicircle_t> ReadAngle(const Exiv2::ExifData& exif, const Ax
 // Cut off at hundredths of a second.
 Exiv2::URationalValue DegreesToDms(double angle) {
     const double degrees = std::abs(angle);
-    const double minutes = (degrees - std::floor(degrees)) * 60;
-    const double hundredths = (minutes - std::floor(minutes)) * 60 * 100;
+    const double minutes = (degrees - std::floor(degrees)) * cMinutesPerDegree;
+    const double hundredths = (minutes - std::floor(minutes)) * cSecondsPerMinute * cHundredths;
     Exiv2::URationalValue dms;
     dms.value_ = {{static_cast<std::uint32_t>(degrees), 1},
                   {static_cast<std::uint32_t>(minutes), 1},
-                  {static_cast<std::uint32_t>(hundredths), 100}};
+                  {static_cast<std::uint32_t>(hundredths), cHundredths}};
     return dms;
 }
 
@@ -105,14 +112,14 @@ std::optional<glo::Time_t> StringToDateTime(std::wstring text) {
     }
     text[blank] = L':';
     const std::vector<std::wstring> pieces = glo::StrTokenize(text, L":/");
-    if (pieces.size() != 6) {
+    if (pieces.size() != cFieldsOfDate) {
         return std::nullopt;
     }
     const auto field = [&](std::size_t index) {
         return glo::StringToNum<unsigned short>(pieces[index], __FILE__, __LINE__);
     };
     std::tm time{};
-    time.tm_year = field(0) - 1900;
+    time.tm_year = field(0) - cFirstYearOfTm;
     time.tm_mon = field(1) - 1;
     time.tm_mday = field(2);
     time.tm_hour = field(3);
@@ -171,8 +178,9 @@ std::optional<double> ReadAltitude(const Exiv2::ExifData& exif) {
 
 void WriteAltitude(Exiv2::ExifData& exif, double metres) {
     constexpr double cLargest = std::numeric_limits<std::uint32_t>::max();
-    const auto centimetres = static_cast<std::uint32_t>(std::min(std::abs(metres) * 100, cLargest));
-    Replace(exif, cAltitudeKey, Exiv2::URationalValue(Exiv2::URational(centimetres, 100)));
+    const auto centimetres =
+        static_cast<std::uint32_t>(std::min(std::abs(metres) * cHundredths, cLargest));
+    Replace(exif, cAltitudeKey, Exiv2::URationalValue(Exiv2::URational(centimetres, cHundredths)));
     const Exiv2::byte reference = metres < 0 ? cBelowSeaLevel : 0;
     Replace(exif, cAltitudeReferenceKey,
             Exiv2::DataValue(&reference, 1, Exiv2::invalidByteOrder, Exiv2::unsignedByte));
