@@ -70,7 +70,8 @@ endfunction()
 
 include(GoogleTest)
 
-# Declares a benchmark program, named as its one source. It is built only when asked for.
+# Declares a benchmark program, named as its one source. It is built only when asked for, alone or
+# with all others as the target `benchmarks`. `tests/benchmarks.py` says what it compares.
 function(suite_benchmark source)
     cmake_parse_arguments(arg "" "" "USES" ${ARGN})
     find_package(benchmark REQUIRED)
@@ -79,6 +80,10 @@ function(suite_benchmark source)
     target_include_directories(${program} PRIVATE "${CMAKE_SOURCE_DIR}/tests")
     target_link_libraries(${program} PRIVATE ${arg_USES} benchmark::benchmark_main)
     add_dependencies(${program} suite_pictures)
+    if(NOT TARGET benchmarks)
+        add_custom_target(benchmarks)
+    endif()
+    add_dependencies(benchmarks ${program})
 endfunction()
 
 # Gathers the resource folders of all libraries into one beside the programs. A file whose name ends

@@ -60,7 +60,8 @@ def main():
             f"{side}: download {download:.2f} s, digest {digest:.2f} s, "
             f"{megabytes / (download + digest):.0f} MB/s, {memory[side, 0]:.0f} MB of memory"
         )
-    print(f"ours / curl: {sum(best['curl']) / sum(best['ours']):.2f}")
+    print(f"Ours: {1000 * sum(best['ours']):.0f} ms")
+    print(f"Curl: {1000 * sum(best['curl']):.0f} ms")
 
 
 if __name__ == "__main__":

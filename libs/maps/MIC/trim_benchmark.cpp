@@ -1,7 +1,7 @@
 // Trims a search index to all of its maps. The measure is a plain pass that reads each record and
 // its name once through the engine; the estimate of the size is measured by the trim. Then makes
-// city indexes of trimmed ones, whose names come from the maps of an installed product. Run it by
-// hand in the release build; it compares processor time.
+// city indexes of trimmed ones, whose names come from the maps of an installed product. Times are
+// the processor's.
 #include <malloc.h>
 #include <unistd.h>
 
@@ -20,6 +20,7 @@
 #include "UNT/index/file/street_lists.h"
 #include "support/folder_host.h"
 #include "support/map_writer/map_writer.h"
+#include "support/print_time.h"
 
 namespace {
 
@@ -33,14 +34,14 @@ void Check(bool condition) {
     }
 }
 
-// The best of three runs, in seconds.
+// The best of three runs, in milliseconds.
 template <typename Work>
 double Measure(Work work) {
     double best = 1e300;
     for (int run = 0; run < 3; ++run) {
         const std::clock_t start = std::clock();
         work();
-        best = std::min(best, double(std::clock() - start) / CLOCKS_PER_SEC);
+        best = std::min(best, 1e3 * (std::clock() - start) / CLOCKS_PER_SEC);
     }
     return best;
 }
@@ -114,6 +115,11 @@ std::vector<mic::TileId_t> AllOf(int maps) {
     return ids;
 }
 
+std::string NameOf(int streets, int maps, int version) {
+    return std::to_string(streets) + " streets in " + std::to_string(maps) + " maps, version " +
+           std::to_string(version);
+}
+
 void MeasureTrim(const std::filesystem::path& folder, int streets, int maps, int version = 1) {
     map_writer::WriteFiles(
         cSort + TilesOf(streets, maps) + "index I accelerator=4 version=" + std::to_string(version),
@@ -133,9 +139,11 @@ void MeasureTrim(const std::filesystem::path& folder, int streets, int maps, int
         });
     });
     const double estimate = Measure([&] { mdr::Trimmer_t(index).EstimateSize(ids); });
-    std::printf(
-        "version %d, %8d streets in %4d maps: %.2f s, %.1f plain passes, %.0f estimates; %zu kB\n",
-        version, streets, maps, trim, trim / pass, trim / estimate, heap / 1024);
+    const std::string name = NameOf(streets, maps, version);
+    PrintTime("Trim/" + name, trim);
+    PrintTime("PlainPass/" + name, pass);
+    PrintTime("Estimate/" + name, estimate);
+    std::printf("Trimming took %zu kB of memory\n", heap / 1024);
 }
 
 void MeasureCityIndex(int streets, int maps, int version) {
@@ -155,10 +163,9 @@ void MeasureCityIndex(int streets, int maps, int version) {
     }
     const mpl::MapsDatabase_t files(new mpl::MapsDatabaseBundle_t(folder.wstring() + L"/"));
     const mpl::MapDirectory_t index(family.id, files, L"I");
-    const double cities =
-        Measure([&] { md2::builder_t(index.WorkArea()).build((folder / "I.MD2").wstring()); });
-    std::printf("version %d, city index of %8d streets in %4d maps: %.2f s\n", version, streets,
-                maps, cities);
+    PrintTime("CityIndex/" + NameOf(streets, maps, version), Measure([&] {
+                  md2::builder_t(index.WorkArea()).build((folder / "I.MD2").wstring());
+              }));
     std::filesystem::remove_all(folder);
 }
 

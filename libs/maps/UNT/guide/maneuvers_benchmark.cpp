@@ -15,6 +15,7 @@
 #include "UNT/tile/opening/open.h"
 #include "support/folder_host.h"
 #include "support/map_writer/map_writer.h"
+#include "support/print_time.h"
 
 namespace {
 
@@ -116,8 +117,8 @@ void Measure(int count) {
             }
         }
     });
-    std::printf("%6d nodes: pass %.1f ms, plain walk %.1f ms, ratio %.2f\n", count, pass, walk,
-                pass / walk);
+    PrintTime("Pass/" + std::to_string(count), pass);
+    PrintTime("PlainWalk/" + std::to_string(count), walk);
 }
 
 }  // namespace

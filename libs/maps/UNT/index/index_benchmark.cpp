@@ -15,6 +15,7 @@
 #include "UNT/index/spell/streets.h"
 #include "support/folder_host.h"
 #include "support/map_writer/map_writer.h"
+#include "support/print_time.h"
 
 namespace {
 
@@ -145,9 +146,10 @@ void MeasureTyping(const std::filesystem::path& folder, int count) {
     const std::size_t memory = mallinfo2().uordblks - heap;
     const double peer = TypeInPeer(folder / "peer.db", names, keystrokes, theirs);
     Check(ours == theirs && host.OpenedMaps() == 0);
-    std::printf(
-        "%7d streets: %.1f us a keystroke, SQLite %.1f (%.1f times); opening %.0f us, %zu kB\n",
-        count, time, peer, time / peer, opening, memory / 1024);
+    PrintTime("Keystroke/" + std::to_string(count), time / 1000);
+    PrintTime("KeystrokeInSqlite/" + std::to_string(count), peer / 1000);
+    PrintTime("Opening/" + std::to_string(count), opening / 1000);
+    std::printf("An open index took %zu kB of memory\n", memory / 1024);
 }
 
 double FindHouse(FolderHost_t& host) {
@@ -179,8 +181,8 @@ void MeasureAddress(const std::filesystem::path& folder, int roads) {
     }
     FolderHost_t memory(map_writer::WriteFiles(recipe + "index I groups", folder), 1 << 24);
     FolderHost_t files(folder);
-    std::printf("%7d roads: %.1f us a house number, %.1f from memory\n", roads, FindHouse(files),
-                FindHouse(memory));
+    PrintTime("HouseNumber/" + std::to_string(roads), FindHouse(files) / 1000);
+    PrintTime("HouseNumberFromMemory/" + std::to_string(roads), FindHouse(memory) / 1000);
 }
 
 }  // namespace

@@ -22,6 +22,7 @@
 #include "UNT/transit/solutions/solution.h"
 #include "UNT/transit/tables/tables.h"
 #include "support/map_writer/map_writer.h"
+#include "support/print_time.h"
 #include "support/route_request.h"
 #include "support/transit_towns.h"
 
@@ -190,10 +191,10 @@ void Run(const fs::path& folder) {
     const double reading = MedianMilliseconds([&] { Graph_t(host, trip.first_node); });
     std::uint32_t seconds = 0;
     const double searching = MedianMilliseconds([&] { seconds = graph.SecondsTo(trip.last_node); });
-    std::printf("ours      %6.1f ms                  %u s\n", ours, trip.seconds);
-    std::printf("Dijkstra  %6.1f ms, %6.1f to read   %u s without waits, over %zu places\n",
-                searching, reading, seconds, graph.Size());
-    std::printf("ratio     %6.2f\n", ours / (reading + searching));
+    PrintTime("Search", ours);
+    PrintTime("ReadingAndDijkstra", reading + searching);
+    std::printf("The trip takes %u s; Dijkstra's %u, without waits, over %zu places\n",
+                trip.seconds, seconds, graph.Size());
 }
 
 }  // namespace

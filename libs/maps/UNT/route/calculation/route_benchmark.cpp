@@ -24,6 +24,7 @@
 
 #include "support/map_writer/map_writer.h"
 #include "support/map_writer/network.h"
+#include "support/print_time.h"
 #include "support/route_request.h"
 
 namespace {
@@ -306,6 +307,8 @@ std::vector<Trip_t> TripsOn(const Grid_t& grid) {
     return trips;
 }
 
+std::vector<std::pair<std::string, double>> gTimes;  // printed below the table
+
 void RunPeer(const Streets_t& streets, std::vector<Trip_t>& trips) {
     std::optional<Dijkstra_t> peer;
     const double building = Milliseconds([&] { peer.emplace(streets); });
@@ -316,6 +319,7 @@ void RunPeer(const Streets_t& streets, std::vector<Trip_t>& trips) {
         }));
         settled.push_back(peer->settled);
     }
+    gTimes.emplace_back(std::string("Dijkstra/") + streets.grid.name, Median(times));
     std::printf("| %s | Dijkstra | %.2f (graph: %.1f) | %.0f | %zu | | | |\n", streets.grid.name,
                 Median(times), building, Median(settled), peer->Bytes() / 1024);
 }
@@ -347,6 +351,7 @@ void RunOurs(const Streets_t& streets, const RoutableMaps_t& maps, const std::ve
     if (std::ranges::min(excess) < 0) {
         throw std::runtime_error("a route is cheaper than the cheapest");
     }
+    gTimes.emplace_back(std::string("Search/") + streets.grid.name + "/" + name, Median(times));
     std::printf("| | %s | %.2f | %.0f | %.0f | %td | %.2f / %.2f | %u / %u |\n", name,
                 Median(times), Median(closed), Median(bytes) / 1024, std::ranges::count(excess, 0),
                 std::reduce(excess.begin(), excess.end()) / gcTrips, std::ranges::max(excess),
@@ -387,6 +392,9 @@ int main(int argc, char** argv) {
             result = 1;
         }
         fs::remove_all(folder);
+    }
+    for (const auto& [name, milliseconds] : gTimes) {
+        PrintTime(name, milliseconds);
     }
     return result;
 }
