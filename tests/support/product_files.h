@@ -3,7 +3,10 @@
 #include <cstdint>
 #include <string>
 
+#include "WIN/files/folders.h"
+#include "plat/fs.h"
 #include "plat/maker.h"
+#include "plat/utf8.h"
 
 // The files of map products, put together byte by byte. Shares no code with their readers.
 namespace product_files {
@@ -81,6 +84,15 @@ inline std::string DescriptionOfOne(const std::string& familyId, const std::stri
                               "<SubProduct><Name>One</Name><ID>1</ID><BaseMap>Base</BaseMap>"
                               "<TDB>Product.tdb</TDB><Directory>Maps</Directory>" +
                               moreOfProduct + "</SubProduct>");
+}
+
+// Makes it one of the user's installed families, with that file for its product 1.
+inline void Install(const std::string& familyId, const std::string& productFile) {
+    const std::string bundle =
+        plat::ReadableUtf8(*win::UsersAppSupportPath(L"Maps")) + "/" + familyId + ".qmap/";
+    plat::fs::CreateFolders(bundle + "Maps");
+    plat::fs::WriteFile(bundle + "Info.xml", DescriptionOfOne(familyId));
+    plat::fs::WriteFile(bundle + "Maps/Product.tdb", productFile);
 }
 
 }  // namespace product_files

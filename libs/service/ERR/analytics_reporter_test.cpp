@@ -3,12 +3,14 @@
 #include <gmock/gmock.h>
 
 #include "ERR/machine_id.h"
+#include "ERR/registered_products.h"
 #include "USG/analytics_collector.h"
 #include "USG/usage_database.h"
 #include "plat/fs.h"
 #include "plat/network.h"
 #include "plat/utf8.h"
 #include "support/machine_settings.h"
+#include "support/product_files.h"
 
 namespace {
 
@@ -79,6 +81,19 @@ TEST_F(AnalyticsReporter, DescribesTheComputer) {
         SetMachineSetting(L"InternalDomainSuffix", host.substr(1));
         EXPECT_EQ(host, err::MachineUid());
     }
+}
+
+TEST_F(AnalyticsReporter, NotesTheInstalledMapsWhenAskedTo) {
+    product_files::Install("7", product_files::gcWholeFile);
+    err::ReportRegisteredProducts();
+    mReporter.onAppStartup(true);
+    const auto map = usg::LoadMapInfoData(0x70001);
+    ASSERT_TRUE(map);
+    EXPECT_EQ(7, map->mFamilyId);
+    EXPECT_EQ(L"Köln v5", map->mMapName);
+    EXPECT_EQ(L"5.23  4.07", map->mMapVersion.GetValue());
+    EXPECT_EQ(L"Bundle", map->mType.GetValue());
+    EXPECT_EQ(L"Brelko", map->mOrigin.GetValue());
 }
 
 TEST_F(AnalyticsReporter, KeepsWhatIsNotedMeanwhile) {

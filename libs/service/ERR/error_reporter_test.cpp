@@ -8,7 +8,6 @@
 #include "ERR/map_products.h"
 #include "ERR/registered_products.h"
 #include "TDB/product_dir.h"
-#include "WIN/files/folders.h"
 #include "plat/crash.h"
 #include "plat/fs.h"
 #include "plat/utf8.h"
@@ -51,16 +50,9 @@ TEST_F(ErrorReporter, SendsACrash) {
 }
 
 TEST_F(ErrorReporter, ListsTheSoundMapProducts) {
-    const auto install = [](const std::string& family, const std::string& file) {
-        const std::string bundle =
-            plat::ReadableUtf8(*win::UsersAppSupportPath(L"Maps")) + "/" + family + ".qmap/";
-        plat::fs::CreateFolders(bundle + "Maps");
-        plat::fs::WriteFile(bundle + "Info.xml", product_files::DescriptionOfOne(family));
-        plat::fs::WriteFile(bundle + "Maps/Product.tdb", file);
-    };
     err::ReportRegisteredProducts();
-    install("6", "damaged");
-    install("7", product_files::gcWholeFile);
+    product_files::Install("6", "damaged");
+    product_files::Install("7", product_files::gcWholeFile);
     ASSERT_TRUE(err::DetectCrashLogAtStart());
     TSErrorReporter().sendReportWithUserDescription({});
     ASSERT_TRUE(err::FinishUploads(30s));

@@ -5,6 +5,7 @@
 #include <thread>
 
 #include "SQL/error.h"
+#include "SQL/journaling_database.h"
 #include "SQL/query.h"
 #include "base/string.h"
 #include "plat/fs.h"
@@ -92,6 +93,35 @@ TEST(DBManager, TellsWhatIsWrongWithAFile) {
     connection->ExecuteBatch("drop table TestDatabaseVersion; create table t (a)");
     EXPECT_TRUE(manager.PerformDatabaseCheck());  // counts as version 1
     EXPECT_EQ((std::vector<int>{0, 1}), manager.upgradedFrom);
+
+    connection->ExecuteBatch("delete from TestDatabaseVersion");
+    manager.ForceDatabaseRebuild();
+    EXPECT_EQ((std::vector<int>{0, 1, 0}), manager.upgradedFrom);
+    EXPECT_TRUE(manager.EnsureDatabaseIsCurrent().success);
+}
+
+TEST(DBManager, UndoesChangesOfColumnsThatAnUpgradeHasAdded) {
+    struct Journalled_t : Manager_t {
+        using Manager_t::Manager_t;
+        bool IsJournalingAllowed() const override { return true; }
+        glo::AutoPtr<std::vector<std::string>> GetJournalingTables(sql::DatabaseIntf_t&) override {
+            return std::make_unique<std::vector<std::string>>(1, "t");
+        }
+        void UpgradeDatabase(sql::DatabaseIntf_t& connection, int fromVersion) override {
+            if (fromVersion == 0) {
+                Manager_t::UpgradeDatabase(connection, fromVersion);
+            } else {
+                connection.ExecuteBatch("alter table t add column added default 'old'");
+            }
+        }
+    };
+    Journalled_t(1).Connection();
+    const auto connection = Journalled_t(2).Connection();
+    connection->Execute("update t set added = 'new'");
+    dynamic_cast<sql::JournalingDatabase_t&>(*connection).Undo();
+    const auto query = connection->MakeQuery("select added from t");
+    ASSERT_TRUE(query->GotoNextRow());
+    EXPECT_EQ("old", query->GetNarrowString("added"));
 }
 
 }  // namespace
