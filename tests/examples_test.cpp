@@ -11,6 +11,7 @@
 #include "MPL/start.h"
 #include "THR/cancel.h"
 #include "UDB/database/database_file.h"
+#include "UDB/database/route_profiles.h"
 #include "support/map_writer/products.h"
 #include "support/test_folder.h"
 
@@ -25,6 +26,7 @@ using testing::HasSubstr;
 double GpxToDatabase(const std::wstring& gpxPath, const std::wstring& databasePath) {
     udb::Database_t database;
     gpxex::ReadDatabaseFromDocument(gpxPath, thr::CancelRequestedFunctor_t(), database);
+    udb::UpdateRoutesToDesiredCalculationMode(database);  // each keeps its way of travelling
     udb::SaveDatabase(database, databasePath);
 
     double metres = 0;
