@@ -1,6 +1,7 @@
 #include "UDB/symbols/image_broadcaster.h"
 
 #include "WIN/thread_id.h"
+#include "plat/notifications.h"
 
 namespace udb {
 
@@ -16,15 +17,21 @@ glo::SmartPtr_t<const WaypointImages_t> ImageBroadcaster_t::GetWaypointImageList
 }
 
 void ImageBroadcaster_t::ChangeWaypointImageListSymbol(Symbol_t a, Symbol_t b) {
-    const Hold_t hold(mSymbolFiles, Hold_t::Writing);
-    ForgetWaypointImages();  // the user may have changed the files too
-    WaypointImages()->ChangeCustomSymbolId(a, b);
-    ForgetWaypointImages();
+    {
+        const Hold_t hold(mSymbolFiles, Hold_t::Writing);
+        ForgetWaypointImages();  // the user may have changed the files too
+        WaypointImages()->ChangeCustomSymbolId(a, b);
+    }
+    ResetWaypointImageList();
 }
 
 void ImageBroadcaster_t::ResetWaypointImageList() {
-    const Hold_t hold(mSymbolFiles, Hold_t::Writing);
-    ForgetWaypointImages();
+    {
+        const Hold_t hold(mSymbolFiles, Hold_t::Writing);
+        ForgetWaypointImages();
+    }
+    // Whoever hears of it asks for the new list at once, and would wait for ever for the files.
+    plat::Notifications::Main().Post(gcCustomWaypointSymbolChanged);
 }
 
 // The caller holds the symbol files.

@@ -10,6 +10,10 @@
 
 namespace udb {
 
+// Posted (plat/notifications.h) when the user's own symbols have changed, on the thread that
+// changed them. The lists are new by then.
+inline constexpr char gcCustomWaypointSymbolChanged[] = "CustomWaypointSymbolChanged";
+
 // Arrows for the turns of a route. The README tells which is which.
 class DirectionImages_t : public gdi::ImageList_t {
 public:
@@ -31,9 +35,10 @@ public:
     // each use. Throws gdi::InvalidImage_t when one of the user's pictures can't be read.
     glo::SmartPtr_t<const WaypointImages_t> GetWaypointImageList() const;
 
-    // See WaypointImages_t::ChangeCustomSymbolId. All threads get new lists afterwards.
+    // See WaypointImages_t::ChangeCustomSymbolId. All threads get new lists afterwards, and whoever
+    // listens is told.
     void ChangeWaypointImageListSymbol(Symbol_t a, Symbol_t b);
-    // For after a change in the folder of custom symbols.
+    // The same for after a change in the folder of custom symbols.
     void ResetWaypointImageList();
 
     // For the calling thread alone.

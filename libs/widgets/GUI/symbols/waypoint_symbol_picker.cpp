@@ -152,7 +152,7 @@ UDBWaypointSymbolPicker::UDBWaypointSymbolPicker(UDBSymbolPickerListener_t& dele
             &UDBWaypointSymbolPicker::symbolSelected);
 
     mObserver = plat::Notifications::Main().Add(
-        gcCustomWaypointSymbolChanged, [picker = QPointer(this)](const plat::Value&) {
+        udb::gcCustomWaypointSymbolChanged, [picker = QPointer(this)](const plat::Value&) {
             QMetaObject::invokeMethod(qApp, [picker] {
                 if (picker) {
                     TellingFailures([&] { picker->rebuildSymbolList(); });

@@ -10,10 +10,6 @@ class QTableWidgetItem;
 
 namespace gui {
 
-// Post it (plat/notifications.h) after a change of the user's own symbols, from any thread. Open
-// pickers then show the new ones.
-inline constexpr char gcCustomWaypointSymbolChanged[] = "CustomWaypointSymbolChanged";
-
 // Neither function may delete the picker, but for deleteLater().
 class UDBSymbolPickerListener_t {
 public:
@@ -23,7 +19,7 @@ public:
 };
 
 // A sheet on a window that shows the pictures of all waypoint symbols, of which the user chooses
-// one. It can be opened again and again.
+// one. It can be opened again and again, and follows the changes of the user's own.
 class UDBWaypointSymbolPicker : public QDialog {
 public:
     // For a symbol beyond the last, or below 0, this and setSymbol throw

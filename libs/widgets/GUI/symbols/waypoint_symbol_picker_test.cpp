@@ -40,10 +40,6 @@ protected:
     void PutPicture(const std::string& name) const {
         ASSERT_TRUE(Filled(8, 8, Qt::red).save(QString::fromStdString(mFolder + name), "PNG"));
     }
-    static void PostChange() {
-        udb::ImageBroadcaster().ResetWaypointImageList();
-        plat::Notifications::Main().Post(gui::gcCustomWaypointSymbolChanged);
-    }
     static QTableWidget& Matrix(const QWidget& picker) {
         return *picker.findChild<QTableWidget*>();
     }
@@ -112,15 +108,15 @@ TEST_F(SymbolPicker, FollowsChangesAndTellsOfUnreadablePictures) {
     };
     EXPECT_FALSE(IsEnabled(266));
     PutPicture("7.png");
-    std::jthread(PostChange).join();
+    std::jthread([] { udb::ImageBroadcaster().ResetWaypointImageList(); }).join();
     EXPECT_TRUE(WaitUntil([&] { return IsEnabled(266); }));
     Matrix(picker).setCurrentCell(266 / 16, 266 % 16);
     PutPicture("2.png");
-    PostChange();
+    udb::ImageBroadcaster().ResetWaypointImageList();
     EXPECT_EQ(267 % 16, Matrix(picker).currentColumn());  // the same symbol
 
     plat::fs::WriteFile(mFolder + "8.png", "no picture");
-    PostChange();
+    udb::ImageBroadcaster().ResetWaypointImageList();
     ASSERT_EQ(1u, desktop.told.size());
     EXPECT_NE(std::wstring::npos, desktop.told[0].message.find(L"8.png"));
     ClickCell(picker, 267);
