@@ -113,30 +113,47 @@ gdi::CGImageRef LoadCustomSymbol(const std::wstring& path) {
                                             : picture;
 }
 
+struct Rename_t {
+    std::wstring from;
+    std::wstring to;
+};
+
 // Renames files of a folder, and takes all of it back unless told to keep it.
 class Renames_t {
 public:
     explicit Renames_t(std::wstring folder) : mFolder(std::move(folder)) {}
     ~Renames_t() {
         for (auto done = mDone.rbegin(); done != mDone.rend(); ++done) {
-            base::file::Move(done->second, done->first);
+            base::file::Move(mFolder + done->to, mFolder + done->from);
         }
     }
     Renames_t(const Renames_t&) = delete;
     Renames_t& operator=(const Renames_t&) = delete;
 
-    void Rename(const std::wstring& from, const std::wstring& to) {
-        if (!base::file::Move(mFolder + from, mFolder + to)) {
-            throw base::file::Exception_t(__FILE__, __LINE__, L"can't be renamed to " + to,
-                                          mFolder + from);
+    // A new name may be the old one of another, so all but the first file step aside before.
+    void RenameAll(std::vector<Rename_t> files) {
+        for (std::size_t index = 1; index < files.size(); ++index) {
+            const std::wstring free = base::file::UniqueFileName(L"temp", mFolder);
+            Rename({files[index].from, free});
+            files[index].from = free;
         }
-        mDone.emplace_back(mFolder + from, mFolder + to);
+        for (const Rename_t& file : files) {
+            Rename(file);
+        }
     }
     void Keep() { mDone.clear(); }
 
 private:
+    void Rename(const Rename_t& file) {
+        if (!base::file::Move(mFolder + file.from, mFolder + file.to)) {
+            throw base::file::Exception_t(__FILE__, __LINE__, L"can't be renamed to " + file.to,
+                                          mFolder + file.from);
+        }
+        mDone.push_back(file);
+    }
+
     const std::wstring mFolder;
-    std::vector<std::pair<std::wstring, std::wstring>> mDone;
+    std::vector<Rename_t> mDone;
 };
 
 }  // namespace
@@ -201,52 +218,53 @@ void WaypointImages_t::ChangeCustomSymbolId(Symbol_t a, Symbol_t b) {
     if (a == b || !IsCustom(a) || !IsCustom(b)) {
         return;
     }
-    const auto ofA = mCustomSymbols.find(a);
-    const auto ofB = mCustomSymbols.find(b);
-    const bool hasA = ofA != mCustomSymbols.end();
-    const bool hasB = ofB != mCustomSymbols.end();
-    // Each file gets the other's number as it was written, and keeps its type.
-    auto changed = mCustomSymbols;
-    changed.erase(a);
-    changed.erase(b);
-    if (hasA) {
-        changed[b] = Renumbered(ofA->second,
-                                hasB ? PathComponents_t(ofB->second.fileName).base : FileNumber(b));
-    }
-    if (hasB) {
-        changed[a] = Renumbered(ofB->second,
-                                hasA ? PathComponents_t(ofA->second.fileName).base : FileNumber(a));
-    }
-
-    const std::wstring folder = CustomSymbolPath();
-    Renames_t renames(folder);
-    std::wstring fileOfB = hasB ? ofB->second.fileName : L"";
-    if (hasA && hasB) {
-        const std::wstring free = base::file::UniqueFileName(L"temp", folder);
-        renames.Rename(fileOfB, free);
-        fileOfB = free;
-    }
-    if (hasA) {
-        renames.Rename(ofA->second.fileName, changed[b].fileName);
-    }
-    if (hasB) {
-        renames.Rename(fileOfB, changed[a].fileName);
-    }
-    // An unused file may come before one that has just taken its number.
-    for (const auto& [symbol, name] : CustomSymbolFiles(folder)) {
-        const bool isExchanged = (symbol == a || symbol == b) && changed.contains(symbol);
-        if (isExchanged && changed[symbol].fileName != name) {
-            throw base::file::Exception_t(__FILE__, __LINE__,
-                                          L"would hide " + changed[symbol].fileName, folder + name);
+    CustomSymbols_t changed = Exchanged(a, b);
+    std::vector<Rename_t> files;
+    for (const auto& [from, to] : {std::pair(a, b), std::pair(b, a)}) {
+        if (const auto own = mCustomSymbols.find(from); own != mCustomSymbols.end()) {
+            files.push_back({own->second.fileName, changed.at(to).fileName});
         }
     }
+    Renames_t renames(CustomSymbolPath());
+    renames.RenameAll(std::move(files));
+    CheckThatFileCounts(a, changed);
+    CheckThatFileCounts(b, changed);
     renames.Keep();
     mCustomSymbols = std::move(changed);
 }
 
-WaypointImages_t::CustomSymbol_t WaypointImages_t::Renumbered(const CustomSymbol_t& symbol,
-                                                              const std::wstring& stem) {
-    return {symbol.index, stem + PathComponents_t(symbol.fileName).extension};
+// Each file gets the other's number as it was written, and keeps its type.
+WaypointImages_t::CustomSymbols_t WaypointImages_t::Exchanged(Symbol_t a, Symbol_t b) const {
+    const auto numberOf = [this](Symbol_t symbol) {
+        const auto own = mCustomSymbols.find(symbol);
+        return own == mCustomSymbols.end() ? FileNumber(symbol)
+                                           : PathComponents_t(own->second.fileName).base;
+    };
+    CustomSymbols_t changed = mCustomSymbols;
+    changed.erase(a);
+    changed.erase(b);
+    for (const auto& [from, to] : {std::pair(a, b), std::pair(b, a)}) {
+        if (const auto own = mCustomSymbols.find(from); own != mCustomSymbols.end()) {
+            const auto& [index, fileName] = own->second;
+            changed[to] = {index, numberOf(to) + PathComponents_t(fileName).extension};
+        }
+    }
+    return changed;
+}
+
+// An unused file may come before one that has just taken its number.
+void WaypointImages_t::CheckThatFileCounts(Symbol_t symbol, const CustomSymbols_t& symbols) {
+    const auto own = symbols.find(symbol);
+    if (own == symbols.end()) {
+        return;
+    }
+    const std::wstring folder = CustomSymbolPath();
+    const auto files = CustomSymbolFiles(folder);
+    if (const auto first = files.find(symbol);
+        first != files.end() && first->second != own->second.fileName) {
+        throw base::file::Exception_t(__FILE__, __LINE__, L"would hide " + own->second.fileName,
+                                      folder + first->second);
+    }
 }
 
 }  // namespace udb

@@ -49,10 +49,13 @@ private:
         std::wstring fileName;
     };
 
-    void LoadCustomSymbols();
-    static CustomSymbol_t Renumbered(const CustomSymbol_t& symbol, const std::wstring& stem);
+    using CustomSymbols_t = std::map<Symbol_t, CustomSymbol_t>;
 
-    std::map<Symbol_t, CustomSymbol_t> mCustomSymbols;
+    void LoadCustomSymbols();
+    CustomSymbols_t Exchanged(Symbol_t a, Symbol_t b) const;
+    static void CheckThatFileCounts(Symbol_t symbol, const CustomSymbols_t& symbols);
+
+    CustomSymbols_t mCustomSymbols;
 };
 
 }  // namespace udb
