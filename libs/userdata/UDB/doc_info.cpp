@@ -11,6 +11,14 @@ namespace {
 
 constexpr unsigned int cMagic = 'P' | 'x' << 8 | 'R' << 16 | 'v' << 24;  // "PxRv"
 
+constexpr unsigned short cPresentVersion = 188;
+constexpr unsigned short cVersionOfMapLists = 105;
+constexpr unsigned short cHeaderVersionOfMapLists = 100;
+// What people call the versions 1, 2 and 3 of the format.
+constexpr unsigned short cFirstPublicVersion = 107;
+constexpr unsigned short cPreviousPublicVersion = 108;
+constexpr unsigned short cLastPublicVersion = 109;
+
 doc::Info_t MakeInfo(unsigned short dataVersion,
                      unsigned short headerVersion = doc::Info_t::mcHeaderVersion) {
     const base::system::AppMetaData_t& application = base::system::AppMetaData();
@@ -27,22 +35,23 @@ doc::Info_t MakeInfo(unsigned short dataVersion,
 }  // namespace
 
 const doc::Info_t& DatabaseInfo() {
-    static const auto& info = *new doc::Info_t(MakeInfo(188));
+    static const auto& info = *new doc::Info_t(MakeInfo(cPresentVersion));
     return info;
 }
 
 const doc::Info_t& DocInfo() {
-    static const auto& info = *new doc::Info_t(MakeInfo(109));
+    static const auto& info = *new doc::Info_t(MakeInfo(cLastPublicVersion));
     return info;
 }
 
 const doc::Info_t& PreviousInfo() {
-    static const auto& info = *new doc::Info_t(MakeInfo(108));
+    static const auto& info = *new doc::Info_t(MakeInfo(cPreviousPublicVersion));
     return info;
 }
 
 const doc::Info_t& KvxInfo() {
-    static const auto& info = *new doc::Info_t(MakeInfo(105, 100));
+    static const auto& info =
+        *new doc::Info_t(MakeInfo(cVersionOfMapLists, cHeaderVersionOfMapLists));
     return info;
 }
 
@@ -55,10 +64,10 @@ bool IsKvxOrUdbFile(const std::wstring& path) {
 
 std::wstring ExternalUdbVersion(const doc::Info_t& info) {
     const unsigned short version = info.dataVersion.version.number;
-    if (info.magic != cMagic || version < 107 || version > 109) {
+    if (info.magic != cMagic || version < cFirstPublicVersion || version > cLastPublicVersion) {
         throw base::except::Assert_t(__FILE__, __LINE__);
     }
-    return std::to_wstring(version - 106);
+    return std::to_wstring(version - cFirstPublicVersion + 1);
 }
 
 const std::wstring& PreviousVersionMessage() {

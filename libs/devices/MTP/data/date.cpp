@@ -1,25 +1,31 @@
 #include "MTP/data/date.h"
 
 #include <cwchar>
+#include <string_view>
 
 namespace mtp {
 
 namespace {
 
-constexpr std::size_t cShortestDate = std::wstring_view(L"YYYYMMDDThhmmss").size();
+constexpr std::wstring_view cDate = L"YYYYMMDDThhmmss";
+constexpr std::wstring_view cZone = L"+hhmm";
 constexpr int cFirstYear = 1900;  // of std::tm
 
-int NumberAt(const std::wstring& text, std::size_t start, std::size_t digits) {
-    return static_cast<int>(std::wcstol(text.substr(start, digits).c_str(), nullptr, 10));
+// The number that stands where the form has that field.
+int Field(const std::wstring& text, std::wstring_view form, std::wstring_view field) {
+    const std::wstring digits = text.substr(form.find(field), field.size());
+    return static_cast<int>(std::wcstol(digits.c_str(), nullptr, 10));
 }
 
 int MinutesAheadOfUtc(const std::wstring& date) {
-    const std::size_t sign = date.find_first_of(L"+-", cShortestDate);
-    if (sign == date.npos || date.size() - sign < std::wstring_view(L"+hhmm").size()) {
+    constexpr int cMinutesPerHour = 60;
+    const std::size_t sign = date.find_first_of(L"+-", cDate.size());
+    if (sign == date.npos || date.size() - sign < cZone.size()) {
         return 0;
     }
-    const int minutes = NumberAt(date, sign + 1, 2) * 60 + NumberAt(date, sign + 3, 2);
-    return date[sign] == L'-' ? -minutes : minutes;
+    const std::wstring zone = date.substr(sign);
+    const int minutes = Field(zone, cZone, L"hh") * cMinutesPerHour + Field(zone, cZone, L"mm");
+    return zone.front() == L'-' ? -minutes : minutes;
 }
 
 }  // namespace
@@ -31,16 +37,16 @@ std::wstring MtpDateString(const glo::Time_t& time) {
 }
 
 glo::Optional_t<glo::Time_t> TimeFromMtpDateString(const std::wstring& text) {
-    if (text.size() < cShortestDate) {
+    if (text.size() < cDate.size()) {
         return {};
     }
     std::tm utc{};
-    utc.tm_year = NumberAt(text, 0, 4) - cFirstYear;
-    utc.tm_mon = NumberAt(text, 4, 2) - 1;
-    utc.tm_mday = NumberAt(text, 6, 2);
-    utc.tm_hour = NumberAt(text, 9, 2);
-    utc.tm_min = NumberAt(text, 11, 2) - MinutesAheadOfUtc(text);
-    utc.tm_sec = NumberAt(text, 13, 2);
+    utc.tm_year = Field(text, cDate, L"YYYY") - cFirstYear;
+    utc.tm_mon = Field(text, cDate, L"MM") - 1;
+    utc.tm_mday = Field(text, cDate, L"DD");
+    utc.tm_hour = Field(text, cDate, L"hh");
+    utc.tm_min = Field(text, cDate, L"mm") - MinutesAheadOfUtc(text);
+    utc.tm_sec = Field(text, cDate, L"ss");
     return glo::Time_t(utc);
 }
 
