@@ -421,8 +421,8 @@ public:
     // ----- Stacks of waypoints that lie close together (stacks.cpp). They are an index: not
     // stored, journalled or told. Distances are in semicircles.
 
-    // Builds the stacks for that distance, or goes back to them. From then on they follow the
-    // changes of waypoints, but not their renames.
+    // Builds the stacks for that distance, or goes back to them. While in use they follow the
+    // changes of waypoints, but not their renames. At other times they only lose waypoints.
     void WptStackDist(const geo::Semicircle_t& distance);
     bool HasWptStacksForStackDist(geo::Semicircle_t distance) const;
     bool WptIsStackedType(const WaypointId_t& key, const Waypoint_t& waypoint) const;
@@ -652,7 +652,7 @@ private:
     mutable std::uint32_t mNextRasterOverlayNumber = 1;
     Stacks_t mStacks;
     std::optional<geo::Semicircle_t> mStackDistance;  // none: waypoints are not stacked
-    // Waypoints to restack when that distance is next in use. Nothing queues any yet.
+    // For when that distance is next in use. Nothing queues any: see RunQueuedWptStackChecks().
     std::multimap<geo::Semicircle_t, WaypointId_t> mStackChecks;
 };
 

@@ -247,6 +247,20 @@ TEST_F(Database, NamesAreMadeFreeInAllThatAreGiven) {
     EXPECT_EQ(other.visit_new_key(), 0);
 }
 
+TEST_F(Database, TellsTheUsersWaypointsFromThoseOfRoutes) {
+    AddWaypoint(L"Turn", {}, WaypointType_t::MapPoint);
+    AddRoute(L"Detour", {L"Turn"});
+    EXPECT_TRUE(mDb.wpt_UserEmpty());
+    EXPECT_FALSE(mDb.HasGeoTaggedPhotos());
+    AddWaypoint(L"View", {}, WaypointType_t::Photo);
+    AddRoute(L"Trip", {L"Turn", L"View"});
+    EXPECT_FALSE(mDb.wpt_UserEmpty());
+    EXPECT_TRUE(mDb.HasGeoTaggedPhotos());
+    EXPECT_TRUE(mDb.RouteContainsUserWaypoints(Rte(L"Trip")));
+    EXPECT_FALSE(mDb.RouteContainsUserWaypoints(Rte(L"Detour")));
+    EXPECT_FALSE(mDb.RouteContainsUserWaypoints(Rte(L"Nowhere")));
+}
+
 TEST_F(Database, VisitsAreFoundByCacheTypeAndTime) {
     std::int64_t key = 0;
     for (const auto& visit : {Visit(L"C", 1, 20), Visit(L"C", 1, 10), Visit(L"C", 2, 20),

@@ -100,6 +100,8 @@ void Database_t::UpdateWptsForBuiltStackDist(geo::Semicircle_t distance) {
     }
 }
 
+// Nothing queues waypoints that change: restacking one takes it out of the stacks of all other
+// distances.
 void Database_t::RunQueuedWptStackChecks(geo::Semicircle_t distance) {
     const auto [first, last] = mStackChecks.equal_range(distance);
     for (auto check = first; check != last; ++check) {
