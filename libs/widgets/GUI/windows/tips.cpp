@@ -1,5 +1,6 @@
 #include "GUI/windows/tips.h"
 
+#include <QApplication>
 #include <QLabel>
 #include <QToolTip>
 
@@ -39,6 +40,11 @@ GUIMouseTipWindowController::GUIMouseTipWindowController() : mTextField(new QLab
     mTextField->setForegroundRole(QPalette::ToolTipText);
     mTextField->setAutoFillBackground(true);
     mTimer.callOnTimeout([this] { timerFired(); });
+    QObject::connect(qApp, &QGuiApplication::applicationStateChanged, &mTimer,
+                     [this](Qt::ApplicationState state) {
+                         state == Qt::ApplicationActive ? applicationDidBecomeActive()
+                                                        : applicationDidResignActive();
+                     });
 }
 
 void GUIMouseTipWindowController::showTipText(const QString& text) {

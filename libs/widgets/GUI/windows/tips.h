@@ -17,7 +17,7 @@ public:
     void showTipText(const QString& text);
     void cancelTipText();
 
-    // A tip is hidden in between.
+    // A tip is hidden while another program has the keyboard; Qt's application object tells.
     void applicationDidResignActive();
     void applicationDidBecomeActive();
 

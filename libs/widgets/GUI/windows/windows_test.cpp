@@ -91,9 +91,9 @@ TEST_F(Windows, TheTipFollowsThePointerAndGoesAway) {
     QCursor::setPos(200, 150);
     EXPECT_TRUE(
         WaitUntil([&] { return tip.window().geometry().bottomLeft() == QPoint(224, 169); }));
-    tip.applicationDidResignActive();
+    emit qApp->applicationStateChanged(Qt::ApplicationInactive);
     EXPECT_FALSE(tip.window().isVisible());
-    tip.applicationDidBecomeActive();
+    emit qApp->applicationStateChanged(Qt::ApplicationActive);
     EXPECT_TRUE(tip.window().isVisible());
     EXPECT_TRUE(WaitUntil([&] { return !tip.window().isVisible(); }));
     tip.applicationDidBecomeActive();
