@@ -19,10 +19,12 @@ constexpr unsigned short cFirstVersionWithAscent = 169;
 
 // How many of the flags for the kinds of values a document holds. The two pressures came last.
 std::size_t MetaDataCount(unsigned short version) {
+    constexpr std::size_t cAllKinds = 8;
+    constexpr std::size_t cKindsBeforePressures = cAllKinds - 2;
     if (version < cFirstVersionWithMetaData) {
         return 0;
     }
-    return version < cFirstVersionWithAllMetaData ? 6 : 8;
+    return version < cFirstVersionWithAllMetaData ? cKindsBeforePressures : cAllKinds;
 }
 
 struct StoredLine_t : Track_t::StartingLine_t {
