@@ -334,6 +334,14 @@ TEST_F(Adventure, FindsItsFilesWhenItsBundleHasMoved) {
     }
 }
 
+TEST_F(Adventure, TakesNoPhotoForAMissingOneOfItsName) {
+    mOne->AddPhoto(L"Here", {}, Photo(L"a.jpg"), L"");
+    mOne->AddPhoto(L"Elsewhere", {}, mFolder + L"stick/Photos/a.jpg", L"");
+    mOne->Write();
+    const Adventure_t read(mBundle);
+    EXPECT_EQ(mFolder + L"stick/Photos/a.jpg", Waypoint(read, L"Elsewhere").PhotoPath());
+}
+
 TEST_F(Adventure, NeitherDeletesNorMixesUpTheFilesOfOverlays) {
     const auto add = [&](const std::string& content) {
         const std::wstring path = udb::JnxFilesPath() + plat::ReadableWide(content) + L".jnx";

@@ -1,10 +1,11 @@
 #include "ADV/moved_bundle.h"
 
+#include <algorithm>
 #include <optional>
 
 #include "ADV/bundle.h"
 #include "UDB/data_folders.h"
-#include "UDB/database/database.h"
+#include "UDB/database/files_in_use.h"
 #include "UDB/database/keys_of.h"
 #include "UDB/overlays/overlay_paths.h"
 #include "base/files/path.h"
@@ -16,6 +17,14 @@ namespace {
 
 bool IsThere(const std::wstring& path) {
     return plat::fs::Exists(base::file::SystemPath(path));
+}
+
+// Saving puts all files at their new place, so one there tells that the bundle has not moved since.
+// Then a missing file came from elsewhere, and one of its name in the bundle is another.
+bool HasMoved(const udb::Database_t& database, const std::wstring& bundle) {
+    return std::ranges::none_of(udb::PathsIn(database), [&](const std::wstring& path) {
+        return base::file::NormalizePath(path).starts_with(bundle);
+    });
 }
 
 // One of the bundle's folders.
@@ -87,20 +96,23 @@ bool FindKmlFiles(udb::Database_t& database, const udb::KmlOverlayDataId_t& key,
 }  // namespace
 
 bool FindMovedFiles(udb::Database_t& database, const std::wstring& bundle) {
+    if (!HasMoved(database, bundle)) {
+        return false;
+    }
     const Folder_t photos(bundle, gcPhotosFolder);
     const Folder_t rasterFiles(bundle, udb::gcJnxOverlaysFolder);
     const Folder_t kmlFolders(bundle, udb::gcKmlOverlaysFolder);
-    bool hasMoved = false;
+    bool hasFound = false;
     for (const udb::WaypointId_t& key : udb::KeysOf(database.Waypoints())) {
-        hasMoved |= FindPhoto(database, key, photos);
+        hasFound |= FindPhoto(database, key, photos);
     }
     for (const udb::JnxOverlayDataId_t& key : udb::KeysOf(database.RasterOverlays())) {
-        hasMoved |= FindRasterFile(database, key, rasterFiles);
+        hasFound |= FindRasterFile(database, key, rasterFiles);
     }
     for (const udb::KmlOverlayDataId_t& key : udb::KeysOf(database.KmlOverlays())) {
-        hasMoved |= FindKmlFiles(database, key, kmlFolders);
+        hasFound |= FindKmlFiles(database, key, kmlFolders);
     }
-    return hasMoved;
+    return hasFound;
 }
 
 }  // namespace adv
