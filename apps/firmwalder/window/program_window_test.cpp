@@ -106,10 +106,11 @@ TEST_F(ProgramWindow, EndsTheProgramAfterTheInstallation) {
     EXPECT_FALSE(installation.has_value());
 }
 
-TEST_F(ProgramWindow, AQuestionOfALibraryCanHaveATitle) {
+TEST_F(ProgramWindow, AQuestionOfALibraryCanHaveATitleAndIsShownOnce) {
     app::MessageBox_t box(&mWidget);
     box.setTitle(L"Maps");
-    QTimer::singleShot(0, [this] {
+    QTimer::singleShot(0, [&] {
+        EXPECT_EQ(tui::Yes, box.Ask(L"Replace them?", tui::gcYesNo));
         auto* const shown = mWidget.findChild<QMessageBox*>();
         EXPECT_EQ("Maps", shown->text());
         EXPECT_EQ("Replace them?", shown->informativeText());
