@@ -4,7 +4,6 @@
 #include <tuple>
 #include <utility>
 
-#include "SQL/database.h"
 #include "USG/usage_database.h"
 #include "base/except.h"
 
@@ -290,17 +289,20 @@ template <typename Record>
 int InsertRow(Record& record) {
     const auto database = AppUsageDatabase().Connection();
     int changed = 0;
-    sql::InTransaction(*database, [&] {
-        const auto query = database->MakeQuery(InsertSql<Record>());
-        if constexpr (cHasRowId<Record>) {
-            SetParameters<1>(*query, record);
-            changed = query->Execute(record.mId);
-        } else {
-            SetParameters<0>(*query, record);
-            changed = query->Execute();
-        }
-    });
+    sql::InTransaction(*database, [&] { changed = InsertRowInto(*database, record); });
     return changed;
+}
+
+template <typename Record>
+int InsertRowInto(sql::DatabaseIntf_t& database, Record& record) {
+    const auto query = database.MakeQuery(InsertSql<Record>());
+    if constexpr (cHasRowId<Record>) {
+        SetParameters<1>(*query, record);
+        return query->Execute(record.mId);
+    } else {
+        SetParameters<0>(*query, record);
+        return query->Execute();
+    }
 }
 
 template <typename Record>
@@ -366,6 +368,7 @@ int CountRows() {
 // Makes what other sources call of a table, whose key has one column or two.
 #define MAKE_TABLE_FUNCTIONS(Record, ...)                               \
     template int InsertRow<Record>(Record&);                            \
+    template int InsertRowInto<Record>(sql::DatabaseIntf_t&, Record&);  \
     template int UpdateRow<Record>(Record&);                            \
     template bool DeleteRow<Record>(__VA_ARGS__);                       \
     template glo::AutoPtr<Record> LoadRow<Record>(__VA_ARGS__);         \

@@ -1,6 +1,7 @@
 #pragma once
 
 #include "GLO/auto_ptr.h"
+#include "SQL/database.h"
 #include "SQL/query.h"
 #include "USG/usage_records.h"
 
@@ -16,6 +17,9 @@ namespace usg {
 // rows changed; the record of a history table receives its row id.
 template <typename Record>
 int InsertRow(Record& record);
+// The same as a part of the caller's transaction.
+template <typename Record>
+int InsertRowInto(sql::DatabaseIntf_t& database, Record& record);
 
 // Changes the row with the record's key; 0 when there is none.
 template <typename Record>
@@ -74,6 +78,7 @@ inline constexpr auto& LoadDeviceUsageCounterData =
 inline constexpr auto& MakeDeviceUsageCounterData = MakeRow<DeviceUsageCountersData_t>;
 inline constexpr auto& GetDeviceUsageCounterRowsCount = CountRows<DeviceUsageCountersData_t>;
 
+inline constexpr auto& InsertUsageHistory = InsertRowInto<UsageHistoryData_t>;
 inline constexpr auto& InsertOrReplaceUsageHistoryData = InsertRow<UsageHistoryData_t>;
 inline constexpr auto& UpdateUsageHistoryData = UpdateRow<UsageHistoryData_t>;
 inline constexpr auto& DeleteUsageHistoryData = DeleteRow<UsageHistoryData_t, std::int64_t>;
@@ -81,6 +86,7 @@ inline constexpr auto& LoadUsageHistoryData = LoadRow<UsageHistoryData_t, std::i
 inline constexpr auto& MakeUsageHistoryData = MakeRow<UsageHistoryData_t>;
 inline constexpr auto& GetUsageHistoryRowsCount = CountRows<UsageHistoryData_t>;
 
+inline constexpr auto& InsertHeavyUsageHistory = InsertRowInto<HeavyUsageHistoryData_t>;
 inline constexpr auto& InsertOrReplaceHeavyUsageHistoryData = InsertRow<HeavyUsageHistoryData_t>;
 inline constexpr auto& UpdateHeavyUsageHistoryData = UpdateRow<HeavyUsageHistoryData_t>;
 inline constexpr auto& DeleteHeavyUsageHistoryData =
