@@ -13,6 +13,7 @@
 #include <xercesc/util/SecurityManager.hpp>
 #include <xercesc/util/TransService.hpp>
 
+#include "plat/markup.h"
 #include "plat/utf8.h"
 
 namespace plat {
@@ -166,15 +167,9 @@ bool IsAllowed(std::string_view character) {
 void AppendEscaped(std::string& xml, std::string_view text) {
     while (!text.empty()) {
         const std::size_t length = CharacterLength(text);
-        const char first = text.front();
-        if (first == '&') {
-            xml += "&amp;";
-        } else if (first == '<') {
-            xml += "&lt;";
-        } else if (first == '>') {
-            xml += "&gt;";
-        } else if (first == '\r') {
-            xml += "&#13;";
+        const std::string_view markup = MarkupFor(text.front());
+        if (!markup.empty()) {
+            xml += markup;
         } else if (IsAllowed(text.substr(0, length))) {
             xml += text.substr(0, length);
         }

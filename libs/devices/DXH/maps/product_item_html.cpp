@@ -1,5 +1,6 @@
 #include "DXH/impl/map_text.h"
 #include "DXH/maps/product_item.h"
+#include "plat/markup.h"
 
 namespace mic {
 
@@ -11,26 +12,15 @@ constexpr TextTable_t cCommonText("crl");
 
 // Names come from devices.
 std::wstring Escaped(const std::wstring& text) {
+    constexpr std::string_view cApostrophe = "&#39;";
     std::wstring escaped;
     for (const wchar_t letter : text) {
-        switch (letter) {
-            case L'&':
-                escaped += L"&amp;";
-                break;
-            case L'<':
-                escaped += L"&lt;";
-                break;
-            case L'>':
-                escaped += L"&gt;";
-                break;
-            case L'\'':
-                escaped += L"&#39;";
-                break;
-            case L'"':
-                escaped += L"&quot;";
-                break;
-            default:
-                escaped += letter;
+        const std::string_view markup =
+            letter == L'\'' ? cApostrophe : plat::MarkupFor(letter, true);
+        if (markup.empty()) {
+            escaped += letter;
+        } else {
+            escaped.append(markup.begin(), markup.end());
         }
     }
     return escaped;

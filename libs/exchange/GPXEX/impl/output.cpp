@@ -6,6 +6,7 @@
 #include <xercesc/dom/DOM.hpp>
 
 #include "FIL/file.h"
+#include "plat/markup.h"
 #include "plat/utf8.h"
 
 namespace gpxex {
@@ -16,28 +17,6 @@ constexpr std::size_t cBufferSize = 64 * 1024;
 constexpr std::size_t cIndent = 2;
 constexpr std::size_t cLongestDecimal = 400;  // the smallest double has 324 places
 constexpr double cDegreesPerSemicircle = 180.0 / 0x80000000;
-
-// Null for a character that stands for itself. A parser would change the white space.
-const char* EscapeOf(char letter, bool isAttribute) {
-    switch (letter) {
-        case '&':
-            return "&amp;";
-        case '<':
-            return "&lt;";
-        case '>':
-            return "&gt;";
-        case '\r':
-            return "&#13;";
-        case '"':
-            return isAttribute ? "&quot;" : nullptr;
-        case '\n':
-            return isAttribute ? "&#10;" : nullptr;
-        case '\t':
-            return isAttribute ? "&#9;" : nullptr;
-        default:
-            return nullptr;
-    }
-}
 
 }  // namespace
 
@@ -155,10 +134,11 @@ void Output_t::NewLine(std::size_t depth) {
 
 void Output_t::Escape(const std::wstring& text, bool isAttribute) {
     for (const char letter : plat::ReadableUtf8(xml::WritableText(text))) {
-        if (const char* escape = EscapeOf(letter, isAttribute)) {
-            mBuffer += escape;
-        } else {
+        const std::string_view markup = plat::MarkupFor(letter, isAttribute);
+        if (markup.empty()) {
             mBuffer += letter;
+        } else {
+            mBuffer += markup;
         }
     }
 }
