@@ -39,18 +39,13 @@ public:
 
     void AddLatest(const tdb::VersionedProducts_t& products) {
         for (const auto& [name, versions] : products) {
-            const tdb::Product_t& latest = versions.LatestVersionProduct();
-            if (latest.Id() != cBaseMapProduct) {
-                AddIfSound(latest);
-            }
+            Offer(versions.LatestVersionProduct());
         }
     }
 
     void AddAllInstalled() {
         for (const tdb::Product_t* product : AllInstalled()) {
-            if (product->Id() != cBaseMapProduct) {
-                mItems.emplace_back(*product, mDevice);
-            }
+            Offer(*product);
         }
     }
 
@@ -70,6 +65,12 @@ public:
     }
 
 private:
+    void Offer(const tdb::Product_t& product) {
+        if (product.Id() != cBaseMapProduct) {
+            AddIfSound(product);
+        }
+    }
+
     MapProductItem_t* AddIfSound(const tdb::Product_t& product) {
         auto item = ItemIfSound(product, mDevice);
         return item ? &mItems.emplace_back(std::move(*item)) : nullptr;

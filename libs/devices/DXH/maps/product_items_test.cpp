@@ -65,6 +65,11 @@ TEST_F(ProductItems, PutProductsAndTheirImagesTogether) {
     EXPECT_EQ(1u, items[2].Images().size());
 }
 
+TEST_F(ProductItems, LeaveOutADamagedProduct) {
+    const mpl::testing::MadeFamily_t withoutMaps{mpl::testing::gcProduct};
+    EXPECT_THAT(List(Card_t(mFiles)), ElementsAre("Topo v1", "Topo v2"));
+}
+
 TEST_F(ProductItems, AreWrittenAsHtml) {
     dxh::ImgFileInfo_t image;
     image.path = L"/device/a.img";

@@ -63,6 +63,18 @@ ImagesOfProduct_t ImagesOf(const InstalledImages_t& images, const tdb::Product_t
     return found;
 }
 
+// False when there is not enough.
+bool TakeRoom(std::uint64_t size, std::uint64_t& space) {
+    const bool isFitting = size <= space;
+    if (!isFitting) {
+        win::Log(
+            L"WARNING: IMG sizes are bigger than the device they're supposed to fit on.  "
+            L"Makes no sense.");
+    }
+    space -= std::min(space, size);
+    return isFitting;
+}
+
 // False when an image has no target, or is larger than that. Cards are filled first.
 bool PlaceImages(const udb::Database_t& maps, FreeSpaces_t& freeSpaces) {
     constexpr std::size_t cMostVolumes = 2;
@@ -86,18 +98,8 @@ bool PlaceImages(const udb::Database_t& maps, FreeSpaces_t& freeSpaces) {
     }
     bool isFitting = true;
     for (const mic::MapImgDatabase_t& image : images) {
-        if (!image.targetIdx) {
-            isFitting = false;
-            continue;
-        }
-        std::uint64_t& space = *volumes.at(*image.targetIdx);
-        if (space < image.MapImgSize()) {
-            win::Log(
-                L"WARNING: IMG sizes are bigger than the device they're supposed to fit on.  "
-                L"Makes no sense.");
-            isFitting = false;
-        }
-        space -= std::min(space, image.MapImgSize());
+        isFitting = image.targetIdx &&
+                    TakeRoom(image.MapImgSize(), *volumes.at(*image.targetIdx)) && isFitting;
     }
     return isFitting;
 }

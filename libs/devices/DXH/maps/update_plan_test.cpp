@@ -87,6 +87,14 @@ TEST_F(UpdatePlan, LeavesWhatItMustNotTouch) {
     EXPECT_EQ("send 2, fits", Plan({preprogrammed, mixed, Image(mCard, 1, {1, 2})}));
 }
 
+TEST_F(UpdatePlan, CountsEachVolumeOfAUnit) {
+    const win::UniqueDeviceId_t second{77u, std::wstring(L"/unit2/"), {}};
+    mSpaces[second] = cMegabyte;
+    EXPECT_EQ("remove v1, send 2, fits", Plan({Image(second, 1, {1, 2})}));
+    EXPECT_EQ(0u, mSpaces[mUnit]);
+    EXPECT_NEAR(cMegabyte, mSpaces[second], cMegabyte);
+}
+
 TEST_F(UpdatePlan, FillsTheCardFirst) {
     mSpaces = {{mUnit, 2 * cImageSize}, {mCard, 2 * cImageSize}};
     EXPECT_EQ("send 2, fits", Plan({}));
