@@ -190,6 +190,9 @@ BrelkoDeviceFile_t<Mstor>::BrelkoDeviceFile_t(const std::wstring& path,
     } catch (const xml::Exception_t& error) {
         throw glo::CommunicationsError_t(__FILE__, __LINE__, error.Reason());
     }
+    if (dynamic_cast<const typename Mstor::Device_t*>(Root.Get()) == nullptr) {
+        throw glo::CommunicationsError_t(__FILE__, __LINE__, L"The file is of another version");
+    }
 }
 
 template <typename Mstor>

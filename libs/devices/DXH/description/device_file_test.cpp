@@ -3,6 +3,7 @@
 #include <gtest/gtest.h>
 
 #include "DXH/description/identifiers.h"
+#include "DXH/impl/device_file_reader.h"
 #include "IOA/product_inventory.h"
 #include "XML/error.h"
 #include "support/test_folder.h"
@@ -200,6 +201,14 @@ TEST_F(DeviceFile, RefusesWhatDescribesNoDevice) {
     } catch (const dxh::InvalidBrelkoDeviceFile_t& error) {
         EXPECT_EQ(L"Unsupported Schema", error.Reason());
     }
+}
+
+TEST_F(DeviceFile, AReaderTakesItsOwnVersionAlone) {
+    const std::wstring path = mFolder + L"BrelkoDevice.xml";
+    EXPECT_THROW(dxh::BrelkoDeviceFilev1_t{path}, glo::CommunicationsError_t);
+    Read(1, cModel);
+    EXPECT_EQ(3900000000u, dxh::BrelkoDeviceFilev1_t(path).UnitId());
+    EXPECT_THROW(dxh::BrelkoDeviceFilev2_t{path}, glo::CommunicationsError_t);
 }
 
 }  // namespace

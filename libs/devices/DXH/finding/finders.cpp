@@ -115,7 +115,7 @@ void ProxyBrelkoMassStorageFinder_t::AppendDevices(Devices_t& devices,
 }
 
 std::wstring ProxyDevicePath() {
-    return win::AppDataPath(L"Devices") + L"/";
+    return win::AppDataPath(L"Devices");
 }
 
 MtpDeviceFinder_t::MtpDeviceFinder_t(bool forget) {

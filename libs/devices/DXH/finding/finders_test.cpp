@@ -89,6 +89,38 @@ TEST_F(Finders, ListsTheMakersVolumesAndWritesNothing) {
     EXPECT_THAT(Find({plat::ReadableWide(plain)}), ElementsAre());
 }
 
+TEST_F(Finders, ADamagedDeviceMayAlsoCountAsAPlainVolume) {
+    const std::string broken = mVolumes.Mount("BROKEN", "usb1/1-3/1-3:1.0");
+    Put(broken + "/Brelko/BrelkoDevice.xml", "<Device");
+    mFound.AppendAvailableDevices(dxh::Finders_t(), mBox, true, true);
+    ASSERT_EQ(1u, mFound.Devices().size());
+    EXPECT_EQ(plat::ReadableWide(broken) + L"/",
+              mFound.Devices()[0]->GetIntf<dxh::RemovableMedia_t>().VolumePrefix());
+    ASSERT_EQ(1u, mBox.questions.size());
+    EXPECT_THAT(mBox.questions[0], testing::HasSubstr(L"BROKEN"));
+}
+
+TEST_F(Finders, AFolderOfThisComputerCanStandForADeviceAndBeHidden) {
+    const std::string root = plat::ReadableUtf8(dxh::ProxyDevicePath());
+    Put(root + "Old unit/BRELKODEVICE.xml", cDescription);
+    Put(root + "QCloud/BrelkoDevice.XML", cDescription);
+    Put(root + "Damaged/BrelkoDevice.XML", "<Device");
+    Put(root + "Empty/notes.txt", "");
+    dxh::ProxyBrelkoMassStorageFinder_t(dxh::ProxyDevicePath())
+        .AppendDevices(mFound.Devices(), mBox);
+    ASSERT_EQ(1u, mFound.Devices().size());
+    const dxh::Device_t& device = *mFound.Devices()[0];
+    EXPECT_EQ(dxh::ProxyDevicePath() + L"Old unit/", device.UniqueDeviceId().volumePath.GetValue());
+
+    ASSERT_TRUE(device.SupportsHideableIntf());
+    dxh::HideableIntf_t& hiding = device.GetHideableIntf();
+    for (const bool isHidden : {false, true, true, false, false}) {
+        isHidden ? hiding.SendHideFile() : hiding.RemoveHideFile();
+        EXPECT_EQ(isHidden, hiding.IsHidden());
+        EXPECT_EQ(isHidden, std::filesystem::exists(root + "Old unit/.brelko.hidden"));
+    }
+}
+
 TEST_F(Finders, DoNotWaitForAPipeInThePlaceOfADescription) {
     const std::string folder = mVolumes.Mount("PIPE", "usb1/1-3/1-3:1.0") + "/Brelko";
     std::filesystem::create_directories(folder);

@@ -14,8 +14,8 @@ public:
     // Takes a document that the factory read.
     BrelkoDeviceFile_t(const xml::Document_t& document, const std::wstring& path)
         : Document_t(document), mPath(path) {}
-    // Reads the file, with extensions of the caller's beside our own. Throws
-    // glo::CommunicationsError_t.
+    // Reads a file that must be of this version, with extensions of the caller's beside our own.
+    // Throws glo::CommunicationsError_t.
     explicit BrelkoDeviceFile_t(const std::wstring& path, const xml::Namespaces_t& extensions = {});
 
     // Replaces the file.

@@ -42,6 +42,29 @@ TEST(UsbGps, TellsWhoItIs) {
     });
 }
 
+TEST(UsbGps, IsAskedOverALinkOfItsOwnEachTime) {
+    EmulatedUnit_t unit(
+        "on 20.254\n send 20.255 u16:7 u16:420 \"Model X\"\n send 20.253 list:L001,A010,A900,A908\n"
+        "on 20.10 u16:5\n send 20.14 0c1f u16:2015 u16:23 3b3a\n"
+        "on 20.10 u16:63\n send 20.95 u16:10 u16:2025 u32:1000 00\n"
+        "on 20.10 u16:644\n send 20.1501 ff\n"
+        "on 20.10 u16:685\n send 20.1523 u32:88\n"
+        "on 20.980 03\n send 20.981 u64:8589934592 03\n"
+        "on 20.980\n send 20.981 u64:0 04");
+    unit.Run([&] {
+        const dxh::UsbGps_t device(cLinkName);
+        EXPECT_EQ(glo::Time_t(2015, 12, 31, 23, 59, 58), device.ReceiveTime());
+        EXPECT_EQ(1000u, device.ReceiveMapSpace());
+        EXPECT_EQ(88u, device.ReceiveDeviceDisconnectTimeout());
+        EXPECT_EQ(0xFFFF, device.ReceiveInitFixData().third) << "its answer is cut short";
+        thr::CancelRequestedFunctor_t nobodyCancels;
+        EXPECT_EQ(1ull << 33, device.ReceiveRegionSize(3, nobodyCancels).GetValue());
+        EXPECT_FALSE(device.ReceiveRegionSize(4, nobodyCancels).IsKnown());
+        device.Rename(L"Trail");
+        EXPECT_THAT(unit.Transcript(), EndsWith("> 20.525 547261696c00\nreleased\n"));
+    });
+}
+
 TEST(UsbGps, TakesTheRegionsOfUpdateFiles) {
     EmulatedUnit_t unit;
     unit.Run([&] {
