@@ -9,11 +9,12 @@ class QmapRgnInfo_t : public iol::Packet_t {
 public:
     enum class Status_t : unsigned char {
         Ready = 0,
-        // 1 to 3: refused, each for its own reason
+        // 1 and 2: it takes none at all
+        NotNow = 3,
         AskUser = 4,
     };
 
-    explicit QmapRgnInfo_t(unsigned short id) : Packet_t(id) {}
+    explicit QmapRgnInfo_t(unsigned short id = 95) : Packet_t(id) {}
 
     unsigned short mapRegion = 0;  // the region that takes map images
     unsigned short mapLimit = 0;

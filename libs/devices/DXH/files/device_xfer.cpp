@@ -316,7 +316,7 @@ void DeviceXfer_t::ReceiveFile(const std::wstring& path, const std::wstring& loc
                                thr::CancelRequested_t& cancelRequested) const {
     try {
         fil::File_t source(HostPath(path));
-        progress.Phase(thr::TransferPhase_t::Data, SizeToTransfer(source, path) + 2);
+        progress.Phase(thr::TransferPhase_t::Data, SizeToTransfer(source, path) + gcStepsOfReading);
         win::EnsureValidPath(localPath);
         fil::File_t target(localPath, fil::File_t::OpenForWrite);
         fil::CopyFile(source, target, progress, cancelRequested, cBlockSize);

@@ -20,6 +20,9 @@ class FileIntf_t;
 
 namespace dxh {
 
+// What a received file leaves in the total of its progress, for those who then read it.
+inline constexpr std::uint32_t gcStepsOfReading = 2;
+
 // What tells that a file is still the same. Times are in seconds since 1970.
 struct FileStamp_t {
     std::uint64_t size = 0;

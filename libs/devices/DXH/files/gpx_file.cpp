@@ -2,6 +2,7 @@
 
 #include "DXH/description/device_file.h"
 #include "DXH/description/keywords.h"
+#include "DXH/files/device_xfer.h"
 #include "LBF/database.h"
 #include "LBF/trip_extensions.h"
 #include "THR/cancel.h"
@@ -35,7 +36,7 @@ void WriteGpxFile(const lbf::Database_t& library, gpxex::WriteExtensionMode_t mo
 void ReadGpxFile(thr::Progress_t& progress, const std::wstring& path, const XferTypes_t& types,
                  udb::Database_t& database, const thr::CancelRequested_t& cancelRequested) {
     gpxex::ReadDatabaseFromDocument(path, cancelRequested, database);
-    progress.Increment(2);  // which file transfers leave in their total for this
+    progress.Increment(gcStepsOfReading);
     KeepOnly(types, database);
     udb::UpdateRoutesToDesiredCalculationMode(database);
 }

@@ -17,9 +17,6 @@ namespace dxh {
 
 namespace {
 
-constexpr wchar_t cFolder[] = L"Brelko";
-constexpr wchar_t cName[] = L"Temp";
-
 bool LeadsUp(const std::wstring& path) {
     return (path + L"/").find(L"/../") != path.npos;
 }

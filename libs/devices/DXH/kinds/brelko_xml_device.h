@@ -144,6 +144,10 @@ protected:
     std::wstring GpxFile(XferDirection_t direction) const;
 
 private:
+    // For files to which the description gives no folder or no name.
+    static constexpr wchar_t cFolder[] = L"Brelko";
+    static constexpr wchar_t cName[] = L"Temp";
+
     // Unknown when the description file does not have the format.
     std::optional<std::wstring> UserDataLocation(const wchar_t* format,
                                                  XferDirection_t direction) const;

@@ -15,8 +15,6 @@ namespace dxh {
 
 namespace {
 
-constexpr wchar_t cFolder[] = L"Brelko";
-constexpr wchar_t cName[] = L"Temp";
 constexpr thr::TransferPhase_t cPhase = thr::TransferPhase_t::Data;
 
 constexpr const wchar_t* cMapFormats[] = {gcIMG, gcIMGFormat1, gcIMGFormat2};

@@ -24,9 +24,6 @@ namespace dxh {
 
 namespace {
 
-constexpr wchar_t cFolder[] = L"Brelko";
-constexpr wchar_t cName[] = L"Temp";
-
 [[noreturn]] void ThrowUnknownFormats() {
     throw glo::CommunicationsError_t(__FILE__, __LINE__,
                                      L"Device does not support any known file formats");

@@ -10,7 +10,6 @@
 #include "DXH/files/adm_image.h"
 #include "DXH/files/gpx_file.h"
 #include "DXH/kinds/testing.h"
-#include "DXH/transfer/telemetry.h"
 #include "FITEX/writer.h"
 #include "LBF/database.h"
 
@@ -82,23 +81,6 @@ protected:
             dxh::WriteAdmFile(mBox, mCancel, database, cAll, {}, {}, whole);
         }
         mFiles->ModificationDate(path, glo::Time_t(seconds));
-    }
-};
-
-class Activity_t : public telemetry::Telemetry_t {};
-
-class Factory_t : public telemetry::TelemetryFactoryIntf_t {
-public:
-    std::unique_ptr<telemetry::Telemetry_t> CreateTelemetry(const std::wstring&,
-                                                            const CancelTest_t&) const override {
-        return nullptr;
-    }
-    std::unique_ptr<telemetry::Telemetry_t> CreateTelemetryForUnit(
-        const std::wstring& unitId, const std::wstring& path,
-        const CancelTest_t& isCancelled) const override {
-        EXPECT_EQ(unitId, L"my id");
-        EXPECT_FALSE(isCancelled());
-        return path.ends_with(L"b.fit") ? nullptr : std::make_unique<Activity_t>();
     }
 };
 
@@ -373,7 +355,7 @@ TEST_F(FileDevice, FitnessDataTellsItsFiles) {
     places.wpt_insert(Wpt(L"Hut"), udb::Waypoint_t(At(6, 6)));
     Put(L"volume/Brelko/Locations/.keep");
     fitex::UdbFitWriter_t().Write(places, mFolder + L"volume/Brelko/Locations/Locations.fit", true);
-    for (const wchar_t* name : {L"a.fit", L"b.fit"}) {
+    for (const wchar_t* name : {L"a.fit", L"unusable.fit"}) {
         Put(L"volume/Brelko/Activities/" + std::wstring(name), "damaged");
     }
 
@@ -383,11 +365,12 @@ TEST_F(FileDevice, FitnessDataTellsItsFiles) {
     EXPECT_EQ(Held(received), "Hut//");
     EXPECT_TRUE(files.empty());
     EXPECT_EQ(mProgress.Phase(), thr::TransferPhase_t::End);
-    const auto activities = card.ReceiveFitnessActivities(Factory_t(), mContext);
+    const dxh::testing::TelemetryFactory_t factory(L"my id");
+    const auto activities = card.ReceiveFitnessActivities(factory, mContext);
     ASSERT_EQ(activities.size(), 1u);
     EXPECT_EQ(activities.front().path, mFolder + L"volume/Brelko/Activities/a.fit");
 
     mCancel.Set();
     EXPECT_THROW(card.ReceiveFitnessDatabase(received, files, cAll, mContext), glo::Terminate_t);
-    EXPECT_TRUE(card.ReceiveFitnessActivities(Factory_t(), mContext).empty());
+    EXPECT_TRUE(card.ReceiveFitnessActivities(factory, mContext).empty());
 }

@@ -1,7 +1,6 @@
 // Places and tracks from the fitness files of a device with a description file.
 #include "DXH/description/identifiers.h"
 #include "DXH/kinds/testing.h"
-#include "DXH/transfer/telemetry.h"
 #include "FITEX/testing.h"
 #include "FITEX/writer.h"
 
@@ -61,19 +60,6 @@ protected:
     const char* const cFrom = "OutputFromUnit";
 };
 
-class Factory_t : public telemetry::TelemetryFactoryIntf_t {
-public:
-    std::unique_ptr<telemetry::Telemetry_t> CreateTelemetry(const std::wstring&,
-                                                            const CancelTest_t&) const override {
-        return nullptr;
-    }
-    std::unique_ptr<telemetry::Telemetry_t> CreateTelemetryForUnit(
-        const std::wstring& unitId, const std::wstring&, const CancelTest_t&) const override {
-        EXPECT_EQ(unitId, L"77");
-        return std::make_unique<telemetry::Telemetry_t>();
-    }
-};
-
 }  // namespace
 
 TEST_F(Fitness, TracksTellTheirFiles) {
@@ -105,7 +91,8 @@ TEST_F(Fitness, TracksTellTheirFiles) {
 
     mDb.trk_insert(Trk(L"Later"), TrackThrough({At(1, 1)}));
     EXPECT_EQ(files.size(), 4u) << "the database is still watched";
-    EXPECT_EQ(unit.ReceiveFitnessActivities(Factory_t(), mContext).size(), 3u);
+    const dxh::testing::TelemetryFactory_t factory(L"77");
+    EXPECT_EQ(unit.ReceiveFitnessActivities(factory, mContext).size(), 3u);
 }
 
 TEST_F(Fitness, OurOwnPlacesCountUntilTheDeviceWritesSome) {

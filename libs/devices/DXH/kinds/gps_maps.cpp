@@ -23,8 +23,7 @@ using Direction_t = XferDirection_t;
 using MapRegion_t = ioa::QmapRgnInfo_t;
 
 MapRegion_t AskForMapRegion(ioa::Channel_t& channel) {
-    constexpr unsigned short cPacket = 95;
-    MapRegion_t region(cPacket);
+    MapRegion_t region;
     channel.GetQmapRgnInfo(region);
     return region;
 }
@@ -33,16 +32,13 @@ MapRegion_t AskForMapRegion(ioa::Channel_t& channel) {
 // maps that came with the device are replaced, the user is asked.
 bool IsAvailable(const MapRegion_t& region, Direction_t direction, tui::MessageBoxIntf_t& box) {
     using Status_t = MapRegion_t::Status_t;
-    constexpr auto cNotNow = static_cast<Status_t>(3);
     if (region.status == Status_t::Ready) {
         return true;
     }
     if (region.status == Status_t::AskUser) {
-        return direction == Direction_t::FromDevice ||
-               box.Ask(Text("IDS_DXH_43"), tui::gcYesNo | tui::gcWarning | tui::gcSecondButton) !=
-                   tui::No;
+        return direction == Direction_t::FromDevice || Confirms(box, Text("IDS_DXH_43"));
     }
-    box.Ask(Text(region.status == cNotNow ? "IDS_DXH_45" : "IDS_DXH_44"), tui::gcWarning);
+    box.Ask(Text(region.status == Status_t::NotNow ? "IDS_DXH_45" : "IDS_DXH_44"), tui::gcWarning);
     return false;
 }
 

@@ -6,6 +6,7 @@
 #include "DXH/kinds/mass_storage.h"
 #include "DXH/kinds/removable_media.h"
 #include "DXH/testing.h"
+#include "DXH/transfer/telemetry.h"
 #include "UDB/database/testing.h"
 
 // Devices whose files lie in a folder of the test.
@@ -64,6 +65,26 @@ struct CancelAt_t : thr::CancelRequestedFunctor_t {
     bool operator()() const override { return --questions < 0; }
 
     mutable int questions = 0;
+};
+
+// Uses the activities of one device, but for a file that is called "unusable.fit".
+class TelemetryFactory_t : public telemetry::TelemetryFactoryIntf_t {
+public:
+    explicit TelemetryFactory_t(const std::wstring& deviceId) : mDeviceId(deviceId) {}
+    std::unique_ptr<telemetry::Telemetry_t> CreateTelemetry(const std::wstring&,
+                                                            const CancelTest_t&) const override {
+        return nullptr;
+    }
+    std::unique_ptr<telemetry::Telemetry_t> CreateTelemetryForUnit(
+        const std::wstring& deviceId, const std::wstring& path,
+        const CancelTest_t& isCancelled) const override {
+        const bool isUsed =
+            deviceId == mDeviceId && !isCancelled() && !path.ends_with(L"/unusable.fit");
+        return isUsed ? std::make_unique<telemetry::Telemetry_t>() : nullptr;
+    }
+
+private:
+    const std::wstring mDeviceId;
 };
 
 // The folder "volume" of the test as a volume, a database beside it, and what transfers need.

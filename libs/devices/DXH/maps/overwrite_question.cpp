@@ -3,8 +3,8 @@
 #include "DSK/disk.h"
 #include "DXH/files/device_xfer.h"
 #include "DXH/impl/reading_image.h"
+#include "DXH/impl/tell_and_exit.h"
 #include "DXH/impl/text.h"
-#include "TUI/message_box.h"
 
 namespace dxh {
 
@@ -28,9 +28,7 @@ bool IsOkToOverwriteMapSet(const DeviceXferIntf_t& files, tui::MessageBoxIntf_t&
     if (!files.FileExists(path) || !IsPreprogrammed(files, path)) {
         return true;
     }
-    constexpr std::uint32_t cFlags = tui::gcYesNo | tui::gcWarning | tui::gcSecondButton;
-    return box.Ask(Text("IDS_DXH_43"), cFlags) != tui::No &&
-           box.Ask(Text("IDS_DXH_42"), cFlags) != tui::No;
+    return Confirms(box, Text("IDS_DXH_43")) && Confirms(box, Text("IDS_DXH_42"));
 }
 
 }  // namespace dxh

@@ -206,7 +206,7 @@ void MtpXferImpl_t::ReceiveFile(const std::wstring& path, const std::wstring& lo
     try {
         const std::uint32_t size = Controller().CheckedObjectSize(file);
         mtp::RefuseTooLarge(size);
-        progress.Phase(thr::TransferPhase_t::Data, size);
+        progress.Phase(thr::TransferPhase_t::Data, size + gcStepsOfReading);
         win::EnsureValidPath(localPath);
         Controller().ReceiveFile(file, localPath);
         progress.Increment(size);

@@ -31,7 +31,7 @@ public:
     void Routes(bool on) { Put(Type_t::Routes, on); }
     void Tracks(bool on) { Put(Type_t::Tracks, on); }
 
-    bool All() const { return mTypes.size() == 5; }
+    bool All() const { return *this == XferTypes_t(true); }
     void All(bool on) { *this = XferTypes_t(on); }
     bool None() const { return mTypes.empty(); }
     bool Any() const { return !None(); }
