@@ -2,8 +2,8 @@
 
 #include <algorithm>
 
-#include "DXH/description/identifiers.h"
 #include "DXH/description/keywords.h"
+#include "DXH/impl/data_type_capabilities.h"
 #include "GLO/text.h"
 #include "GLO/uri.h"
 #include "IOA/product_inventory.h"
@@ -20,59 +20,6 @@ using OptionalElement_t = glo::Optional_t<xml::string_t>;
 
 const glo::WNoCaseEqualTo_t cSameText;
 
-// What a kind of data lets a device do: when files of a known format go to it, when they come from
-// it, and in any case. Some rows hold for files of one version.
-struct CapabilityRow_t {
-    const wchar_t* dataType;
-    std::vector<Capability_t> to;
-    std::vector<Capability_t> from;
-    std::vector<Capability_t> always = {};
-    int onlyVersion = 0;
-};
-
-const std::vector<CapabilityRow_t>& CapabilityRows() {
-    using C = Capability_t;
-    static const std::vector<CapabilityRow_t> rows = {
-        {gcGPSData,
-         {C::WaypointsTo, C::RoutesTo, C::TracksTo},
-         {C::WaypointsFrom, C::RoutesFrom, C::TracksFrom},
-         {C::LinkedPhotos}},
-        {gcUserDataSync,
-         {},
-         {},
-         {C::UserDataSync, C::WaypointsTo, C::RoutesTo, C::TracksTo, C::WaypointsFrom,
-          C::RoutesFrom, C::TracksFrom}},
-        {gcLinkedPhotos, {}, {}, {C::LinkedPhotos}},
-        {gcGeotaggedPhotos, {C::GeotaggedPhotosTo}, {C::GeotaggedPhotosFrom}},
-        {gcCustomPOI, {C::CustomPoiTo}, {}},
-        {gcSupplementalMaps, {}, {C::MapsFrom}},  // to the device: see MapCapabilities
-        {gcPreinstalledMaps, {C::PreprogrammedMapsTo}, {}},
-        {gcNMaps, {C::SeveralMapImages}, {}, {}, 2},
-        {gcSystemNMaps, {C::SeveralMapImages}, {}, {}, 2},
-        {gcNamedTrails, {}, {}, {C::AdditionalMapFiles}, 2},
-        {gcPointAddressing, {}, {}, {C::PointAddressing}, 2},
-        {gcLaneAssist, {C::LaneAssistTo}, {C::LaneAssistFrom}},
-        {gcPreinstalledLaneAssist, {C::PreprogrammedLaneAssistTo}, {}},
-        {gcPreinstalledLaneAssistFull, {C::PreprogrammedLaneAssistTo}, {}, {}, 2},
-        {gcPreinstalledLaneAssistPortrait, {C::PreprogrammedLaneAssistTo}, {}, {}, 2},
-        {gcPreinstalledLaneAssistPortraitMedium, {C::PreprogrammedLaneAssistTo}, {}, {}, 2},
-        {gcPreinstalledLaneAssistPortraitFull, {C::PreprogrammedLaneAssistTo}, {}, {}, 2},
-        {gcPreinstalledLaneAssistTemplatePortrait, {C::PreprogrammedLaneAssistTo}, {}, {}, 2},
-        {gcKmlOverlays, {C::KmlOverlaysTo}, {C::KmlOverlaysFrom}},
-        {gcJnxOverlays, {C::JnxOverlaysTo}, {C::JnxOverlaysFrom}},
-        {gcGeocacheVisitsTxt, {}, {C::GeocacheVisitsFrom}},
-        {gcAdventureLogs, {}, {C::AdventureLogsFrom}},
-        {gcSonarRecordings, {}, {C::SonarRecordingsFrom}, {}, 2},
-        {gcFitnessData, {}, {C::FitnessHistoryFrom}},
-        {gcFITActivities, {}, {C::FitnessHistoryFrom}, {}, 1},
-        {gcFITLocations, {}, {C::FitnessHistoryFrom}, {}, 1},
-        {gcFITActivities, {C::FitActivitiesTo}, {C::FitActivitiesFrom}, {}, 2},
-        {gcFITCourses, {C::FitCoursesTo}, {C::FitCoursesFrom}, {}, 2},
-        {gcFITLocations, {C::FitLocationsTo}, {C::FitLocationsFrom}, {}, 2},
-    };
-    return rows;
-}
-
 bool Goes(const std::wstring& transferDirection, XferDirection_t direction) {
     const wchar_t* oneWay =
         direction == XferDirection_t::ToDevice ? gcInputToUnit : gcOutputFromUnit;
@@ -85,34 +32,18 @@ std::wstring Identifier(const File& file) {
     return identifier.IsKnown() ? identifier.GetValue().Value : std::wstring();
 }
 
-// Whether a file of a known format, or of an unnamed one, goes that way.
 template <typename DataType>
-bool HasFile(const DataType& dataType, XferDirection_t direction, const Texts_t& knownFormats) {
-    return std::ranges::any_of(dataType.File, [&](const auto& file) {
-        const bool isKnown = !file.Specification.Identifier.IsKnown() ||
-                             std::ranges::count(knownFormats, Identifier(file)) > 0;
-        return isKnown && Goes(file.TransferDirection.Value, direction);
-    });
-}
-
-template <typename DataType>
-bool TakesFormat(const DataType& dataType, const wchar_t* identifier) {
-    return std::ranges::any_of(dataType.File, [&](const auto& file) {
-        return cSameText(Identifier(file), identifier) &&
-               Goes(file.TransferDirection.Value, XferDirection_t::ToDevice);
-    });
-}
-
-template <typename DataType>
-Capabilities_t MapCapabilities(const DataType& dataType) {
-    Capabilities_t capabilities;
-    if (TakesFormat(dataType, gcIMG) || TakesFormat(dataType, gcIMGFormat2)) {
-        capabilities = {Capability_t::MapsTo, Capability_t::CompressedMapsTo};
+DataTypeFiles_t FilesOf(const DataType& dataType) {
+    DataTypeFiles_t result{dataType.Name.Value, {}};
+    for (const auto& file : dataType.File) {
+        const std::wstring& direction = file.TransferDirection.Value;
+        const bool hasFormat = file.Specification.Identifier.IsKnown();
+        result.files.push_back(
+            {.format = hasFormat ? std::optional(Identifier(file)) : std::nullopt,
+             .goesToDevice = Goes(direction, XferDirection_t::ToDevice),
+             .comesFromDevice = Goes(direction, XferDirection_t::FromDevice)});
     }
-    if (TakesFormat(dataType, gcIMGFormat1)) {
-        capabilities.insert(Capability_t::MapsTo);
-    }
-    return capabilities;
+    return result;
 }
 
 std::wstring WithoutOuterSlashes(std::wstring path) {
@@ -285,7 +216,7 @@ const Capabilities_t& BrelkoDeviceFile_t<Mstor>::Capabilities(
             mCapabilities.insert(Capability_t::ProductInventory);
         }
         for (const DataType_t& dataType : DataTypes()) {
-            AddCapabilities(dataType, known);
+            mCapabilities.merge(CapabilitiesOf(FilesOf(dataType), known, Mstor::gVersion));
         }
         if (mCapabilities.contains(Capability_t::GeotaggedPhotosTo) ||
             mCapabilities.contains(Capability_t::GeotaggedPhotosFrom)) {
@@ -293,31 +224,6 @@ const Capabilities_t& BrelkoDeviceFile_t<Mstor>::Capabilities(
         }
     });
     return mCapabilities;
-}
-
-template <typename Mstor>
-void BrelkoDeviceFile_t<Mstor>::AddCapabilities(const DataType_t& dataType,
-                                                const KnownIdentifiers_t& known) const {
-    if (Mstor::gVersion == 2 && cSameText(dataType.Name.Value, gcASR)) {
-        mCapabilities.insert(Capability_t::SpeechRecognition);
-    }
-    for (const CapabilityRow_t& row : CapabilityRows()) {
-        const auto formats = known.find(row.dataType);
-        if (formats == known.end() || !cSameText(dataType.Name.Value, row.dataType) ||
-            (row.onlyVersion != 0 && row.onlyVersion != Mstor::gVersion)) {
-            continue;
-        }
-        mCapabilities.insert(row.always.begin(), row.always.end());
-        if (HasFile(dataType, XferDirection_t::FromDevice, formats->second)) {
-            mCapabilities.insert(row.from.begin(), row.from.end());
-        }
-        if (HasFile(dataType, XferDirection_t::ToDevice, formats->second)) {
-            mCapabilities.insert(row.to.begin(), row.to.end());
-            if (std::wstring_view(row.dataType) == gcSupplementalMaps) {
-                mCapabilities.merge(MapCapabilities(dataType));
-            }
-        }
-    }
 }
 
 template <typename Mstor>

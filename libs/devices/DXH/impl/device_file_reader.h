@@ -79,7 +79,6 @@ private:
     Files_t Files(const std::wstring& dataType, XferDirection_t direction,
                   const Text_t& identifier = {}) const;
 
-    void AddCapabilities(const DataType_t& dataType, const KnownIdentifiers_t& known) const;
     std::wstring Folder(const glo::Optional_t<xml::string_t>& path,
                         const std::wstring& defaultFolder) const;
 

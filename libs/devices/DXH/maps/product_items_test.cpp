@@ -101,6 +101,9 @@ TEST_F(ProductItems, AreWrittenAsHtml) {
     image.products = {{mNew, L"Topo"}};
     image.mapRegionIds = {{mNew, 1}};
     ASSERT_TRUE(partial.AddInstallForImgInfo(image, card, nullptr));
+    EXPECT_FALSE(partial.WillInstallNewFiles());
+    partial.PartialState(mic::PartialInstallState_t::FullInstall);
+    EXPECT_TRUE(partial.WillInstallNewFiles());
     partial.PartialState(mic::PartialInstallState_t::Remove);
     const std::wstring whole =
         win::FileSizeString(mic::ProductSizeEstimateCache().FullProductSizeEstimate(
