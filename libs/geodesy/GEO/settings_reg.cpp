@@ -6,6 +6,10 @@ namespace geo {
 
 namespace {
 
+constexpr LoranChainType_t cDefaultChain{22};    // the Great Lakes
+constexpr double cMiddleOfChina = 117;           // degrees east
+constexpr double cChineseFalseEasting = 500000;  // metres
+
 // Older programs kept whole metres under another name.
 void TakeOver(win::RegKey_t& key, const std::wstring& oldName, win::RegValue_t<double>& value) {
     const win::ConstRegValue_t<int> metres(key, oldName);
@@ -44,10 +48,10 @@ void UserGridReg_t::Set(const UserGrid_t& grid) {
 }
 
 Lon0GridReg_t::Lon0GridReg_t(const win::RegKey_t& parent, const std::wstring& name, Grids_t type)
-    : mType(type), mLon0(win::RegKey_t(parent, name), L"Lon0", 117.0) {}
+    : mType(type), mLon0(win::RegKey_t(parent, name), L"Lon0", cMiddleOfChina) {}
 
 Lon0Grid_t Lon0GridReg_t::Get() const {
-    return {mType, mLon0.Get(), 1, 500000, 0};
+    return {mType, mLon0.Get(), 1, cChineseFalseEasting, 0};
 }
 
 void Lon0GridReg_t::Set(const Lon0Grid_t& grid) {
@@ -56,7 +60,7 @@ void Lon0GridReg_t::Set(const Lon0Grid_t& grid) {
 
 LoranTDReg_t::LoranTDReg_t(const win::RegKey_t& parent)
     : mKey(parent, L"Loran TD"),
-      mChain(mKey, L"Chain", LoranChainType_t(22)),
+      mChain(mKey, L"Chain", cDefaultChain),
       mStation1(mKey, L"Station1", LoranStationType_t::W),
       mStation2(mKey, L"Station2", LoranStationType_t::Y),
       mOffset1(mKey, L"Offset1", 0.0),
