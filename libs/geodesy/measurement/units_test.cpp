@@ -53,6 +53,38 @@ TEST(Units, FollowTheStoredSystemUntilTheyAreChosen) {
     EXPECT_EQ(DistUnitsTypes_t::MetersAndKilometers, Units_t().DistUnitsType());
 }
 
+TEST(Units, ShowEachQuantityAsChosen) {
+    SystemOf(SystemType_t::Statute).Select();
+    Units().DepthUnitsType(DepthUnits_t::Fathoms);
+    Units().GradeUnitsType(GradeUnits_t::PerMille);
+    Units().LiquidVolumeUnitsType(LiquidVolumeUnits_t::Liters);
+    const struct {
+        const UnitConverter_t& (Units_t::*converter)() const;
+        double value;
+        const wchar_t* text;
+    } cases[] = {
+        {&Units_t::AreaConverter, 10, L"108 sq ft"},
+        {&Units_t::DepthConverter, 9.144, L"5.0 fathoms"},
+        {&Units_t::DimensionConverter, 10, L"32.8 ft"},
+        {&Units_t::DistanceConverter, 200, L"0.1 mi"},
+        {&Units_t::ScaleDistanceConverter, 200, L"656 ft"},
+        {&Units_t::ElevationConverter, 1000, L"3281 ft"},
+        {&Units_t::LiquidFlowConverter, 0.01, L"36.0 L/h"},
+        {&Units_t::LiquidVolumeConverter, 5, L"5.0 L"},
+        {&Units_t::PaceConverter, 0.3, L"483 /mi"},
+        {&Units_t::GradeConverter, 0.05, L"50 ‰"},
+        {&Units_t::SpeedConverter, 10, L"22 mph"},
+        {&Units_t::TemperatureConverter, 100, L"212 °F"},
+        {&Units_t::WeightConverter, 10, L"22 lb"},
+        {&Units_t::PressureConverter, 101325, L"1.0 bar"},
+        {&Units_t::FrequencyConverter, 50, L"50 Hz"},
+        {&Units_t::MassFlowConverter, 1, L"35 oz/s"},
+    };
+    for (const auto& c : cases) {
+        EXPECT_EQ(c.text, (Units().*c.converter)().AsString(c.value));
+    }
+}
+
 TEST(Units, TellListenersOnceAboutEachChange) {
     base::settings::SetBool("AppleMetricUnits", true);
     Listener_t listener;

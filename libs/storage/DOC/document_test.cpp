@@ -152,6 +152,15 @@ TEST(Optional, FillsTheFieldsOfARecordToo) {
     EXPECT_TRUE(second.GetValue().number.Equal(7));
 }
 
+TEST(Optional, MayBeOfAnUnknownTypeWhereNoFillerIsNeeded) {
+    bin::stringstream stream;
+    doc::Output_t out(stream, Header(102), {});
+    doc::OutputUnknownOptional(out);
+    EXPECT_EQ(stream.str(), "\0"s);
+    doc::Output_t old(stream, Header(101), {});
+    EXPECT_DEATH(doc::OutputUnknownOptional(old), "");
+}
+
 TEST(Optional, LeavesOutTimesThatDoNotFit) {
     bin::stringstream stream;
     doc::Output_t out(stream, Header(102), {});

@@ -142,6 +142,17 @@ TEST(Journal, KeepsFiveTransactions) {
     EXPECT_EQ(database.numbers, Set_t({1, 2}));
 }
 
+TEST(Journal, PlaysBackACopy) {
+    Numbers_t database;
+    database.InsertOneByOne({1, 2});
+    jnl::Journal_t copy;
+    copy.copy(database.UndoJournal());
+    database.ClearUndoJournal();
+    EXPECT_EQ(copy.TransactionCount(), 2u);
+    copy.playback();
+    EXPECT_EQ(database.numbers, Set_t({1}));
+}
+
 TEST(UndoJournal, MakesOneTransactionOfAllSteps) {
     struct {
         const char* what;

@@ -161,6 +161,28 @@ TEST(Route, PlansTimesAroundWhatIsFixed) {
     }
 }
 
+TEST(RouteWaypoint, ShowsHowLongTheTravellerStays) {
+    RouteWaypoint_t via = Via('A');
+    EXPECT_EQ(via.LayoverTimeForDisplay(), 0);
+    via.calculatedDeparture = glo::Time_t(5000);
+    via.stopDuration = glo::TimeSpan_t(600);
+    EXPECT_EQ(via.LayoverTimeForDisplay(), 600);
+    via.arrivalTime = glo::Time_t(4000);
+    EXPECT_EQ(via.LayoverTimeForDisplay(), 1000);
+    via.layover = glo::TimeSpan_t(90);
+    EXPECT_EQ(via.LayoverTimeForDisplay(), 90);
+}
+
+TEST(Path, IsAsLongAsItsLineUnlessItIsDirect) {
+    geo::Polyline_t detour;
+    detour.push_back(PlaceOf('B'));
+    Path_t path(PlaceOf('A'), PlaceOf('A'), detour);
+    EXPECT_NEAR(path.Length(), 2 * cDegree, 0.1);
+    path.type = Path_t::Type_t::Direct;
+    EXPECT_EQ(path.Length(), 0);
+    EXPECT_FALSE(Path_t().Vector().IsKnown());
+}
+
 TEST(Route, SmallScalesGetFewerPositions) {
     Route_t route;
     geo::Polyline_t shape;

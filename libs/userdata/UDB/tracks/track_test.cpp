@@ -199,13 +199,42 @@ TEST(Track, SumsUpItsLegs) {
     }
     EXPECT_NEAR(square.stats.Area(), 10000, 2);
 
-    points[0].HeartRate = 100;
-    points[1].HeartRate = 120;
+    double ascent = 0;
+    double descent = 0;
+    EXPECT_TRUE(track.AscentDescent(track.begin() + 50, track.begin() + 101, ascent, descent));
+    EXPECT_NEAR(ascent, 50, 2);
+}
+
+TEST(Track, AveragesItsSensors) {
+    Points_t points = Straight(2);
+    for (int i = 0; i < 2; ++i) {
+        points[i].HeartRate = 100 + 20 * i;
+        points[i].Cadence = 60 + 20 * i;
+        points[i].Power = 200 + 40 * i;
+        points[i].APressure = 1000 + 4.0 * i;
+        points[i].BPressure = 900 + 4.0 * i;
+    }
     TrackSegment_t pair(points[0]);
     pair.push_back(points[1]);
     EXPECT_EQ(pair.stats.AverageHeartRate().GetValue(), 105);
     pair.RecalcStats();
     EXPECT_EQ(pair.stats.AverageHeartRate().GetValue(), 115);
+    EXPECT_EQ(pair.stats.AverageCadence().GetValue(), 75);
+    EXPECT_EQ(pair.stats.AveragePower().GetValue(), 230);
+    EXPECT_EQ(pair.stats.AverageAmbientPressure().GetValue(), 1003);
+    EXPECT_EQ(pair.stats.AverageBarometricPressure().GetValue(), 903);
+}
+
+TEST(Track, TrustsTheRecordedSpeedAndNoGradeOfAShortLeg) {
+    Points_t points = Straight(3);
+    points[1].Speed = 0.0;
+    points.emplace_back(At(0, 202), glo::Time_t(30), 50.0);
+    const auto stats = TrackOf(points).Stats();
+    EXPECT_EQ(stats.movingTime->Seconds(), 10);
+    EXPECT_EQ(stats.stoppedTime->Seconds(), 20);
+    EXPECT_NEAR(stats.MovingSpeed().GetValue(), 20.2, 0.001);
+    EXPECT_NEAR(stats.AverageSpeed().GetValue(), 202 / 30.0, 0.001);
+    EXPECT_NEAR(stats.maxGrade.GetValue(), 0.01, 1e-5);
 }
 
 TEST(Track, TakesAllItsHeightsFromAMapOrNone) {
