@@ -142,6 +142,9 @@ TEST(ProgressAdapter, ShowsATransferInADialog) {
     Dialog_t dialog;
     dxh::IOAProgressAdapter_t progress(dialog, dxh::XferDirection_t::FromDevice, L"Model X");
     EXPECT_EQ(L"Receiving from Model X", dialog.title);
+    EXPECT_EQ(L"", dialog.lines[5881]);
+    progress.Phase(thr::TransferPhase_t::Routes, 0);
+    EXPECT_EQ(L"Receiving routes…", dialog.lines[5881]);
     progress.Phase(thr::TransferPhase_t::WaitForDevice, 0);
     EXPECT_EQ(L"Waiting for the device…", dialog.lines[5883]);
     progress.Phase(thr::TransferPhase_t::Data, 8);
@@ -150,6 +153,7 @@ TEST(ProgressAdapter, ShowsATransferInADialog) {
     EXPECT_EQ(L"37% done", dialog.lines[5883]);
     progress.Phase(thr::TransferPhase_t::End, 0);
     EXPECT_EQ(L"Transfer Complete", dialog.title);
+    EXPECT_EQ(L"", dialog.lines[5881]);
     EXPECT_EQ(L"Everything was received from the device.", dialog.lines[5882]);
     EXPECT_TRUE(dialog.isAtEnd);
 }

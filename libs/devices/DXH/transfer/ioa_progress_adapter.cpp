@@ -59,9 +59,9 @@ void IOAProgressAdapter_t::SetProgressTitle(const std::wstring& deviceName) cons
 }
 
 void IOAProgressAdapter_t::Update() const {
-    if (PhaseChanged().IsSignaled(0)) {
+    constexpr int cAtOnce = 0;
+    if (PhaseChanged().Wait(PhaseChanged().Bit(), cAtOnce) != 0) {
         ReportPhaseChange();
-        PhaseChanged().Reset();
     }
     if (Phase() == thr::TransferPhase_t::End) {
         Finish();
