@@ -43,7 +43,8 @@ private:
     bool mIsNewSegment;
 };
 
-// There are more records than a transfer can announce. None of them has been sent.
+// There are more records than a transfer can announce, or more routes than their headers can
+// number. None of them has been sent.
 class SendLimitExceeded_t : public glo::Exception_t {
 public:
     SendLimitExceeded_t(const char* sourceFile, unsigned short line, const std::wstring& message)

@@ -13,8 +13,12 @@ void RouteHeader_t::ProduceUdbRouteId(std::string& ident, udb::RouteId_t& key,
     isActive = IsActive();
 }
 
+bool D200RteHdr_t::CanNumber(std::uint32_t number) const {
+    return std::in_range<std::uint8_t>(number);
+}
+
 void D200RteHdr_t::AcceptUdbRouteId(const udb::RouteId_t&, std::uint32_t number) {
-    if (!std::in_range<std::uint8_t>(number)) {
+    if (!CanNumber(number)) {
         throw base::except::OutOfRange_t(__FILE__, __LINE__, L"route number above 255");
     }
     mNumber = static_cast<std::uint8_t>(number);

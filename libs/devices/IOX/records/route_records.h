@@ -31,6 +31,8 @@ class RouteHeader_t : public RouteHeaderInterface_t, public iol::Packet_t {
 public:
     RouteHeader_t() : Packet_t(29) {}
 
+    // Whether a route of that number can have this header.
+    virtual bool CanNumber(std::uint32_t /*number*/) const { return true; }
     void ProduceUdbRouteId(std::string& ident, udb::RouteId_t& key, bool& isActive) const override;
 
 protected:
@@ -41,6 +43,7 @@ protected:
 // A number.
 class D200RteHdr_t : public RouteHeader_t {
 public:
+    bool CanNumber(std::uint32_t number) const override;
     void AcceptUdbRouteId(const udb::RouteId_t& key, std::uint32_t number) override;
 
 protected:

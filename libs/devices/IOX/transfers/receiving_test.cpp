@@ -241,6 +241,21 @@ TEST_F(Receiving, ALongRouteAlongOneRoad) {
     EXPECT_EQ(mDb.Waypoints().size(), 20'000u);
 }
 
+// The same holds for their names.
+TEST_F(Receiving, ManyRoutesOfOneName) {
+    mDb.record_to(nullptr);
+    mDb.Broadcaster().Detach(&mObserver);
+    AddWaypoint(L"Home");
+    AddRoute(L"Trip 1", {L"Home"});
+    Frames_t records;
+    for (int i = 0; i < 10'000; ++i) {
+        records.insert(records.end(), {Record(29, i % 2 == 0 ? "'Trip'" : "'TRIP'"), Via("A", 1)});
+    }
+    Routes("A201 D202 D108 D210", records);
+    EXPECT_EQ(mDb.Routes().size(), 10'001u);
+    EXPECT_TRUE(mDb.Routes().contains(Rte(L"Trip 10000")));
+}
+
 TEST_F(Receiving, EachSegmentBecomesATrack) {
     const Frames_t log{Point(true), Point(false), Point(true), Point(true)};
     EXPECT_EQ(Tracks("A300 D300", log), "Track Log 001:2,Track Log 002:1,Track Log 003:1");

@@ -86,7 +86,8 @@ void RouteCollector_t::AddWaypoint(const Waypoint_t& point) {
 
 void RouteCollector_t::SaveWaypoint(udb::WaypointId_t& key, const udb::Waypoint_t& waypoint,
                                     bool isNameUnique) {
-    const auto movedTo = SaveRouteWaypoint(mDatabase, key, waypoint, isNameUnique, mLastNumbers);
+    const auto movedTo =
+        SaveRouteWaypoint(mDatabase, key, waypoint, isNameUnique, mLastWaypointNumbers);
     if (!movedTo) {
         return;
     }
@@ -149,12 +150,21 @@ udb::RouteId_t RouteCollector_t::Insert(const RouteKey_t& key, const Points_t& p
                                         bool mayBeAutoNamed) {
     udb::RouteId_t id(NameFromUnit(key.ident), mayBeAutoNamed && key.id.IsAutoNamed());
     if (!id.IsAutoNamed() && mDatabase.Routes().contains(id)) {
-        mDatabase.rte_unique_key(id);
+        id = FreeKey(id);
     }
     udb::Route_t route = RouteThrough(points);
     route.UpdateRouteStats();
     mDatabase.rte_insert(id, route);
     return id;
+}
+
+udb::RouteId_t RouteCollector_t::FreeKey(udb::RouteId_t taken) {
+    if (taken.Name().Str().empty()) {  // for those without a name it has a counter
+        mDatabase.rte_unique_key(taken);
+        return taken;
+    }
+    return NextFreeKey(taken, mDatabase.Routes(), mLastRouteNumbers,
+                       [&](int number) { return udb::NumberedRteKey(taken, number); });
 }
 
 }  // namespace iox

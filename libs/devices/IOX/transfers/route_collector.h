@@ -60,11 +60,13 @@ private:
     void SaveActiveRoute();
     void SaveRoute(const RouteKey_t& key, const Points_t& points, bool mayBeAutoNamed);
     udb::RouteId_t Insert(const RouteKey_t& key, const Points_t& points, bool mayBeAutoNamed);
+    udb::RouteId_t FreeKey(udb::RouteId_t taken);
 
     ioa::Protocol_t mTransfer;
     udb::Database_t& mDatabase;
     WaypointNames_t& mNames;
-    LastNumbers_t mLastNumbers;
+    LastNumbers_t<udb::WaypointId_t> mLastWaypointNumbers;
+    LastNumbers_t<udb::RouteId_t> mLastRouteNumbers;
     std::map<udb::WaypointId_t, SharedKey_t> mViaKeys;
     Routes_t mRoutes;
     Routes_t::iterator mCurrent;

@@ -2,6 +2,8 @@
 #include <vector>
 
 #include "IOX/channel.h"
+#include "IOX/exception.h"
+#include "IOX/impl/text.h"
 #include "IOX/impl/timeouts.h"
 #include "IOX/protocols.h"
 #include "IOX/records/type_factory.h"
@@ -22,7 +24,8 @@ struct NumberedRoute_t {
     std::uint32_t number;
 };
 
-// Under A200 number 0 is the route to follow. It has a second number only if it came with one.
+// At least one, in the order of their numbers. Under A200 number 0 is the route to follow. It has a
+// second number only if it came with one.
 std::vector<NumberedRoute_t> RoutesToSend(const udb::Database_t& database,
                                           const ioa::Protocol_t& transfer) {
     const udb::Route0_t* const active = transfer == gcA200 ? database.Route0() : nullptr;
@@ -92,6 +95,9 @@ void Channel_t::SendRoutes(const udb::Database_t& database, TransferProgress_t& 
     }
     RouteTypes_t records = MakeRouteTypes(transfer);
     const std::vector<NumberedRoute_t> routes = RoutesToSend(database, transfer);
+    if (!records.header->CanNumber(routes.back().number)) {  // it would stop the transfer halfway
+        throw SendLimitExceeded_t(__FILE__, __LINE__, Text("IDS_UDB_496"));
+    }
     std::size_t count = routes.size();
     for (const auto& [key, number] : routes) {
         const std::size_t points =

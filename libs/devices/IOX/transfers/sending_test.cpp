@@ -138,6 +138,23 @@ TEST_F(Sending, ATrackIsOneSegment) {
     }
 }
 
+// Their headers have one byte for the number, and under A200 it counts from 1.
+TEST_F(Sending, NoMoreRoutesThanTheirHeadersCanNumber) {
+    mDb.record_to(nullptr);
+    AddWaypoint(L"A");
+    for (int i = 0; i < 256; ++i) {
+        AddRoute(std::to_wstring(i), {L"A"});
+    }
+    ScriptedUnit_t counting("A200 D201 D108");
+    EXPECT_THROW(counting.Channel().SendRoutes(mDb, mProgress), SendLimitExceeded_t);
+    EXPECT_EQ(counting.Heard(), "");
+    for (const char* const protocols : {"A201 D201 D108 D210", "A200 D202 D108"}) {
+        ScriptedUnit_t unit(protocols);
+        unit.Channel().SendRoutes(mDb, mProgress);
+        EXPECT_EQ(BytesAt(unit, 29, 0).size(), 256u);
+    }
+}
+
 TEST_F(Sending, NoMoreThanACountCanTell) {
     mDb.record_to(nullptr);
     mDb.trk_insert(Trk(L"Long"), TrackThrough(std::vector<geo::Position_t>(65'535)));

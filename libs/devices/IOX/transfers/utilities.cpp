@@ -11,13 +11,13 @@ namespace iox {
 namespace {
 
 udb::WaypointId_t FreeKey(const udb::Database_t& database, const udb::WaypointId_t& taken,
-                          LastNumbers_t& lastNumbers) {
+                          LastNumbers_t<udb::WaypointId_t>& lastNumbers) {
     udb::WaypointId_t key = taken;
     if (!taken.Name().Str().empty()) {  // for those without a name it has a counter
         key.Name(udb::Name_t(taken.Name().Str().substr(0, database.MaxNameLength())));
-        for (int& number = lastNumbers[key]; database.Waypoints().contains(key);) {
-            key = udb::NumberedWptKey(taken, ++number, database.MaxNameLength());
-        }
+        key = NextFreeKey(key, database.Waypoints(), lastNumbers, [&](int number) {
+            return udb::NumberedWptKey(taken, number, database.MaxNameLength());
+        });
     }
     database.wpt_unique_key(key);
     return key;
@@ -41,7 +41,8 @@ void DropProximity(udb::Waypoint_t& waypoint) {
 std::optional<udb::WaypointId_t> SaveRouteWaypoint(udb::Database_t& database,
                                                    udb::WaypointId_t& key,
                                                    const udb::Waypoint_t& waypoint,
-                                                   bool isNameUnique, LastNumbers_t& lastNumbers) {
+                                                   bool isNameUnique,
+                                                   LastNumbers_t<udb::WaypointId_t>& lastNumbers) {
     std::optional<udb::WaypointId_t> movedTo;
     if (const udb::wpt_iterator stored = database.wpt_find(key); stored != database.wpt_end()) {
         if (stored->second.Equals(waypoint)) {

@@ -17,11 +17,22 @@ udb::Name_t NameFromUnit(const std::string& ident);
 // Outside the transfer of alarms, units leave any number in that field.
 void DropProximity(udb::Waypoint_t& waypoint);
 
-// ----- The waypoints of routes.
+// For each name, the last number that was put behind it. A unit may have thousands of routes of one
+// name, and a long route passes one road thousands of times. The database alone would count from 1
+// each time.
+template <typename Key>
+using LastNumbers_t = std::map<Key, int>;
 
-// For each name, the last number that was put behind it. A long route passes one road thousands of
-// times, and the database alone would count from 1 each time.
-using LastNumbers_t = std::map<udb::WaypointId_t, int>;
+// The key itself if the table lacks it, else the first such of numbered(n) behind the last number.
+template <typename Key, typename Table, typename Numbered>
+Key NextFreeKey(Key key, const Table& table, LastNumbers_t<Key>& lastNumbers, Numbered numbered) {
+    for (int& number = lastNumbers[key]; table.contains(key);) {
+        key = numbered(++number);
+    }
+    return key;
+}
+
+// ----- The waypoints of routes.
 
 // Leaves in `key` what the via point is to name. When the database has another waypoint of that
 // name, the received one
@@ -31,7 +42,8 @@ using LastNumbers_t = std::map<udb::WaypointId_t, int>;
 std::optional<udb::WaypointId_t> SaveRouteWaypoint(udb::Database_t& database,
                                                    udb::WaypointId_t& key,
                                                    const udb::Waypoint_t& waypoint,
-                                                   bool isNameUnique, LastNumbers_t& lastNumbers);
+                                                   bool isNameUnique,
+                                                   LastNumbers_t<udb::WaypointId_t>& lastNumbers);
 
 // ----- The segments of one header's track. The counter starts at 0 for each header.
 
