@@ -71,7 +71,7 @@ TimeData_t Channel_t::GetTimeData() {
 
 void Channel_t::SetTimeData(const TimeData_t& time) {
     SendPacket(time);
-    SendPacket(Packet_t<47, short>(0));
+    SendPacket(TimeDataCmplt_t());
 }
 
 unsigned int Channel_t::GetUnitID() {

@@ -221,3 +221,17 @@ TEST(Channel, SomeAnswersAreOptional) {
     channel.SetTimeData(ioa::TimeData_t());
     EXPECT_THAT(link.SentIds(), ElementsAre(14, 47));
 }
+
+// It is corrected for the product that the unit is.
+TEST(Channel, AUnitTellsItsPositionWithoutBeingAsked) {
+    ScriptedLink_t link;
+    link.Answers(cAskProduct,
+                 {FrameOf(255, short{9301}, short{210}), Frame(253, std::string("A\1\0", 3))});
+    ioa::Channel_t channel(link);
+    link.sent.clear();
+    std::string position(64, '\0');
+    position[16] = 4;
+    link.Says(Frame(51, position));
+    EXPECT_EQ(3, channel.GetPvt().fix);
+    EXPECT_THAT(link.SentIds(), ElementsAre());
+}

@@ -42,6 +42,9 @@ protected:
     void Write(iol::FrameStream_t& out) const override;
 };
 
+// Follows the date and time that a unit is to take over.
+using TimeDataCmplt_t = Packet_t<47, short>;
+
 // The name that the user gave the unit.
 class UnitNamePacket_t : public iol::Packet_t {
 public:

@@ -11,7 +11,8 @@ namespace ioa {
 namespace {
 
 constexpr int cLeastFix = 2;
-constexpr int cHighestFix = 5;
+constexpr int cFixWithAltitude = 3;
+constexpr int cHighestFix = 5;  // has an altitude too
 
 // Products that report each fix one too high, up to that software version.
 constexpr struct {
@@ -45,7 +46,7 @@ geo::Position_t PvtData_t::Position() const {
 
 double PvtData_t::Alt() const {
     CheckHasFix();
-    const bool hasAltitude = fix == 3 || fix == 5;
+    const bool hasAltitude = fix == cFixWithAltitude || fix == cHighestFix;
     return hasAltitude ? altitude + heightCorrection : std::numeric_limits<double>::quiet_NaN();
 }
 
