@@ -87,7 +87,7 @@ void RouteCollector_t::AddWaypoint(const Waypoint_t& point) {
 void RouteCollector_t::SaveWaypoint(udb::WaypointId_t& key, const udb::Waypoint_t& waypoint,
                                     bool isNameUnique) {
     const auto movedTo =
-        SaveRouteWaypoint(mDatabase, key, waypoint, isNameUnique, mLastWaypointNumbers);
+        SaveRouteWaypoint(mDatabase, key, waypoint, isNameUnique, mWaypointNumbering);
     if (!movedTo) {
         return;
     }
@@ -163,8 +163,8 @@ udb::RouteId_t RouteCollector_t::FreeKey(udb::RouteId_t taken) {
         mDatabase.rte_unique_key(taken);
         return taken;
     }
-    return NextFreeKey(taken, mDatabase.Routes(), mLastRouteNumbers,
-                       [&](int number) { return udb::NumberedRteKey(taken, number); });
+    return mRouteNumbering.FreeKey(taken, mDatabase.Routes(),
+                                   [&](int number) { return udb::NumberedRteKey(taken, number); });
 }
 
 }  // namespace iox

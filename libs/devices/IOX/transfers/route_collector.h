@@ -65,8 +65,8 @@ private:
     ioa::Protocol_t mTransfer;
     udb::Database_t& mDatabase;
     WaypointNames_t& mNames;
-    LastNumbers_t<udb::WaypointId_t> mLastWaypointNumbers;
-    LastNumbers_t<udb::RouteId_t> mLastRouteNumbers;
+    udb::Numbering_t<udb::WaypointId_t> mWaypointNumbering;
+    udb::Numbering_t<udb::RouteId_t> mRouteNumbering;
     std::map<udb::WaypointId_t, SharedKey_t> mViaKeys;
     Routes_t mRoutes;
     Routes_t::iterator mCurrent;

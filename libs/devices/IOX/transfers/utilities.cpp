@@ -11,11 +11,11 @@ namespace iox {
 namespace {
 
 udb::WaypointId_t FreeKey(const udb::Database_t& database, const udb::WaypointId_t& taken,
-                          LastNumbers_t<udb::WaypointId_t>& lastNumbers) {
+                          udb::Numbering_t<udb::WaypointId_t>& numbering) {
     udb::WaypointId_t key = taken;
     if (!taken.Name().Str().empty()) {  // for those without a name it has a counter
         key.Name(udb::Name_t(taken.Name().Str().substr(0, database.MaxNameLength())));
-        key = NextFreeKey(key, database.Waypoints(), lastNumbers, [&](int number) {
+        key = numbering.FreeKey(key, database.Waypoints(), [&](int number) {
             return udb::NumberedWptKey(taken, number, database.MaxNameLength());
         });
     }
@@ -42,16 +42,16 @@ std::optional<udb::WaypointId_t> SaveRouteWaypoint(udb::Database_t& database,
                                                    udb::WaypointId_t& key,
                                                    const udb::Waypoint_t& waypoint,
                                                    bool isNameUnique,
-                                                   LastNumbers_t<udb::WaypointId_t>& lastNumbers) {
+                                                   udb::Numbering_t<udb::WaypointId_t>& numbering) {
     std::optional<udb::WaypointId_t> movedTo;
     if (const udb::wpt_iterator stored = database.wpt_find(key); stored != database.wpt_end()) {
         if (stored->second.Equals(waypoint)) {
             return std::nullopt;
         }
         if (!isNameUnique || ComesFromMap(key.Type())) {
-            key = FreeKey(database, key, lastNumbers);
+            key = FreeKey(database, key, numbering);
         } else if (IsMapFeature(stored->first.Type()) && !stored->first.IsReadOnly()) {
-            movedTo = FreeKey(database, stored->first, lastNumbers);
+            movedTo = FreeKey(database, stored->first, numbering);
             database.wpt_change_key(stored->first, *movedTo);
         } else {
             return std::nullopt;

@@ -1,13 +1,13 @@
 #pragma once
 
 #include <cstdint>
-#include <map>
 #include <optional>
 #include <string>
 #include <vector>
 
 #include "IOA/protocols.h"
 #include "UDB/database/database.h"
+#include "UDB/database/numbering.h"
 
 // How what was received is stored when its name is taken.
 namespace iox {
@@ -16,21 +16,6 @@ udb::Name_t NameFromUnit(const std::string& ident);
 
 // Outside the transfer of alarms, units leave any number in that field.
 void DropProximity(udb::Waypoint_t& waypoint);
-
-// For each name, the last number that was put behind it. A unit may have thousands of routes of one
-// name, and a long route passes one road thousands of times. The database alone would count from 1
-// each time.
-template <typename Key>
-using LastNumbers_t = std::map<Key, int>;
-
-// The key itself if the table lacks it, else the first such of numbered(n) behind the last number.
-template <typename Key, typename Table, typename Numbered>
-Key NextFreeKey(Key key, const Table& table, LastNumbers_t<Key>& lastNumbers, Numbered numbered) {
-    for (int& number = lastNumbers[key]; table.contains(key);) {
-        key = numbered(++number);
-    }
-    return key;
-}
 
 // ----- The waypoints of routes.
 
@@ -43,7 +28,7 @@ std::optional<udb::WaypointId_t> SaveRouteWaypoint(udb::Database_t& database,
                                                    udb::WaypointId_t& key,
                                                    const udb::Waypoint_t& waypoint,
                                                    bool isNameUnique,
-                                                   LastNumbers_t<udb::WaypointId_t>& lastNumbers);
+                                                   udb::Numbering_t<udb::WaypointId_t>& numbering);
 
 // ----- The segments of one header's track. The counter starts at 0 for each header.
 

@@ -4,6 +4,7 @@
 #include "BIN/record.h"
 #include "GLO/blackbox.h"
 #include "UDB/database/database.h"
+#include "UDB/database/numbering.h"
 #include "UDB/doc_info.h"
 #include "UDB/impl/record_types.h"
 #include "UDB/impl/stored_form.h"
@@ -66,17 +67,13 @@ public:
     }
 
 private:
-    // The database counts from 1 each time, which would take hours for a file of one name.
     void SkipTakenNumbers(Key_t& key) {
         if (key.Name().Str().empty() && !IsAutoNamed(key)) {
             return;  // for these it has a counter
         }
         const Key_t whole = key;
         key.Name(Name_t(whole.Name().Str().substr(0, mMaxLength)));
-        int& lastNumber = mLastNumbers[key];
-        while (mTable.contains(key)) {
-            key = mNumbered(whole, ++lastNumber);
-        }
+        key = mNumbering.FreeKey(key, mTable, [&](int number) { return mNumbered(whole, number); });
     }
 
     static bool IsAutoNamed(const udb::Key_t&) { return false; }
@@ -86,7 +83,7 @@ private:
     std::function<Key_t(const Key_t&, int)> mNumbered;
     std::function<void(Key_t&)> mMakeUnique;
     std::size_t mMaxLength;
-    std::map<Key_t, int> mLastNumbers;
+    Numbering_t<Key_t> mNumbering;
     std::set<Key_t> mTakenByOthers;  // than the file's first record of that name
     std::map<Key_t, Key_t> mFirstOfName;
 };
