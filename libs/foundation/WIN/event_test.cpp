@@ -67,6 +67,29 @@ TEST(CriticalSection, IsLeftAsOftenAsItWasEntered) {
     EXPECT_TRUE(isInside);
 }
 
+TEST(ReadWriteMutex, LetsReadersInTogetherUnlessAWriterWaits) {
+    win::ReadWriteMutex_t mutex;
+    win::SmartReadWriteMutex_t reader(mutex, win::SmartReadWriteMutex_t::Reading);
+    EXPECT_TRUE(mutex.TryAcquireRead());
+    mutex.ReleaseRead();
+    EXPECT_FALSE(mutex.TryAcquireWrite());
+
+    bool hasWritten = false;
+    std::thread writer([&] {
+        const win::SmartReadWriteMutex_t lock(mutex, win::SmartReadWriteMutex_t::Writing);
+        hasWritten = true;
+    });
+    while (mutex.TryAcquireRead()) {  // until the writer waits
+        mutex.ReleaseRead();
+        std::this_thread::yield();
+    }
+    EXPECT_FALSE(hasWritten);
+    reader.Promote();  // after the writer
+    EXPECT_TRUE(hasWritten);
+    EXPECT_FALSE(mutex.TryAcquireRead());
+    writer.join();
+}
+
 TEST(ThreadId, IsNeverUsedAgain) {
     unsigned int first = 0;
     unsigned int second = 0;

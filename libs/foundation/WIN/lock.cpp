@@ -57,6 +57,42 @@ SmartCriticalSection_t::~SmartCriticalSection_t() {
     }
 }
 
+ReadWriteMutex_t::ReadWriteMutex_t() {
+    pthread_rwlockattr_t attributes;
+    Check(pthread_rwlockattr_init(&attributes));
+    Check(pthread_rwlockattr_setkind_np(&attributes, PTHREAD_RWLOCK_PREFER_WRITER_NONRECURSIVE_NP));
+    Check(pthread_rwlock_init(&mMutex, &attributes));
+    pthread_rwlockattr_destroy(&attributes);
+}
+
+ReadWriteMutex_t::~ReadWriteMutex_t() {
+    pthread_rwlock_destroy(&mMutex);
+}
+
+void ReadWriteMutex_t::AcquireRead() {
+    Check(pthread_rwlock_rdlock(&mMutex));
+}
+
+void ReadWriteMutex_t::ReleaseRead() {
+    Check(pthread_rwlock_unlock(&mMutex));
+}
+
+void ReadWriteMutex_t::AcquireWrite() {
+    Check(pthread_rwlock_wrlock(&mMutex));
+}
+
+void ReadWriteMutex_t::ReleaseWrite() {
+    Check(pthread_rwlock_unlock(&mMutex));
+}
+
+bool ReadWriteMutex_t::TryAcquireRead() {
+    return pthread_rwlock_tryrdlock(&mMutex) == 0;
+}
+
+bool ReadWriteMutex_t::TryAcquireWrite() {
+    return pthread_rwlock_trywrlock(&mMutex) == 0;
+}
+
 SmartReadWriteMutex_t::SmartReadWriteMutex_t(ReadWriteMutex_t& mutex, Mode_t mode)
     : mMutex(&mutex), mMode(mode) {
     if (mode == Reading) {

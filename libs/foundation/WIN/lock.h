@@ -2,8 +2,6 @@
 
 #include <pthread.h>
 
-#include <boost/thread/shared_mutex.hpp>
-
 // Locks. All but the read-write mutex may be taken again by the thread that holds them, and must
 // then be given back as often.
 namespace win {
@@ -69,15 +67,20 @@ private:
 // Many readers or one writer. While a writer waits, new readers wait too.
 class ReadWriteMutex_t {
 public:
-    void AcquireRead() { mMutex.lock_shared(); }
-    void ReleaseRead() { mMutex.unlock_shared(); }
-    void AcquireWrite() { mMutex.lock(); }
-    void ReleaseWrite() { mMutex.unlock(); }
-    bool TryAcquireRead() { return mMutex.try_lock_shared(); }
-    bool TryAcquireWrite() { return mMutex.try_lock(); }
+    ReadWriteMutex_t();
+    ~ReadWriteMutex_t();
+    ReadWriteMutex_t(const ReadWriteMutex_t&) = delete;
+    ReadWriteMutex_t& operator=(const ReadWriteMutex_t&) = delete;
+
+    void AcquireRead();
+    void ReleaseRead();
+    void AcquireWrite();
+    void ReleaseWrite();
+    bool TryAcquireRead();
+    bool TryAcquireWrite();
 
 private:
-    boost::shared_mutex mMutex;
+    pthread_rwlock_t mMutex;
 };
 
 // The constructor takes the lock in the given mode and the destructor releases it. Do not acquire
