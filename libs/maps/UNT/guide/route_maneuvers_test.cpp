@@ -434,6 +434,7 @@ TEST(Maneuvers, ZonesBeginWhereTheRouteEntersThem) {
         EXPECT_EQ(std::tuple(c.zones, c.positions), std::tie(zones, positions)) << c.rules;
         EXPECT_EQ(c.environmental, route.env_zone_node_index) << c.rules;
         EXPECT_EQ(c.environmental != gcNone, route.env_zone_entered) << c.rules;
+        EXPECT_EQ(route.env_zone_entered, trip.request.stats.env_zone_entered) << c.rules;
     }
 }
 

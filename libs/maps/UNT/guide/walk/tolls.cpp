@@ -66,6 +66,9 @@ Status_t Tolls_t::Store(std::byte*& top) {
     route.env_zone_entered = mFirstEnvironmentalZone.has_value();
     route.env_zone_node_index =
         mFirstEnvironmentalZone ? nodes.IndexOf(*mFirstEnvironmentalZone) : gcNone;
+    if (MDB_rte_stats_type* const stats = mPass.mwa.search.stats) {
+        stats->env_zone_entered = route.env_zone_entered;
+    }
 
     const auto fit = [&](const auto& items) {
         const std::size_t room = top - reinterpret_cast<std::byte*>(route.nodes + route.node_count);

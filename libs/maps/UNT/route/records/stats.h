@@ -40,6 +40,7 @@ struct AttemptStats_t {
     std::uint8_t highest_level = 0;                 // on which a node was expanded
     scposn_type straight_end{};                     // of going straight on at the start
     PerSpeedClass_t<std::uint32_t> class_metres{};  // of the route
+    bool env_zone_entered = false;                  // by the route
 };
 
 // What a calculation counts, for a caller that wants to know.
