@@ -36,11 +36,11 @@ Milliseconds_t ToTime(win::Duration_t duration) {
 }
 
 std::optional<std::uint32_t> NumberIn(const UsbPacket_t& packet, std::uint16_t id) {
-    if (packet.layer != Layer_t::Usb || packet.id != id || packet.data.size() != 4) {
+    std::uint32_t number = 0;
+    if (packet.layer != Layer_t::Usb || packet.id != id || packet.data.size() != sizeof number) {
         return std::nullopt;
     }
     bin::stringstream data(packet.data);
-    unsigned int number = 0;
     data >> number;
     return number;
 }

@@ -14,15 +14,15 @@ constexpr std::size_t cIdAt = 4;
 constexpr std::size_t cSizeAt = 8;
 
 void Append(plat::usb::Bytes& bytes, std::uint32_t number) {
-    for (int shift = 0; shift < 32; shift += 8) {
-        bytes.push_back(static_cast<std::uint8_t>(number >> shift));
+    for (std::size_t i = 0; i < sizeof number; ++i, number >>= 8) {
+        bytes.push_back(static_cast<std::uint8_t>(number));
     }
 }
 
 std::uint32_t NumberAt(const plat::usb::Bytes& bytes, std::size_t position) {
     std::uint32_t number = 0;
-    for (int i = 3; i >= 0; --i) {
-        number = number << 8 | bytes[position + i];
+    for (std::size_t i = sizeof number; i > 0; --i) {
+        number = number << 8 | bytes[position + i - 1];
     }
     return number;
 }
