@@ -1,13 +1,13 @@
 #include "GLO/uri.h"
 
 #include <algorithm>
-#include <charconv>
 #include <filesystem>
 #include <string_view>
 
 #include "GLO/text.h"
 #include "base/string.h"
 #include "plat/fs.h"
+#include "plat/percent.h"
 #include "plat/utf8.h"
 
 namespace glo {
@@ -28,33 +28,18 @@ bool IsAsciiAlphaNumeric(char character) {
 }
 
 std::string Escaped(std::string_view bytes, std::string_view kept) {
-    constexpr char cDigits[] = "0123456789ABCDEF";
-    std::string result;
-    for (const char byte : bytes) {
-        if (IsAsciiAlphaNumeric(byte) || cUnreserved.find(byte) != cUnreserved.npos ||
-            kept.find(byte) != kept.npos) {
-            result += byte;
-        } else {
-            const auto value = static_cast<unsigned char>(byte);
-            result += {'%', cDigits[value >> 4], cDigits[value & 15]};
-        }
-    }
-    return result;
+    return plat::PercentEscaped(bytes, [kept](char byte) {
+        return IsAsciiAlphaNumeric(byte) || cUnreserved.find(byte) != cUnreserved.npos ||
+               kept.find(byte) != kept.npos;
+    });
 }
 
-// A "%" without two hexadecimal digits is a character like any other.
 std::string Unescaped(std::string_view text) {
     std::string bytes;
-    for (std::size_t i = 0; i < text.size(); ++i) {
-        const std::string_view digits = text.substr(i + 1, 2);
-        unsigned char value = 0;
-        if (text[i] == '%' && digits.size() == 2 &&
-            std::from_chars(digits.begin(), digits.end(), value, 16).ptr == digits.end()) {
-            bytes += static_cast<char>(value);
-            i += digits.size();
-        } else {
-            bytes += text[i];
-        }
+    while (!text.empty()) {
+        const auto escaped = plat::LeadingEscape(text);
+        bytes += escaped.value_or(text[0]);
+        text.remove_prefix(escaped ? plat::gcEscapeLength : 1);
     }
     return bytes.substr(0, bytes.find('\0'));
 }

@@ -7,6 +7,7 @@
 
 #include "GLO/uri.h"
 #include "base/string.h"
+#include "plat/percent.h"
 #include "plat/utf8.h"
 
 namespace base::file {
@@ -52,11 +53,6 @@ std::optional<std::wstring> PathOfFileUrl(const std::wstring& url) {
         return url;
     }
     return url.starts_with(L"file://") ? std::optional(glo::DecodeUri(url)) : std::nullopt;
-}
-
-std::wstring PercentEscaped(wchar_t ascii) {
-    constexpr wchar_t cDigits[] = L"0123456789ABCDEF";
-    return {L'%', cDigits[ascii / 16], cDigits[ascii % 16]};
 }
 
 }  // namespace
@@ -106,7 +102,7 @@ std::wstring SafeComponent(const std::wstring& name) {
     std::wstring safe;
     for (const wchar_t character : plat::ReadableWide(plat::ReadableUtf8(name))) {
         if (namesAFolder || character < L' ' || character == L'/' || character == L'\\') {
-            safe += PercentEscaped(character);
+            safe += plat::ReadableWide(plat::PercentEscape(static_cast<char>(character)));
         } else {
             safe += character;
         }

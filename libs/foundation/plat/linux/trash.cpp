@@ -1,9 +1,9 @@
 #include "plat/trash.h"
 
-#include <cstdio>
 #include <ctime>
 
 #include "plat/fs.h"
+#include "plat/percent.h"
 
 // The desktops share one trash in the user's data folder. Beside each thing in it lies a note of
 // where it was.
@@ -12,18 +12,8 @@ namespace plat {
 namespace {
 
 std::string Escaped(const std::string& path) {
-    std::string escaped;
-    for (const char character : path) {
-        const auto byte = static_cast<unsigned char>(character);
-        if (byte > ' ' && byte < 0x7F && byte != '%') {
-            escaped += character;
-        } else {
-            char code[4];
-            std::snprintf(code, sizeof code, "%%%02X", byte);
-            escaped += code;
-        }
-    }
-    return escaped;
+    return PercentEscaped(path,
+                          [](char byte) { return byte > ' ' && byte < '\x7F' && byte != '%'; });
 }
 
 std::string Now() {
