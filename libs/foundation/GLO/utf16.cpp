@@ -4,12 +4,19 @@
 
 namespace glo {
 
+// Names are compared and XML is read through this, so it has to be quick.
 icu::UnicodeString Utf16FromWide(std::wstring_view text) {
-    icu::UnicodeString units(static_cast<int32_t>(text.size()), UChar32{0}, 0);
+    constexpr char32_t cLastCharacter = 0x10FFFF;
+    icu::UnicodeString result;
+    char16_t* const units = result.getBuffer(static_cast<int32_t>(text.size()) * U16_MAX_LENGTH);
+    int32_t length = 0;
     for (const wchar_t character : text) {
-        units.append(static_cast<UChar32>(character));
+        const auto code = static_cast<char32_t>(character);
+        const char32_t valid = code <= cLastCharacter ? code : U'\uFFFD';
+        U16_APPEND_UNSAFE(units, length, valid);
     }
-    return units;
+    result.releaseBuffer(length);
+    return result;
 }
 
 std::wstring WideFromUtf16(const icu::UnicodeString& text) {

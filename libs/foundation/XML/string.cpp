@@ -2,17 +2,11 @@
 
 #include <algorithm>
 
+#include "GLO/utf16.h"
+
 namespace xml {
 
 namespace {
-
-bool IsFirstHalf(XMLCh unit) {
-    return unit >= 0xD800 && unit <= 0xDBFF;
-}
-
-bool IsSecondHalf(XMLCh unit) {
-    return unit >= 0xDC00 && unit <= 0xDFFF;
-}
 
 bool IsForbidden(wchar_t character) {
     const auto code = static_cast<char32_t>(character);
@@ -26,19 +20,8 @@ bool IsForbidden(wchar_t character) {
 }  // namespace
 
 XercesString_t WideToXerces(const wchar_t* text) {
-    XercesString_t units;
-    for (; text != nullptr && *text != L'\0'; ++text) {
-        const char32_t character = *text;
-        if (character <= 0xFFFF) {
-            units += static_cast<XMLCh>(character);
-        } else if (character <= 0x10FFFF) {
-            units += static_cast<XMLCh>(0xD800 + ((character - 0x10000) >> 10));
-            units += static_cast<XMLCh>(0xDC00 + ((character - 0x10000) & 0x3FF));
-        } else {  // no character
-            units += u'\uFFFD';
-        }
-    }
-    return units;
+    const icu::UnicodeString units = glo::Utf16FromWide(text == nullptr ? L"" : text);
+    return {units.getBuffer(), static_cast<std::size_t>(units.length())};
 }
 
 XercesString_t WideToXerces(const std::wstring& text) {
@@ -46,16 +29,10 @@ XercesString_t WideToXerces(const std::wstring& text) {
 }
 
 std::wstring XercesToWide(const XMLCh* text) {
-    std::wstring wide;
-    for (; text != nullptr && *text != 0; ++text) {
-        if (IsFirstHalf(text[0]) && IsSecondHalf(text[1])) {
-            wide += static_cast<wchar_t>(0x10000 + ((text[0] - 0xD800) << 10) + (text[1] - 0xDC00));
-            ++text;
-        } else {
-            wide += static_cast<wchar_t>(*text);
-        }
-    }
-    return wide;
+    constexpr int32_t cUpToZero = -1;
+    return text == nullptr
+               ? std::wstring()
+               : glo::WideFromUtf16(icu::UnicodeString(true, text, cUpToZero));  // not copied
 }
 
 std::wstring XercesToWide(const XercesString_t& text) {
