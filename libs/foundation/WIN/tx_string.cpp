@@ -3,6 +3,7 @@
 #include <unicode/uchar.h>
 
 #include <algorithm>
+#include <charconv>
 #include <cstdarg>
 #include <cstdio>
 #include <cstdlib>
@@ -43,14 +44,17 @@ int LastPlaceFor(int partLength, int end, int wholeLength) {
     return (isInside ? end : wholeLength - 1) + 1 - partLength;
 }
 
+// Blanks and a plus sign may stand before the number, and anything behind it.
 template <typename Number>
 Number LeadingNumber(const icu::UnicodeString& text) {
     std::string narrow;
     text.toUTF8String(narrow);
-    std::istringstream stream(narrow);
-    stream.imbue(std::locale::classic());
+    const char* const end = narrow.data() + narrow.size();
+    const char* first =
+        narrow.data() + std::min(narrow.find_first_not_of(" \t\r\n"), narrow.size());
+    first += first != end && *first == '+' ? 1 : 0;
     Number number{};
-    stream >> number;
+    std::from_chars(first, end, number);
     return number;
 }
 

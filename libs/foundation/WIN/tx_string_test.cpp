@@ -28,6 +28,24 @@ TEST(TXString, Searches) {
     EXPECT_EQ(3, text.ReverseFindOneOf("/b"));
 }
 
+TEST(TXString, ReadsTheNumberThatItBeginsWith) {
+    const struct {
+        const char* text;
+        long whole;
+        double fraction;
+    } cases[] = {
+        {" -12abc", -12, -12}, {"+7", 7, 7}, {"2.5east", 2, 2.5}, {"east", 0, 0}, {"", 0, 0},
+    };
+    for (const auto& c : cases) {
+        SCOPED_TRACE(c.text);
+        long whole = 1;
+        double fraction = 1;
+        EXPECT_TRUE(TXString(c.text).GetAs(whole) && TXString(c.text).GetAs(fraction));
+        EXPECT_EQ(c.whole, whole);
+        EXPECT_EQ(c.fraction, fraction);
+    }
+}
+
 TEST(TXString, Edits) {
     TXString text("a\\b\\c//");
     EXPECT_EQ(2, text.Replace("\\", "/"));
