@@ -38,4 +38,11 @@ TEST_F(CustomResourceTest, SaysWhatIsMissing) {
               glo::Blackbox().CurrentText().find("**** Error opening resource /"));
 }
 
+TEST(ResourceString, IsLookedUpOnceAndFilledOften) {
+    const win::WResourceString_t text(L"win", L"IDS_WIN_3", __FILE__, __LINE__);
+    EXPECT_EQ(L"1.5 MB", text.Replace(L"1.5", __FILE__, __LINE__));
+    EXPECT_EQ(L"2 MB", text.Replace(L"2", __FILE__, __LINE__));
+    EXPECT_EQ(L"{0} MB", text.Str());
+}
+
 }  // namespace

@@ -27,6 +27,23 @@ TEST(Document, FindsChildrenByThePrefixOfTheirParent) {
     EXPECT_EQ(nullptr, xml::FindAttributeByName(root, L"x"));
 }
 
+TEST(Document, TakesItsRootFromAnotherOne) {
+    const xml::DomDocument_t source(u"urn:p", u"p", u"a");
+    xml::DomElement_t child = xml::MakeChild(source.RootElement(), L"b");
+    child.SetAttribute(u"x", u"1");
+    child.AppendChild(source.CreateTextNode(u"text"));
+
+    xml::DomDocument_t document;
+    for (const xml::DomElement_t& root : {source.RootElement(), child}) {
+        document.ReplaceRoot(root.Get());
+        EXPECT_EQ(root.NodeName(), document.RootElement().NodeName());
+        EXPECT_EQ(u"urn:p", document.RootElement().Namespace().GetValue());
+    }
+    EXPECT_EQ(L"1", document.RootElement().GetAttributeWithName(L"x"));
+    EXPECT_EQ(u"text", xml::XercesString_t(document.RootElement().Get()->getTextContent()));
+    EXPECT_THROW(document.CreateElement({}, u"a b"), xml::DomException_t);
+}
+
 TEST(Document, TellsTheEncodingOfItsDeclaration) {
     const struct {
         const char* declaration;

@@ -1,5 +1,6 @@
 #include "base/files/file_operations.h"
 
+#include <gmock/gmock.h>
 #include <unistd.h>
 
 #include "support/test_folder.h"
@@ -49,6 +50,26 @@ TEST_F(FileOperations, SearchesSubfoldersBeforeTheFolderItself) {
               RecursiveFindFile(mFolder, L".gpx", 1000, {L"skip"}));
     EXPECT_EQ((Paths_t{mFolder + L"a.GPX"}), RecursiveFindFile(mFolder, L".gpx", 1));
     EXPECT_EQ(5u, RecursiveFindFile(mFolder, std::nullopt, 1000).size());
+}
+
+TEST_F(FileOperations, ListsSubfoldersByTheirPaths) {
+    Put(L"a/file");
+    Put(L".b/file");
+    Put(L"file");
+    EXPECT_THAT(EnumerateSubFolders(mFolder),
+                testing::UnorderedElementsAre(mFolder + L"a", mFolder + L".b"));
+    EXPECT_TRUE(EnumerateSubFolders(mFolder + L"missing").empty());
+}
+
+TEST_F(FileOperations, KeepTextsBesideTheContent) {
+    Put(L"file", "x");
+    if (plat::fs::SetAttribute(Narrow(mFolder + L"file"), "probe", "x")) {
+        GTEST_SKIP() << "this file system keeps none";
+    }
+    writeFileAttribute(L"origin", L"K\u00f6ln", mFolder + L"file");
+    EXPECT_EQ(L"K\u00f6ln", valueForFileAttribute(L"origin", mFolder + L"file"));
+    EXPECT_FALSE(valueForFileAttribute(L"other", mFolder + L"file"));
+    EXPECT_EQ("x", Content(L"file"));
 }
 
 TEST_F(FileOperations, UniqueNamesCountOn) {
