@@ -12,7 +12,8 @@
 namespace {
 
 void ServeMainThreadUntil(const bool& isDone) {
-    while (!isDone && plat::RunLoop::Main().RunNext(std::chrono::seconds(10))) {
+    while (!isDone) {
+        plat::RunLoop::Main().RunNext(std::chrono::seconds(1));
     }
 }
 
@@ -25,7 +26,6 @@ TEST(MainThread, TakesWorkInItsOrder) {
     base::thread::RunOnMainThread([&] { order += 'b'; });
     EXPECT_EQ("", order);  // not at once, even here
     ServeMainThreadUntil(isDone);
-    EXPECT_TRUE(isDone);
     EXPECT_EQ("ab", order);
 }
 
@@ -39,7 +39,6 @@ TEST(MainThread, AnswersAWorkerThatWaits) {
     });
     ServeMainThreadUntil(isDone);
     worker.join();
-    EXPECT_TRUE(isDone);
 }
 
 }  // namespace
