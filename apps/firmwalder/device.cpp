@@ -24,13 +24,6 @@ namespace {
 constexpr unsigned int cRestartAttempts = 5;
 constexpr unsigned int cRestartPause = 6000;  // milliseconds
 
-constexpr std::uint16_t Major(std::uint16_t version) {
-    return version / 100;
-}
-constexpr std::uint16_t Minor(std::uint16_t version) {
-    return version % 100;
-}
-
 upd::UnitRegion_t RegionOf(std::uint8_t id, std::uint16_t version) {
     return {id, Major(version), Minor(version)};
 }

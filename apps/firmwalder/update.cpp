@@ -1,13 +1,12 @@
 #include "firmwalder/update.h"
 
-#include <cwchar>
-
 #include "GLO/text.h"
 #include "NET/exception.h"
 #include "UPD/download_file.h"
 #include "UPD/downloads.h"
 #include "UPD/exception.h"
 #include "WIN/files/md5.h"
+#include "base/metadata.h"
 #include "firmwalder/exception_logger.h"
 #include "firmwalder/text.h"
 
@@ -30,10 +29,8 @@ std::wstring InstallResultString(int result) {
                                                                        : std::wstring();
 }
 
-std::wstring VersionText(std::uint16_t hundredths) {
-    wchar_t text[16];
-    std::swprintf(text, std::size(text), L"%d.%02d", hundredths / 100, hundredths % 100);
-    return text;
+std::wstring VersionText(std::uint16_t version) {
+    return base::system::DeviceStringFromVersion({Major(version), Minor(version)});
 }
 
 const upd::UnitRegionUpdate_t& BrelkoUpdate::Region() const {
@@ -112,7 +109,8 @@ bool BrelkoSystemUpdate::downloadUpdate(net::Progress_t& progress,
 
 std::uint16_t BrelkoSystemUpdate::versionNumber() const {
     const upd::UnitRegion_t& region = Region().region;
-    return static_cast<std::uint16_t>(region.VersionMajor() * 100 + region.VersionMinor());
+    return static_cast<std::uint16_t>(region.VersionMajor() * gcMinorVersions +
+                                      region.VersionMinor());
 }
 
 }  // namespace app

@@ -18,7 +18,15 @@ enum class InstallResult_t : int {
 };
 std::wstring InstallResultString(int result);  // empty for any other number
 
-std::wstring VersionText(std::uint16_t hundredths);  // "3.05" of 305
+// Devices tell a version as one number: 305 is version 3.05.
+inline constexpr std::uint16_t gcMinorVersions = 100;
+constexpr std::uint16_t Major(std::uint16_t version) {
+    return version / gcMinorVersions;
+}
+constexpr std::uint16_t Minor(std::uint16_t version) {
+    return version % gcMinorVersions;
+}
+std::wstring VersionText(std::uint16_t version);  // "3.05"
 
 // A piece of software that the server offers for a device.
 class BrelkoUpdate {
@@ -72,10 +80,10 @@ public:
     using BrelkoUpdate::BrelkoUpdate;
     bool downloadUpdate(net::Progress_t& progress,
                         thr::CancelRequested_t& cancelRequested) override;
-    std::uint16_t versionNumber() const;  // 305 is version 3.05
+    std::uint16_t versionNumber() const;
 };
 
-// A piece of software on a device, and what is offered in its place. Versions count in hundredths.
+// A piece of software on a device, and what is offered in its place.
 struct BrelkoResource {
     explicit BrelkoResource(std::wstring name) : displayName(std::move(name)) {}
     std::wstring currentVersionString() const { return VersionText(currentVersion); }

@@ -20,7 +20,6 @@ namespace app {
 
 namespace {
 
-constexpr unsigned int cStatusOk = 200;
 constexpr win::Duration_t cUsualTimeout = 0;
 
 bool IsWebAddress(const QUrl& url) {
@@ -40,7 +39,7 @@ QByteArray Fetch(const std::wstring& url) {
         file.SendRequest(thr::CancelRequestedFunctor_t());
         unsigned int status = 0;
         const bool isWhole =
-            file.QueryInfoStatusCode(status) && status == cStatusOk && !file.WasInterrupted();
+            file.QueryInfoStatusCode(status) && status == net::gcStatusOk && !file.WasInterrupted();
         return isWhole ? QByteArray::fromStdString(file.Response()) : QByteArray();
     } catch (const base::except::Exception_t&) {
         return {};

@@ -13,7 +13,6 @@ namespace err {
 
 namespace {
 
-constexpr int cHttpsPort = 443;
 constexpr wchar_t cServlet[] = L"emailDispatch/servlet/EmailDispatch";
 
 // Ordinary texts stay as they are. What would end the field, or mean something else in it, does
@@ -54,7 +53,7 @@ DispatchAnswer_t SendMail(const Mail_t& mail, win::Duration_t timeout) {
         return answer;
     }
     try {
-        net::ServerSession_t session(ReportWebServer(), cHttpsPort);
+        net::ServerSession_t session(ReportWebServer(), net::gcHttpsPort);
         net::HttpFile_t file(session.Connection(), timeout, timeout);
         file.SetVerb(net::HttpCommand_t::Post);
         file.OpenURL(cServlet);

@@ -16,8 +16,6 @@ namespace net {
 namespace {
 
 constexpr std::size_t cPiece = 32768;
-constexpr unsigned int cWholeFile = 200;
-constexpr unsigned int cRestOfFile = 206;
 
 }  // namespace
 
@@ -104,7 +102,7 @@ void BinaryHttpFile_t::ReadFile(const std::wstring& localPath, Progress_t* progr
                                 const thr::CancelRequested_t& cancelled) {
     std::ofstream file;
     if (mIsReceiving) {
-        const auto place = Status() == cRestOfFile ? std::ios::app : std::ios::trunc;
+        const auto place = Status() == gcStatusRestOfFile ? std::ios::app : std::ios::trunc;
         file.open(base::file::SystemPath(localPath), std::ios::binary | place);
     }
     ReadBody(file, progress, cancelled);
@@ -145,7 +143,7 @@ void BinaryHttpFile_t::CheckTarget(const std::ostream& target) const {
 
 // A file begins with its first bytes. Nobody wants the page that comes with any other answer.
 void BinaryHttpFile_t::ConnectionOpenCompleted() {
-    if (Status() != cWholeFile && Status() != cRestOfFile) {
+    if (Status() != gcStatusOk && Status() != gcStatusRestOfFile) {
         StopWaiting();
     }
 }

@@ -96,8 +96,8 @@ std::wstring HttpFile_t::ServerUrl(const std::wstring& path) const {
                                    L"UpdateWebServer", win::MachineSettingsPath()));
     }
     const int port = mConnection.GetServerPort();
-    std::wstring url = (port == 443 ? L"https://" : L"http://") + mConnection.Host();
-    if (port != 443 && port != 80) {
+    std::wstring url = (port == gcHttpsPort ? L"https://" : L"http://") + mConnection.Host();
+    if (port != gcHttpsPort && port != gcHttpPort) {
         url += L":" + std::to_wstring(port);
     }
     return url + (path.starts_with(L'/') ? L"" : L"/") + path;
@@ -181,12 +181,12 @@ void HttpFile_t::SendAttempts(const thr::CancelRequested_t& cancelled) {
         CreateAndOpenReadStream();
         WaitForServer(cancelled);
         switch (mResponse.status) {
-            case 301:
-            case 302:
-            case 307:
+            case gcStatusMovedForGood:
+            case gcStatusFoundElsewhere:
+            case gcStatusRepeatElsewhere:
                 Redirect();
                 break;
-            case 407:
+            case gcStatusProxyWantsLogin:
                 Authenticate();
                 break;
             default:
@@ -310,8 +310,8 @@ void HttpFile_t::Redirect() {
         return;
     }
     const std::string target = impl::RedirectTarget(mRequest->url, location->second);
-    // 307 asks for the very same request elsewhere. Another host does not get our data.
-    if (mResponse.status != 307 || !impl::IsSameHost(target, mRequest->url)) {
+    // Another host does not get our data.
+    if (mResponse.status != gcStatusRepeatElsewhere || !impl::IsSameHost(target, mRequest->url)) {
         mWasBodyDropped = mWasBodyDropped || mRequest->body || mRequest->bodyFile;
         mRequest.emplace();
         mRequest->verb = mVerb;

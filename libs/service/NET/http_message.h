@@ -17,6 +17,17 @@ struct NoCaseLess_t {
     }
 };
 
+// What the statuses of answers mean that we tell apart.
+inline constexpr unsigned int gcStatusOk = 200;
+inline constexpr unsigned int gcStatusRestOfFile = 206;  // from the place on that was asked for
+inline constexpr unsigned int gcStatusMovedForGood = 301;
+inline constexpr unsigned int gcStatusFoundElsewhere = 302;
+inline constexpr unsigned int gcStatusRepeatElsewhere = 307;  // the very same request
+inline constexpr unsigned int gcStatusProxyWantsLogin = 407;
+
+inline constexpr int gcHttpPort = 80;
+inline constexpr int gcHttpsPort = 443;
+
 struct Credentials_t {
     std::wstring user;
     std::wstring password;

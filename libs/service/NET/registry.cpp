@@ -1,5 +1,7 @@
 #include "NET/registry.h"
 
+#include "NET/http_message.h"
+
 namespace net {
 
 Registry_t::Registry_t()
@@ -11,7 +13,7 @@ std::wstring Registry_t::WebServer() const {
 }
 
 int Registry_t::ServerPort() const {
-    return mServerPort.HasValue() ? mServerPort.Get() : 443;
+    return mServerPort.HasValue() ? mServerPort.Get() : gcHttpsPort;
 }
 
 const Registry_t& Registry() {

@@ -11,8 +11,6 @@ namespace net {
 
 namespace {
 
-constexpr int cHttpsPort = 443;
-constexpr unsigned int cStatusOk = 200;
 // A longer answer could hold enough different names to keep the parser busy for minutes.
 constexpr std::size_t cLongestAnswer = 4u << 20;
 
@@ -53,7 +51,7 @@ void ServerSession_t::PostXmlRequest(const std::wstring& serverPath, const xml::
             throw InvalidRequest_t(__FILE__, __LINE__, question);
         }
         unsigned int status = 0;
-        const bool wasAnswered = file.QueryInfoStatusCode(status) && status == cStatusOk;
+        const bool wasAnswered = file.QueryInfoStatusCode(status) && status == gcStatusOk;
         throw InvalidResponse_t(__FILE__, __LINE__, {}, {}, wasAnswered ? error.what() : "");
     }
 }
@@ -69,7 +67,7 @@ glo::SmartPtr_t<BinaryHttpFileIntf_t> ServerSession_t::CreateBinaryHttpFile() {
 
 void ServerSession_t::DownloadBinaryFile(const std::wstring& serverPath,
                                          const std::wstring& localPath) {
-    HttpConnection_t connection(mConnection->Host(), cHttpsPort);
+    HttpConnection_t connection(mConnection->Host(), gcHttpsPort);
     BinaryHttpFile_t file(connection, serverPath, mSendReceiveTimeout, mSendReceiveTimeout);
     const thr::CancelRequestedFunctor_t never;
     unsigned int status = 0;

@@ -11,8 +11,6 @@ namespace upd {
 
 namespace {
 
-constexpr unsigned int cStatusOk = 200;
-constexpr int cHttpsPort = 443;
 constexpr win::Duration_t cConnectionTimeout = 60000;
 constexpr win::Duration_t cDataTimeout = 120000;
 constexpr unsigned int cOfThisUserAlone = 0600;
@@ -36,7 +34,7 @@ void Receive(net::BinaryHttpFile_t& file, const std::wstring& url, const std::ws
     if (!file.QueryInfoStatusCode(status)) {
         throw net::HttpException_t(__FILE__, __LINE__, url, {});
     }
-    if (status != cStatusOk) {
+    if (status != net::gcStatusOk) {
         throw net::HttpCommError_t(__FILE__, __LINE__, url, static_cast<int>(status));
     }
     if (file.WasInterrupted()) {
@@ -54,7 +52,7 @@ std::wstring DownloadFileName(const std::wstring& url) {
 
 void DownloadFile(const std::wstring& url, const std::wstring& target, net::Progress_t* progress,
                   const thr::CancelRequested_t& cancelled) {
-    net::ServerSession_t session(Address_t(url).host, cHttpsPort);
+    net::ServerSession_t session(Address_t(url).host, net::gcHttpsPort);
     net::BinaryHttpFile_t file(session.Connection(), net::SecureAddress(url), cConnectionTimeout,
                                cDataTimeout);
     file.SendRequest(cancelled);

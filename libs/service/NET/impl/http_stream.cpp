@@ -191,8 +191,8 @@ void HttpStream_t::Finish(int error) {
     // A proxy that refuses to lead us through to the server is no lost connection either.
     long proxyStatus = 0;
     curl_easy_getinfo(mTransfer.get(), CURLINFO_HTTP_CONNECTCODE, &proxyStatus);
-    if (error != CURLE_OK && proxyStatus == 407) {
-        mResponse.status = 407;
+    if (error != CURLE_OK && proxyStatus == gcStatusProxyWantsLogin) {
+        mResponse.status = gcStatusProxyWantsLogin;
         mError = CURLE_OK;
     }
 }
@@ -219,7 +219,7 @@ void HttpStream_t::TakeHeaderLine(std::string_view line) {
             (value.empty() ? L"" : L", ") + plat::ReadableWide(Trimmed(line.substr(colon + 1)));
     } else if (Trimmed(line).empty()) {
         mIsIncomingComplete = true;
-        if (!(mIncoming.status == 407 && mNegotiatesWithProxy)) {
+        if (!(mIncoming.status == gcStatusProxyWantsLogin && mNegotiatesWithProxy)) {
             TakeAnswer();
         }
     }
@@ -228,7 +228,7 @@ void HttpStream_t::TakeHeaderLine(std::string_view line) {
 // An answer may come after preliminary ones, each with a header of its own: those with a status
 // below 200, and the demands of a proxy that libcurl negotiates with.
 void HttpStream_t::TakeAnswer() {
-    if (mIsIncomingComplete && mIncoming.status >= 200) {
+    if (mIsIncomingComplete && mIncoming.status >= gcStatusOk) {
         mResponse = std::exchange(mIncoming, {});
     }
 }
