@@ -1,5 +1,5 @@
 // Proposing adventures for twice as many tracks should take at most 2.5 times as long. Packing 200
-// photos should take at most 1.5 times as long as `zip -r`; compare those two by the clock.
+// photos should take at most 1.5 times as long as `zip -r`, by the clock.
 #include <benchmark/benchmark.h>
 
 #include <cstdlib>
@@ -79,8 +79,8 @@ void ThreeTimes(benchmark::internal::Benchmark* run) {
 }
 
 BENCHMARK(Propose)->Arg(1000)->Arg(2000)->Apply(ThreeTimes);
-BENCHMARK(Pack)->Apply(ThreeTimes);
-BENCHMARK(ZipTool)->Apply(ThreeTimes);
+BENCHMARK(Pack)->Apply(ThreeTimes)->UseRealTime();
+BENCHMARK(ZipTool)->Apply(ThreeTimes)->UseRealTime();
 
 }  // namespace
 
