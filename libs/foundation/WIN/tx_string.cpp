@@ -4,6 +4,7 @@
 
 #include <algorithm>
 #include <charconv>
+#include <cmath>
 #include <cstdarg>
 #include <cstdio>
 #include <cstdlib>
@@ -55,7 +56,7 @@ Number LeadingNumber(const icu::UnicodeString& text) {
     first += first != end && *first == '+' ? 1 : 0;
     Number number{};
     std::from_chars(first, end, number);
-    return number;
+    return std::isfinite(static_cast<double>(number)) ? number : 0;  // "Nancy" begins with none
 }
 
 std::string Printed(const char* format, va_list arguments) {

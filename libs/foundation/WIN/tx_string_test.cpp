@@ -34,7 +34,8 @@ TEST(TXString, ReadsTheNumberThatItBeginsWith) {
         long whole;
         double fraction;
     } cases[] = {
-        {" -12abc", -12, -12}, {"+7", 7, 7}, {"2.5east", 2, 2.5}, {"east", 0, 0}, {"", 0, 0},
+        {" -12abc", -12, -12}, {"+7", 7, 7},    {"2.5east", 2, 2.5}, {"east", 0, 0},
+        {"Nancy", 0, 0},       {"-info", 0, 0}, {"", 0, 0},
     };
     for (const auto& c : cases) {
         SCOPED_TRACE(c.text);
