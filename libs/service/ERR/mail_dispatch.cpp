@@ -7,6 +7,7 @@
 #include "NET/url.h"
 #include "THR/cancel.h"
 #include "WIN/debug_server.h"
+#include "plat/percent.h"
 #include "plat/utf8.h"
 
 namespace err {
@@ -18,18 +19,10 @@ constexpr wchar_t cServlet[] = L"emailDispatch/servlet/EmailDispatch";
 // Ordinary texts stay as they are. What would end the field, or mean something else in it, does
 // not.
 std::string Field(const std::wstring& text) {
-    constexpr char cDigits[] = "0123456789ABCDEF";
-    std::string field;
-    for (const char character : plat::ReadableUtf8(text)) {
-        const auto byte = static_cast<unsigned char>(character);
-        if (byte < ' ' || byte > '~' ||
-            std::string_view("%&+=#").find(character) != std::string_view::npos) {
-            field += {'%', cDigits[byte / 16], cDigits[byte % 16]};
-        } else {
-            field += character;
-        }
-    }
-    return field;
+    constexpr std::string_view cWithAMeaning = "%&+=#";
+    return plat::PercentEscaped(plat::ReadableUtf8(text), [&](char c) {
+        return c >= ' ' && c <= '~' && cWithAMeaning.find(c) == cWithAMeaning.npos;
+    });
 }
 
 std::string Form(const Mail_t& mail) {

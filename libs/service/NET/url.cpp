@@ -11,6 +11,7 @@
 #include "base/string.h"
 #include "plat/maker.h"
 #include "plat/network.h"
+#include "plat/percent.h"
 #include "plat/utf8.h"
 
 namespace net {
@@ -24,36 +25,16 @@ bool Contains(std::string_view set, char c) {
     return set.find(c) != set.npos;
 }
 
-template <typename IsPlain>
-std::string Escaped(const std::string& text, const char* digits, IsPlain isPlain) {
-    std::string escaped;
-    for (const char c : text) {
-        const auto byte = static_cast<unsigned char>(c);
-        escaped +=
-            isPlain(c) ? std::string{c} : std::string{'%', digits[byte >> 4], digits[byte & 15]};
-    }
-    return escaped;
-}
-
-// The byte of the escape that the text begins with.
-std::optional<std::uint8_t> LeadingEscape(std::string_view text) {
-    std::uint8_t byte = 0;
-    const char* const end = text.data() + 3;
-    const bool isEscape = text.size() >= 3 && text[0] == '%' &&
-                          std::from_chars(text.data() + 1, end, byte, 16).ptr == end;
-    return isEscape ? std::optional(byte) : std::nullopt;
-}
-
 // Nothing when there is an escape that is none, or when the result is no text.
 std::optional<std::string> DecodedText(const std::string& text) {
     std::string decoded;
     for (std::size_t i = 0; i < text.size(); ++i) {
-        const auto byte = LeadingEscape(std::string_view(text).substr(i));
+        const auto byte = plat::LeadingEscape(std::string_view(text).substr(i));
         if (text[i] == '%' && !byte) {
             return std::nullopt;
         }
-        decoded += byte ? static_cast<char>(*byte) : text[i];
-        i += byte ? 2 : 0;
+        decoded += byte.value_or(text[i]);
+        i += byte ? plat::gcEscapeLength - 1 : 0;
     }
     std::wstring ignored;
     return plat::WideFromUtf8(decoded, ignored) ? std::optional(decoded) : std::nullopt;
@@ -129,15 +110,24 @@ std::wstring ParentFolder(const std::wstring& folder) {
 }  // namespace
 
 std::string UrlEncodeString(const std::string& text) {
-    return Escaped(text, "0123456789abcdef",
-                   [](char c) { return Contains(cLetters, c) || Contains(cDigits, c); });
+    constexpr char cSmallDigits[] = "0123456789abcdef";
+    std::string escaped;
+    for (const char c : text) {
+        const auto byte = static_cast<unsigned char>(c);
+        if (Contains(cLetters, c) || Contains(cDigits, c)) {
+            escaped += c;
+        } else {
+            escaped += {'%', cSmallDigits[byte / 16], cSmallDigits[byte % 16]};
+        }
+    }
+    return escaped;
 }
 
 std::wstring UrlEncodeString(const std::wstring& text) {
     const auto isPlain = [](char c) {
         return c > ' ' && c < 0x7F && !Contains("\"#%<>[\\]^`{|}?=&+", c);
     };
-    return plat::ReadableWide(Escaped(plat::ReadableUtf8(text), "0123456789ABCDEF", isPlain));
+    return plat::ReadableWide(plat::PercentEscaped(plat::ReadableUtf8(text), isPlain));
 }
 
 std::string UrlDecodeString(const std::string& text) {
@@ -157,9 +147,9 @@ void UrlDecodeString(const std::string& text, std::vector<std::uint8_t>& bytes) 
 void UriDecodeData(const std::string& text, std::vector<std::uint8_t>& bytes) {
     bytes.clear();
     for (std::size_t i = 0; i < text.size(); ++i) {
-        const auto byte = LeadingEscape(std::string_view(text).substr(i));
-        bytes.push_back(byte.value_or(static_cast<std::uint8_t>(text[i])));
-        i += byte ? 2 : 0;
+        const auto byte = plat::LeadingEscape(std::string_view(text).substr(i));
+        bytes.push_back(static_cast<std::uint8_t>(byte.value_or(text[i])));
+        i += byte ? plat::gcEscapeLength - 1 : 0;
     }
 }
 

@@ -7,6 +7,7 @@
 #include <string_view>
 
 #include "base/string.h"
+#include "plat/percent.h"
 #include "plat/utf8.h"
 
 namespace net::impl {
@@ -32,16 +33,9 @@ std::optional<std::string> PartOf(const Url_t& url, CURLUPart part) {
 
 std::string EscapedUrl(const std::wstring& url) {
     constexpr std::string_view cNeverInUrls = "\"<>\\^`{|}";
-    constexpr char cDigits[] = "0123456789ABCDEF";
-    std::string escaped;
-    for (const unsigned char c : plat::ReadableUtf8(url)) {
-        if (c > ' ' && c < 0x7F && cNeverInUrls.find(c) == cNeverInUrls.npos) {
-            escaped += static_cast<char>(c);
-        } else {
-            escaped += {'%', cDigits[c >> 4], cDigits[c & 15]};
-        }
-    }
-    return escaped;
+    return plat::PercentEscaped(plat::ReadableUtf8(url), [&](char c) {
+        return c > ' ' && c < 0x7F && cNeverInUrls.find(c) == cNeverInUrls.npos;
+    });
 }
 
 std::string RedirectTarget(const std::string& asked, const std::wstring& location) {
