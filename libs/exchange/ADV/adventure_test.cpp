@@ -125,7 +125,8 @@ protected:
         const udb::KmlGroundOverlays_t ground{
             {udb::KmlGroundOverlayId_t("g"),
              GroundOverlay({1, 0, 1, 0, {}}, mFolder + L"source/a.jnx",
-                           Photo(L"source/g.jpg", "ground"))}};
+                           Photo(L"source/g.jpg", "ground"))},
+            {udb::KmlGroundOverlayId_t("without a picture"), GroundOverlay()}};
         source.kovl_insert(udb::KmlOverlayDataId_t(udb::Name_t(L"Map")),
                            KmlOverlay(ground, mFolder + L"source/"), ground);
         return Stored(source);
@@ -317,20 +318,25 @@ TEST_F(Adventure, OutlivesItsSourceAndTheOneThatItWasDuplicatedFrom) {
     }
 }
 
-TEST_F(Adventure, FindsItsFilesWhenItsBundleHasMoved) {
+TEST_F(Adventure, FindsItsFilesWhenItsBundleWasCopiedOrMoved) {
     Adventure_t(AdventureRecipe_t(*Outing(), Trk(L"Walk")), "cooked").Write();
-    const std::wstring before = RoutalisAdventureBundlePath("cooked");
-    std::filesystem::create_directory(Narrow(mFolder) + "Photos");
-    std::filesystem::rename(Narrow(before), Narrow(mFolder) + "Photos/moved");
-
+    const std::string before = Narrow(RoutalisAdventureBundlePath("cooked"));
+    const std::string folder = Narrow(mFolder) + "Photos/";
+    std::filesystem::create_directory(folder);
+    std::filesystem::copy(before, folder + "copied", std::filesystem::copy_options::recursive);
+    const Adventure_t copied(mFolder + L"Photos/copied");
+    std::filesystem::rename(before, folder + "moved");
     const Adventure_t moved(mFolder + L"Photos/moved");
-    ExpectWholeOuting(moved);
-    EXPECT_TRUE(moved.Dirty());
-    moved.Write();
-    const Adventure_t settled(moved.RootFolderPath());
-    EXPECT_FALSE(settled.Dirty());
-    for (const std::wstring& path : udb::PathsIn(settled.Database())) {
-        EXPECT_TRUE(path.starts_with(moved.RootFolderPath())) << Narrow(path);
+
+    for (const Adventure_t* const found : {&copied, &moved}) {
+        ExpectWholeOuting(*found);
+        EXPECT_TRUE(found->Dirty());
+        found->Write();
+        const Adventure_t settled(found->RootFolderPath());
+        EXPECT_FALSE(settled.Dirty());
+        for (const std::wstring& path : udb::PathsIn(settled.Database())) {
+            EXPECT_TRUE(path.starts_with(found->RootFolderPath())) << Narrow(path);
+        }
     }
 }
 

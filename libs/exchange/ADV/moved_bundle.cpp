@@ -19,6 +19,10 @@ bool IsThere(const std::wstring& path) {
     return plat::fs::Exists(base::file::SystemPath(path));
 }
 
+bool IsBundle(const std::wstring& folder) {
+    return IsThere(folder + L"/" + gcAdventureAdvFilename);
+}
+
 // Saving puts all files at their new place, so one there tells that the bundle has not moved since.
 // Then a missing file came from elsewhere, and one of its name in the bundle is another.
 bool HasMoved(const udb::Database_t& database, const std::wstring& bundle) {
@@ -33,11 +37,12 @@ public:
     Folder_t(const std::wstring& bundle, const std::wstring& name)
         : mPath(bundle + name + L"/"), mTail(L"/" + name + L"/") {}
 
-    // Where a file is now that was in this folder. None when it is not missing, or not here.
+    // Where a file is now that was in this folder. None when it is not here, or was never in a
+    // bundle: then it may still be at its old place.
     std::optional<std::wstring> NewPlaceOf(const std::wstring& path) const {
         const std::wstring before = base::file::NormalizePath(path);
         const std::size_t tail = before.rfind(mTail);
-        if (tail == before.npos || IsThere(before)) {
+        if (tail == before.npos || (IsThere(before) && !IsBundle(before.substr(0, tail)))) {
             return std::nullopt;
         }
         const std::wstring now = udb::PathBelow(mPath, before.substr(tail + mTail.size()));
@@ -82,7 +87,9 @@ bool FindKmlFiles(udb::Database_t& database, const udb::KmlOverlayDataId_t& key,
     database.GovlsFromKovl(overlay, groundOverlays);
     database.kovl_update_path(key, *folder + L"/", true);
     for (const auto& [id, groundOverlay] : groundOverlays) {
-        const auto image = folders.NewPlaceOf(groundOverlay.ImagePath());
+        const auto image = groundOverlay.HasImagePath()
+                               ? folders.NewPlaceOf(groundOverlay.ImagePath())
+                               : std::nullopt;
         if (const auto file = folders.NewPlaceOf(groundOverlay.FilePath())) {
             database.govl_update_file_path(id, *file, true);
         }

@@ -123,11 +123,14 @@ TEST_F(DamagedFile, IsRefusedOrSafeToUse) {
 TEST_F(DamagedFile, ARouteWithoutViaPointsStandsInNobodysWay) {
     Route_t route;
     route.VehicleKey(1);
-    const auto database = Open(FileWith('R', Rte(L"None"), route));
+    const RouteId_t key(Name_t(L"Home to Lake"), true);
+    const auto database = Open(FileWith('R', key, route));
     ASSERT_NE(database, nullptr);
-    UpdateLegacyRoutes(*database, gcDrivingProfile);
+    EXPECT_TRUE(UpdateLegacyRoutes(*database, gcDrivingProfile));
+    EXPECT_EQ(database->rte_begin()->second.ProfileId(), gcDrivingProfile);
     database->UpdateInvalidVehicleIdsInRoutes(1);
-    database->rte_change_key_noAutoname(Rte(L"None"), Rte(L"Old way"));
+    EXPECT_EQ(NamesIn(database->Routes()), "Home to Lake");
+    database->rte_change_key_noAutoname(key, Rte(L"Old way"));
     EXPECT_EQ(NamesIn(database->Routes()), "Old way");
     EXPECT_FALSE(database->rte_begin()->second.VehicleKey().IsKnown());
     database->wpt_insert(Wpt(L"Camp"), {});

@@ -67,17 +67,19 @@ bool GatherFolder(Database_t& database, const KmlOverlayDataId_t& key,
 bool GatherGroundOverlay(Database_t& database, const KmlGroundOverlayId_t& id,
                          const std::wstring& folder) {
     const KmlGroundOverlay_t& stored = Existing(database.GroundOverlays(), id)->second;
+    const std::wstring picture = stored.HasImagePath() ? stored.ImagePath() : L"";
     const auto& icon = stored.Icon();
     const std::wstring reference = icon.IsKnown() && icon.GetValue().href.IsKnown()
                                        ? icon.GetValue().href.GetValue()
-                                       : FileNameOf(stored.ImagePath());
-    const auto image = Gathered(stored.ImagePath(), PathBelow(folder, reference));
+                                       : FileNameOf(picture);
+    const auto image =
+        picture.empty() ? std::nullopt : Gathered(picture, PathBelow(folder, reference));
     const auto file = Gathered(stored.FilePath(), folder + FileNameOf(stored.FilePath()));
     if (!image && !file) {
         return false;
     }
-    database.govl_update(
-        id, {stored, file.value_or(stored.FilePath()), image.value_or(stored.ImagePath())}, true);
+    database.govl_update(id, {stored, file.value_or(stored.FilePath()), image.value_or(picture)},
+                         true);
     return true;
 }
 

@@ -109,7 +109,7 @@ bool MoveFolderOf(Database_t& database, const KmlOverlayDataId_t& key,
     for (const auto& [id, groundOverlay] : moved.groundOverlays) {
         database.govl_update_file_path(id, groundOverlay.FilePath(), true);
         // One that has not been copied is still to be downloaded, and must not count as complete.
-        if (!groundOverlay.IsDownloadable()) {
+        if (!groundOverlay.IsDownloadable() && groundOverlay.HasImagePath()) {
             database.govl_update_image_path(id, groundOverlay.ImagePath(), false, true);
         }
     }
@@ -144,18 +144,18 @@ MovedJnxOverlay_t MoveJnx(const JnxOverlayData_t& overlay, const std::wstring& f
 MovedKmlOverlay_t MoveKmlOverlay(const KmlOverlayData_t& overlay,
                                  const KmlGroundOverlays_t& groundOverlays,
                                  const std::wstring& oldFolder, const std::wstring& newFolder) {
-    if (overlay.FolderPath() == newFolder) {
+    if (overlay.FolderPath() == newFolder || !base::file::CreateDirectory(newFolder)) {
         return {};
     }
-    base::file::CreateDirectory(newFolder);
     MovedKmlOverlay_t moved{true, KmlOverlayData_t(overlay, newFolder), groundOverlays};
     FolderCopy_t files(oldFolder, newFolder);
     for (auto& [id, groundOverlay] : moved.groundOverlays) {
-        const std::wstring image = groundOverlay.ImagePath();  // it may start from the file's path
+        const std::wstring image =  // it may start from the file's path
+            groundOverlay.HasImagePath() ? groundOverlay.ImagePath() : L"";
         if (const auto copy = files.Copy(groundOverlay.FilePath())) {
             groundOverlay.FilePath(*copy);
         }
-        if (const auto copy = files.Copy(image)) {
+        if (const auto copy = image.empty() ? std::nullopt : files.Copy(image)) {
             groundOverlay.ImagePath(*copy, false, false);
         }
     }

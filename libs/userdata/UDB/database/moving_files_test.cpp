@@ -82,7 +82,8 @@ TEST_F(MovingFiles, KmlOverlaysAreGatheredIntoFoldersOfTheirOwn) {
     File(L"up/b.png", "b");
     AddKml(L"Gathered/..", mFolder + L"in/",
            {WithIcon(file, L"sub/a.png"), WithIcon(file, L"../up/b.png"),
-            WithFiles({}, File(L"other/b.png", "other")), WithIcon(file, L"missing.png")});
+            WithFiles({}, File(L"other/b.png", "other")), WithIcon(file, L"missing.png"),
+            WithFiles({}, {})});
 
     mDb.MergeOverlayImagesFromTemp();
     const std::wstring folder = KmlFilesPath() + L"Gathered%2F../";
@@ -145,7 +146,9 @@ TEST_F(MovingFiles, KmlOverlaysMoveWithTheirSubFolders) {
     EXPECT_EQ(Part(3).DownloadState(), DownloadState_t::Pending);
     EXPECT_FALSE(MoveKovl(mDb, mFolder + L"new"));
 
-    mDb.govl_update(KmlGroundOverlayId_t("0"), WithFiles({}, {}),
-                    false);  // its picture has no path
-    EXPECT_FALSE(MoveKovl(mDb, mFolder + L"third"));
+    mDb.govl_update(KmlGroundOverlayId_t("0"), WithFiles(File(L"old/0.kml", "0"), {}), false);
+    EXPECT_TRUE(MoveKovl(mDb, mFolder + L"third"));  // also without a picture
+    EXPECT_EQ(Part(0).FilePath(), mFolder + L"third/Plan/0.kml");
+    EXPECT_EQ(ContentOf(Part(2).ImagePath()), "out");
+    EXPECT_FALSE(MoveKovl(mDb, File(L"a file", "")));
 }

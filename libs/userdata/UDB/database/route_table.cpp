@@ -94,7 +94,8 @@ rte_iterator Database_t::rte_update_helper(RouteId_t& key, const Route_t& route,
         }
         rte_unique_key(newKey);
     }
-    newKey = KeyToStoreUnder(newKey, newRoute, isNaming, oldKey);
+    const bool hasEnds = !newRoute.empty();  // to be named after
+    newKey = KeyToStoreUnder(newKey, newRoute, isNaming && hasEnds, oldKey);
     const rte_iterator entry = ReplaceRoute(oldKey, newKey, newRoute);
     if (!isStoredKey) {
         key = newKey;
