@@ -300,8 +300,8 @@ void Usbfs_t::AddRecord(const std::string& record) {
     }
 }
 
+// Programs may open the unit as soon as they see it, so it listens before.
 void Usbfs_t::Plug(int address) {
-    AddRecord(Record(cUnitPath, address, mGadget.Descriptors()));
     UMockdevIoctlBase* const handler = umockdev_ioctl_base_new();
     g_signal_connect(handler, "handle-ioctl", G_CALLBACK(OnCall), this);
     GError* error = nullptr;
@@ -309,6 +309,7 @@ void Usbfs_t::Plug(int address) {
         throw std::runtime_error(error->message);
     }
     g_object_unref(handler);
+    AddRecord(Record(cUnitPath, address, mGadget.Descriptors()));
 }
 
 void Usbfs_t::Unplug() {
