@@ -27,7 +27,8 @@ if(SUITE_SANITIZE)
     add_compile_options(-O1 -fsanitize=address,undefined -fno-sanitize-recover=all -fno-omit-frame-pointer)
     add_compile_options(-Wno-maybe-uninitialized)  # the checks put in here confuse that warning
     # The runtime inside the program: tests with emulated devices load a library of their own first.
-    add_link_options(-fsanitize=address,undefined -static-libasan)
+    # At a fixed address, since the sanitizers' tables take long to relocate at each start.
+    add_link_options(-fsanitize=address,undefined -static-libasan -no-pie)
 endif()
 if(SUITE_SANITIZE_THREADS)
     add_compile_options(-O1 -fsanitize=thread -fno-omit-frame-pointer)
