@@ -8,7 +8,7 @@
 #
 # Includes read "BIN/istream.h". Libraries whose code calls each other in circles are PART_OF one
 # link target; others still name them one by one. What lies in the folder's `resources` comes into
-# the one resource folder beside the programs. BENCHMARKS are programs that are run by hand.
+# the one resource folder beside the programs. `./bench` runs the BENCHMARKS.
 function(suite_library name)
     cmake_parse_arguments(arg "" "PART_OF" "SOURCES;USES;TESTS;TEST_USES;BENCHMARKS" ${ARGN})
     suite_check_layers(${name} ${arg_USES})
@@ -71,7 +71,7 @@ endfunction()
 include(GoogleTest)
 
 # Declares a benchmark program, named as its one source. It is built only when asked for, alone or
-# with all others as the target `benchmarks`. `tests/benchmarks.py` says what it compares.
+# with all others as the target `benchmarks`. `tests/benchmarks.txt` says what it compares.
 function(suite_benchmark source)
     cmake_parse_arguments(arg "" "" "USES" ${ARGN})
     find_package(benchmark REQUIRED)

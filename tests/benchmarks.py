@@ -4,7 +4,7 @@
     tests/benchmarks.py build/release [WORD...]
 
 With words, only programs run whose names contain one. `./bench` builds them first. Both sides of a
-line ran in the same process; a busy machine disturbs both, but not always alike.
+line are measured in one run of the program; a busy machine disturbs both, but not always alike.
 """
 
 import json

@@ -137,7 +137,7 @@ constexpr Verb_t cVerbs[] = {
     {"imagery download", "FILE STEP [ID] [IMAGE]",
      "ok after start, cancel, fail, complete, queue or finish", Download},
     {"imagery import", "FILE DATABASE", "the raster overlay, or a line a ground overlay", Import},
-    {"photo read", "FILE TIME-POS-ALTITUDE…", "position, altitude, time taken, description",
+    {"photo read", "FILE [TIME] [POS] [ALTITUDE]…", "position, altitude, time taken, description",
      ReadPhoto},
     {"photo tag", "FILE POS ALTITUDE [TEXT]", "whether it was written", TagPhoto},
 };

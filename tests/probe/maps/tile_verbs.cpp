@@ -359,7 +359,7 @@ void Compare(const Arguments_t& arguments, Answer_t& answer) {
 
 constexpr Verb_t cVerbs[] = {
     {"tile make", "RECIPE FOLDER",
-     "the names of the files written; then a line a named node or link: which, tile, name, id",
+     "the names of the files written; then a line for whatever has a name: which, file, name, id",
      Make},
     {"tile info", "TILE", "id, box, resolutions, code page, family, date and flags", Info},
     {"tile features", "TILE BITS [BOX] [KIND] TYPE…",

@@ -19,8 +19,8 @@ namespace udb {
 class Database_t;
 }
 
-// The user's data in a disk image with an .adm file (ADM/README.md) for each kind, as some devices
-// keep it. The image may hold maps too, in a partition of their own.
+// The user's data in a disk image with an .adm file (ADM/README.md) for each kind. The image
+// may hold maps too, in a partition of their own.
 namespace dxh {
 
 class XferTypes_t;

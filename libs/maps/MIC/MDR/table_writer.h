@@ -21,7 +21,7 @@ namespace mdr {
 //     for (const City_t& city : cities) {
 //         form.Write(city, table);
 //     }
-//     trim.tables.cities = table.Finish(form.Bytes(), form.Flags());
+//     trim.index.cities = table.Finish(form.Bytes(), form.Flags());
 template <typename Record>
 class RecordForm_t {
 public:

@@ -1,6 +1,6 @@
 // Types street names letter by letter: each keystroke is a nearest search and 19 steps. The peer is
 // SQLite with the same names in an indexed table. Then looks for a house number in tiles of two
-// sizes. Run it by hand in the release build; it compares processor time.
+// sizes. Times are the processor's.
 #include <malloc.h>
 #include <sqlite3.h>
 #include <unistd.h>

@@ -1,6 +1,7 @@
 // Appending a random walk, and simplifying it to a hundredth, against a plain loop that puts the
 // points into a vector and sums their distances. Appending should take at most 4 times as long and
-// under 300 bytes a point, simplifying at most 25 times; run it with `ulimit -s 1024`.
+// under 300 bytes a point, simplifying at most 25 times. It also runs with a small
+// stack (`ulimit -s 1024`).
 #include <benchmark/benchmark.h>
 #include <malloc.h>
 
