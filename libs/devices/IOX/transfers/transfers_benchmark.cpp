@@ -4,6 +4,7 @@
 
 #include "IOX/channel.h"
 #include "UDB/database/database.h"
+#include "support/keep_pages.h"
 #include "support/scripted_link.h"
 
 namespace {
@@ -67,7 +68,8 @@ void Receive(benchmark::State& state, Sending_t send, Receiving_t receive) {
 }
 
 void Sizes(benchmark::internal::Benchmark* run) {
-    run->Arg(6'500)->Arg(65'000)->Unit(benchmark::kMillisecond);
+    run->Setup(KeepPages)->Arg(6'500)->Arg(65'000)->Iterations(1)->Repetitions(5);
+    run->Unit(benchmark::kMillisecond);
 }
 
 using iox::Channel_t;

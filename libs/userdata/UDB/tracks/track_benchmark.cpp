@@ -8,17 +8,11 @@
 #include "THR/cancel.h"
 #include "THR/progress.h"
 #include "UDB/tracks/testing.h"
+#include "support/keep_pages.h"
 
 using namespace udb::testing;
 
 namespace {
-
-// Freed memory stays with the process. Otherwise the system's cost for fresh pages would decide,
-// and that differs more from run to run than the contestants do.
-void KeepPages(const benchmark::State&) {
-    mallopt(M_MMAP_MAX, 0);
-    mallopt(M_TRIM_THRESHOLD, -1);
-}
 
 void Sizes(benchmark::internal::Benchmark* run) {
     run->Setup(KeepPages)->Arg(100'000)->Arg(1'000'000)->Iterations(1)->Repetitions(5);
