@@ -58,7 +58,7 @@ endfunction()
 function(suite_test name)
     cmake_parse_arguments(arg "" "" "SOURCES;USES" ${ARGN})
     add_executable(${name} ${arg_SOURCES}
-        "${CMAKE_SOURCE_DIR}/tests/support/known_leaks.cpp"
+        "${CMAKE_SOURCE_DIR}/tests/support/known_faults.cpp"
         "${CMAKE_SOURCE_DIR}/tests/support/main.cpp")
     set_target_properties(${name} PROPERTIES RUNTIME_OUTPUT_DIRECTORY "${CMAKE_BINARY_DIR}/bin/tests")
     target_include_directories(${name} PRIVATE "${CMAKE_SOURCE_DIR}/tests")

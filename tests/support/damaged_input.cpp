@@ -34,9 +34,9 @@ void PrintDamage() {
 
 }  // namespace
 
-#ifdef __SANITIZE_ADDRESS__
+#if defined(__SANITIZE_ADDRESS__) || defined(__SANITIZE_THREAD__)
 
-// The sanitizer has an allocator of its own, and calls these two.
+// The sanitizers have allocators of their own, and call these two.
 extern "C" void __sanitizer_malloc_hook(const volatile void*, std::size_t size) {
     NoteAllocation(size);
 }
@@ -92,7 +92,7 @@ public:
     }
 
 private:
-    static constexpr int cSignals[] = {SIGPROF, SIGABRT, SIGFPE, SIGSEGV};
+    static constexpr int cSignals[] = {SIGPROF, SIGABRT, SIGFPE, SIGSEGV, SIGILL};
     static inline struct sigaction sFormer[std::size(cSignals)];
 
     // A reader that calls itself without end leaves no room on its own stack.

@@ -175,6 +175,7 @@ std::uint64_t File_t::EntryCount(const Layer_t& level) const {
 std::vector<TileMetadata_t> File_t::ReadEntries(FileReader_t& reader, const Layer_t& level) const {
     bin::ifstream& in = reader.Stream();
     const std::uint64_t count = EntryCount(level);
+    reader.Require(count == 0 || level.tileTableOffset >= Header_t::gcLeastStoredSize);
     reader.Require(level.tileTableOffset + count * TileMetadata_t::gcStoredSize <= in.size());
     in.seekg(level.tileTableOffset);
     std::vector<TileMetadata_t> entries(count);

@@ -135,6 +135,7 @@ TEST_F(JnxFile, TellsWhatIsWrong) {
         EXPECT_EQ("jnx::InvalidFileException_t ", errorWith(highByte, 0x7f)) << highByte;
     }
     EXPECT_EQ("jnx::InvalidFileException_t ", errorWith(69, 0));
+    EXPECT_EQ("jnx::InvalidFileException_t ", errorWith(56, 0));  // its table over the header
     EXPECT_THROW(mFile.Read(mFolder + L"none"), FileOpenException_t);
 }
 
@@ -273,7 +274,10 @@ TEST_F(JnxFile, SurvivesDamage) {
                                }
                            }
                        },
-                       {.cuts = 40, .mutations = 300, .places = {}});
+                       {.cuts = 40,
+                        .mutations = 300,
+                        .places = {},
+                        .largestAllocation = 513 << 20});  // an image may announce a large picture
 }
 
 TEST(JnxPaints, HaveTheirIcon) {

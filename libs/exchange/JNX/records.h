@@ -32,6 +32,8 @@ using DownloadState_t = udb::DownloadState_t;
 enum class ImageryType_t : std::uint32_t { Default = 0 };
 
 struct Header_t {
+    static constexpr std::uint32_t gcLeastStoredSize = 48;
+
     explicit Header_t(std::uint32_t version) : version(version) {}
 
     void Read(FileReader_t& reader);  // tells the reader the version
