@@ -68,7 +68,11 @@ function(suite_test name)
     endif()
     target_link_libraries(${name} PRIVATE ${arg_USES} GTest::gmock GTest::gtest)
     add_dependencies(${name} suite_pictures)
-    gtest_discover_tests(${name} DISCOVERY_MODE PRE_TEST PROPERTIES TIMEOUT 300)
+    set(labels)
+    if(damaged_input IN_LIST arg_USES)
+        set(labels LABELS damage)  # tests/damage.py finds them by it
+    endif()
+    gtest_discover_tests(${name} DISCOVERY_MODE PRE_TEST PROPERTIES TIMEOUT 300 ${labels})
 endfunction()
 
 include(GoogleTest)
