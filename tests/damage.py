@@ -3,9 +3,9 @@
 
     tests/damage.py build/asan SECONDS [WORD...]
 
-Each test that damages files runs that long, one for each processor at once. With words, only those
-run whose names contain one. Build with the sanitizers first. README.md tells how to bring a bad copy
-back.
+Each test that damages files runs that long, as many at once as there are processors. With words,
+only those run whose names contain one. Build with the sanitizers first. README.md tells how to try
+a bad copy again.
 """
 
 import collections
@@ -17,7 +17,7 @@ import subprocess
 import sys
 
 COPIES = re.compile(r"(\d+) damaged copies from DAMAGE_SEED")
-FINDINGS = re.compile(r"DAMAGE_SEED=\d+$|Failure$|actual: |ERROR: ")
+FINDINGS = re.compile(r"DAMAGE_SEED=\d+$|Failure$|[Aa]ctual: |ERROR: |runtime error: ")
 MOST_FINDINGS = 20
 
 Result = collections.namedtuple("Result", "status output copies")
@@ -52,11 +52,11 @@ def run(command, seconds_a_file):
 
 
 def damage(name, command, seconds):
-    """Tells what it found. True when the readers survived; tests that damage nothing are left out."""
+    """Tells what it found. True when all copies were survived. Skips tests that damage nothing."""
     attempt = run(command, 0)
     if attempt.status == 0 and not attempt.copies:
         return True
-    result = run(command, seconds / max(len(attempt.copies), 1))
+    result = attempt if attempt.status else run(command, seconds / len(attempt.copies))
     print(f"{name}: {sum(result.copies)} damaged copies, status {result.status}", flush=True)
     if result.status != 0:
         lines = result.output.splitlines()
@@ -73,6 +73,8 @@ def main():
             for name, command in tests_that_damage(build).items()
             if not words or any(word in name for word in words)
         ]
+        if not runs:
+            sys.exit("No such tests; are they built?")
         sys.exit(not all([run.result() for run in runs]))
 
 

@@ -36,12 +36,16 @@ void PrintDamage() {
 
 #if defined(__SANITIZE_ADDRESS__) || defined(__SANITIZE_THREAD__)
 
-// The sanitizers have allocators of their own, and call these two.
+// The sanitizers have allocators of their own, and call these.
 extern "C" void __sanitizer_malloc_hook(const volatile void*, std::size_t size) {
     NoteAllocation(size);
 }
 
 extern "C" void __asan_on_error() {
+    PrintDamage();
+}
+
+extern "C" void __ubsan_on_report() {
     PrintDamage();
 }
 
