@@ -17,6 +17,7 @@ import subprocess
 import sys
 
 COPIES = re.compile(r"(\d+) damaged copies from DAMAGE_SEED")
+BAD_COPY = re.compile(r"DAMAGE_SEED=\d+$", re.MULTILINE)
 FINDINGS = re.compile(r"DAMAGE_SEED=\d+$|Failure$|[Aa]ctual: |ERROR: |runtime error: ")
 MOST_FINDINGS = 20
 
@@ -53,10 +54,11 @@ def run(command, seconds_a_file):
 
 def damage(name, command, seconds):
     """Tells what it found. True when all copies were survived. Skips tests that damage nothing."""
-    attempt = run(command, 0)
+    attempt = run(command, 0)  # may miss what a test expects of all copies together
     if attempt.status == 0 and not attempt.copies:
         return True
-    result = attempt if attempt.status else run(command, seconds / len(attempt.copies))
+    found = BAD_COPY.search(attempt.output)
+    result = attempt if found else run(command, seconds / max(len(attempt.copies), 1))
     print(f"{name}: {sum(result.copies)} damaged copies, status {result.status}", flush=True)
     if result.status != 0:
         lines = result.output.splitlines()
