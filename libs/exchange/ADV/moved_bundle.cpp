@@ -87,9 +87,7 @@ bool FindKmlFiles(udb::Database_t& database, const udb::KmlOverlayDataId_t& key,
     database.GovlsFromKovl(overlay, groundOverlays);
     database.kovl_update_path(key, *folder + L"/", true);
     for (const auto& [id, groundOverlay] : groundOverlays) {
-        const auto image = groundOverlay.HasImagePath()
-                               ? folders.NewPlaceOf(groundOverlay.ImagePath())
-                               : std::nullopt;
+        const auto image = folders.NewPlaceOf(udb::ImagePathOrNone(groundOverlay));
         if (const auto file = folders.NewPlaceOf(groundOverlay.FilePath())) {
             database.govl_update_file_path(id, *file, true);
         }

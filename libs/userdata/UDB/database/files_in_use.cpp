@@ -2,6 +2,7 @@
 
 #include <algorithm>
 
+#include "UDB/overlays/overlay_paths.h"
 #include "base/files/file_error.h"
 #include "base/files/path.h"
 #include "plat/utf8.h"
@@ -77,7 +78,7 @@ bool AnyPathIn(const KmlOverlayData_t& overlay, const auto& matches) {
 }
 
 bool AnyPathIn(const KmlGroundOverlay_t& overlay, const auto& matches) {
-    return matches(overlay.FilePath()) || (overlay.HasImagePath() && matches(overlay.ImagePath()));
+    return matches(overlay.FilePath()) || matches(ImagePathOrNone(overlay));
 }
 
 bool AnyPathIn(const JnxOverlayData_t& overlay, const auto& matches) {

@@ -67,7 +67,7 @@ bool GatherFolder(Database_t& database, const KmlOverlayDataId_t& key,
 bool GatherGroundOverlay(Database_t& database, const KmlGroundOverlayId_t& id,
                          const std::wstring& folder) {
     const KmlGroundOverlay_t& stored = Existing(database.GroundOverlays(), id)->second;
-    const std::wstring picture = stored.HasImagePath() ? stored.ImagePath() : L"";
+    const std::wstring& picture = ImagePathOrNone(stored);
     const auto& icon = stored.Icon();
     const std::wstring reference = icon.IsKnown() && icon.GetValue().href.IsKnown()
                                        ? icon.GetValue().href.GetValue()

@@ -150,8 +150,8 @@ MovedKmlOverlay_t MoveKmlOverlay(const KmlOverlayData_t& overlay,
     MovedKmlOverlay_t moved{true, KmlOverlayData_t(overlay, newFolder), groundOverlays};
     FolderCopy_t files(oldFolder, newFolder);
     for (auto& [id, groundOverlay] : moved.groundOverlays) {
-        const std::wstring image =  // it may start from the file's path
-            groundOverlay.HasImagePath() ? groundOverlay.ImagePath() : L"";
+        // Before the file's path changes, from which it may start.
+        const std::wstring image = ImagePathOrNone(groundOverlay);
         if (const auto copy = files.Copy(groundOverlay.FilePath())) {
             groundOverlay.FilePath(*copy);
         }

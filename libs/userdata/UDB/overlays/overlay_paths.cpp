@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <vector>
 
+#include "UDB/overlays/kml_ground_overlay.h"
 #include "UDB/overlays/kml_overlay_data.h"
 #include "base/files/path.h"
 
@@ -51,6 +52,11 @@ std::wstring KmlOverlayFolderPath(const KmlOverlayDataId_t& key, const KmlOverla
 std::wstring JnxFilePath(const JnxOverlayDataId_t& key, const std::wstring& first,
                          const std::wstring& second, const std::wstring& extension) {
     return NormalizePath(first + second + L"/" + SafeComponent(key.Name().Str() + extension));
+}
+
+const std::wstring& ImagePathOrNone(const KmlGroundOverlay_t& overlay) {
+    static const auto& cNone = *new std::wstring;
+    return overlay.HasImagePath() ? overlay.ImagePath() : cNone;
 }
 
 std::wstring KmlImagePath(const std::wstring& folder, const std::wstring& reference) {

@@ -8,6 +8,7 @@
 // files, so each is made one component that can't leave its folder.
 namespace udb {
 
+class KmlGroundOverlay_t;
 class KmlOverlayData_t;
 
 // "BASE/NAME/"
@@ -22,6 +23,8 @@ std::wstring KmlOverlayFolderPath(const KmlOverlayDataId_t& key, const KmlOverla
 std::wstring JnxFilePath(const JnxOverlayDataId_t& key, const std::wstring& first,
                          const std::wstring& second, const std::wstring& extension);
 
+// ImagePath() as the overlay has it, or an empty one where that would throw.
+const std::wstring& ImagePathOrNone(const KmlGroundOverlay_t& overlay);
 // Where to look for the picture that a KML file in the folder refers to. That may be outside it.
 std::wstring KmlImagePath(const std::wstring& folder, const std::wstring& reference);
 // Where to put such a file. It keeps its sub-folders, unless they lead out of the folder.
