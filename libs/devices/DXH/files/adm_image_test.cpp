@@ -172,6 +172,7 @@ TEST_F(AdmImage, MutatedImagesAreReadOrRefused) {
     const std::string sound =
         plain_image::Write({{.files = files, .label = "USERDATA", .blocks = 40, .rootBlocks = 13}});
     const auto read = [&](const std::string& image) {
+        mBox.text.clear();
         udb::Database_t database;
         try {
             ReadInto(database, image);

@@ -297,6 +297,8 @@ TEST_F(FileDeviceMaps, DamagedImagesAreReadSafely) {
         Image({1, 2, 3}),
         [&](const std::string& image) {
             Put(L"volume/Brelko/qmapsupp.img", image);
+            mDb.clear();
+            mBox.text.clear();
             try {
                 card.ReceiveSupplementalMaps(mDb, mContext);
             } catch (const glo::Exception_t&) {

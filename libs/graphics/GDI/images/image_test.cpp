@@ -34,8 +34,10 @@ const std::string cGif =
     "\xff\0\0\0\0\xff"
     ",\0\0\0\0\1\0\2\0\0"
     "\2\2\x44\x0a\0;"s;
+// With an ID and a colour map, both to be passed over.
 const std::string cTga =
-    "\0\0\2\0\0\0\0\0\0\0\0\0\1\0\2\0\x18\0"
+    "\2\1\2\0\0\1\0\x18\0\0\0\0\1\0\2\0\x18\0"
+    "idmap"
     "\xff\0\0\0\0\xff"
     "\0\0\0\0\0\0\0\0TRUEVISION-XFILE.\0"s;
 

@@ -8,6 +8,7 @@
 #include <QImageReader>
 #include <QImageWriter>
 #include <QPainter>
+#include <QtEndian>
 #include <algorithm>
 #include <mutex>
 #include <new>
@@ -22,7 +23,8 @@ namespace {
 using namespace std::string_view_literals;
 
 constexpr int cMostMegabytes = 512;
-constexpr qint64 cMostPixels = (qint64{cMostMegabytes} << 20) / sizeof(std::uint32_t);
+constexpr qint64 cMostBytes = qint64{cMostMegabytes} << 20;
+constexpr qint64 cMostPixels = cMostBytes / sizeof(std::uint32_t);
 constexpr int cDotsPerMeter = 2835;  // 72 to the inch
 constexpr int cJpegQuality = 50;
 
@@ -111,6 +113,24 @@ QImage ReadWithoutGaps(QImageReader& reader) {
     return ReadOverZeros(reader, chosen);
 }
 
+// The decoder of TGA looks for the pixels in the wrong place, and can take seconds to get there,
+// when an ID or a colour map stands before them. It has no use for either.
+QByteArray WithoutIdAndColorMap(QIODevice& tga) {
+    constexpr qint64 cHeaderSize = 18;
+    QByteArray header = tga.read(cHeaderSize);
+    if (header.size() < cHeaderSize) {
+        return {};
+    }
+    const auto* const fields = reinterpret_cast<const uchar*>(header.constData());
+    const int idSize = fields[0];
+    const bool hasColorMap = fields[1] != 0;
+    const int colors = qFromLittleEndian<quint16>(fields + 5);
+    const int bytesPerColor = (fields[7] + 7) / 8;
+    tga.skip(idSize + (hasColorMap ? colors * bytesPerColor : 0));
+    header[0] = header[1] = 0;
+    return header + tga.read(std::min(tga.size(), cMostBytes));
+}
+
 CGImageRef Read(QIODevice& file, std::optional<ImageType_t> only, unsigned int longestSide) {
     static std::once_flag limitIsSet;  // Qt's own limit refuses ordinary photos
     std::call_once(limitIsSet, QImageReader::setAllocationLimit, cMostMegabytes);
@@ -119,12 +139,18 @@ CGImageRef Read(QIODevice& file, std::optional<ImageType_t> only, unsigned int l
     if (format == nullptr || format->type != only.value_or(format->type)) {
         return nullptr;
     }
-    QImageReader reader(&file, format->qtName);
+    const bool isTga = format->type == ImageType_t::Tga;
+    QBuffer bareTga;
+    if (isTga) {
+        bareTga.setData(WithoutIdAndColorMap(file));
+        bareTga.open(QIODevice::ReadOnly);
+    }
+    QImageReader reader(isTga ? &bareTga : &file, format->qtName);
     reader.setAutoDetectImageFormat(false);
     const QSize size = reader.size();
     const qint64 pixels = qint64{size.width()} * size.height();
     // The decoder of TGA makes up what a file lacks, for seconds. Each pixel takes a byte or more.
-    const qint64 mostPixels = format->type == ImageType_t::Tga ? file.size() : cMostPixels;
+    const qint64 mostPixels = isTga ? bareTga.size() : cMostPixels;
     if (size.isEmpty() || pixels > std::min(mostPixels, cMostPixels)) {
         return nullptr;
     }
