@@ -70,7 +70,7 @@ void CopyAndSync(benchmark::State& state) {
     std::filesystem::remove_all(to);
     CountBytes(state);
 }
-BENCHMARK(CopyAndSync)->UseRealTime()->Unit(benchmark::kMillisecond)->Iterations(3);
+BENCHMARK(CopyAndSync)->UseRealTime()->Unit(benchmark::kMillisecond)->Repetitions(5);
 
 void CreateMapImage(benchmark::State& state) {
     udb::Database_t maps;
@@ -89,6 +89,6 @@ void CreateMapImage(benchmark::State& state) {
     std::filesystem::remove(image);
     CountBytes(state);
 }
-BENCHMARK(CreateMapImage)->UseRealTime()->Unit(benchmark::kMillisecond)->Iterations(3);
+BENCHMARK(CreateMapImage)->UseRealTime()->Unit(benchmark::kMillisecond)->Repetitions(5);
 
 }  // namespace

@@ -61,7 +61,7 @@ void CopyAndSync(benchmark::State& state) {
         }
     });
 }
-BENCHMARK(CopyAndSync)->UseRealTime()->Unit(benchmark::kMillisecond)->Iterations(5);
+BENCHMARK(CopyAndSync)->UseRealTime()->Unit(benchmark::kMillisecond)->Repetitions(5);
 
 void SendMapImage(benchmark::State& state) {
     const Transfer_t transfer;
@@ -73,6 +73,6 @@ void SendMapImage(benchmark::State& state) {
         card.SendMapImage(transfer.image, udb::Database_t(), L"", {nobodyCancels, progress, box});
     });
 }
-BENCHMARK(SendMapImage)->UseRealTime()->Unit(benchmark::kMillisecond)->Iterations(5);
+BENCHMARK(SendMapImage)->UseRealTime()->Unit(benchmark::kMillisecond)->Repetitions(5);
 
 }  // namespace
