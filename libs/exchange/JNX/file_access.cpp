@@ -41,6 +41,7 @@ FileWriter_t::FileWriter_t(const std::wstring& path, Mode_t mode) : mPath(path) 
     Reporting<FileOpenException_t>(path, [&] {
         mFile.Open(path,
                    mode == Mode_t::New ? fil::File_t::OpenForWrite : fil::File_t::OpenForReadWrite);
+        mFile.DropBuffer();
     });
 }
 
@@ -48,7 +49,6 @@ void FileWriter_t::WriteAt(std::uint64_t position, std::span<const char> bytes) 
     Reporting<FileWriteException_t>(mPath, [&] {
         mFile.AbsoluteSeek(position);
         mFile.Write(bytes.data(), bytes.size());
-        mFile.AbsoluteSeek(0);  // empties the buffer
     });
 }
 

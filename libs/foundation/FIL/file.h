@@ -70,6 +70,8 @@ public:
     // after writing: the destructor closes too, but can't report errors.
     void Close() override;
     bool IsOpen() const override { return mFile.IsOpen(); }
+    // From now on the system gets each write at once. For a file that was just opened.
+    void DropBuffer() { mFile.DropBuffer(); }
     // Returns when all that was ever written through this object is on the medium, or throws.
     void Sync();
 
