@@ -41,7 +41,7 @@ FileWriter_t::FileWriter_t(const std::wstring& path, Mode_t mode) : mPath(path) 
     Reporting<FileOpenException_t>(path, [&] {
         mFile.Open(path,
                    mode == Mode_t::New ? fil::File_t::OpenForWrite : fil::File_t::OpenForReadWrite);
-        mFile.DropBuffer();
+        mFile.WriteUnbuffered();
     });
 }
 

@@ -71,7 +71,7 @@ public:
     void Close() override;
     bool IsOpen() const override { return mFile.IsOpen(); }
     // From now on the system gets each write at once. For a file that was just opened.
-    void DropBuffer() { mFile.DropBuffer(); }
+    void WriteUnbuffered() { mFile.WriteUnbuffered(); }
     // Returns when all that was ever written through this object is on the medium, or throws.
     void Sync();
 

@@ -27,7 +27,7 @@ public:
     std::error_code Open(const std::string& path, Mode mode);
     bool IsOpen() const { return mStream != nullptr; }
     // From now on the system gets each write at once. For a file that was just opened.
-    void DropBuffer() { std::setvbuf(mStream.get(), nullptr, _IONBF, 0); }
+    void WriteUnbuffered() { std::setvbuf(mStream.get(), nullptr, _IONBF, 0); }
 
     // Whatever happens, the file is closed afterwards. The last bytes may reach the disk only now,
     // so whoever has written must look at the result. The destructor closes too, but can't report

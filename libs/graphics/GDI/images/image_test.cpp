@@ -34,12 +34,14 @@ const std::string cGif =
     "\xff\0\0\0\0\xff"
     ",\0\0\0\0\1\0\2\0\0"
     "\2\2\x44\x0a\0;"s;
-// With an ID and a colour map, both to be passed over.
-const std::string cTga =
-    "\2\1\2\0\0\1\0\x18\0\0\0\0\1\0\2\0\x18\0"
-    "idmap"
-    "\xff\0\0\0\0\xff"
-    "\0\0\0\0\0\0\0\0TRUEVISION-XFILE.\0"s;
+
+// Two pixels behind an ID and a colour map, both to be passed over.
+std::string Tga(char width, char height, char bits, char flags, const std::string& pixels) {
+    return "\2\1\2\0\0\1\0\x18\0\0\0\0"s + width + '\0' + height + '\0' + bits + flags + "idmap" +
+           pixels + "\0\0\0\0\0\0\0\0TRUEVISION-XFILE.\0"s;
+}
+
+const std::string cTga = Tga(1, 2, 24, 0, "\xff\0\0\0\0\xff"s);
 
 // With the Exif orientation 6: to be turned a quarter clockwise.
 std::string TurnedJpeg(const QImage& image) {
@@ -92,6 +94,19 @@ TEST_F(Image, KnowsFilesByTheirContent) {
     } catch (const InvalidImage_t& error) {
         EXPECT_EQ(mFolder + L"missing.png", error.Reason());
     }
+}
+
+TEST_F(Image, TgaStartsInAnyCornerAndMayHaveAlpha) {
+    for (const std::string& file : {
+             Tga(1, 2, 16, 1, "\x1f\0\0\x7c"s),
+             Tga(2, 1, 24, 0x10, "\xff\0\0\0\0\xff"s),
+             Tga(1, 2, 32, 0, "\xff\0\0\0\0\0\xff\0"s),
+             Tga(1, 2, 32, 0x28, "\0\0\xff\xff\xff\0\0\xff"s),
+         }) {
+        EXPECT_EQ((Words_t{cRed, cBlue}), WordsOf(Loaded(file)));
+    }
+    EXPECT_EQ((Words_t{0, 0x80800000}),
+              WordsOf(Loaded(Tga(1, 2, 32, 0x28, "\xff\xff\xff\0\0\0\xff\x80"s))));
 }
 
 TEST_F(Image, OnlyAThumbnailIsTurnedAndItNeverGrows) {

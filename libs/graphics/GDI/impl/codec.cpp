@@ -8,12 +8,12 @@
 #include <QImageReader>
 #include <QImageWriter>
 #include <QPainter>
-#include <QtEndian>
 #include <algorithm>
 #include <mutex>
 #include <new>
 #include <string_view>
 
+#include "GDI/impl/tga.h"
 #include "base/files/path.h"
 
 namespace gdi::impl {
@@ -23,14 +23,13 @@ namespace {
 using namespace std::string_view_literals;
 
 constexpr int cMostMegabytes = 512;
-constexpr qint64 cMostBytes = qint64{cMostMegabytes} << 20;
-constexpr qint64 cMostPixels = cMostBytes / sizeof(std::uint32_t);
+constexpr qint64 cMostPixels = (qint64{cMostMegabytes} << 20) / sizeof(std::uint32_t);
 constexpr int cDotsPerMeter = 2835;  // 72 to the inch
 constexpr int cJpegQuality = 50;
 
 struct Format_t {
     ImageType_t type;
-    const char* qtName;
+    const char* qtName;  // null for the one that Qt reads wrongly
     std::string_view signature;
     bool isSignedAtEnd = false;
 };
@@ -44,7 +43,7 @@ constexpr Format_t cFormats[] = {
     {ImageType_t::Bmp, "bmp", "BM"},
     {ImageType_t::Tiff, "tiff", "II*\0"sv},
     {ImageType_t::Tiff, "tiff", "MM\0*"sv},
-    {ImageType_t::Tga, "tga", "TRUEVISION-XFILE.\0"sv, true},
+    {ImageType_t::Tga, nullptr, "TRUEVISION-XFILE.\0"sv, true},
 };
 
 // Peeking keeps what was read for the decoder.
@@ -113,59 +112,36 @@ QImage ReadWithoutGaps(QImageReader& reader) {
     return ReadOverZeros(reader, chosen);
 }
 
-// The decoder of TGA looks for the pixels in the wrong place, and can take seconds to get there,
-// when an ID or a colour map stands before them. It has no use for either.
-QByteArray WithoutIdAndColorMap(QIODevice& tga) {
-    constexpr qint64 cHeaderSize = 18;
-    QByteArray header = tga.read(cHeaderSize);
-    if (header.size() < cHeaderSize) {
-        return {};
-    }
-    const auto* const fields = reinterpret_cast<const uchar*>(header.constData());
-    const int idSize = fields[0];
-    const bool hasColorMap = fields[1] != 0;
-    const int colors = qFromLittleEndian<quint16>(fields + 5);
-    const int bytesPerColor = (fields[7] + 7) / 8;
-    tga.skip(idSize + (hasColorMap ? colors * bytesPerColor : 0));
-    header[0] = header[1] = 0;
-    return header + tga.read(std::min(tga.size(), cMostBytes));
-}
-
-CGImageRef Read(QIODevice& file, std::optional<ImageType_t> only, unsigned int longestSide) {
+QImage ReadByQt(QIODevice& file, const Format_t& format, unsigned int longestSide) {
     static std::once_flag limitIsSet;  // Qt's own limit refuses ordinary photos
     std::call_once(limitIsSet, QImageReader::setAllocationLimit, cMostMegabytes);
 
+    QImageReader reader(&file, format.qtName);
+    reader.setAutoDetectImageFormat(false);
+    const QSize size = reader.size();
+    if (size.isEmpty() || qint64{size.width()} * size.height() > cMostPixels) {
+        return {};
+    }
+    const bool isThumbnail = longestSide != 0;
+    reader.setAutoTransform(isThumbnail);
+    if (isThumbnail && format.type == ImageType_t::Jpeg) {
+        reader.setScaledSize(Fitted(size, longestSide));  // its decoder skips most of the work
+    }
+    const bool leavesGaps = format.type == ImageType_t::Bmp || format.type == ImageType_t::Tiff;
+    return leavesGaps ? ReadWithoutGaps(reader) : reader.read();
+}
+
+CGImageRef Read(QIODevice& file, std::optional<ImageType_t> only, unsigned int longestSide) {
     const Format_t* const format = file.open(QIODevice::ReadOnly) ? FormatOf(file) : nullptr;
     if (format == nullptr || format->type != only.value_or(format->type)) {
         return nullptr;
     }
-    const bool isTga = format->type == ImageType_t::Tga;
-    QBuffer bareTga;
-    if (isTga) {
-        bareTga.setData(WithoutIdAndColorMap(file));
-        bareTga.open(QIODevice::ReadOnly);
-    }
-    QImageReader reader(isTga ? &bareTga : &file, format->qtName);
-    reader.setAutoDetectImageFormat(false);
-    const QSize size = reader.size();
-    const qint64 pixels = qint64{size.width()} * size.height();
-    // The decoder of TGA makes up what a file lacks, for seconds. Each pixel takes a byte or more.
-    const qint64 mostPixels = isTga ? bareTga.size() : cMostPixels;
-    if (size.isEmpty() || pixels > std::min(mostPixels, cMostPixels)) {
-        return nullptr;
-    }
-
-    const bool isThumbnail = longestSide != 0;
-    reader.setAutoTransform(isThumbnail);
-    if (isThumbnail && format->type == ImageType_t::Jpeg) {
-        reader.setScaledSize(Fitted(size, longestSide));  // its decoder skips most of the work
-    }
-    const bool leavesGaps = format->type == ImageType_t::Bmp || format->type == ImageType_t::Tiff;
-    QImage image = leavesGaps ? ReadWithoutGaps(reader) : reader.read();
+    QImage image = format->qtName == nullptr ? ReadTga(file, cMostPixels)
+                                             : ReadByQt(file, *format, longestSide);
     if (image.isNull()) {
         return nullptr;
     }
-    const QSize wanted = isThumbnail ? Fitted(image.size(), longestSide) : image.size();
+    const QSize wanted = longestSide != 0 ? Fitted(image.size(), longestSide) : image.size();
     return PictureOf(std::move(image))->Resized(wanted.width(), wanted.height());
 }
 

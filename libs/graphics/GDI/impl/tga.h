@@ -1,0 +1,14 @@
+#pragma once
+
+#include <QImage>
+
+class QIODevice;
+
+namespace gdi::impl {
+
+// An uncompressed picture in true colours, from the file's start. Null when it is of another kind,
+// has more pixels than that, or isn't whole. Qt's own decoder misplaces the pixels behind an ID or
+// a colour map, and shows 16 bits much too dark.
+QImage ReadTga(QIODevice& file, qint64 mostPixels);
+
+}  // namespace gdi::impl
