@@ -83,6 +83,7 @@ def measure(binaries, program):
             **os.environ,
             "BENCHMARK_OUT": str(report),
             "BENCHMARK_OUT_FORMAT": "json",
+            "BENCHMARK_REPETITIONS": "3",  # for those that don't set their own number
             "QT_QPA_PLATFORM": "offscreen",
         }
         printed = subprocess.run(
