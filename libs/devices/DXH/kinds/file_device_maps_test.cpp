@@ -297,10 +297,10 @@ TEST_F(FileDeviceMaps, DamagedImagesAreReadSafely) {
         Image({1, 2, 3}),
         [&](const std::string& image) {
             Put(L"volume/Brelko/qmapsupp.img", image);
-            mDb.clear();
             mBox.text.clear();
+            udb::Database_t database;
             try {
-                card.ReceiveSupplementalMaps(mDb, mContext);
+                card.ReceiveSupplementalMaps(database, mContext);
             } catch (const glo::Exception_t&) {
             }
         },
