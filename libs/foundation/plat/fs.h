@@ -69,13 +69,23 @@ std::error_code CreateFile(const std::string& path, unsigned mode = 0666);
 // Reads a whole file, refusing one above the limit with `file_too_large`. A pipe is no file.
 std::error_code ReadFile(const std::string& path, std::string& content,
                          std::uint64_t limit = std::uint64_t{1} << 30);
-// Writes a temporary file beside the path, syncs it and renames it, so the file is never
-// incomplete. Links stay, and so do pipes and devices, which are written into. An old file's rights
-// stay too.
-std::error_code WriteFile(const std::string& path, std::string_view content, unsigned mode = 0666);
-// Building blocks of base::file::Replacement_t, which does the same for larger files.
-std::string FreeNameBeside(const std::string& path);  // hidden
-std::string AfterLinks(const std::string& path);      // unchanged when nothing is there
+// Writes a second file beside the path, syncs it and renames it, so the file is never incomplete.
+// Links stay, and so do pipes and devices, which are written into. An old file's rights stay too.
+//
+// The second file has a free hidden name, since others may save the same file at the same time. One
+// that a killed program left is removed by the first save in its folder a day after it was last
+// written to. Who writes under a lock can give a suffix instead: the second file is then
+// `path + suffix`, and the next save replaces what was left of it.
+std::error_code WriteFile(const std::string& path, std::string_view content, unsigned mode = 0666,
+                          const std::string& suffix = {});
+// Building blocks of base::file::Replacement_t, which does the same for larger files. The second
+// file is made empty, with the old one's rights; for a pipe or a device it is the target itself.
+std::error_code CreateBeside(const std::string& target, unsigned mode, const std::string& suffix,
+                             std::string& beside);
+std::string AfterLinks(const std::string& path);  // unchanged when nothing is there
+// For a file or folder that is to take the place of `path` when it is whole.
+std::string FreeNameBeside(const std::string& path);
+bool IsHalfWritten(const std::string& name);  // whether it is such a hidden name
 // Waits until the content of a file or folder has reached its medium.
 std::error_code Sync(const std::string& path);
 

@@ -6,7 +6,9 @@
 #include <unistd.h>
 
 #include <algorithm>
+#include <chrono>
 #include <filesystem>
+#include <string_view>
 
 namespace {
 
@@ -152,6 +154,42 @@ TEST_F(FileSystem, AFailedWriteKeepsTheOldFile) {
     std::string content = "untouched";
     EXPECT_EQ(std::errc::file_too_large, ReadFile(At("a"), content, 2));
     EXPECT_EQ("untouched", content);
+}
+
+TEST_F(FileSystem, ASaveRemovesWhatKilledProgramsLeft) {
+    const double now =
+        std::chrono::duration<double>(std::chrono::system_clock::now().time_since_epoch()).count();
+    constexpr double cHour = 60 * 60;
+    const struct {
+        const char* what;
+        std::error_code (*save)(const std::string& path);
+    } saves[] = {
+        {"writing", [](const std::string& path) { return WriteFile(path, "x"); }},
+        {"writing under a lock",
+         [](const std::string& path) { return WriteFile(path, "x", 0600, ".new"); }},
+        {"copying", [](const std::string& path) { return CopyOver("/proc/self/comm", path); }},
+    };
+    for (const auto& [what, save] : saves) {
+        SCOPED_TRACE(what);
+        for (const char* name : {".20-1.new", ".20-4294967295.new", ".20-2.old", ".20.new",
+                                 "20-1.new", ".20-1.new.txt", "saved.new"}) {
+            Put(name, "old");
+            SetModified(At(name), now - 25 * cHour);
+        }
+        Put(".20-3.new", "in use");
+        SetModified(At(".20-3.new"), now - 23 * cHour);
+        CreateFolders(At(".20-4.new"));  // perhaps the only copy of a folder
+        SetModified(At(".20-4.new"), now - 25 * cHour);
+
+        EXPECT_FALSE(save(At("saved")));
+        std::vector<std::string> left = {".20-2.old", ".20-3.new",     ".20-4.new", ".20.new",
+                                         "20-1.new",  ".20-1.new.txt", "saved"};
+        if (std::string_view(what) != "writing under a lock") {
+            left.push_back("saved.new");
+        }
+        std::sort(left.begin(), left.end());
+        EXPECT_EQ(left, Names());
+    }
 }
 
 TEST_F(FileSystem, ALockedFileIsNotWritten) {

@@ -10,7 +10,6 @@ namespace base::file {
 namespace {
 
 constexpr unsigned int cForEverybody = 0666;  // less the user's umask
-constexpr unsigned int cForTheOwner = 0600;
 
 void ThrowOn(const std::error_code& error, const std::wstring& path) {
     if (!error) {
@@ -29,28 +28,22 @@ void ThrowOn(const std::error_code& error, const std::wstring& path) {
 }  // namespace
 
 Replacement_t::Replacement_t(const std::wstring& path)
-    : mGivenPath(path),
-      mTarget(plat::fs::AfterLinks(SystemPath(path))),
-      mNewFile(plat::fs::FreeNameBeside(mTarget)) {
-    plat::fs::Status old;
-    if (plat::fs::GetStatus(mTarget, old)) {
-        Create(cForEverybody);
-    } else if (old.kind == plat::fs::Kind::Other) {
-        mNewFile = mTarget;
-    } else if (plat::fs::IsLocked(old)) {  // renaming would get round the lock
-        ThrowOn(make_error_code(std::errc::permission_denied), path);
-    } else {
-        Create(cForTheOwner);
-        plat::fs::SetMode(mNewFile, old.mode);  // may fail where the file system keeps none
-    }
+    : mGivenPath(path), mTarget(plat::fs::AfterLinks(SystemPath(path))) {
+    ThrowOn(plat::fs::CreateBeside(mTarget, cForEverybody, {}, mNewFile), path);
+    mIsPending = mNewFile != mTarget;
 }
 
 Replacement_t::Replacement_t(const std::wstring& path, const std::wstring& suffix,
                              unsigned int mode)
     : mGivenPath(path), mTarget(SystemPath(path)), mNewFile(SystemPath(path + suffix)) {
     Assert(!suffix.empty());
+    if (path.empty()) {
+        ThrowOn(make_error_code(std::errc::no_such_file_or_directory), path);
+    }
+    RefuseFolder();
     plat::fs::Remove(mNewFile);
-    Create(mode);
+    ThrowOn(plat::fs::CreateFile(mNewFile, mode), path);
+    mIsPending = true;
 }
 
 Replacement_t::~Replacement_t() {
@@ -71,15 +64,6 @@ void Replacement_t::Commit() {
     ThrowOn(plat::fs::Sync(mNewFile), mGivenPath);
     ThrowOn(plat::fs::Replace(mNewFile, mTarget), mGivenPath);
     mIsPending = false;
-}
-
-void Replacement_t::Create(unsigned int mode) {
-    if (mTarget.empty()) {
-        ThrowOn(make_error_code(std::errc::no_such_file_or_directory), mGivenPath);
-    }
-    RefuseFolder();
-    ThrowOn(plat::fs::CreateFile(mNewFile, mode), mGivenPath);
-    mIsPending = true;
 }
 
 // plat::fs::Replace would remove it with all that it holds.

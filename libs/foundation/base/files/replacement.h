@@ -18,8 +18,9 @@ namespace base::file {
 // For content that is in memory as a whole, plat::fs::WriteFile does all this in one call.
 class Replacement_t {
 public:
-    // For a file of the user's. The second file is hidden and gets the old one's permissions. A
-    // link is followed and a locked file is refused. A pipe or a device is written to directly.
+    // For a file of the user's. The second file is hidden and gets the old one's permissions. What
+    // a killed program left of one goes with a later save in that folder. A link is followed and a
+    // locked file is refused. A pipe or a device is written to directly.
     explicit Replacement_t(const std::wstring& path);
 
     // For a file that the program manages. The second file is `path + suffix`, so that one left by
@@ -37,7 +38,6 @@ public:
     void Commit();
 
 private:
-    void Create(unsigned int mode);
     void RefuseFolder() const;
 
     std::wstring mGivenPath;

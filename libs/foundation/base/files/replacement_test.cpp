@@ -28,6 +28,8 @@ TEST_F(ReplacementTest, LeavesTheOldFileUntilCommit) {
     Put(L"a", "old");
     plat::fs::SetMode(Narrow(mFolder + L"a"), 0640);
     std::filesystem::create_symlink("a", Narrow(mFolder + L"link"));
+    Put(L".20-1.new", "left by a killed program");
+    plat::fs::SetModified(Narrow(mFolder + L".20-1.new"), 1e9);
     Write(Replacement_t(mFolder + L"link"), "dropped");
 
     Replacement_t replacement(mFolder + L"link");

@@ -50,10 +50,13 @@ std::error_code CopyContent(int from, int to) {
     }
 }
 
-// Permission bits and date of change. Some file systems keep neither; that fails no copy.
-void CopyAttributes(const struct stat& from, int to) {
-    const timespec times[] = {from.st_atim, from.st_mtim};
+// Some file systems keep neither rights nor the date of change; that fails no copy.
+void CopyRights(const struct stat& from, int to) {
     (void)fchmod(to, from.st_mode & 07777);
+}
+
+void CopyDate(const struct stat& from, int to) {
+    const timespec times[] = {from.st_atim, from.st_mtim};
     (void)futimens(to, times);
 }
 
@@ -69,8 +72,9 @@ std::error_code CopyFile(const std::string& from, const struct stat& status,
     }
     auto error = CopyContent(source.Get(), target.Get());
     if (!error) {
-        CopyAttributes(status, target.Get());
+        CopyRights(status, target.Get());
         error = Result(fsync(target.Get()));
+        CopyDate(status, target.Get());  // last: by it others know a copy that nobody writes to
     }
     const auto closed = target.Close();
     error = error ? error : closed;
@@ -104,7 +108,8 @@ std::error_code CopyFolder(const std::string& from, const struct stat& status,
     }
     const Descriptor folder(to, O_RDONLY | O_DIRECTORY);
     if (folder) {
-        CopyAttributes(status, folder.Get());
+        CopyRights(status, folder.Get());
+        CopyDate(status, folder.Get());
         if (fsync(folder.Get()) < 0 && errno == EIO) {  // else the system has no such service here
             return LastError();
         }
@@ -171,7 +176,8 @@ std::error_code RenameToFree(const std::string& from, const std::string& to) {
 }
 
 // The system lets a file take the place of a file only. Whatever else is there moves aside first,
-// and comes back if the rest fails.
+// and comes back if the rest fails. Should the program be killed meanwhile, that is the only copy:
+// so its name is none that a later save removes.
 std::error_code RenameOver(const std::string& from, const std::string& to) {
     if (rename(from.c_str(), to.c_str()) == 0) {
         return SyncName(to);
@@ -179,7 +185,7 @@ std::error_code RenameOver(const std::string& from, const std::string& to) {
     if (errno != EISDIR && errno != ENOTDIR && errno != ENOTEMPTY && errno != EEXIST) {
         return LastError();
     }
-    const std::string aside = FreeNameBeside(to);
+    const std::string aside = FreeHiddenName(to, ".old");
     if (rename(to.c_str(), aside.c_str()) < 0) {
         return LastError();
     }

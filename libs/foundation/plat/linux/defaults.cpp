@@ -19,12 +19,14 @@ std::string ParentFolder(const std::string& path) {
 // Keeps other processes from changing settings in the same folder at the same time.
 class FolderLock {
 public:
-    explicit FolderLock(const std::string& folder) : mFolder(folder, O_RDONLY | O_DIRECTORY) {
-        flock(mFolder.Get(), LOCK_EX);  // a file system without locks is used without
-    }
+    explicit FolderLock(const std::string& folder)
+        : mFolder(folder, O_RDONLY | O_DIRECTORY), mIsHeld(flock(mFolder.Get(), LOCK_EX) == 0) {}
+
+    bool IsHeld() const { return mIsHeld; }  // a file system without locks is used without
 
 private:
     fs::impl::Descriptor mFolder;  // closing it ends the lock
+    bool mIsHeld;
 };
 
 // Nothing for what is no property list of named values.
@@ -95,7 +97,8 @@ std::error_code Defaults::Set(const std::string& name, std::optional<Value> valu
         return error;
     }
     change(entries);
-    if (const auto error = fs::WriteFile(mPath, WritePropertyList(entries), 0600)) {
+    const std::string suffix = others.IsHeld() ? ".new" : "";
+    if (const auto error = fs::WriteFile(mPath, WritePropertyList(entries), 0600, suffix)) {
         return error;
     }
     mEntries = std::move(entries);

@@ -9,7 +9,6 @@
 #include <unistd.h>
 
 #include <algorithm>
-#include <atomic>
 #include <cmath>
 #include <filesystem>
 #include <memory>
@@ -20,21 +19,6 @@
 namespace plat::fs {
 
 using namespace impl;
-
-namespace {
-
-// For a pipe or a device, such as the standard output: no file may take its place.
-std::error_code WriteInto(const std::string& path, std::string_view content) {
-    Descriptor file(path, O_WRONLY);
-    if (!file) {
-        return LastError();
-    }
-    const auto error = WriteAll(file.Get(), content);
-    const auto closed = file.Close();
-    return error ? error : closed;
-}
-
-}  // namespace
 
 std::error_code GetStatus(const std::string& path, Status& status, bool followLinks) {
     struct statx found;
@@ -126,24 +110,6 @@ std::error_code RemoveAll(const std::string& path) {
     return error;
 }
 
-// It does not build on the name in the path, which may be as long as names can be.
-std::string FreeNameBeside(const std::string& path) {
-    static std::atomic<unsigned> counter = 0;
-    const std::string start =
-        path.substr(0, path.rfind('/') + 1) + "." + std::to_string(getpid()) + "-";
-    std::string name;
-    do {
-        name = start + std::to_string(++counter) + ".new";
-    } while (ExistsAtAll(name));
-    return name;
-}
-
-std::string AfterLinks(const std::string& path) {
-    std::error_code missing;
-    const auto real = std::filesystem::canonical(path, missing);
-    return missing ? path : real.string();
-}
-
 std::error_code CreateFile(const std::string& path, unsigned mode) {
     const Descriptor file(path, O_WRONLY | O_CREAT | O_EXCL | O_NOFOLLOW, mode);
     return file ? std::error_code() : LastError();
@@ -174,35 +140,6 @@ std::error_code ReadFile(const std::string& path, std::string& content, std::uin
             return make_error_code(std::errc::file_too_large);
         }
     }
-}
-
-std::error_code WriteFile(const std::string& path, std::string_view content, unsigned mode) {
-    Status old;
-    const bool isNew = static_cast<bool>(GetStatus(path, old));
-    if (!isNew && old.kind == Kind::Other) {
-        return WriteInto(path, content);
-    }
-    if (!isNew && IsLocked(old)) {  // putting another in its place would get round that
-        return make_error_code(std::errc::permission_denied);
-    }
-    const std::string target = AfterLinks(path);
-    const std::string beside = FreeNameBeside(target);
-    Descriptor file(beside, O_WRONLY | O_CREAT | O_EXCL | O_NOFOLLOW, isNew ? mode : 0600);
-    if (!file) {
-        return LastError();
-    }
-    if (!isNew) {  // some file systems keep no rights; that fails nothing
-        (void)fchmod(file.Get(), old.mode);
-    }
-    auto error = WriteAll(file.Get(), content);
-    error = error ? error : Result(fsync(file.Get()));
-    const auto closed = file.Close();
-    error = error ? error : closed;
-    error = error ? error : Result(rename(beside.c_str(), target.c_str()));
-    if (error) {
-        unlink(beside.c_str());
-    }
-    return error;
 }
 
 std::error_code Sync(const std::string& path) {

@@ -68,4 +68,8 @@ inline std::string WithoutTrailingSlash(std::string path) {
     return path;
 }
 
+// In the folder of the path. It does not build on the name there, which may be as long as names can
+// be.
+std::string FreeHiddenName(const std::string& path, std::string_view ending);
+
 }  // namespace plat::fs::impl
