@@ -27,8 +27,11 @@ RegValue_t<std::wstring>& LastAppWorkspaceRegValue() {
 }
 
 glo::Optional_t<std::wstring> Workspace(const RegValue_t<std::wstring>& setting) {
-    const bool isSet = setting.HasValue() && !glo::TrimWhiteSpace(setting.Get()).empty();
-    return isSet ? setting.Get() : glo::Optional_t<std::wstring>();
+    if (!setting.HasValue() || glo::TrimWhiteSpace(setting.Get()).empty()) {
+        return {};
+    }
+    const std::wstring& folder = setting.Get();
+    return folder.ends_with(L'/') ? folder : folder + L"/";
 }
 
 std::wstring DefaultAppWorkspace() {
@@ -49,16 +52,13 @@ std::wstring WithSlashes(std::wstring path) {
     return path;
 }
 
-// What follows in a path that lies in the folder.
+// What follows in a path that lies in the folder, which ends in "/".
 std::optional<std::wstring> Below(const glo::Optional_t<std::wstring>& folder,
                                   const std::wstring& path) {
     if (!folder.IsKnown() || !path.starts_with(folder.GetValue())) {
         return std::nullopt;
     }
-    const std::wstring rest = path.substr(folder.GetValue().size());
-    const bool isInside =
-        IsSeparator(folder.GetValue().back()) || (!rest.empty() && IsSeparator(rest.front()));
-    return isInside ? std::optional(EnsureRelativePath(rest)) : std::nullopt;
+    return EnsureRelativePath(path.substr(folder.GetValue().size()));
 }
 
 // What follows the first folder of that name, with separators of whatever system.

@@ -29,6 +29,14 @@ TEST_F(Workspace, TheDefaultHoldsUntilTheUserChooses) {
     EXPECT_EQ(otherwise, win::AppWorkspace());
 }
 
+TEST_F(Workspace, EndsInASlashHoweverItWasStored) {
+    win::SetAppWorkspace(L"/W2");
+    EXPECT_EQ(L"/W2/", win::AppWorkspace());
+    EXPECT_EQ(L"/W2/JnxFiles/x.jnx", win::wsp::RelativeToAbsolutePath(L"JnxFiles/x.jnx"));
+    EXPECT_EQ(L"JnxFiles/x.jnx", win::wsp::AbsoluteToRelativePath(L"/W2/JnxFiles/x.jnx"));
+    EXPECT_EQ(L"/W2b/x.jnx", win::wsp::AbsoluteToRelativePath(L"/W2b/x.jnx"));
+}
+
 TEST_F(Workspace, RelativePathsLeadIntoIt) {
     const struct {
         std::wstring path, absolute;
