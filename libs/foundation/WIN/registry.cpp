@@ -103,6 +103,10 @@ void RegKey_t::SetBinaryValue(const std::wstring& name, const void* bytes, unsig
                                     static_cast<int>(size));
 }
 
+int RegKey_t::AddNumberedSubKey(int first) {
+    return MacRegistryStore().AddNumberedKey(TXString(mPath), first);
+}
+
 void RegKey_t::Delete(const std::wstring& name) {
     RegistryUtils::RemoveRegistryKeyAndValue(mRoot, mPath.c_str(), name.c_str());
 }

@@ -53,6 +53,9 @@ public:
     // Copies the stored bytes when they fit; throws RegError_t for an entry that is no byte block.
     void GetBinaryValue(const std::wstring& name, void* buffer, unsigned int size) const;
     void SetBinaryValue(const std::wstring& name, const void* bytes, unsigned int size);
+    // Makes a sub key with a number for its name, and gives that: the first, from the given one on,
+    // that names nothing here, also among what other running programs have stored.
+    int AddNumberedSubKey(int first);
     void Delete(const std::wstring& name);
     void DeleteSubKey(const std::wstring& name);
     void DeleteSubKey(unsigned int index);
@@ -230,6 +233,7 @@ public:
             this->mValue.MakeUnknown();
         }
         if (!this->HasValue() && mDefault.IsKnown()) {
+            const WritingDefaults_t writing;
             SetToDefault();
         }
     }

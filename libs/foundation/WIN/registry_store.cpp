@@ -28,20 +28,11 @@ MacRegistryStore_t::MacRegistryStore_t()
 }
 
 void MacRegistryStore_t::Save() {
-    {
-        const SmartCriticalSection_t lock(mLock);
-        mIsChanged = true;
-    }
     Start(1);
 }
 
-bool MacRegistryStore_t::Synchronize() const {
-    plat::Value::Dictionary copy;
-    {
-        const SmartCriticalSection_t lock(mLock);
-        copy = mRoot;
-    }
-    const auto error = mDefaults.Set(cRootName, std::move(copy));
+bool MacRegistryStore_t::Synchronize() {
+    const auto error = mDefaults.Store();
     if (error) {
         base::system::Log(
             base::system::LogLevel::Error,
@@ -50,33 +41,50 @@ bool MacRegistryStore_t::Synchronize() const {
     return !error;
 }
 
-void MacRegistryStore_t::Flush() {
-    {
-        const SmartCriticalSection_t lock(mLock);
-        if (!std::exchange(mIsChanged, false)) {
-            return;
-        }
-    }
-    if (!Synchronize()) {  // the next change or the end of the program tries again
-        const SmartCriticalSection_t lock(mLock);
-        mIsChanged = true;
-    }
-}
-
 // Stopped first: a change during the write starts it again.
 void MacRegistryStore_t::HandleTimeout() {
     Stop();
-    Flush();
+    Synchronize();
+}
+
+int MacRegistryStore_t::AddNumberedKey(const TXString& parent, int first) {
+    plat::Changes::Path place;
+    {
+        CRegistry key(1);
+        key.OpenKeyPath(parent, true);
+        place = key.PathInDefaults();
+    }
+    const int number = mDefaults.AddNumbered(place, first);
+    CRegistry(1).OpenKeyPath(parent + TXString("/" + std::to_string(number)), true);
+    return number;
+}
+
+void MacRegistryStore_t::HasSet(const plat::Changes::Path& path, const plat::Value& value,
+                                bool wasMissing) {
+    mDefaults.Change(mWritesDefaults && wasMissing ? plat::Changes::SetDefault(path, value)
+                                                   : plat::Changes::Set(path, value));
+}
+
+void MacRegistryStore_t::HasRemoved(const plat::Changes::Path& path) {
+    mDefaults.Change(plat::Changes::Remove(path));
 }
 
 MacRegistryStore_t& MacRegistryStore() {
     static MacRegistryStore_t& store = []() -> MacRegistryStore_t& {
         const DebugServerStart_t starting;
         auto* const created = new MacRegistryStore_t;
-        base::system::AtShutdown([created] { created->Flush(); });
+        base::system::AtShutdown([created] { created->Synchronize(); });
         return *created;
     }();
     return store;
+}
+
+WritingDefaults_t::WritingDefaults_t() : mLock(MacRegistryStore().Lock()) {
+    MacRegistryStore().mWritesDefaults = true;
+}
+
+WritingDefaults_t::~WritingDefaults_t() {
+    MacRegistryStore().mWritesDefaults = false;
 }
 
 }  // namespace win
@@ -108,6 +116,7 @@ CRegistry::~CRegistry() {
 
 bool CRegistry::OpenKeyPath(const TXString& path, bool create) {
     mKey = nullptr;
+    mPath = {win::cRootName};
     return RecursivePathOpener(win::MacRegistryStore().Root(), WithSlashes(path), create);
 }
 
@@ -119,6 +128,7 @@ bool CRegistry::RecursivePathOpener(plat::Value::Dictionary& key, const TXString
     }
     const int slash = path.Find("/");
     const std::string head = (slash < 0 ? path : path.Left(slash)).GetAsUtf8();
+    mPath.push_back(head);
     if (!key.contains(head) && create) {
         key[head] = plat::Value::Dictionary();
     }
@@ -134,6 +144,12 @@ const plat::Value* CRegistry::Find(const TXString& name) const {
     }
     const auto entry = mKey->find(name.GetAsUtf8());
     return entry == mKey->end() ? nullptr : &entry->second;
+}
+
+plat::Changes::Path CRegistry::PathOf(const std::string& name) const {
+    plat::Changes::Path path = mPath;
+    path.push_back(name);
+    return path;
 }
 
 bool CRegistry::Read(const TXString& name, TXString& text) const {
@@ -188,7 +204,8 @@ bool CRegistry::Store(const TXString& name, plat::Value value) {
     if (mKey == nullptr) {
         return false;
     }
-    (*mKey)[name.GetAsUtf8()] = std::move(value);
+    const auto [entry, wasMissing] = mKey->insert_or_assign(name.GetAsUtf8(), std::move(value));
+    win::MacRegistryStore().HasSet(PathOf(entry->first), entry->second, wasMissing);
     mIsModified = true;
     return true;
 }
@@ -211,6 +228,7 @@ bool CRegistry::Remove(const TXString& name) {
         return false;
     }
     mKey->erase(name.GetAsUtf8());
+    win::MacRegistryStore().HasRemoved(PathOf(name.GetAsUtf8()));
     mIsModified = true;
     return true;
 }

@@ -3,15 +3,16 @@
 #include "WIN/lock.h"
 #include "WIN/timer.h"
 #include "WIN/tx_string.h"
-#include "plat/value.h"
+#include "plat/changes.h"
 
 namespace plat {
 class Defaults;
 }
 
 // The settings of all libraries: one tree of keys (dictionaries) and values (texts and byte
-// blocks), held in memory, loaded once from the program's defaults and written back shortly after a
-// change.
+// blocks), held in memory and loaded once from the program's defaults. Each change is written back
+// there shortly after, and only the changes: what another running program stores stays, though it
+// is seen after the next start only.
 //
 // Paths of keys join names by "\" or "/". The numbers of the two roots, 1 for the current user and
 // 2 for the local machine, address the same tree. Names are told apart by case.
@@ -23,24 +24,44 @@ public:
 
     // Schedules a write on the main loop. Several calls before then cause one write.
     void Save();
-    // Writes now. A failure is reported to the log, and gives false.
-    bool Synchronize() const;
-    // Writes what was asked for and is not written yet. For the end of the program.
-    void Flush();
+    // Writes what was changed and is not written yet. A failure is reported to the log, and gives
+    // false; the next write tries again.
+    bool Synchronize();
     void HandleTimeout() override;
 
-    // Whoever uses the tree holds the lock.
+    // Makes a key with a number for its name, and gives that: the first, from the given one on,
+    // that names nothing in the parent key, neither here nor in what other programs have stored.
+    int AddNumberedKey(const TXString& parent, int first);
+
+    // Whoever uses the tree holds the lock, and tells of each change.
     CriticalSection_t& Lock() const { return mLock; }
     plat::Value::Dictionary& Root() { return mRoot; }
+    void HasSet(const plat::Changes::Path& path, const plat::Value& value, bool wasMissing);
+    void HasRemoved(const plat::Changes::Path& path);
 
 private:
+    friend class WritingDefaults_t;
+
     plat::Defaults& mDefaults;  // those that MainBundleIdentifier() named at the start
     mutable CriticalSection_t mLock;
     plat::Value::Dictionary mRoot;
-    bool mIsChanged = false;
+    bool mWritesDefaults = false;
 };
 
 MacRegistryStore_t& MacRegistryStore();
+
+// While it lives, what this thread writes to missing entries are defaults: they give way to what
+// another program may have stored there since this one started. Holds the store's lock.
+class WritingDefaults_t {
+public:
+    WritingDefaults_t();
+    ~WritingDefaults_t();
+    WritingDefaults_t(const WritingDefaults_t&) = delete;
+    WritingDefaults_t& operator=(const WritingDefaults_t&) = delete;
+
+private:
+    SmartCriticalSection_t mLock;
+};
 
 }  // namespace win
 
@@ -56,6 +77,7 @@ public:
     // False, with no key open, when the path does not exist or leads through a value.
     bool OpenKeyPath(const TXString& path, bool create);
     void CloseKeyPath() { mKey = nullptr; }
+    const plat::Changes::Path& PathInDefaults() const { return mPath; }
 
     bool Read(const TXString& name, TXString& text) const;
     bool Read(const TXString& name, int& number) const;
@@ -77,6 +99,7 @@ public:
 
 private:
     bool RecursivePathOpener(plat::Value::Dictionary& key, const TXString& path, bool create);
+    plat::Changes::Path PathOf(const std::string& name) const;
     const plat::Value* Find(const TXString& name) const;
     bool Store(const TXString& name, plat::Value value);
     int Count(bool keys) const;
@@ -85,6 +108,7 @@ private:
     win::SmartCriticalSection_t mLock;
     int mRoot;
     plat::Value::Dictionary* mKey = nullptr;
+    plat::Changes::Path mPath;  // of that key
     bool mIsModified = false;
 };
 

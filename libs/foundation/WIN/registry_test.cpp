@@ -67,14 +67,40 @@ TEST(RegistryStore, IsWrittenOnceAfterManyChanges) {
     EXPECT_EQ(plat::Value(5), after.Get("Other"));
 }
 
+TEST(RegistryStore, KeepsWhatAnotherProgramStoresMeanwhile) {
+    RegKey_t key(SettingsKey());
+    stored::Write(key, L"shared", 1);
+    ASSERT_TRUE(MacRegistryStore().Synchronize());
+
+    const auto pathOf = [](const char* name) {
+        return plat::Changes::Path{"RegistryRoot", "Software", "Brelko", "Settings", name};
+    };
+    plat::Defaults another(plat::Defaults::Standard().Path());
+    for (const char* name : {"shared", "theirs", "default"}) {
+        another.Change(plat::Changes::Set(pathOf(name), plat::Value::Data{7, 0, 0, 0}));
+    }
+    ASSERT_FALSE(another.Store());
+
+    stored::Write(key, L"ours", 2);
+    const RegValue_t<int> missingHere(key, L"default", 3);
+    EXPECT_EQ(3, missingHere.Get());
+    ASSERT_TRUE(MacRegistryStore().Synchronize());
+    const plat::Value after = plat::Defaults(another.Path()).Get("RegistryRoot").value();
+    const plat::Value::Dictionary expected = {{"default", plat::Value::Data{7, 0, 0, 0}},
+                                              {"ours", plat::Value::Data{2, 0, 0, 0}},
+                                              {"shared", plat::Value::Data{7, 0, 0, 0}},
+                                              {"theirs", plat::Value::Data{7, 0, 0, 0}}};
+    EXPECT_EQ(plat::Value(expected), *after.Find("Software")->Find("Brelko")->Find("Settings"));
+}
+
 TEST(RegistryStore, TriesAgainWhenItCouldNotWrite) {
     const std::string& path = plat::Defaults::Standard().Path();
     ASSERT_FALSE(plat::fs::CreateFolders(path + "/in the way"));
     RegKey_t key(SettingsKey());
     stored::Write(key, L"X", true);
-    MacRegistryStore().Flush();
+    MacRegistryStore().Synchronize();
     ASSERT_FALSE(plat::fs::RemoveAll(path));
-    MacRegistryStore().Flush();
+    MacRegistryStore().Synchronize();
     EXPECT_TRUE(plat::Defaults(path).Get("RegistryRoot"));
 }
 
@@ -82,7 +108,7 @@ TEST(RegistryStore, KeepsToTheFileOfTheProgramsIdentifier) {
     const std::wstring before = MainBundleIdentifier();
     MainBundleIdentifier(L"com.example.other");
     MacRegistryStore_t store;
-    store.Root()["X"] = plat::Value(5);
+    store.HasSet({"RegistryRoot", "X"}, 5, true);
     ASSERT_TRUE(store.Synchronize());
     EXPECT_TRUE(plat::fs::Exists(plat::fs::Folder(plat::fs::Place::Configuration) +
                                  "/com.example.other.plist"));

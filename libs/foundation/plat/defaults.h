@@ -1,11 +1,12 @@
 #pragma once
 
-#include <map>
+#include <functional>
 #include <mutex>
 #include <optional>
 #include <string>
 #include <system_error>
 
+#include "plat/changes.h"
 #include "plat/value.h"
 
 namespace plat {
@@ -13,9 +14,12 @@ namespace plat {
 // The settings of one application: named values in one XML property list.
 //
 // The file is read once, when the object is made. A change is stored at once: the file is read
-// again under a lock that other processes honour too, only the changed entries are replaced, and
-// the whole is written beside and renamed. So entries of others survive, and a reader never sees
-// half a file. The file belongs to the user alone (mode 0600).
+// again under a lock that other processes honour too, only what was changed is changed there, and
+// the whole is written beside and renamed. So what others have stored survives, and a reader never
+// sees half a file. The file belongs to the user alone (mode 0600).
+//
+// What can't be stored, also because another process holds the lock for more than a second, is
+// stored with the next change. This process sees it all the same.
 //
 // May be used from any thread.
 class Defaults {
@@ -31,14 +35,28 @@ public:
 
     std::optional<Value> Get(const std::string& name) const;
 
-    // Sets or, given nothing, removes an entry. An error leaves the old file; the new value is seen
-    // by this process all the same.
+    // Sets or, given nothing, removes an entry. An error leaves the old file.
     std::error_code Set(const std::string& name, std::optional<Value> value);
 
+    // The two halves of it, for many changes, which may also be made inside the entries.
+    void Change(const Changes& changes);
+    std::error_code Store();  // does nothing when all is stored
+
+    // Stores an empty dictionary with a number for its name in the one at that place, and gives the
+    // number: the first, from the given one on, that nobody has stored anything under.
+    int AddNumbered(const Changes::Path& place, int first);
+
 private:
+    using Step = std::function<void(Value::Dictionary&)>;
+    std::error_code StoreWith(const Step& lastStep);
+    std::error_code Write(const Changes& changes, const Step& lastStep,
+                          Value::Dictionary& entries) const;
+
     std::string mPath;
-    mutable std::mutex mMutex;
-    Value::Dictionary mEntries;
+    std::mutex mWriting;         // taken before the other one
+    mutable std::mutex mMutex;   // for what follows; never held while the disk works
+    Value::Dictionary mEntries;  // with the changes that are not stored yet
+    Changes mUnstored;
 };
 
 }  // namespace plat

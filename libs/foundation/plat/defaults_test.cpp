@@ -3,14 +3,17 @@
 #include <gtest/gtest.h>
 #include <sys/stat.h>
 
+#include <chrono>
 #include <limits>
 #include <thread>
 
 #include "plat/fs.h"
+#include "plat/process_lock.h"
 #include "plat/property_list.h"
 
 namespace {
 
+using plat::Changes;
 using plat::Value;
 
 std::string SettingsPath() {
@@ -103,6 +106,72 @@ TEST(Defaults, KeepWhatOthersStored) {
     EXPECT_EQ(0600u, status.mode);
 }
 
+TEST(Defaults, ChangeSingleEntriesWithinAnEntry) {
+    plat::Defaults ours(SettingsPath());
+    ours.Change(Changes::Set({"Root", "Shared", "a"}, 1));
+    ours.Change(Changes::Set({"Root", "Gone", "a"}, 1));
+    ASSERT_FALSE(ours.Store());
+
+    plat::Defaults theirs(SettingsPath());
+    theirs.Change(Changes::Set({"Root", "Shared", "b"}, 2));
+    theirs.Change(Changes::Set({"Root", "Shared", "language"}, "fr"));
+    theirs.Change(Changes::Remove({"Root", "Gone"}));
+    ASSERT_FALSE(theirs.Store());
+
+    ours.Change(Changes::Set({"Root", "Shared", "c"}, 3));
+    ours.Change(Changes::SetDefault({"Root", "Shared", "language"}, "en"));
+    ours.Change(Changes::Remove({"Root", "Gone", "a"}));
+    ASSERT_FALSE(ours.Store());
+    const Value both = Value::Dictionary{
+        {"Shared", Value::Dictionary{{"a", 1}, {"b", 2}, {"c", 3}, {"language", "fr"}}}};
+    EXPECT_EQ(both, plat::Defaults(SettingsPath()).Get("Root"));
+
+    // What is removed first has no other value to give way to.
+    ours.Change(Changes::Remove({"Root", "Shared", "language"}));
+    ours.Change(Changes::SetDefault({"Root", "Shared", "language"}, "en"));
+    ours.Change(Changes::Set({"Root", "Shared", "a", "below"}, 4));
+    ASSERT_FALSE(ours.Store());
+    const auto root = plat::Defaults(SettingsPath()).Get("Root");
+    EXPECT_EQ(Value("en"), *root->Find("Shared")->Find("language"));
+    EXPECT_EQ(Value(4), *root->Find("Shared")->Find("a")->Find("below"));
+}
+
+TEST(Defaults, MakeEachChangeOnlyOnce) {
+    plat::Defaults ours(SettingsPath());
+    ours.Set("A", "ours");
+    plat::Defaults(SettingsPath()).Set("A", "theirs");
+    ours.Set("B", 1);
+    EXPECT_EQ(Value("theirs"), plat::Defaults(SettingsPath()).Get("A"));
+}
+
+TEST(Defaults, GiveANumberToOneProcessOnly) {
+    plat::Defaults ours(SettingsPath());
+    plat::Defaults theirs(SettingsPath());
+    EXPECT_EQ(1000, ours.AddNumbered({"Root", "Profiles"}, 1000));
+    EXPECT_EQ(1001, theirs.AddNumbered({"Root", "Profiles"}, 1000));
+    EXPECT_EQ(1002, ours.AddNumbered({"Root", "Profiles"}, 1001));
+}
+
+TEST(Defaults, WaitForALockAtMostASecond) {
+    plat::Defaults defaults(SettingsPath());
+    ASSERT_FALSE(defaults.Set("A", 1));
+    const std::string folder = SettingsPath().substr(0, SettingsPath().rfind('/') + 1);
+    const plat::ProcessLock others(folder);  // of no concern to us
+    ASSERT_TRUE(others.IsHeld());
+    EXPECT_FALSE(defaults.Set("A", 2));
+    {
+        const plat::ProcessLock another(SettingsPath() + ".lock");
+        ASSERT_TRUE(another.IsHeld());
+        const auto start = std::chrono::steady_clock::now();
+        EXPECT_EQ(std::errc::device_or_resource_busy, defaults.Set("A", 3));
+        EXPECT_LT(std::chrono::steady_clock::now() - start, std::chrono::seconds(10));
+        EXPECT_EQ(Value(3), defaults.Get("A"));
+        EXPECT_EQ(Value(2), plat::Defaults(SettingsPath()).Get("A"));
+    }
+    EXPECT_FALSE(defaults.Set("B", 1));
+    EXPECT_EQ(Value(3), plat::Defaults(SettingsPath()).Get("A"));
+}
+
 TEST(Defaults, LoseNothingBetweenThreads) {
     std::vector<std::thread> threads;
     for (int i = 0; i < 4; ++i) {
@@ -110,6 +179,8 @@ TEST(Defaults, LoseNothingBetweenThreads) {
             plat::Defaults own(SettingsPath());
             for (int n = 0; n < 10; ++n) {
                 own.Set(std::to_string(i * 10 + n), n);
+            }
+            while (own.Store()) {  // on a busy machine, the others may have kept the lock too long
             }
         });
     }
@@ -123,11 +194,13 @@ TEST(Defaults, LoseNothingBetweenThreads) {
 }
 
 TEST(Defaults, PutADamagedFileAside) {
-    plat::fs::CreateFolders(plat::fs::Folder(plat::fs::Place::Configuration) + "/below");
+    plat::Defaults running(SettingsPath());
+    ASSERT_FALSE(running.Set("Before", 1));
     plat::fs::WriteFile(SettingsPath(), "<plist><dict>");
-    plat::Defaults defaults(SettingsPath());
-    EXPECT_FALSE(defaults.Set("A", 1));
+    EXPECT_FALSE(plat::Defaults(SettingsPath()).Get("Before"));
+    EXPECT_FALSE(running.Set("A", 1));
     EXPECT_EQ(Value(1), plat::Defaults(SettingsPath()).Get("A"));
+    EXPECT_EQ(Value(1), plat::Defaults(SettingsPath()).Get("Before"));
     std::string damaged;
     EXPECT_FALSE(plat::fs::ReadFile(SettingsPath() + ".damaged", damaged));
     EXPECT_EQ("<plist><dict>", damaged);

@@ -1,5 +1,6 @@
 #pragma once
 
+#include <chrono>
 #include <string>
 
 namespace plat {
@@ -9,16 +10,19 @@ namespace plat {
 // a crash.
 class ProcessLock {
 public:
-    explicit ProcessLock(const std::string& path);  // takes it if it is free, and never waits
+    // Takes it if it is free, or becomes free within that time.
+    explicit ProcessLock(const std::string& path, std::chrono::milliseconds patience = {});
     ~ProcessLock();
     ProcessLock(const ProcessLock&) = delete;
     ProcessLock& operator=(const ProcessLock&) = delete;
 
-    // False also where no lock can be made: the work then goes on without one.
+    // Both are false where no lock can be made: the work then goes on without one.
+    bool IsHeld() const { return mIsHeld; }
     bool IsHeldByAnother() const { return mIsHeldByAnother; }
 
 private:
     int mFile = -1;
+    bool mIsHeld = false;
     bool mIsHeldByAnother = false;
 };
 

@@ -86,7 +86,7 @@ void SetUnfinishedUpdate(unsigned int unitId, bool isUnfinished) {
     } else if (HasUnfinishedUpdate(unitId)) {
         device.Delete(cUnfinishedUpdate);
     }
-    win::MacRegistryStore().Flush();
+    win::MacRegistryStore().Synchronize();
 }
 
 std::optional<WaitingUpdate_t> WaitingUpdate(unsigned int unitId, const std::wstring& place) {
@@ -105,7 +105,7 @@ void SetWaitingUpdate(unsigned int unitId, const std::wstring& place,
     win::stored::Write(key, cPartNumber, update.partNumber);
     win::stored::Write(key, cSize, update.size);
     win::stored::Write(key, cReplacedVersion, update.replacedVersion);
-    win::MacRegistryStore().Flush();
+    win::MacRegistryStore().Synchronize();
 }
 
 bool IsTimeForSoftwareUpdate() {

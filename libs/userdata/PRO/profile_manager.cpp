@@ -106,7 +106,7 @@ int ProfileManager_t::CreateProfile(const std::wstring& name, const std::wstring
     if (largest == std::numeric_limits<int>::max()) {
         Refuse(L"No profile id is left");
     }
-    const int id = std::max(largest + 1, gcFirstCustomId);
+    const int id = mDataKey.AddNumberedSubKey(std::max(largest + 1, gcFirstCustomId));
     Profile_t& profile = LoadCustomProfile(id);
     profile.mName.Set(name);
     profile.mImageName.Set(imageName);

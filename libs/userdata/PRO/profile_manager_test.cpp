@@ -10,6 +10,7 @@
 #include "WIN/files/file_operations.h"
 #include "WIN/files/folders.h"
 #include "base/except.h"
+#include "plat/defaults.h"
 
 namespace pro {
 namespace {
@@ -160,6 +161,26 @@ TEST_F(ProfileManagerTest, MovesOldProfilesAndLeavesForeignKeysAlone) {
 
     Store(L"Data/Profiles/2147483647", L"IsHidden", false);
     EXPECT_THROW(ProfileManager_t().CreateProfile(L"", L"", Activity_t::Rv), OutOfRange_t);
+}
+
+TEST_F(ProfileManagerTest, TakesNoNumberThatAnotherProgramHasTaken) {
+    ProfileManager_t manager;
+    ASSERT_TRUE(win::MacRegistryStore().Synchronize());
+    plat::Defaults another(plat::Defaults::Standard().Path());
+    const auto nameOf = [](const char* id) {
+        return plat::Changes::Path{"RegistryRoot", "Software", "Brelko",     "Data",
+                                   "Profiles",     id,         "ProfileName"};
+    };
+    another.Change(plat::Changes::Set(nameOf("1000"), "theirs"));
+    ASSERT_FALSE(another.Store());
+
+    EXPECT_EQ(1001, manager.CreateProfile(L"ours", L"dog", Activity_t::Walking));
+    ASSERT_TRUE(win::MacRegistryStore().Synchronize());
+    plat::Value stored = plat::Defaults(another.Path()).Get("RegistryRoot").value();
+    const plat::Value& profiles =
+        *stored.Find("Software")->Find("Brelko")->Find("Data")->Find("Profiles");
+    EXPECT_EQ(plat::Value("theirs"), *profiles.Find("1000")->Find("ProfileName"));
+    EXPECT_EQ(plat::Value("ours"), *profiles.Find("1001")->Find("ProfileName"));
 }
 
 TEST_F(ProfileManagerTest, AlwaysFindsAProfileToBeCurrent) {

@@ -1,11 +1,10 @@
 #include "plat/defaults.h"
 
-#include <fcntl.h>
-#include <sys/file.h>
+#include <utility>
 
 #include "plat/bundle.h"
 #include "plat/fs.h"
-#include "plat/linux/fs_impl.h"
+#include "plat/process_lock.h"
 #include "plat/property_list.h"
 
 namespace plat {
@@ -16,19 +15,6 @@ std::string ParentFolder(const std::string& path) {
     return path.substr(0, path.find_last_of('/'));
 }
 
-// Keeps other processes from changing settings in the same folder at the same time.
-class FolderLock {
-public:
-    explicit FolderLock(const std::string& folder)
-        : mFolder(folder, O_RDONLY | O_DIRECTORY), mIsHeld(flock(mFolder.Get(), LOCK_EX) == 0) {}
-
-    bool IsHeld() const { return mIsHeld; }  // a file system without locks is used without
-
-private:
-    fs::impl::Descriptor mFolder;  // closing it ends the lock
-    bool mIsHeld;
-};
-
 // Nothing for what is no property list of named values.
 std::optional<Value::Dictionary> EntriesIn(const std::string& content) {
     auto list = ReadPropertyList(content);
@@ -36,8 +22,8 @@ std::optional<Value::Dictionary> EntriesIn(const std::string& content) {
     return entries == nullptr ? std::nullopt : std::optional(std::move(*entries));
 }
 
-// A missing file holds no entries. Neither does one that is no property list, but it is kept aside:
-// the next write would end whatever can still be saved of it.
+// Leaves the entries as they are when the file is missing or no property list: it is then made anew
+// from them. What is no property list is kept aside, for whatever can still be saved of it.
 std::error_code ReadEntries(const std::string& path, Value::Dictionary& entries) {
     std::string content;
     if (const auto error = fs::ReadFile(path, content)) {
@@ -48,6 +34,14 @@ std::error_code ReadEntries(const std::string& path, Value::Dictionary& entries)
         return {};
     }
     return content.empty() ? std::error_code() : fs::Replace(path, path + ".damaged");
+}
+
+bool Contains(const Value& tree, const Changes::Path& path) {
+    const Value* reached = &tree;
+    for (const std::string& name : path) {
+        reached = reached == nullptr ? nullptr : reached->Find(name);
+    }
+    return reached != nullptr;
 }
 
 }  // namespace
@@ -79,30 +73,77 @@ std::optional<Value> Defaults::Get(const std::string& name) const {
 }
 
 std::error_code Defaults::Set(const std::string& name, std::optional<Value> value) {
-    const auto change = [&](Value::Dictionary& entries) {
-        if (value) {
-            entries[name] = *value;
-        } else {
-            entries.erase(name);
-        }
-    };
+    Change(value ? Changes::Set({name}, std::move(*value)) : Changes::Remove({name}));
+    return Store();
+}
+
+void Defaults::Change(const Changes& changes) {
     const std::scoped_lock lock(mMutex);
-    change(mEntries);
+    changes.MakeIn(mEntries);
+    mUnstored.Add(changes);
+}
+
+std::error_code Defaults::Store() {
+    return StoreWith({});
+}
+
+int Defaults::AddNumbered(const Changes::Path& place, int first) {
+    int number = first;
+    StoreWith([&](Value::Dictionary& entries) {
+        Changes::Path path = place;
+        path.push_back(std::to_string(number));
+        while (Contains(entries, path)) {
+            path.back() = std::to_string(++number);
+        }
+        Changes::Set(path, Value::Dictionary()).MakeIn(entries);
+    });
+    return number;
+}
+
+std::error_code Defaults::StoreWith(const Step& lastStep) {
+    const std::scoped_lock oneAtATime(mWriting);
+    Changes changes;
+    Value::Dictionary entries;
+    {
+        const std::scoped_lock lock(mMutex);
+        changes = std::exchange(mUnstored, {});
+        entries = mEntries;
+    }
+    if (changes.IsEmpty() && !lastStep) {
+        return {};
+    }
+    const auto error = Write(changes, lastStep, entries);
+    const std::scoped_lock lock(mMutex);
+    if (error) {
+        changes.Add(mUnstored);
+        mUnstored = std::move(changes);
+    } else {
+        mUnstored.MakeIn(entries);
+        mEntries = std::move(entries);
+    }
+    return error;
+}
+
+// The entries come as this process knows them, and leave as they are in the file.
+std::error_code Defaults::Write(const Changes& changes, const Step& lastStep,
+                                Value::Dictionary& entries) const {
     if (const auto error = fs::CreateFolders(ParentFolder(mPath), 0700)) {
         return error;
     }
-    const FolderLock others(ParentFolder(mPath));
-    Value::Dictionary entries;
+    const ProcessLock others(fs::AfterLinks(mPath) + ".lock", std::chrono::seconds(1));
+    if (others.IsHeldByAnother()) {
+        return make_error_code(std::errc::device_or_resource_busy);
+    }
     if (const auto error = ReadEntries(mPath, entries)) {
         return error;
     }
-    change(entries);
-    const std::string suffix = others.IsHeld() ? ".new" : "";
-    if (const auto error = fs::WriteFile(mPath, WritePropertyList(entries), 0600, suffix)) {
-        return error;
+    changes.MakeIn(entries);
+    if (lastStep) {
+        lastStep(entries);
     }
-    mEntries = std::move(entries);
-    return {};
+    // Without a lock, another process may write its own second file at the same time.
+    const std::string suffix = others.IsHeld() ? ".new" : "";
+    return fs::WriteFile(mPath, WritePropertyList(entries), 0600, suffix);
 }
 
 }  // namespace plat

@@ -37,7 +37,8 @@ std::vector<int> CustomProfileIds(const win::RegKey_t& key) {
     std::vector<int> ids;
     for (const std::wstring& name : SubKeyNames(key)) {
         const std::int64_t id = win::stored::NumberFromText(name).value_or(0);
-        if (id >= gcFirstOldCustomId && std::in_range<int>(id) && std::to_wstring(id) == name) {
+        if (id >= gcFirstOldCustomId && std::in_range<int>(id) && std::to_wstring(id) == name &&
+            win::RegKey_t(key, name).ValueCount() > 0) {
             ids.push_back(static_cast<int>(id));
         }
     }

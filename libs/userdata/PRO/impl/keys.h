@@ -20,7 +20,9 @@ bool IsKeyName(const std::wstring& name);
 // Without those that no path can name.
 std::vector<std::wstring> SubKeyNames(const win::RegKey_t& key);
 
-// The ids of the sub keys that are named as custom profiles are. Others are not ours.
+// The ids of the sub keys that are named as custom profiles are. Others are not ours. One without
+// values is no profile: another program has only taken the number, or has removed the profile while
+// its preferences were changed here.
 std::vector<int> CustomProfileIds(const win::RegKey_t& key);
 
 }  // namespace pro::impl
