@@ -31,6 +31,11 @@ struct Space {
     std::uint64_t total = 0;
 };
 
+// Whether the error says that nothing is there. Others leave that open.
+inline bool IsMissing(const std::error_code& error) {
+    return error == std::errc::no_such_file_or_directory || error == std::errc::not_a_directory;
+}
+
 // Follows links unless told otherwise.
 std::error_code GetStatus(const std::string& path, Status& status, bool followLinks = true);
 bool Exists(const std::string& path);

@@ -10,6 +10,8 @@
 #include <filesystem>
 #include <string_view>
 
+#include "plat/held.h"
+
 namespace {
 
 using namespace plat::fs;
@@ -244,6 +246,29 @@ TEST_F(FileSystem, KnowsVolumesByTheirMounts) {
     EXPECT_EQ("MY GPS", VolumeName("/media/MY GPS/Brelko/gps.xml"));
     EXPECT_EQ("", VolumeName("/media/MY GPS 2"));
     unsetenv("PLAT_MOUNTINFO");
+}
+
+TEST_F(FileSystem, AHeldFolderStaysTheSameOneWhateverTakesItsPlace) {
+    CreateFolders(At("card"));
+    const Held card(At("card"));
+    ASSERT_FALSE(Move(At("card"), At("elsewhere")));
+    CreateFolders(At("card"));
+    EXPECT_FALSE(card.IsAt(At("card")));
+    EXPECT_TRUE(card.IsAt(At("elsewhere")));
+    EXPECT_FALSE(WriteFile(card.Path() + "/a", "new"));
+    EXPECT_EQ("new", Content("elsewhere/a"));
+    EXPECT_EQ(std::errc::no_such_file_or_directory, Held(At("missing")).Error());
+}
+
+TEST_F(FileSystem, ALockedFileIsNotTakenForALeftover) {
+    Put("a", "");
+    {
+        const Held file(At("a"));
+        EXPECT_TRUE(file.Lock());
+        EXPECT_EQ(std::errc::device_or_resource_busy, RemoveUnlessLocked(At("a")));
+    }
+    EXPECT_FALSE(RemoveUnlessLocked(At("a")));
+    EXPECT_TRUE(IsMissing(RemoveUnlessLocked(At("a"))));
 }
 
 TEST_F(FileSystem, TheTemporaryFolderIsPrivate) {

@@ -18,8 +18,15 @@ void AppendFiles(std::vector<std::wstring>& files, const std::wstring& folder,
     }
     std::vector<std::wstring> subfolders;
     std::vector<std::wstring> own;
-    for (FoundFile_t entry(folder + L"*"); entry.IsValid(); ++entry) {
+    FoundFile_t entry(folder + L"*");
+    if (entry.Error() && wanted.onUnreadable) {
+        wanted.onUnreadable(folder, entry.Error());
+    }
+    for (; entry.IsValid(); ++entry) {
         const std::wstring name = entry.Name();
+        if (wanted.isWanted && !wanted.isWanted(folder + name)) {
+            continue;
+        }
         if (entry.IsDirectory()) {
             if (depth < wanted.maximumDepth && !wanted.foldersToSkip.contains(name)) {
                 subfolders.push_back(folder + name + L"/");

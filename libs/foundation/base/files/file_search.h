@@ -1,9 +1,11 @@
 #pragma once
 
 #include <cstdint>
+#include <functional>
 #include <optional>
 #include <set>
 #include <string>
+#include <system_error>
 #include <vector>
 
 // The search that both families of file functions offer, here and in WIN/files/file_search.h.
@@ -25,7 +27,11 @@ private:
 struct SearchFor_t {
     std::optional<std::wstring> extension;  // with its ".", in any case
     unsigned int maximumDepth = 1;          // 1 for the folder alone
-    std::set<std::wstring> foldersToSkip;
+    std::set<std::wstring> foldersToSkip{};
+    // Whether a file or folder counts. Without this all do.
+    std::function<bool(const std::wstring& path)> isWanted{};
+    // Told of each folder that can't be listed. Without this such a folder counts as empty.
+    std::function<void(const std::wstring& folder, const std::error_code& error)> onUnreadable{};
 };
 
 // Paths of files, from a folder that ends in "/": those in its last subfolder first, its own last.

@@ -19,10 +19,12 @@ bool IsSameLetter(wchar_t a, wchar_t b) {
 }
 
 // A sandboxed program may be allowed to reach a single file in a folder that it can't list.
-std::vector<std::string> NamesIn(const std::string& folder, const std::string& wanted) {
+std::vector<std::string> NamesIn(const std::string& folder, const std::string& wanted,
+                                 std::error_code& error) {
     std::vector<std::string> names;
-    const bool failed = static_cast<bool>(plat::fs::List(folder, names));
-    if (failed && system::IsAppSandboxed() && plat::fs::Exists(folder + wanted)) {
+    error = plat::fs::List(folder, names);
+    if (error && system::IsAppSandboxed() && plat::fs::Exists(folder + wanted)) {
+        error.clear();
         names = {wanted};
     }
     return names;
@@ -86,7 +88,7 @@ void FoundFile_t::Open(const std::wstring& path) {
         !plat::Utf8FromWide(pattern, name)) {
         return;
     }
-    mNames = OnlyTexts(NamesIn(mFolder, name));
+    mNames = OnlyTexts(NamesIn(mFolder, name, mError));
     std::erase_if(mNames,
                   [&](const std::wstring& found) { return !MatchesPattern(found, pattern); });
     const auto exact = std::find(mNames.begin(), mNames.end(), pattern);
@@ -97,6 +99,7 @@ void FoundFile_t::Open(const std::wstring& path) {
 
 void FoundFile_t::Close() {
     mNames.clear();
+    mError.clear();
     mCurrent = 0;
 }
 

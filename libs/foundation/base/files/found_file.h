@@ -2,6 +2,7 @@
 
 #include <cstdint>
 #include <string>
+#include <system_error>
 #include <vector>
 
 #include "base/optional.h"
@@ -21,7 +22,8 @@ bool MatchesPattern(const std::wstring& name, const std::wstring& pattern);
 // Name(), since not every volume ignores case. Where several names differ only in case, the one
 // written exactly like the pattern comes first.
 //
-// A folder that is missing or can't be read gives nothing. It is listed once, at opening.
+// A folder that is missing or can't be read gives nothing, and an error that tells why. It is
+// listed once, at opening.
 class FoundFile_t {
 public:
     FoundFile_t() = default;
@@ -32,6 +34,7 @@ public:
 
     bool IsValid() const { return mCurrent < mNames.size(); }  // there is a current entry
     bool IsReady() const { return true; }
+    const std::error_code& Error() const { return mError; }
     FoundFile_t& operator++();  // only for a valid one
 
     std::wstring Name() const;  // without the folder; empty when not valid
@@ -45,6 +48,7 @@ public:
 private:
     std::string mFolder;
     std::vector<std::wstring> mNames;  // only those that match
+    std::error_code mError;
     std::size_t mCurrent = 0;
 };
 

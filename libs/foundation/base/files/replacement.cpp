@@ -25,6 +25,10 @@ void ThrowOn(const std::error_code& error, const std::wstring& path) {
     throw Exception_t(__FILE__, __LINE__, reason, path);
 }
 
+[[noreturn]] void ThrowInUse(const std::wstring& path) {
+    throw Exception_t(__FILE__, __LINE__, L"Another program is writing this file\n", path);
+}
+
 }  // namespace
 
 Replacement_t::Replacement_t(const std::wstring& path)
@@ -46,8 +50,25 @@ Replacement_t::Replacement_t(const std::wstring& path, const std::wstring& suffi
     mIsPending = true;
 }
 
+// The lock tells others that the file is no leftover. One of them may find it before it is locked,
+// and remove it.
+Replacement_t::Replacement_t(const std::wstring& path, const std::wstring& suffix, AmongOthers_t)
+    : mGivenPath(path), mTarget(SystemPath(path)), mNewFile(SystemPath(path + suffix)) {
+    Assert(!suffix.empty());
+    RefuseFolder();
+    if (plat::fs::RemoveUnlessLocked(mNewFile) == std::errc::device_or_resource_busy) {
+        ThrowInUse(path);
+    }
+    ThrowOn(plat::fs::CreateFile(mNewFile, cForEverybody), path);
+    mHeld.emplace(mNewFile);
+    if (!mHeld->Lock() || !IsOwnFile()) {
+        ThrowInUse(path);
+    }
+    mIsPending = true;
+}
+
 Replacement_t::~Replacement_t() {
-    if (mIsPending) {
+    if (mIsPending && IsOwnFile()) {
         plat::fs::Remove(mNewFile);
     }
 }
@@ -61,9 +82,16 @@ void Replacement_t::Commit() {
         return;
     }
     RefuseFolder();
+    if (!IsOwnFile()) {
+        ThrowInUse(mGivenPath);
+    }
     ThrowOn(plat::fs::Sync(mNewFile), mGivenPath);
     ThrowOn(plat::fs::Replace(mNewFile, mTarget), mGivenPath);
     mIsPending = false;
+}
+
+bool Replacement_t::IsOwnFile() const {
+    return !mHeld || mHeld->IsAt(mNewFile);
 }
 
 // plat::fs::Replace would remove it with all that it holds.

@@ -1,6 +1,9 @@
 #pragma once
 
+#include <optional>
 #include <string>
+
+#include "plat/held.h"
 
 namespace base::file {
 
@@ -27,6 +30,12 @@ public:
     // a crash can be found; it is removed first. A link or a locked file at `path` is replaced.
     Replacement_t(const std::wstring& path, const std::wstring& suffix, unsigned int mode = 0666);
 
+    // The same for a file that several programs may replace at once, such as one on a device. What
+    // another one is still writing is left alone, and the constructor throws. Commit() renames only
+    // the file that was made here, and nothing else is ever removed.
+    struct AmongOthers_t {};
+    Replacement_t(const std::wstring& path, const std::wstring& suffix, AmongOthers_t);
+
     ~Replacement_t();
     Replacement_t(const Replacement_t&) = delete;
     Replacement_t& operator=(const Replacement_t&) = delete;
@@ -39,11 +48,13 @@ public:
 
 private:
     void RefuseFolder() const;
+    bool IsOwnFile() const;
 
     std::wstring mGivenPath;
     std::string mTarget;
     std::string mNewFile;
-    bool mIsPending = false;  // the second file exists and is ours to remove
+    bool mIsPending = false;              // the second file exists and is ours to remove
+    std::optional<plat::fs::Held> mHeld;  // the second file, among others
 };
 
 }  // namespace base::file

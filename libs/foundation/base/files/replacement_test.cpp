@@ -70,6 +70,30 @@ TEST_F(ReplacementTest, DoesNotWriteThroughALinkLeftUnderItsSuffix) {
     EXPECT_EQ((Names_t{"a", "other"}), Names());
 }
 
+// Two programs send a file to the same place on a device.
+TEST_F(ReplacementTest, AmongOthersItTouchesOnlyItsOwnFile) {
+    const auto replace = [&] {
+        return Replacement_t(mFolder + L"a", L"_tmp", Replacement_t::AmongOthers_t());
+    };
+    Put(L"a", "old");
+    Put(L"a_tmp", "left by a killed program");
+    {
+        Replacement_t first = replace();
+        Write(first, "first");
+        EXPECT_THROW(replace(), base::file::Exception_t);
+        first.Commit();
+        EXPECT_EQ("first", Content(L"a"));
+    }
+    {
+        Replacement_t first = replace();
+        std::filesystem::remove(Narrow(mFolder + L"a_tmp"));
+        Put(L"a_tmp", "half of another");
+        EXPECT_THROW(first.Commit(), base::file::Exception_t);
+    }
+    EXPECT_EQ("first", Content(L"a"));
+    EXPECT_EQ("half of another", Content(L"a_tmp"));
+}
+
 TEST_F(ReplacementTest, WritesIntoADevice) {
     EXPECT_EQ(L"/dev/null", Replacement_t(L"/dev/null").Path());
 }
