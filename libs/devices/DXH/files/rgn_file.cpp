@@ -17,6 +17,20 @@ constexpr char cHeaderRecord = 'D';
 constexpr char cRegionRecord = 'R';
 constexpr std::uint16_t cBootRegion = 12;  // never for a volume
 
+std::vector<RgnRegion_t> ReadRegions(bin::istream& in, bool (*isNeeded)(const RgnRegion_t&)) {
+    ReadRgnHeader(in);
+    std::vector<RgnRegion_t> regions;
+    for (RgnRegion_t region; ReadRgnRegion(in, region);) {
+        if (region.size > in.RemainingSize() && isNeeded(region)) {
+            throw BadRegionFile_t(__FILE__, __LINE__);
+        }
+        regions.push_back(region);
+        in.ignore(region.size);
+    }
+    in.clear();
+    return regions;
+}
+
 }  // namespace
 
 bool IsUpdateFile(const std::wstring& path) {
@@ -73,17 +87,11 @@ bool ReadRgnRegion(bin::istream& in, RgnRegion_t& region) {
 }
 
 std::vector<RgnRegion_t> ReadWholeRgn(bin::istream& in) {
-    ReadRgnHeader(in);
-    std::vector<RgnRegion_t> regions;
-    for (RgnRegion_t region; ReadRgnRegion(in, region);) {
-        if (region.size > in.RemainingSize()) {
-            throw BadRegionFile_t(__FILE__, __LINE__);
-        }
-        regions.push_back(region);
-        in.ignore(region.size);
-    }
-    in.clear();
-    return regions;
+    return ReadRegions(in, [](const RgnRegion_t&) { return true; });
+}
+
+std::vector<RgnRegion_t> ReadRgnForUnit(bin::istream& in) {
+    return ReadRegions(in, [](const RgnRegion_t& region) { return region.id != 0; });
 }
 
 glo::Optional_t<RgnRegion_t> VolumePayload(const std::vector<RgnRegion_t>& regions) {

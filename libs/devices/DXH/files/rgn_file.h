@@ -51,6 +51,8 @@ bool ReadRgnRegion(bin::istream& in, RgnRegion_t& region);
 // All regions of a file, from its start. Throws BadRegionFile_t unless every byte of them is there:
 // a device that got only a part of its software may never start again.
 std::vector<RgnRegion_t> ReadWholeRgn(bin::istream& in);
+// The same for a unit on USB, which never gets region 0: that may be cut short.
+std::vector<RgnRegion_t> ReadRgnForUnit(bin::istream& in);
 
 // What a device with a volume gets as its update file: the first region with data that is neither 0
 // nor 12, or else the first region 0 with data.

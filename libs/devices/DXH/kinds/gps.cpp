@@ -89,6 +89,8 @@ void Gps_t::SendUpdates(const std::vector<std::wstring>& updateFiles,
         if (!file.good()) {
             throw BadRegionFile_t(__FILE__, __LINE__);
         }
+        ReadRgnForUnit(file);  // or the device would get the first part of a file that is cut short
+        file.seekg(0);
         ReadRgnHeader(file);
         SendRegions(file, progress, cancelRequested);
     }

@@ -82,11 +82,15 @@ TEST(UsbGps, TakesTheRegionsOfUpdateFiles) {
                      dxh::BadRegionFile_t);
 
         const std::string before = unit.Transcript();
-        const std::string whole = UpdateRegion(14, "system");
+        const std::string whole = UpdateRegion(14, "system") + UpdateRegion(5, "maps");
         EXPECT_THROW(device.SendUpdates({UpdateFile(whole.substr(0, whole.size() - 1))},
                                         cancelRequested, progress),
                      dxh::BadRegionFile_t);
-        EXPECT_EQ(before, unit.Transcript()) << "the device heard of a region that is cut short";
+        EXPECT_EQ(before, unit.Transcript()) << "the device heard of a file that is cut short";
+        const std::string cutAtRegion0 = whole + UpdateRegion(0, "all");
+        device.SendUpdates({UpdateFile(cutAtRegion0.substr(0, cutAtRegion0.size() - 1))},
+                           cancelRequested, progress);
+        EXPECT_THAT(unit.Transcript(), EndsWith("> 20.45 0500\nreleased\n"));
     });
 }
 
