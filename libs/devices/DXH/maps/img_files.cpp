@@ -7,6 +7,7 @@
 #include "DXH/kinds/file_device.h"
 #include "DXH/maps/img_file_cache.h"
 #include "DXH/maps/installed_products.h"
+#include "GLO/text.h"
 #include "MIC/image_databases.h"
 #include "UDB/database/database.h"
 #include "base/files/path.h"
@@ -17,6 +18,16 @@ namespace {
 
 bool IsInstalled(const std::pair<const std::uint32_t, std::wstring>& product) {
     return InstalledProduct(product.first) != nullptr;
+}
+
+// One that stays, and needs the same additional files.
+bool HasOtherImageWithPartNumberOf(const Device_t& device, const ImgFileInfo_t& image,
+                                   const std::vector<std::wstring>& removed) {
+    const std::wstring name = glo::toupperstr(FileNameFor(image.partNumber));
+    return std::ranges::any_of(CachedImgFiles(device, nullptr), [&](const ImgFileInfo_t& other) {
+        return other.path != image.path && std::ranges::count(removed, other.path) == 0 &&
+               glo::toupperstr(FileNameFor(other.partNumber)) == name;
+    });
 }
 
 }  // namespace
@@ -96,7 +107,9 @@ void FilesToRemoveForImg(const Device_t& device, const ImgFileInfo_t& image,
         device.GetFileXferIntf().FileExists(image.path)) {
         paths.push_back(image.path);
     }
-    AdditionalFilesForImg(device, image, paths);
+    if (!HasOtherImageWithPartNumberOf(device, image, paths)) {
+        AdditionalFilesForImg(device, image, paths);
+    }
 }
 
 void AdditionalFilesForImg(const Device_t& device, const ImgFileInfo_t& image,

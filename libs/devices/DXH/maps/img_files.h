@@ -33,7 +33,8 @@ std::wstring DescriptionStringForImgContents(const ImgFileInfos_t& images);  // 
 void AddImgFilesToDatabase(const ImgFileInfos_t& images, udb::Database_t& maps);
 
 // Append absolute paths. The first form gives the files that go when an image is removed from a
-// device, which must show its files: the image itself, if it is there, and its additional files.
+// device, which must show its files: the image itself, if it is there, and its additional files,
+// unless another image uses them that is not among the paths.
 void FilesToRemoveForImg(const Device_t& device, const ImgFileInfo_t& image,
                          std::vector<std::wstring>& paths);
 void AdditionalFilesForImg(const Device_t& device, const ImgFileInfo_t& image,

@@ -7,6 +7,7 @@
 #include "DXH/exception.h"
 #include "DXH/kinds/testing.h"
 #include "DXH/maps/img_file_cache.h"
+#include "DXH/maps/overwrite_question.h"
 #include "DXH/maps/testing.h"
 #include "MPL/testing.h"
 #include "base/files/file_error.h"
@@ -165,6 +166,37 @@ TEST_F(ImgFiles, GoTogetherWithTheirTrails) {
     for (const wchar_t* partNumber : {L"", L"006-D0002", L"../OUTSIDE"}) {
         EXPECT_THAT(removed(partNumber), ElementsAre(L"volume/Brelko/a.img"));
     }
+}
+
+TEST_F(ImgFiles, LeaveTrailsThatOthersUse) {
+    const Card_t card(mVolume);
+    for (const wchar_t* path : {L"Brelko/a.img", L"Map/c.img"}) {
+        Put(L"volume/" + std::wstring(path), ImageOf(7, {1}));
+        dsk::Disk_t image(card.GetFileXferIntf().MediaPointer(path, false, L"", mCancel), 1);
+        image.PartNumber(L"006-D0001");
+        image.Commit();
+    }
+    Put(L"volume/Brelko/SQL/006-D0001.db");
+    dxh::ImgFileInfos_t images;
+    GetInfoForImgFilesOnDevice(card, images);
+    Names_t paths;
+    FilesToRemoveForImg(card, images.at(0), paths);
+    EXPECT_EQ(1u, paths.size());
+    FilesToRemoveForImg(card, images.at(2), paths);
+    EXPECT_EQ(3u, paths.size());
+}
+
+TEST_F(ImgFiles, AreReplacedWithoutAQuestionOnlyWhenTheyAreDamaged) {
+    struct Questions_t : tui::MessageBoxIntf_t {
+        int Ask(const std::wstring&, std::uint32_t) override { return ++count, tui::No; }
+        int count = 0;
+    } questions;
+    EXPECT_TRUE(IsOkToOverwriteMapSet(*mVolume, questions, L"Brelko/a.img"));
+    EXPECT_TRUE(IsOkToOverwriteMapSet(*mVolume, questions, L"Brelko/damaged.img"));
+    EXPECT_EQ(0, questions.count);
+    mVolume->broken = L"a.img";
+    EXPECT_FALSE(IsOkToOverwriteMapSet(*mVolume, questions, L"Brelko/a.img"));
+    EXPECT_EQ(1, questions.count);
 }
 
 TEST_F(ImgFiles, NeverBringTheLibraryDown) {

@@ -10,13 +10,23 @@ namespace dxh {
 
 namespace {
 
-// A file that can't be read as an image holds nothing that anybody would miss.
-bool IsPreprogrammed(const DeviceXferIntf_t& files, const std::wstring& path) {
+// A damaged image holds nothing that anybody would miss. One that can't be read now may still be
+// that of the maps that came with the device.
+bool MayBePreprogrammed(const DeviceXferIntf_t& files, const std::wstring& path) {
     const thr::CancelRequestedFunctor_t nobodyCancels;
+    bool isPreprogrammed = false;
     try {
-        return dsk::Disk_t(files.MediaPointer(path, true, {}, nobodyCancels), gcCachedImageBlocks)
-            .IsPreprogrammed();
-    } catch (const base::except::Exception_t&) {
+        ReadingImage([&] {
+            isPreprogrammed =
+                dsk::Disk_t(files.MediaPointer(path, true, {}, nobodyCancels), gcCachedImageBlocks)
+                    .IsPreprogrammed();
+        });
+        return isPreprogrammed;
+    } catch (const BadStream_t&) {
+        return false;
+    } catch (const DeviceException_t&) {
+        return true;
+    } catch (const base::except::Exception_t&) {  // numbers that make no sense
         return false;
     }
 }
@@ -25,7 +35,7 @@ bool IsPreprogrammed(const DeviceXferIntf_t& files, const std::wstring& path) {
 
 bool IsOkToOverwriteMapSet(const DeviceXferIntf_t& files, tui::MessageBoxIntf_t& box,
                            const std::wstring& path) {
-    if (!files.FileExists(path) || !IsPreprogrammed(files, path)) {
+    if (!files.FileExists(path) || !MayBePreprogrammed(files, path)) {
         return true;
     }
     return Confirms(box, Text("IDS_DXH_43")) && Confirms(box, Text("IDS_DXH_42"));
