@@ -31,8 +31,7 @@ TEST(Device, TakesMapsInEitherForm) {
 
 TEST(Device, HasAFolderForWhatCameFromIt) {
     const std::wstring folder = TestDevice_t({}).ReceiveLinkedPhotoLocation(L"Hike");
-    EXPECT_EQ(win::ApplicationCachePath(L"") + L"DeviceCache/3900000000/LinkedPhotos/Hike/",
-              folder);
+    EXPECT_EQ(win::AppDataPath(L"DeviceCache") + L"3900000000/LinkedPhotos/Hike/", folder);
 }
 
 TEST(XferTypes, AreASet) {

@@ -42,10 +42,13 @@ public:
     virtual std::uint16_t CurrentVersion(const std::wstring& partNumber) const = 0;  // 0 for none
     virtual ioa::ProductInventory_t ProductInventory() const = 0;
 
-    // The name that the user gave it. A new one goes into the file only; a failure leaves the old
-    // file and throws xml::Exception_t.
+    // The name that the user gave it. A new one goes into the file only, and changes nothing else
+    // there, also when the device has written the file anew. A failure leaves the old file and
+    // throws xml::Exception_t, or CommunicationsError_t when it is another device's file by now.
     virtual Text_t DisplayName() const = 0;
     virtual void Rename(const std::wstring& name) = 0;
+    // The same in a copy of the file.
+    virtual void RenameIn(const std::wstring& path, const std::wstring& name) const = 0;
 
     // What the device can do with the formats that the caller knows; the result is computed once,
     // from the first caller's formats.

@@ -198,10 +198,18 @@ Text_t BrelkoDeviceFile_t<Mstor>::DisplayName() const {
 }
 
 template <typename Mstor>
-void BrelkoDeviceFile_t<Mstor>::Rename(const std::wstring& name) {
-    typename Mstor::Device_t renamed = Device();
+void BrelkoDeviceFile_t<Mstor>::RenameIn(const std::wstring& path, const std::wstring& name) const {
+    xml::Document_t current;
+    ReadDeviceFile(current, path, ExtensionNamespaces());
+    const auto* const device = dynamic_cast<const typename Mstor::Device_t*>(current.Root.Get());
+    if (device == nullptr || device->Id.Value != UnitId() ||
+        device->Model.PartNumber.Value != PartNumber()) {
+        throw CommunicationsError_t(__FILE__, __LINE__, L"Another device is in its place");
+    }
+    typename Mstor::Device_t renamed = *device;
     renamed.DisplayName.SetValue(name);
-    Write(renamed);
+    xml::OFileStream_t output(path);
+    renamed.Write(output);
 }
 
 template <typename Mstor>

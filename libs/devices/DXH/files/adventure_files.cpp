@@ -48,6 +48,8 @@ void DiscoverAdventures(const DeviceXferIntf_t& files, Adventures_t& adventures)
     for (const std::wstring& path : found) {
         try {
             adventures.push_back(ReceiveAdventure(files, path));
+        } catch (const CommunicationsError_t&) {
+            files.RequireDevice();
         } catch (const base::except::Exception_t&) {  // this one is damaged; it is in the log
         }
     }

@@ -16,20 +16,19 @@ constexpr std::uint64_t cLongestFile = 4096;  // a longer file of that name hold
 
 }  // namespace
 
-std::wstring ReadCardIdFile(const DeviceXferIntf_t& files, const std::wstring& path) {
+std::optional<std::wstring> ReadCardIdFile(const DeviceXferIntf_t& files,
+                                           const std::wstring& path) {
     try {
         if (files.FileSize(path) <= cLongestFile) {
             const win::SmartTempFile_t copy(L"Id", 0);
             TransferProgress_t progress;
             thr::CancelRequestedFunctor_t nobodyCancels;
             files.ReceiveFile(path, copy.Path(), progress, nobodyCancels);
-            std::string text;
-            plat::fs::ReadFile(base::file::SystemPath(copy.Path()), text);
-            return plat::ReadableWide(text.substr(0, text.find('\0')));  // not all end in a zero
+            return CardIdIn(copy.Path());
         }
     } catch (const base::except::Exception_t&) {
     }
-    return {};
+    return std::nullopt;
 }
 
 void SendCardIdFile(const DeviceXferIntf_t& files, const std::wstring& id,
@@ -46,6 +45,12 @@ void SendCardIdFile(const DeviceXferIntf_t& files, const std::wstring& id,
         files.SendFile(source, path, progress, nobodyCancels);
     } catch (const base::except::Exception_t&) {  // a volume that can't be written gets no id
     }
+}
+
+std::wstring CardIdIn(const std::wstring& localPath) {
+    std::string text;
+    plat::fs::ReadFile(base::file::SystemPath(localPath), text, cLongestFile);
+    return plat::ReadableWide(text.substr(0, text.find('\0')));  // not all end in a zero
 }
 
 }  // namespace dxh

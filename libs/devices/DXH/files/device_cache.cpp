@@ -35,17 +35,20 @@ bool IsSameDate(const glo::Time_t& onDevice, const glo::Time_t& here) {
     return onDevice == here || onDevice.Seconds() == here.Seconds() - here.Seconds() % 2;
 }
 
-bool IsInCache(const std::wstring& path) {
-    return base::file::NormalizePath(path).starts_with(
-        base::file::NormalizePath(win::ApplicationCachePath({})));
-}
+constexpr wchar_t cFolder[] = L"DeviceCache";
 
 }  // namespace
 
 std::wstring DeviceCacheDataPath(const Device_t& device, const std::wstring& folder) {
-    const std::wstring path = win::ApplicationCachePath(L"DeviceCache") + L"/" +
-                              FolderName(device.UniqueDeviceId()) + L"/";
+    const std::wstring path =
+        win::AppDataPath(cFolder) + FolderName(device.UniqueDeviceId()) + L"/";
     return win::NormalizePath(folder.empty() ? path : path + folder + L"/");
+}
+
+bool IsFromDevice(const std::wstring& path) {
+    const std::wstring normalized = base::file::NormalizePath(path);
+    return normalized.starts_with(win::NormalizePath(win::AppDataPath(cFolder))) ||
+           normalized.starts_with(win::NormalizePath(win::ApplicationCachePath(cFolder)));
 }
 
 bool IsSameFile(const DeviceXferIntf_t& files, const std::wstring& devicePath,
@@ -97,7 +100,7 @@ bool SyncCacheFileToDevice(const DeviceXferIntf_t& files, const std::wstring& ca
     const glo::Time_t changed = win::FileModificationDate(cachePath);
     files.ModificationDate(devicePath, changed);
     const glo::Time_t kept = files.ModificationDate(devicePath);
-    if (!IsSameDate(kept, changed) && IsInCache(cachePath)) {
+    if (!IsSameDate(kept, changed) && IsFromDevice(cachePath)) {
         TakeOverDate(cachePath, kept);
     }
     return true;

@@ -4,11 +4,15 @@
 
 #include "DXH/files/device_xfer.h"
 
-// Files of a device that are kept on the computer, in a folder for each device.
+// Files of a device that are kept on the computer, in a folder for each device. Databases show
+// them, and nothing else may have a copy: so they lie with the user's data, where nobody tidies up.
 namespace dxh {
 
 // Ends in "/"; nothing is made here. Throws dxh::Exception_t for a device without an identity.
 std::wstring DeviceCacheDataPath(const Device_t& device, const std::wstring& folder);
+// Whether a path on the computer is of such a file, also of one that was received when they lay in
+// the system's folder for caches.
+bool IsFromDevice(const std::wstring& path);
 
 // Whether two existing files have the same size and date of change, as far as a FAT volume can keep
 // that.

@@ -16,11 +16,13 @@
 #include "WIN/files/file_operations.h"
 #include "WIN/files/file_search.h"
 #include "WIN/files/folders.h"
-#include "WIN/files/found_file.h"
 #include "base/files/file_error.h"
+#include "base/files/file_search.h"
+#include "base/files/found_file.h"
 #include "base/files/path.h"
 #include "base/files/replacement.h"
 #include "plat/fs.h"
+#include "plat/held.h"
 #include "plat/utf8.h"
 
 namespace dxh {
@@ -31,6 +33,7 @@ using base::file::SystemPath;
 
 constexpr wchar_t cUnfinished[] = L"_tmp";  // behind the name of a file that is being sent
 constexpr std::uint32_t cBlockSize = 1 << 20;
+constexpr std::uint32_t cTriedBlockSize = 1 << 16;  // of files that are only read
 constexpr unsigned int cCachedPages = 12;
 
 CommunicationsError_t WriteProtected(const std::wstring& path, const std::wstring& device) {
@@ -44,12 +47,6 @@ void ThrowOn(const std::error_code& error, const std::wstring& path, const std::
     }
     if (error) {
         throw CommunicationsError_t(__FILE__, __LINE__, {});
-    }
-}
-
-void RequireFile(bool exists) {
-    if (!exists) {
-        throw CommunicationsError_t(__FILE__, __LINE__, L"File did not exist");
     }
 }
 
@@ -69,13 +66,27 @@ bool LinksOut(const std::wstring& path, const std::wstring& folder) {
                            .starts_with(plat::fs::AfterLinks(SystemPath(folder)) + "/"));
 }
 
+[[noreturn]] void ThrowUnreadable(const std::error_code& error) {
+    throw CommunicationsError_t(__FILE__, __LINE__, plat::ReadableWide(error.message()));
+}
+
 // The name as the folder has it; exactly like the given one if there is such a name.
 std::wstring StoredName(const std::wstring& folder, const std::wstring& name) {
     if (plat::fs::Exists(SystemPath(folder + name)) || name.find_first_of(L"*?") != name.npos) {
         return name;
     }
-    const win::FoundFile_t found(folder + name);
+    const base::file::FoundFile_t found(folder + name);
+    if (found.Error() && !plat::fs::IsMissing(found.Error())) {
+        ThrowUnreadable(found.Error());
+    }
     return found.IsValid() ? found.Name() : name;
+}
+
+// Anything else may wait for a writer, or lies elsewhere.
+bool IsFileOrFolder(const std::wstring& path, const std::wstring& root) {
+    plat::fs::Status status;
+    const auto error = plat::fs::GetStatus(SystemPath(path), status);
+    return !LinksOut(path, root) && (error || status.kind != plat::fs::Kind::Other);
 }
 
 }  // namespace
@@ -112,6 +123,10 @@ bool ReadEach(const DeviceXferIntf_t& files, const DeviceXferIntf_t::Paths_t& pa
             return false;
         }
         read(files.HostPath(path));
+        // Readers take a file that ends too early for a damaged one, and say nothing.
+        if (!files.FileExists(path)) {
+            throw CommunicationsError_t(__FILE__, __LINE__, L"File did not exist");
+        }
     }
     return true;
 }
@@ -142,8 +157,39 @@ void SendLocalFile(const DeviceXferIntf_t& files, const std::wstring& deviceName
     }
 }
 
-DeviceXfer_t::DeviceXfer_t(const std::wstring& root, const std::wstring& displayName)
-    : mRoot(win::NormalizePath(root)), mDisplayName(displayName) {}
+DeviceXfer_t::DeviceXfer_t(const std::wstring& root, const std::wstring& displayName,
+                           StorageOwnerPtr_t owner)
+    : mRoot(win::NormalizePath(root)),
+      mDisplayName(displayName),
+      mOwner(std::move(owner)),
+      mVolume(VolumeAt(SystemPath(mRoot))) {}
+
+std::optional<DeviceXfer_t::Volume_t> DeviceXfer_t::VolumeAt(const std::string& root) {
+    plat::fs::Status status;
+    plat::fs::Space space;
+    const bool isThere = !plat::fs::GetStatus(root, status) && !plat::fs::GetSpace(root, space);
+    return isThere ? std::optional(Volume_t{status.device, space.total}) : std::nullopt;
+}
+
+plat::fs::Held DeviceXfer_t::OwnRoot() const {
+    plat::fs::Held root(SystemPath(mRoot));
+    if (plat::fs::IsMissing(root.Error())) {
+        throw CommunicationsError_t(__FILE__, __LINE__, L"The device is gone");
+    }
+    if (root.Error()) {
+        ThrowUnreadable(root.Error());
+    }
+    if (mOwner) {
+        mOwner->RequireIn(PathIn(root, mOwner->File()));
+    } else if (mVolume && VolumeAt(root.Path()) != mVolume) {
+        throw CommunicationsError_t(__FILE__, __LINE__, L"Another device is in its place");
+    }
+    return root;
+}
+
+void DeviceXfer_t::RequireDevice() const {
+    OwnRoot();
+}
 
 std::wstring DeviceXfer_t::AbsolutePath(const std::wstring& path) const {
     return AbsolutePathIn(mRoot, path);
@@ -154,13 +200,21 @@ std::wstring DeviceXfer_t::RelativePath(const std::wstring& path) const {
 }
 
 std::wstring DeviceXfer_t::HostPath(const std::wstring& path) const {
+    return PathIn(mRoot, path);
+}
+
+std::wstring DeviceXfer_t::PathIn(const plat::fs::Held& root, const std::wstring& path) const {
+    return PathIn(plat::ReadableWide(root.Path()) + L"/", path);
+}
+
+std::wstring DeviceXfer_t::PathIn(const std::wstring& root, const std::wstring& path) const {
     const std::wstring relative = AbsolutePath(path).substr(mRoot.size());
-    std::wstring host = mRoot;
+    std::wstring host = root;
     for (std::size_t start = 0; start < relative.size();) {
         const std::size_t end = std::min(relative.find(L'/', start), relative.size());
         const std::wstring name = relative.substr(start, end - start);
         host += StoredName(host, name);
-        if (name == L".." || LinksOut(host, mRoot)) {
+        if (name == L".." || LinksOut(host, root)) {
             throw CommunicationsError_t(__FILE__, __LINE__,
                                         L"Path leads out of the device: " + path);
         }
@@ -172,8 +226,36 @@ std::wstring DeviceXfer_t::HostPath(const std::wstring& path) const {
     return host;
 }
 
+void DeviceXfer_t::Throw(const std::wstring& reason, const plat::fs::Held& root) const {
+    std::wstring shown = reason;
+    const std::wstring held = plat::ReadableWide(root.Path()) + L"/";
+    if (const std::size_t start = shown.find(held); start != shown.npos) {
+        shown.replace(start, held.size(), mRoot);
+    }
+    throw CommunicationsError_t(__FILE__, __LINE__, shown);
+}
+
+std::optional<plat::fs::Status> DeviceXfer_t::StatusAt(const std::wstring& path) const {
+    const plat::fs::Held root = OwnRoot();  // or a device that is gone would pass for an empty one
+    plat::fs::Status status;
+    const auto error = plat::fs::GetStatus(SystemPath(PathIn(root, path)), status);
+    if (error && !plat::fs::IsMissing(error)) {
+        ThrowUnreadable(error);
+    }
+    return error ? std::nullopt : std::optional(status);
+}
+
+plat::fs::Status DeviceXfer_t::ExistingFile(const std::wstring& path) const {
+    const auto status = StatusAt(path);
+    if (!status || status->kind == plat::fs::Kind::Folder) {
+        throw CommunicationsError_t(__FILE__, __LINE__, L"File did not exist");
+    }
+    return *status;
+}
+
 bool DeviceXfer_t::FileExists(const std::wstring& path) const {
-    return win::FileExists(HostPath(path));
+    const auto status = StatusAt(path);
+    return status && status->kind != plat::fs::Kind::Folder;
 }
 
 bool DeviceXfer_t::FileExists(const std::wstring& path, const thr::CancelRequested_t&) const {
@@ -181,20 +263,16 @@ bool DeviceXfer_t::FileExists(const std::wstring& path, const thr::CancelRequest
 }
 
 bool DeviceXfer_t::DirectoryExists(const std::wstring& path) const {
-    return win::DirectoryExists(HostPath(path));
+    const auto status = StatusAt(path);
+    return status && status->kind == plat::fs::Kind::Folder;
 }
 
 bool DeviceXfer_t::IsDirectory(const std::wstring& path) const {
-    return win::IsDirectory(HostPath(path));
+    return DirectoryExists(path);
 }
 
 std::uint64_t DeviceXfer_t::FileSize(const std::wstring& path) const {
-    RequireFile(FileExists(path));
-    try {
-        return fil::File_t(HostPath(path)).Size();
-    } catch (const base::file::Exception_t& error) {
-        throw CommunicationsError_t(__FILE__, __LINE__, error.Reason());
-    }
+    return ExistingFile(path).size;
 }
 
 std::uint64_t DeviceXfer_t::DirectorySize(const std::wstring& path) const {
@@ -223,13 +301,25 @@ void DeviceXfer_t::Find(const std::wstring& pattern, unsigned int depth, Paths_t
         return;
     }
     const std::wstring folder = HostPath(search->folder);
-    if (!folder.ends_with(L'/')) {  // the "*" stands inside a name
+    const bool isInsideName = !folder.ends_with(L'/');
+    if (isInsideName || !DirectoryExists(search->folder)) {
         return;
     }
-    for (const std::wstring& path :
-         win::RecursiveFindFile(folder, search->extension, depth, win::SystemFolderNameIgnores())) {
+    const auto refuseUnreadable = [&](const std::wstring& path, const std::error_code& error) {
+        if (path == folder || error != std::errc::permission_denied) {
+            ThrowUnreadable(error);
+        }
+    };
+    for (const std::wstring& path : base::file::FindFiles(
+             folder,
+             {.extension = search->extension,
+             .maximumDepth = depth,
+             .foldersToSkip = win::SystemFolderNameIgnores(),
+             .isWanted = [&](const std::wstring& path) { return IsFileOrFolder(path, mRoot); },
+             .onUnreadable = refuseUnreadable})) {
         found.push_back(RelativePath(path));
     }
+    OwnRoot();  // the search may have gone on in the folders of another volume
 }
 
 std::uint64_t DeviceXfer_t::FreeSpace() const {
@@ -240,11 +330,10 @@ std::uint64_t DeviceXfer_t::FreeSpace() const {
 
 std::uint64_t DeviceXfer_t::FreeSpace(const std::wstring& replacedPath) const {
     plat::fs::Space space;
-    if (const std::error_code error = plat::fs::GetSpace(SystemPath(mRoot), space)) {
-        throw CommunicationsError_t(__FILE__, __LINE__, plat::ReadableWide(error.message()));
+    if (const auto error = plat::fs::GetSpace(OwnRoot().Path(), space)) {
+        ThrowUnreadable(error);
     }
-    const std::wstring host = HostPath(replacedPath);
-    return space.available + (win::FileExists(host) ? win::FileSize(host) : 0);
+    return space.available + (FileExists(replacedPath) ? FileSize(replacedPath) : 0);
 }
 
 std::uint64_t DeviceXfer_t::TotalSpace() const {
@@ -254,59 +343,58 @@ std::uint64_t DeviceXfer_t::TotalSpace() const {
 }
 
 glo::Time_t DeviceXfer_t::ModificationDate(const std::wstring& path) const {
-    RequireFile(FileExists(path));
-    return win::FileModificationDate(HostPath(path));
+    return glo::Time_t(static_cast<long>(ExistingFile(path).modified));
 }
 
 bool DeviceXfer_t::ModificationDate(const std::wstring& path, const glo::Time_t& time) const {
-    RequireFile(FileExists(path));
-    return win::SetFileWriteTimeStamp(HostPath(path), time);
+    ExistingFile(path);
+    return win::SetFileWriteTimeStamp(PathIn(OwnRoot(), path), time);
 }
 
 glo::Optional_t<glo::Time_t> DeviceXfer_t::CreationDate(const std::wstring& path) const {
-    const win::FoundFile_t found(HostPath(path));
-    RequireFile(found.IsValid());
-    return found.CreationDate();
+    const auto status = StatusAt(path);
+    if (!status) {
+        throw CommunicationsError_t(__FILE__, __LINE__, L"File did not exist");
+    }
+    return glo::Time_t(static_cast<long>(status->created.value_or(0)));
 }
 
 bool DeviceXfer_t::CreationDate(const std::wstring& path, const glo::Time_t& time) const {
-    RequireFile(FileExists(path));
-    return win::SetFileCreationTimeStamp(HostPath(path), time);
+    ExistingFile(path);
+    return win::SetFileCreationTimeStamp(PathIn(OwnRoot(), path), time);
 }
 
 FileStamp_t DeviceXfer_t::FileStamp(const std::wstring& path) const {
-    plat::fs::Status status;
-    RequireFile(!plat::fs::GetStatus(SystemPath(HostPath(path)), status));
+    const plat::fs::Status status = ExistingFile(path);
     return {status.size, status.modified, status.created};
 }
 
 void DeviceXfer_t::CreateDirectory(const std::wstring& path) const {
-    const std::wstring host = HostPath(path);
-    const std::wstring folder = host.substr(0, host.rfind(L'/'));
-    if (!win::DirectoryExists(mRoot)) {  // or the file would go to this computer
-        throw CommunicationsError_t(__FILE__, __LINE__, L"The device is gone");
-    }
-    ThrowOn(plat::fs::CreateFolders(SystemPath(folder)), host, mDisplayName);
+    const plat::fs::Held root = OwnRoot();  // or the folders would be made on this computer
+    const std::wstring host = PathIn(root, path);
+    ThrowOn(plat::fs::CreateFolders(SystemPath(host.substr(0, host.rfind(L'/')))),
+            AbsolutePath(path), mDisplayName);
 }
 
 void DeviceXfer_t::RemoveFile(const std::wstring& path) const {
-    const std::wstring host = HostPath(path);
-    if (win::FileExists(host)) {
-        ThrowOn(plat::fs::Remove(SystemPath(host)), host, mDisplayName);
+    const plat::fs::Held root = OwnRoot();
+    if (FileExists(path)) {
+        ThrowOn(plat::fs::Remove(SystemPath(PathIn(root, path))), AbsolutePath(path), mDisplayName);
     }
 }
 
 void DeviceXfer_t::RemoveFolderAndContents(const std::wstring& path) const {
-    const std::wstring host = HostPath(path);
-    if (win::DirectoryExists(host) && plat::fs::RemoveAll(SystemPath(host))) {
+    const plat::fs::Held root = OwnRoot();
+    if (DirectoryExists(path) && plat::fs::RemoveAll(SystemPath(PathIn(root, path)))) {
         throw CommunicationsError_t(__FILE__, __LINE__, {});
     }
 }
 
 void DeviceXfer_t::RenameFile(const std::wstring& from, const std::wstring& to) const {
-    const std::wstring target = HostPath(to);
+    const plat::fs::Held root = OwnRoot();
+    const std::wstring target = PathIn(root, to);
     RefuseFolder(target);
-    if (plat::fs::Replace(SystemPath(HostPath(from)), SystemPath(target))) {
+    if (plat::fs::Replace(SystemPath(PathIn(root, from)), SystemPath(target))) {
         throw CommunicationsError_t(__FILE__, __LINE__, {});
     }
 }
@@ -314,30 +402,48 @@ void DeviceXfer_t::RenameFile(const std::wstring& from, const std::wstring& to) 
 void DeviceXfer_t::ReceiveFile(const std::wstring& path, const std::wstring& localPath,
                                TransferProgress_t& progress,
                                thr::CancelRequested_t& cancelRequested) const {
+    const plat::fs::Held root = OwnRoot();
     try {
-        fil::File_t source(HostPath(path));
+        fil::File_t source(PathIn(root, path));
         progress.Phase(thr::TransferPhase_t::Data, SizeToTransfer(source, path) + gcStepsOfReading);
         win::EnsureValidPath(localPath);
         fil::File_t target(localPath, fil::File_t::OpenForWrite);
         fil::CopyFile(source, target, progress, cancelRequested, cBlockSize);
         target.Close();
     } catch (const base::file::Exception_t& error) {
-        throw CommunicationsError_t(__FILE__, __LINE__, error.Reason());
+        Throw(error.Reason(), root);
+    }
+}
+
+// The file is already there. But readers don't tell a file that breaks off from a damaged one, so
+// whether it can be read is found out before.
+void DeviceXfer_t::ReceiveFileIfNeeded(const std::wstring& path, TransferProgress_t&,
+                                       thr::CancelRequested_t& cancelRequested) const {
+    const plat::fs::Held root = OwnRoot();
+    try {
+        fil::File_t file(PathIn(root, path));
+        std::vector<char> block(cTriedBlockSize);
+        while (!cancelRequested() && file.Read(block.data(), block.size()) > 0) {
+        }
+    } catch (const base::file::Exception_t& error) {
+        Throw(error.Reason(), root);
     }
 }
 
 void DeviceXfer_t::SendFile(fil::FileIntf_t& source, const std::wstring& path,
                             TransferProgress_t& progress,
                             thr::CancelRequested_t& cancelRequested) const {
-    const std::wstring target = HostPath(path);
+    const plat::fs::Held root = OwnRoot();
+    const std::wstring target = PathIn(root, path);
     RefuseFolder(target);
     CreateDirectory(path);
     RemoveUnfinished(path);
-    if (source.Size() > FreeSpace()) {  // both files are there until the new one is whole
+    if (source.Size() > FreeSpace({})) {  // both files are there until the new one is whole
         throw DeviceFull(mDisplayName);
     }
     try {
-        base::file::Replacement_t replacement(target, cUnfinished);
+        base::file::Replacement_t replacement(target, cUnfinished,
+                                              base::file::Replacement_t::AmongOthers_t());
         fil::File_t copy(replacement.Path(), fil::File_t::OpenForWrite);
         if (!fil::CopyFile(source, copy, progress, cancelRequested, cBlockSize)) {
             return;  // cancelled
@@ -345,19 +451,24 @@ void DeviceXfer_t::SendFile(fil::FileIntf_t& source, const std::wstring& path,
         copy.Close();
         replacement.Commit();
     } catch (const base::file::FileWriteProtectError_t&) {
-        throw WriteProtected(target, mDisplayName);
+        throw WriteProtected(AbsolutePath(path), mDisplayName);
     } catch (const base::file::FilePermissionError_t&) {
-        throw WriteProtected(target, mDisplayName);
+        throw WriteProtected(AbsolutePath(path), mDisplayName);
     } catch (const base::file::Exception_t& error) {
-        throw CommunicationsError_t(__FILE__, __LINE__, error.Reason());
+        Throw(error.Reason(), root);
     }
 }
 
+// One that is locked is still being written, by another program perhaps.
 void DeviceXfer_t::RemoveUnfinished(const std::wstring& path) const {
     Paths_t unfinished;
     FindFiles(path + cUnfinished, unfinished);
     for (const std::wstring& file : unfinished) {
-        RemoveFile(file);
+        const std::string host = SystemPath(HostPath(file));
+        const plat::fs::Held left(host);
+        if (left.Error() || (left.Lock() && left.IsAt(host))) {
+            RemoveFile(file);
+        }
     }
 }
 
@@ -371,12 +482,12 @@ glo::AutoPtr<fil::FileIntf_t> DeviceXfer_t::OpenReadOnlyFile(const std::wstring&
 glo::SmartPtr_t<dsk::Media_t> DeviceXfer_t::MediaPointer(
     const std::wstring& path, bool readOnly, const std::wstring& name,
     const thr::CancelRequested_t& cancelRequested) const {
-    const std::wstring host = HostPath(path);
-    if (!win::FileExists(host)) {  // a medium for writing would make it
+    if (!FileExists(path)) {  // a medium for writing would make it
         throw FileNotFound_t(__FILE__, __LINE__);
     }
+    OwnRoot();
     try {
-        return new mpl::FileMedia_t(host, readOnly, name, cancelRequested);
+        return new mpl::FileMedia_t(HostPath(path), readOnly, name, cancelRequested);
     } catch (const fil::FileNotFound_t&) {
         throw FileNotFound_t(__FILE__, __LINE__);
     } catch (const base::file::Exception_t&) {

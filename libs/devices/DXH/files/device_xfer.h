@@ -7,6 +7,7 @@
 #include <vector>
 
 #include "DXH/device.h"
+#include "DXH/files/storage_owner.h"
 #include "GLO/auto_ptr.h"
 #include "GLO/optional.h"
 #include "GLO/time.h"
@@ -17,6 +18,10 @@ class Media_t;
 namespace fil {
 class FileIntf_t;
 }
+namespace plat::fs {
+class Held;
+struct Status;
+}  // namespace plat::fs
 
 namespace dxh {
 
@@ -38,9 +43,11 @@ struct FileStamp_t {
 // or the absolute path of something below that root. One that leads out of the root is refused,
 // also when a link does it. Names are looked up as they are written first, then in any letter case.
 //
-// Failures are dxh::CommunicationsError_t. Searches append relative paths to the caller's list:
-// "Brelko/GPX/*.gpx" finds files by extension, "*" or "*.*" finds them all, and a path without "*"
-// is appended unchanged if there is such a file. A "*" inside a name finds nothing.
+// Failures are dxh::CommunicationsError_t. That something is missing or empty is only said when the
+// device has told so, never when it is gone or can't be read. Searches append relative paths to the
+// caller's list: "Brelko/GPX/*.gpx" finds files by extension, "*" or "*.*" finds them all, and a
+// path without "*" is appended unchanged if there is such a file. A "*" inside a name finds
+// nothing.
 class DeviceXferIntf_t {
 public:
     using Paths_t = std::vector<std::wstring>;
@@ -52,6 +59,8 @@ public:
     // The absolute path in the letter case of what is there.
     virtual std::wstring HostPath(const std::wstring& path) const = 0;
     virtual std::wstring DisplayName() const = 0;
+    // Throws unless the device answers, and is still the one that this was made for.
+    virtual void RequireDevice() const = 0;
 
     virtual bool FileExists(const std::wstring& path) const = 0;
     virtual bool FileExists(const std::wstring& path,
@@ -67,8 +76,8 @@ public:
                                     const thr::CancelRequested_t& cancelRequested,
                                     Paths_t& found) const = 0;
 
-    // Bytes; 0 when the volume can't tell. With a path, the size of the existing file of that name
-    // counts as free.
+    // Bytes; 0 when the volume can't tell. With a path that is an error, and the size of the
+    // existing file of that name counts as free. An empty path is that of no file.
     virtual std::uint64_t FreeSpace() const = 0;
     virtual std::uint64_t FreeSpace(const std::wstring& replacedPath) const = 0;
     virtual std::uint64_t TotalSpace() const = 0;
@@ -91,7 +100,7 @@ public:
     virtual void ReceiveFile(const std::wstring& path, const std::wstring& localPath,
                              TransferProgress_t& progress,
                              thr::CancelRequested_t& cancelRequested) const = 0;
-    // Makes sure that `HostPath` can be read.
+    // Makes sure that `HostPath` can be read to its end.
     virtual void ReceiveFileIfNeeded(const std::wstring& path, TransferProgress_t& progress,
                                      thr::CancelRequested_t& cancelRequested) const = 0;
     // Copies the rest of an open file to the device. The old file is replaced only when the new one
@@ -123,8 +132,8 @@ public:
 DeviceXferIntf_t::Paths_t FindAbsolutePaths(const DeviceXferIntf_t& files,
                                             const DeviceXferIntf_t::Paths_t& patterns);
 
-// Hands `read` the host path of each file in turn, when that can be read. False when a request to
-// cancel ended this: then not all were read.
+// Hands `read` the host path of each file in turn, when that can be read. The first that can't ends
+// this with an error. False when a request to cancel ended it: then not all were read.
 bool ReadEach(const DeviceXferIntf_t& files, const DeviceXferIntf_t::Paths_t& paths,
               const TransferContext_t& context,
               const std::function<void(const std::wstring& hostPath)>& read);
@@ -140,15 +149,23 @@ void SendLocalFile(const DeviceXferIntf_t& files, const std::wstring& deviceName
                    const TransferContext_t& context);
 
 // The files of a mounted volume.
+//
+// When another card or unit is mounted in its place, or none, each operation ends with an error.
+// The volume is known by its owner. Without one it is the file system that was there at first.
+//
+// A search passes over subfolders that the user may not open, and over what is neither file nor
+// folder: pipes, and links that lead out of the root or to nothing.
 class DeviceXfer_t : public DeviceXferIntf_t {
 public:
     // The root is an absolute path that ends in a separator. The name is for messages to the user.
-    DeviceXfer_t(const std::wstring& root, const std::wstring& displayName);
+    DeviceXfer_t(const std::wstring& root, const std::wstring& displayName,
+                 StorageOwnerPtr_t owner = {});
 
     std::wstring AbsolutePath(const std::wstring& path) const override;
     std::wstring RelativePath(const std::wstring& path) const override;
     std::wstring HostPath(const std::wstring& path) const override;
     std::wstring DisplayName() const override { return mDisplayName; }
+    void RequireDevice() const override;
     bool FileExists(const std::wstring& path) const override;
     bool FileExists(const std::wstring& path, const thr::CancelRequested_t&) const override;
     bool DirectoryExists(const std::wstring& path) const override;
@@ -174,8 +191,8 @@ public:
     void ReceiveFile(const std::wstring& path, const std::wstring& localPath,
                      TransferProgress_t& progress,
                      thr::CancelRequested_t& cancelRequested) const override;
-    void ReceiveFileIfNeeded(const std::wstring&, TransferProgress_t&,
-                             thr::CancelRequested_t&) const override {}
+    void ReceiveFileIfNeeded(const std::wstring& path, TransferProgress_t&,
+                             thr::CancelRequested_t& cancelRequested) const override;
     void SendFile(fil::FileIntf_t& source, const std::wstring& path, TransferProgress_t& progress,
                   thr::CancelRequested_t& cancelRequested) const override;
     void RemoveUnfinished(const std::wstring& path) const override;
@@ -185,10 +202,30 @@ public:
         const thr::CancelRequested_t& cancelRequested) const override;
 
 private:
+    // What tells file systems apart, as far as the system does.
+    struct Volume_t {
+        std::uint64_t device;
+        std::uint64_t size;
+        bool operator==(const Volume_t&) const = default;
+    };
+    static std::optional<Volume_t> VolumeAt(const std::string& root);
+
+    // Throws when it is not the volume that it was. Held, its paths never lead to another one that
+    // is mounted meanwhile.
+    plat::fs::Held OwnRoot() const;
+    std::wstring PathIn(const std::wstring& root, const std::wstring& path) const;
+    std::wstring PathIn(const plat::fs::Held& root, const std::wstring& path) const;
+    // Throws the error of a file for the user, who knows nothing of held folders.
+    [[noreturn]] void Throw(const std::wstring& reason, const plat::fs::Held& root) const;
+    // Empty when nothing is there.
+    std::optional<plat::fs::Status> StatusAt(const std::wstring& path) const;
+    plat::fs::Status ExistingFile(const std::wstring& path) const;
     void Find(const std::wstring& pattern, unsigned int depth, Paths_t& found) const;
 
     std::wstring mRoot;
     std::wstring mDisplayName;
+    StorageOwnerPtr_t mOwner;         // null for a volume that has none
+    std::optional<Volume_t> mVolume;  // unknown when there was none
 };
 
 }  // namespace dxh

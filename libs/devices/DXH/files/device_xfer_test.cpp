@@ -1,6 +1,7 @@
 #include "DXH/files/device_xfer.h"
 
 #include <gtest/gtest.h>
+#include <sys/stat.h>
 
 #include <filesystem>
 
@@ -101,6 +102,41 @@ TEST_F(DeviceXfer, WritesNothingWhereADeviceWas) {
     EXPECT_THROW(gone.SendFile(source, L"Brelko/Update.RGN", progress, cancelled),
                  dxh::CommunicationsError_t);
     EXPECT_EQ(std::vector<std::string>{"file"}, Names());
+}
+
+TEST_F(DeviceXfer, AnotherCardInItsPlaceIsLeftAlone) {
+    Put(L"Id.txt", std::string("card A\0", 7));
+    Put(L"file", "new");
+    const dxh::DeviceXfer_t card(mFolder, L"My Card", dxh::CardAsOwner(L"card A"));
+    EXPECT_FALSE(card.FileExists(L"Brelko/a"));
+    fil::File_t source(mFolder + L"file");
+    for (const char* other : {"card B", ""}) {
+        Put(L"id.txt", other);
+        plat::fs::Remove(Narrow(mFolder + L"Id.txt"));
+        EXPECT_THROW(card.SendFile(source, L"Brelko/a", progress, cancelled),
+                     dxh::CommunicationsError_t);
+        EXPECT_THROW(card.CreateDirectory(L"Brelko/"), dxh::CommunicationsError_t);
+        EXPECT_THROW(card.RemoveFile(L"file"), dxh::CommunicationsError_t);
+        EXPECT_THROW(card.RenameFile(L"file", L"b"), dxh::CommunicationsError_t);
+        EXPECT_THROW(card.FreeSpace(L"file"), dxh::CommunicationsError_t);
+        EXPECT_THROW(card.FileExists(L"missing"), dxh::CommunicationsError_t);
+    }
+    EXPECT_EQ((std::vector<std::string>{"file", "id.txt"}), Names());
+    Put(L"id.txt", "card A");  // without a zero at its end, but the same
+    card.RenameFile(L"file", L"b");
+    EXPECT_EQ("new", Content(L"b"));
+}
+
+TEST_F(DeviceXfer, PassesOverWhatIsNoFile) {
+    Put(L"Locations/a.fit");
+    const std::string folder = Narrow(mFolder) + "Locations/";
+    std::filesystem::create_symlink("nowhere", folder + "b.fit");
+    std::filesystem::create_symlink("/proc/self/comm", folder + "c.fit");
+    std::filesystem::create_directory_symlink("/proc/self", folder + "d");
+    ASSERT_EQ(0, mkfifo((folder + "e.fit").c_str(), 0600));
+    std::vector<std::wstring> found;
+    device.RecursiveFindFiles(L"Locations/*.fit", found);
+    EXPECT_EQ(std::vector<std::wstring>{L"Locations/a.fit"}, found);
 }
 
 TEST_F(DeviceXfer, NeverReplacesAFolder) {

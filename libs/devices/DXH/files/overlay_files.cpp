@@ -3,6 +3,7 @@
 #include "DXH/files/device_cache.h"
 #include "DXH/impl/reported_failures.h"
 #include "DXH/impl/separate_paths.h"
+#include "DXH/impl/unreadable_files.h"
 #include "JNX/overlays.h"
 #include "KML/imagery.h"
 #include "THR/throw_if_cancelled.h"
@@ -83,15 +84,18 @@ void ReceiveKmlOverlayFile(const DeviceXferIntf_t& files, udb::Database_t& datab
                            const TransferContext_t& context) {
     ShowBeginning(context.progress);
     const std::wstring copy = kml::KmzFileImportPath(path, NormalizePath(cacheFolder + L"/"));
+    UnreadableFiles_t unreadable(files);
     try {
-        SyncDeviceFileToCacheFile(files, path, copy, context.cancelRequested, context.progress);
-        ThrowIfCancelled(context.cancelRequested);
-        kml::ImportImagery(copy, udb::gcKmlOverlaysFolder, database, cacheFolder, {copy});
-    } catch (const CommunicationsError_t&) {  // this overlay is skipped
+        unreadable.PassOver(path, [&] {
+            SyncDeviceFileToCacheFile(files, path, copy, context.cancelRequested, context.progress);
+            ThrowIfCancelled(context.cancelRequested);
+            kml::ImportImagery(copy, udb::gcKmlOverlaysFolder, database, cacheFolder, {copy});
+        });
     } catch (const kml::InvalidKmlFile_t& error) {
         win::Log(L"Invalid kmz file " + files.AbsolutePath(path) + L": " + error.Reason());
         throw;
     }
+    unreadable.Tell(context.box);
     ThrowIfCancelled(context.cancelRequested);
 }
 
@@ -99,7 +103,8 @@ void ReceiveJnxOverlayFile(const DeviceXferIntf_t& files, udb::Database_t& datab
                            const std::wstring& path, const std::wstring& cacheFolder,
                            const TransferContext_t& context) {
     ShowBeginning(context.progress);
-    try {
+    UnreadableFiles_t unreadable(files);
+    unreadable.PassOver(path, [&] {
         if (IsOfMapProduct(files.HostPath(path))) {
             return;
         }
@@ -108,8 +113,8 @@ void ReceiveJnxOverlayFile(const DeviceXferIntf_t& files, udb::Database_t& datab
         if (!IsOfMapProduct(copy)) {  // not every device lets us read the file in its place
             jnx::ImportJnxFile(copy, database, copy, NameOf(path));
         }
-    } catch (const CommunicationsError_t&) {  // this overlay is skipped
-    }
+    });
+    unreadable.Tell(context.box);
     ThrowIfCancelled(context.cancelRequested);
 }
 
@@ -122,8 +127,12 @@ void ReceiveMapJnxOverlayFile(const DeviceXferIntf_t& files, udb::Database_t& da
             return;
         }
         jnx::ReadMapJnxFile(file, database, NameOf(path));
-    } catch (const CommunicationsError_t&) {  // this overlay is skipped
+    } catch (const CommunicationsError_t&) {
+        if (files.FileExists(path)) {
+            throw;
+        }
     }
+    files.RequireDevice();  // or what was read of the file may be all that there was of it
     ThrowIfCancelled(cancelRequested);
 }
 

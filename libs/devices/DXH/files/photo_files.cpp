@@ -4,6 +4,7 @@
 #include "DXH/files/device_cache.h"
 #include "DXH/impl/reported_failures.h"
 #include "DXH/impl/separate_paths.h"
+#include "DXH/impl/unreadable_files.h"
 #include "GLO/text.h"
 #include "THR/throw_if_cancelled.h"
 #include "UDB/database/database.h"
@@ -45,30 +46,43 @@ bool IsOwnFile(const DeviceXferIntf_t& files, const std::wstring& link) {
 bool IsPhotoOnDevice(const DeviceXferIntf_t& files, const std::wstring& link,
                      const SeparatePaths_t& places) {
     return IsJpeg(link) && link.find(L"://") == link.npos &&
-           !places.IsInFolder(NormalizePath(link)) && !IsOwnFile(files, link);
+           !places.IsInFolder(NormalizePath(link)) && !IsFromDevice(link) &&
+           !IsOwnFile(files, link);
 }
 
 // Gives the path that the link becomes.
 std::wstring ReceiveLinkedPhoto(const DeviceXferIntf_t& files, const std::wstring& link,
                                 SeparatePaths_t& places, udb::Waypoint_t& waypoint,
-                                const TransferContext_t& context) {
+                                const TransferContext_t& context, UnreadableFiles_t& unreadable) {
+    std::wstring place;
     try {
-        const auto [copy, isNew] = ReceiveApart(files, link, places, context);
-        const std::wstring description = isNew ? xif::Image_t(copy).Description() : std::wstring();
-        if (!description.empty()) {  // or the user's own text would be lost
-            waypoint.Description(description);
-        }
-        return copy;
+        unreadable.PassOver(link, [&] {
+            const auto [copy, isNew] = ReceiveApart(files, link, places, context);
+            const std::wstring description =
+                isNew ? xif::Image_t(copy).Description() : std::wstring();
+            if (!description.empty()) {  // or the user's own text would be lost
+                waypoint.Description(description);
+            }
+            place = copy;
+        });
     } catch (const glo::Terminate_t&) {
         throw;
-    } catch (const base::except::Exception_t&) {  // the link can wait for the next transfer
-        return places.ForMissing(link);
+    } catch (const CommunicationsError_t&) {  // the device is gone
+        throw;
+    } catch (const base::except::Exception_t&) {
     }
+    return place.empty() ? places.ForMissing(link) : place;  // it can wait for the next transfer
 }
 
-// The links that the device gets, with the photos sent.
+bool IsMissingPhoto(const std::wstring& link) {
+    return IsJpeg(link) && base::file::PathComponents_t(NormalizePath(link)).IsAbsolute() &&
+           !win::FileExists(link);
+}
+
+// The links that the device gets, with the photos sent. Adds those that are no longer here.
 udb::Links_t LinksForDevice(const DeviceXferIntf_t& files, const udb::Links_t& links,
-                            SeparatePaths_t& places, const TransferContext_t& context) {
+                            SeparatePaths_t& places, const TransferContext_t& context,
+                            std::vector<std::wstring>& missing) {
     udb::Links_t sent;
     for (const std::wstring& link : links) {
         const bool isFile = win::FileExists(link);
@@ -80,6 +94,8 @@ udb::Links_t LinksForDevice(const DeviceXferIntf_t& files, const udb::Links_t& l
             sent.push_back(path);
         } else if (isFile || IsVideo(link) || places.IsInFolder(link)) {  // sent before
             sent.push_back(link);
+        } else if (IsMissingPhoto(link)) {
+            missing.push_back(link);
         }
     }
     return sent;
@@ -120,6 +136,7 @@ void ReceiveLinkedPhotos(const DeviceXferIntf_t& files, udb::Database_t& databas
                          const std::wstring& cacheFolder, const TransferContext_t& context) {
     context.progress.Phase(thr::TransferPhase_t::Data, 0);
     SeparatePaths_t places(cacheFolder, database);
+    UnreadableFiles_t unreadable(files);
     for (const udb::WaypointId_t& key : KeysOf(database.Waypoints())) {
         udb::Waypoint_t waypoint = database.wpt_find(key)->second;
         udb::Links_t links = waypoint.Links();
@@ -128,39 +145,47 @@ void ReceiveLinkedPhotos(const DeviceXferIntf_t& files, udb::Database_t& databas
         }
         for (std::wstring& link : links) {
             if (IsPhotoOnDevice(files, link, places)) {
-                link = ReceiveLinkedPhoto(files, link, places, waypoint, context);
+                link = ReceiveLinkedPhoto(files, link, places, waypoint, context, unreadable);
             }
         }
         waypoint.Links(links);
         database.wpt_update(key, waypoint, true);
     }
+    unreadable.Tell(context.box);
 }
 
 void SendLinkedPhotos(const DeviceXferIntf_t& files, udb::Database_t& database,
                       const std::wstring& deviceFolder, const TransferContext_t& context) {
     context.progress.Phase(thr::TransferPhase_t::Data, 0);
     SeparatePaths_t places(deviceFolder, database);
+    std::vector<std::wstring> missing;
     for (const udb::WaypointId_t& key : KeysOf(database.Waypoints())) {
         udb::Waypoint_t waypoint = database.wpt_find(key)->second;
-        const udb::Links_t links = LinksForDevice(files, waypoint.Links(), places, context);
+        const udb::Links_t links =
+            LinksForDevice(files, waypoint.Links(), places, context, missing);
         if (!links.empty()) {
             waypoint.Links(links);
             database.wpt_update(key, waypoint, true);
         }
     }
+    TellOfFiles(context.box, "IDS_DXH_137", missing);
 }
 
 void ReceiveGeotaggedPhotoFile(const DeviceXferIntf_t& files, udb::Database_t& database,
                                const std::wstring& path, const std::wstring& cacheFolder,
                                const TransferContext_t& context) {
     context.progress.Phase(thr::TransferPhase_t::Data, 0);
+    UnreadableFiles_t unreadable(files);
     try {
-        SeparatePaths_t places(cacheFolder, database);
-        const std::wstring copy = ReceiveApart(files, path, places, context).path;
-        AddPhotoWaypoint(base::file::PathComponents_t(NormalizePath(path)).base, copy, database);
-    } catch (const CommunicationsError_t&) {  // this photo is skipped
-    } catch (const xif::Exception_t&) {
+        unreadable.PassOver(path, [&] {
+            SeparatePaths_t places(cacheFolder, database);
+            const std::wstring copy = ReceiveApart(files, path, places, context).path;
+            AddPhotoWaypoint(base::file::PathComponents_t(NormalizePath(path)).base, copy,
+                             database);
+        });
+    } catch (const xif::Exception_t&) {  // this photo is skipped
     }
+    unreadable.Tell(context.box);
     ThrowIfCancelled(context.cancelRequested);
 }
 

@@ -13,7 +13,8 @@
 //
 // A cancel throws glo::Terminate_t. Every other failure to send is CommunicationsError_t, and has
 // no reason when the user was told that the device is full. A photo that can't be received is
-// skipped. The caller completes the transaction.
+// skipped as long as the device answers, and the user is told of one that can't be read. The caller
+// completes the transaction.
 namespace dxh {
 
 class DeviceXferIntf_t;
@@ -31,7 +32,7 @@ void ReceiveLinkedPhotos(const DeviceXferIntf_t& files, udb::Database_t& databas
 
 // Changes the links in the database: those to photos now name their copies on the device, and the
 // device gets no others than those to files and videos. A waypoint that would have none left keeps
-// them all.
+// them all. The user is told of photos that are missing on this computer.
 void SendLinkedPhotos(const DeviceXferIntf_t& files, udb::Database_t& database,
                       const std::wstring& deviceFolder, const TransferContext_t& context);
 

@@ -38,6 +38,15 @@ bool IsValidDescription(const std::wstring& path) {
     }
 }
 
+// One that can't be read may.
+bool MayHoldMaps(const RemovableMedia_t& medium) {
+    try {
+        return !medium.MapLocations().empty();
+    } catch (const CommunicationsError_t&) {
+        return true;
+    }
+}
+
 template <typename Parent>
 glo::SmartPtr_t<Parent> ParentAmong(const Devices_t& devices, const RemovableMedia_t& medium) {
     const std::wstring parentPath = ParentDevicePath(&medium);
@@ -172,7 +181,7 @@ void RemoveReadOnlyMediaWithNoMaps(Devices_t& devices) {
         const auto* medium = dynamic_cast<const RemovableMedia_t*>(device.Get());
         return medium != nullptr && dynamic_cast<const MtpRemovableMedia_t*>(medium) == nullptr &&
                !win::IsFilePathAccessible(medium->VolumePrefix(), cWritable) &&
-               medium->MapLocations().empty();
+               !MayHoldMaps(*medium);
     });
 }
 

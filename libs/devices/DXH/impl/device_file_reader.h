@@ -28,7 +28,8 @@ public:
     std::uint16_t CurrentVersion(const std::wstring& partNumber) const override;
     ioa::ProductInventory_t ProductInventory() const override;
     Text_t DisplayName() const override;
-    void Rename(const std::wstring& name) override;
+    void Rename(const std::wstring& name) override { RenameIn(mPath, name); }
+    void RenameIn(const std::wstring& path, const std::wstring& name) const override;
     const Capabilities_t& Capabilities(const KnownIdentifiers_t& known) const override;
     Texts_t XferIdentifiers(const std::wstring& dataType, XferDirection_t direction) const override;
     bool SupportsFileFormat(const std::wstring& dataType, XferDirection_t direction,

@@ -7,10 +7,12 @@
 #include "DXH/description/known_identifiers.h"
 #include "DXH/description/model_type.h"
 #include "DXH/files/device_paths.h"
+#include "FIL/file.h"
 #include "GLO/exception.h"
 #include "GLO/text.h"
 #include "IOA/product_inventory.h"
 #include "WIN/files/folders.h"
+#include "WIN/files/temp_file.h"
 #include "WIN/resource.h"
 
 namespace dxh {
@@ -42,6 +44,16 @@ void BrelkoXmlDevice_t::ReachBy(std::shared_ptr<const DeviceXferIntf_t> files) {
 
 const Capabilities_t& BrelkoXmlDevice_t::Capabilities() const {
     return mDescription->Capabilities(KnownIdentifiers());
+}
+
+void BrelkoXmlDevice_t::Rename(const std::wstring& name) const {
+    const win::SmartTempFile_t copy(L"Description", 0);
+    TransferProgress_t progress;
+    thr::CancelRequestedFunctor_t nobodyCancels;
+    ReceiveFile(XmlFilePath(), copy.Path(), progress, nobodyCancels);
+    Description().RenameIn(copy.Path(), name);
+    fil::File_t source(copy.Path());
+    SendFile(source, XmlFilePath(), progress, nobodyCancels);
 }
 
 ioa::ProductInventory_t BrelkoXmlDevice_t::ReceiveProductInventory() const {

@@ -11,6 +11,8 @@
 
 namespace dxh {
 
+class UnreadableFiles_t;
+
 // A device with a description file, however its files are reached. Its answers are those of the
 // file as it was when the object was made.
 //
@@ -22,7 +24,7 @@ public:
     int ModelType() const override { return mModelType; }
     const Capabilities_t& Capabilities() const override;
     std::uint32_t ReceiveUnitId() const override { return Description().UnitId(); }
-    void Rename(const std::wstring& name) const override { Description().Rename(name); }
+    void Rename(const std::wstring& name) const override;
     ioa::ProductInventory_t ReceiveProductInventory() const override;
     std::vector<unsigned int> SupportedJnxFileFormats() const override;
     const FileLocationIntf_t& GetFileLocationIntf() const override;
@@ -47,7 +49,9 @@ public:
                                                  TransferProgress_t* progress) const override;
 
     // The description file tells the formats. Disk images are preferred for sending, and the newer
-    // file is received. Throws glo::CommunicationsError_t when it names no format that we know.
+    // file is received. Throws glo::CommunicationsError_t when it names no format that we know, or
+    // no place that we may use. What is sent replaces what the device has got before. Where that is
+    // also the device's own file, the kinds that are not sent stay in it.
     using FileDevice_t::ReceiveDatabase;
     using FileDevice_t::SendDatabase;
     void SendDatabase(const udb::Database_t& database, const XferTypes_t& types,
@@ -64,7 +68,8 @@ public:
     // Places, and tracks from histories, activities and courses. The list tells the file of each
     // track, courses excepted. A history drops the kinds that are not asked for from the whole
     // database, and all tracks in it get the device's name: callers who want to keep what they have
-    // receive into a fresh one. The caller completes the transaction.
+    // receive into a fresh one. The caller completes the transaction. The user is told of files
+    // that can't be read.
     //
     // A request to cancel ends this without an error, and what was read until then stays.
     using FileDevice_t::ReceiveFitnessDatabase;
@@ -148,6 +153,13 @@ private:
     static constexpr wchar_t cFolder[] = L"Brelko";
     static constexpr wchar_t cName[] = L"Temp";
 
+    // Whether the device keeps data of its own in the file that it gets.
+    bool IsAlsoReceived(const std::wstring& path) const;
+    void Send(const OutgoingData_t& data, const DeviceXferIntf_t::Paths_t& paths,
+              const TransferContext_t& context) const override;
+    // Adds the records of those kinds that a file on the device has. A damaged one has none.
+    void AddFromDevice(const std::wstring& path, const XferTypes_t& types,
+                       udb::Database_t& database, const TransferContext_t& context) const;
     // Unknown when the description file does not have the format.
     std::optional<std::wstring> UserDataLocation(const wchar_t* format,
                                                  XferDirection_t direction) const;
@@ -156,7 +168,8 @@ private:
                                            const TransferContext_t& context) const;
     DeviceXferIntf_t::Paths_t LocationFiles(const TransferContext_t& context) const;
     void ReceiveTracks(udb::Database_t& database, std::map<udb::TrackId_t, std::wstring>& files,
-                       const XferTypes_t& types, const TransferContext_t& context) const;
+                       const XferTypes_t& types, const TransferContext_t& context,
+                       UnreadableFiles_t& unreadable) const;
     const BrelkoDeviceFileIntf_t* Reader() const override { return &Description(); }
     const BrelkoDeviceFileIntf_t* Recorder(const IncomingData_t& data) const override {
         return data.isOfLibrary ? &Description() : nullptr;

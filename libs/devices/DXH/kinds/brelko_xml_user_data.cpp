@@ -1,23 +1,32 @@
 // The operations of BrelkoXmlDevice_t that move the user's data.
 #include <algorithm>
 
+#include "ADM/exception.h"
+#include "DSK/error.h"
 #include "DXH/description/identifiers.h"
 #include "DXH/description/keywords.h"
 #include "DXH/exception.h"
+#include "DXH/files/adm_image.h"
 #include "DXH/files/fitness_files.h"
 #include "DXH/files/photo_files.h"
+#include "DXH/impl/tell_and_exit.h"
 #include "DXH/impl/text.h"
+#include "DXH/impl/unreadable_files.h"
 #include "DXH/kinds/brelko_xml_device.h"
 #include "DXH/transfer/database_observer.h"
 #include "DXH/transfer/received_data.h"
+#include "FIL/error.h"
 #include "FITEX/writer.h"
 #include "GLO/blackbox.h"
 #include "GLO/text.h"
 #include "GPXEX/gpx_file.h"
 #include "THR/throw_if_cancelled.h"
+#include "UDB/database/merge.h"
 #include "WIN/debug_server.h"
+#include "WIN/files/temp_file.h"
 #include "XML/error.h"
 #include "base/files/path.h"
+#include "base/metadata.h"
 #include "plat/utf8.h"
 
 namespace dxh {
@@ -27,6 +36,37 @@ namespace {
 [[noreturn]] void ThrowUnknownFormats() {
     throw glo::CommunicationsError_t(__FILE__, __LINE__,
                                      L"Device does not support any known file formats");
+}
+
+[[noreturn]] void ThrowNoPlace() {
+    throw CommunicationsError_t(__FILE__, __LINE__, L"The device has no place for user data");
+}
+
+bool IsGpx(const std::wstring& path) {
+    return glo::WNoCaseEqualTo_t()(base::file::PathComponents_t(path).extension, L".gpx");
+}
+
+// False when the file is damaged.
+bool ReadRecords(const std::wstring& path, bool isGpx, const XferTypes_t& types,
+                 udb::Database_t& database, const TransferContext_t& context) {
+    try {
+        if (isGpx) {
+            gpxex::ReadDatabaseFromDocument(path, context.cancelRequested, database);
+            KeepOnly(types, database);
+        } else {
+            thr::Progress_t unwatched;
+            ReadAdmFile(unwatched, context.cancelRequested, path, types, database);
+        }
+        return true;
+    } catch (const gpxex::InvalidGpxFile_t&) {
+    } catch (const xml::Exception_t&) {
+    } catch (const dsk::BadStream_t&) {
+    } catch (const fil::BadFilePosition_t&) {
+    } catch (const adm::InvalidFileFormat_t&) {
+    } catch (const adm::VersionMismatch_t&) {
+        TellAndExit(context.box, Text("IDS_DXH_74", base::system::AppMetaData().productName));
+    }
+    return false;
 }
 
 // The reason may quote the user's data, so it goes into this log alone.
@@ -52,15 +92,58 @@ void BrelkoXmlDevice_t::SendDatabase(const udb::Database_t& database, const Xfer
     if (!HoldsUserData(types)) {
         return;
     }
-    for (const wchar_t* format : {gcADM, gcGPX}) {
-        if (const auto path = UserDataLocation(format, XferDirection_t::ToDevice)) {
-            if (!path->empty()) {
-                SendDatabaseFile(database, types, *path, context);
-            }
-            return;
-        }
+    const auto adm = UserDataLocation(gcADM, XferDirection_t::ToDevice);
+    const auto gpx = UserDataLocation(gcGPX, XferDirection_t::ToDevice);
+    if (!adm && !gpx) {
+        ThrowUnknownFormats();
     }
-    ThrowUnknownFormats();
+    const std::wstring path = adm && !adm->empty() ? *adm : gpx.value_or(L"");
+    if (path.empty()) {
+        ThrowNoPlace();
+    }
+    SendDatabaseFile(database, types, path, context);
+}
+
+bool BrelkoXmlDevice_t::IsAlsoReceived(const std::wstring& path) const {
+    const glo::WNoCaseEqualTo_t isSame;
+    return std::ranges::any_of(std::initializer_list{gcADM, gcGPX}, [&](const wchar_t* format) {
+        return isSame(UserDataLocation(format, XferDirection_t::FromDevice).value_or(L""),
+                      Absolute(path));
+    });
+}
+
+// Where the device keeps its own data in the file that it gets, a new one must not take away the
+// kinds that are not sent.
+void BrelkoXmlDevice_t::Send(const OutgoingData_t& data, const DeviceXferIntf_t::Paths_t& paths,
+                             const TransferContext_t& context) const {
+    const std::wstring& path = paths.front();
+    const XferTypes_t kept(false, !data.types.Waypoints(), !data.types.Waypoints(),
+                           !data.types.Routes(), !data.types.Tracks());
+    const bool isOfAllKinds = kept.None() || (data.library != nullptr && IsGpx(path));
+    if (isOfAllKinds || !IsAlsoReceived(path)) {
+        FileDevice_t::Send(data, paths, context);
+        return;
+    }
+    udb::Database_t all(data.records);
+    KeepOnly(data.types, all);
+    Reporting(context.box, [&] { AddFromDevice(path, kept, all, context); });
+    FileDevice_t::Send({all, XferTypes_t::Union(data.types, kept), nullptr}, paths, context);
+}
+
+void BrelkoXmlDevice_t::AddFromDevice(const std::wstring& path, const XferTypes_t& types,
+                                      udb::Database_t& database,
+                                      const TransferContext_t& context) const {
+    if (!GetFileXferIntf().FileExists(path)) {
+        return;
+    }
+    const win::SmartTempFile_t copy(L"usr", 0);
+    TransferProgress_t unwatched;
+    ReceiveFile(path, copy.Path(), unwatched, context.cancelRequested);
+    ThrowIfCancelled(context.cancelRequested);
+    udb::Database_t old;
+    if (ReadRecords(copy.Path(), IsGpx(path), types, old, context)) {
+        udb::MergeDatabase(old, database, false);
+    }
 }
 
 void BrelkoXmlDevice_t::ReceiveDatabase(udb::Database_t& database, const XferTypes_t& types,
@@ -76,6 +159,8 @@ void BrelkoXmlDevice_t::ReceiveDatabase(udb::Database_t& database, const XferTyp
     const std::wstring path = LatestUserData(adm.value_or(L""), gpx.value_or(L""));
     if (!path.empty()) {
         ReceiveDatabaseFile(database, types, path, context);
+    } else if (adm == L"" || gpx == L"") {  // there may be data all the same
+        ThrowNoPlace();
     }
 }
 
@@ -131,6 +216,9 @@ void BrelkoXmlDevice_t::SendLinkedPhotos(udb::Database_t& database,
                               base::file::PathComponents_t(place).directory, context);
         return;
     }
+    if (Description().SupportsFileFormat(gcLinkedPhotos, XferDirection_t::ToDevice, gcJPG)) {
+        throw CommunicationsError_t(__FILE__, __LINE__, L"The device has no place for photos");
+    }
     for (const wchar_t* folder : {L"Pictures/", L"Brelko/JPEG/", L"JPEG/", L"DCIM/"}) {
         if (GetFileXferIntf().DirectoryExists(folder)) {
             dxh::SendLinkedPhotos(GetFileXferIntf(), database, folder, context);
@@ -148,33 +236,38 @@ void BrelkoXmlDevice_t::ReceiveFitnessDatabase(udb::Database_t& database,
                                                std::map<udb::TrackId_t, std::wstring>& files,
                                                const XferTypes_t& types,
                                                const TransferContext_t& context) const {
+    UnreadableFiles_t unreadable(GetFileXferIntf());
     try {
         if (types.Waypoints()) {
             for (const std::wstring& path : LocationFiles(context)) {
-                ReceiveFitLocation(path, database, context);
+                unreadable.PassOver(path, [&] { ReceiveFitLocation(path, database, context); });
             }
         }
         if (types.Tracks()) {
-            ReceiveTracks(database, files, types, context);
+            ReceiveTracks(database, files, types, context, unreadable);
         }
     } catch (const glo::Terminate_t&) {  // the user knows
     }
+    unreadable.Tell(context.box);
 }
 
 void BrelkoXmlDevice_t::ReceiveTracks(udb::Database_t& database,
                                       std::map<udb::TrackId_t, std::wstring>& files,
-                                      const XferTypes_t& types,
-                                      const TransferContext_t& context) const {
+                                      const XferTypes_t& types, const TransferContext_t& context,
+                                      UnreadableFiles_t& unreadable) const {
     DatabaseObserver_t observer(database, files);
+    const auto watch = [&](const std::wstring& path, const std::function<void()>& receive) {
+        unreadable.PassOver(path, [&] { observer.Watch(path, receive); });
+    };
     for (const std::wstring& path : FitnessFiles(gcFitnessData, gcSDX, cFolder, context)) {
-        observer.Watch(path, [&] { ReceiveSdxFile(path, types, database, context); });
+        watch(path, [&] { ReceiveSdxFile(path, types, database, context); });
     }
     for (const std::wstring& path :
          FitnessFiles(gcFITActivities, gcFIT, L"Brelko/Activities", context)) {
-        observer.Watch(path, [&] { ReceiveFitActivities(path, database, context); });
+        watch(path, [&] { ReceiveFitActivities(path, database, context); });
     }
     for (const std::wstring& path : FitnessFiles(gcFITCourses, gcFIT, L"Brelko/Courses", context)) {
-        ReceiveFitCourses(path, database, context);
+        unreadable.PassOver(path, [&] { ReceiveFitCourses(path, database, context); });
     }
     AddDeviceInfoToTracksInDb(database, context.cancelRequested, ModelDescription(), PartNumber());
 }
@@ -183,9 +276,14 @@ DeviceXferIntf_t::Paths_t BrelkoXmlDevice_t::FitnessFiles(const wchar_t* dataTyp
                                                           const std::wstring& format,
                                                           const wchar_t* defaultFolder,
                                                           const TransferContext_t& context) const {
+    const auto patterns = Description().LocationForXfer(dataType, format, defaultFolder, L"*",
+                                                        XferDirection_t::FromDevice);
+    if (patterns.empty() &&
+        Description().SupportsFileFormat(dataType, XferDirection_t::FromDevice, format)) {
+        ThrowNoPlace();
+    }
     DeviceXferIntf_t::Paths_t files;
-    for (const std::wstring& pattern : Description().LocationForXfer(
-             dataType, format, defaultFolder, L"*", XferDirection_t::FromDevice)) {
+    for (const std::wstring& pattern : patterns) {
         ThrowIfCancelled(context.cancelRequested);
         GetFileXferIntf().FindFiles(pattern, files);
     }

@@ -9,6 +9,7 @@
 #include "DXH/files/gpx_file.h"
 #include "DXH/impl/tell_and_exit.h"
 #include "DXH/impl/text.h"
+#include "DXH/impl/unreadable_files.h"
 #include "DXH/transfer/received_data.h"
 #include "DXH/transfer/telemetry.h"
 #include "GLO/text.h"
@@ -83,7 +84,7 @@ void FileDevice_t::RequireRoomFor(const std::vector<Written_t>& files,
     for (const Written_t& file : files) {
         mFiles->RemoveUnfinished(file.path);
     }
-    std::uint64_t room = mFiles->FreeSpace();
+    std::uint64_t room = mFiles->FreeSpace({});
     for (const auto& [path, local] : files) {
         const std::uint64_t size = win::FileSize(local->Path());
         if (size > room) {
@@ -221,13 +222,24 @@ bool FileDevice_t::MakeTelemetry(const DeviceXferIntf_t::Paths_t& activityFiles,
                                  const TransferContext_t& context,
                                  std::list<TelemetryFilePathPair_t>& telemetry) const {
     const auto isCancelled = [&context] { return context.cancelRequested(); };
-    return ReadEach(*mFiles, activityFiles, context, [&](const std::wstring& path) {
+    const auto make = [&](const std::wstring& path) {
         auto made = unitId ? factory.CreateTelemetryForUnit(*unitId, path, isCancelled)
                            : factory.CreateTelemetry(path, isCancelled);
         if (made) {
             telemetry.push_back({std::move(made), path});
         }
-    });
+    };
+    UnreadableFiles_t unreadable(*mFiles);
+    bool isCancelledBetween = false;
+    for (const std::wstring& path : activityFiles) {
+        unreadable.PassOver(
+            path, [&] { isCancelledBetween = !ReadEach(*mFiles, {path}, context, make); });
+        if (isCancelledBetween) {
+            return false;
+        }
+    }
+    unreadable.Tell(context.box);
+    return true;
 }
 
 }  // namespace dxh

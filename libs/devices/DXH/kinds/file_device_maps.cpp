@@ -139,7 +139,7 @@ void FileDevice_t::SendImage(const std::wstring& place, const win::SmartTempFile
     const std::uint32_t size = SizeToTransfer(source, image.Path());
     RequireRoom(size, mFiles->FreeSpace(path), context.box);
     ThrowIfCancelled(context.cancelRequested);
-    if (size > mFiles->FreeSpace() && !mFiles->ReplacesInPlace()) {  // not beside the old image
+    if (size > mFiles->FreeSpace({}) && !mFiles->ReplacesInPlace()) {  // not beside the old image
         mFiles->RemoveFile(path);
     }
     context.progress.Phase(phase, size);
@@ -186,10 +186,13 @@ void FileDevice_t::SendAdditionalFiles(const std::set<unsigned int>& products,
     std::multimap<Capability_t, std::wstring> files;
     unsigned long long bytes = 0;
     AdditionalFilesInfo(products, files, bytes);
-    RequireRoom(bytes, mFiles->FreeSpace(), context.box);
+    RequireRoom(bytes, mFiles->FreeSpace({}), context.box);
     const std::wstring place = PlaceForTrails();
     const auto [first, last] = files.equal_range(Capability_t::AdditionalMapFiles);
-    for (auto file = first; file != last && !place.empty(); ++file) {
+    if (first != last && place.empty()) {
+        throw CommunicationsError_t(__FILE__, __LINE__, L"The device has no place for trails");
+    }
+    for (auto file = first; file != last; ++file) {
         const std::wstring name = FileNameFor(PartNumberOfTrails(file->second));
         if (!name.empty()) {
             SendLocalFile(

@@ -1,9 +1,12 @@
 // The operations of FileDevice_t that move photos, overlays and adventures.
+#include "DXH/exception.h"
 #include "DXH/files/adventure_files.h"
 #include "DXH/files/overlay_files.h"
 #include "DXH/files/photo_files.h"
+#include "DXH/impl/text.h"
 #include "DXH/kinds/file_device.h"
 #include "UDB/database/database.h"
+#include "WIN/files/file_operations.h"
 
 namespace dxh {
 
@@ -21,10 +24,15 @@ void FileDevice_t::SendGeotaggedPhoto(udb::Database_t& database, const std::wstr
     context.progress.Phase(thr::TransferPhase_t::Data, 0);
     const auto first = database.wpt_begin();
     if (first != database.wpt_end()) {
-        if (first->first.Type() != udb::WaypointType_t::Photo || !first->second.HasPhoto()) {
+        const std::wstring photo = first->second.PhotoPath();
+        const bool isPhoto = first->first.Type() == udb::WaypointType_t::Photo && !photo.empty();
+        if (isPhoto && !win::FileExists(photo)) {
+            throw CommunicationsError_t(__FILE__, __LINE__, Text("IDS_DXH_137", photo));
+        }
+        if (!isPhoto || !first->second.HasPhoto()) {
             return;
         }
-        SendPhotoFile(*mFiles, first->second.PhotoPath(), path, context);
+        SendPhotoFile(*mFiles, photo, path, context);
     }
     context.progress.Phase(thr::TransferPhase_t::End, 0);
 }

@@ -159,6 +159,16 @@ TEST_F(DeviceMedia, SentLinksNameThePhotosOnTheDevice) {
     EXPECT_THAT(LinksOf(L"C"), ElementsAre(gone));
     EXPECT_EQ(Content(L"volume/Brelko/Sent/IMG_1.JPG"), "Lake");
     EXPECT_EQ(Content(L"volume/Brelko/Sent/IMG_1 (2).JPG"), "Peak");
+    EXPECT_EQ(mBox.text, L"The file " + gone + L" is missing.\nThe file " + gone + L" is missing.");
+
+    PutPhoto(L"mine.jpg", L"Lake");
+    udb::Waypoint_t view;
+    view.ResetPhotoImage(mFolder + L"mine.jpg");
+    udb::Database_t views;
+    views.wpt_insert(Wpt(L"View", Type_t::Photo), view);
+    std::filesystem::remove(Narrow(mFolder + L"mine.jpg"));
+    EXPECT_THROW(dxh::testing::Card_t(mFiles).SendGeotaggedPhoto(views, L"a.jpg", mContext),
+                 dxh::CommunicationsError_t);
 }
 
 TEST_F(DeviceMedia, ASentPhotoReplacesNoOther) {

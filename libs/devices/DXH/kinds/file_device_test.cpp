@@ -167,6 +167,53 @@ TEST_F(FileDevice, ADescriptionDecidesTheFormat) {
     EXPECT_EQ(OnVolume(L"a.fit").substr(8, 4), ".FIT");
 }
 
+TEST_F(FileDevice, KindsThatAreNotSentStayInTheDevicesOwnFile) {
+    const dxh::XferTypes_t waypoints(false, true, false, false, false);
+    udb::Database_t fresh;
+    fresh.wpt_insert(Wpt(L"Fresh"), udb::Waypoint_t(At(8, 8)));
+    for (const auto& [format, extension] : {std::pair{dxh::gcADM, "adm"}, {dxh::gcGPX, "gpx"}}) {
+        SCOPED_TRACE(extension);
+        const Unit_t unit = Unit(Format(format, "Brelko/Data", "Data", extension, "InputOutput"));
+        const std::wstring path = L"Brelko/Data/Data." + plat::ReadableWide(extension);
+        unit.SendDatabase(mDb, cAll, mContext);
+        unit.SendDatabase(fresh, waypoints, mContext);
+        EXPECT_EQ(Received(unit), "End,Fresh,Start/Trip/Walk");
+        unit.SendDatabase(fresh, cAll, mContext);
+        EXPECT_EQ(Received(unit), "Fresh//");
+
+        Put(L"volume/" + path, "damaged");
+        unit.SendDatabase(fresh, waypoints, mContext);
+        EXPECT_EQ(Received(unit), "Fresh//");
+    }
+    EXPECT_EQ(mBox.text, L"");
+
+    const Unit_t apart = Unit(cGpxTo + cGpxFrom);
+    apart.SendDatabase(mDb, cAll, mContext);
+    apart.SendDatabase(fresh, waypoints, mContext);
+    EXPECT_EQ(OnVolume(cSentGpx).find("Walk"), std::string::npos);
+}
+
+TEST_F(FileDevice, APlaceThatIsRefusedIsNoSuccess) {
+    const Unit_t unit = Unit(Format(dxh::gcGPX, "../Data", "Data", "gpx", "InputOutput"));
+    EXPECT_THROW(unit.SendDatabase(mDb, cAll, mContext), dxh::CommunicationsError_t);
+    EXPECT_THROW(unit.ReceiveDatabase(mDb, cAll, mContext), dxh::CommunicationsError_t);
+}
+
+TEST_F(FileDevice, ANewNameKeepsWhatTheDeviceHasWrittenMeanwhile) {
+    const std::wstring description = L"volume/Brelko/BrelkoDevice.xml";
+    const Unit_t unit = Unit(cGpxTo);
+    Put(description, dxh::testing::DescriptionFile(cGpxTo + cAdmFrom));
+    unit.Rename(L"Mine");
+    EXPECT_NE(Content(description).find("Current"), std::string::npos);
+    EXPECT_NE(Content(description).find("<DisplayName>Mine"), std::string::npos);
+
+    std::string other = dxh::testing::DescriptionFile(cGpxTo);
+    other.replace(other.find("B0412"), 5, "B0413");
+    Put(description, other);
+    EXPECT_THROW(unit.Rename(L"Yours"), dxh::CommunicationsError_t);
+    EXPECT_EQ(Content(description), other);
+}
+
 TEST_F(FileDevice, ASentFileIsNewToTheDevice) {
     const Unit_t unit = Unit(cGpxTo + cGpxFrom);
     PutData(cOwnGpx, L"Own", 2'000'000'000);

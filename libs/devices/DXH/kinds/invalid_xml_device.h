@@ -4,6 +4,7 @@
 
 #include "DXH/description/locations.h"
 #include "DXH/device.h"
+#include "DXH/files/device_paths.h"
 #include "DXH/files/device_xfer.h"
 
 namespace dxh {
@@ -43,7 +44,10 @@ class InvalidMassStorage_t : public InvalidXmlDevice_t {
 public:
     InvalidMassStorage_t(const std::wstring& volume, const std::wstring& name,
                          const std::wstring& partNumber)
-        : InvalidXmlDevice_t(name, partNumber, std::make_unique<DeviceXfer_t>(volume, name)) {}
+        : InvalidXmlDevice_t(
+              name, partNumber,
+              std::make_shared<DeviceXfer_t>(
+                  volume, name, DamagedUnitAsOwner(partNumber, gcBrelkoDeviceXmlRelativePath))) {}
 };
 
 // The model's part number in a damaged description file; empty when none is found. Looks at the raw

@@ -7,7 +7,9 @@ BrelkoMassStorage_t::BrelkoMassStorage_t(const std::wstring& volume,
                                          const BrelkoDeviceFileFactoryIntf_t& factory)
     : mDescriptionPath(descriptionPath) {
     Describe(factory.GetDeviceFile(descriptionPath));
-    ReachBy(std::make_unique<DeviceXfer_t>(volume, DisplayName()));
+    ReachBy(std::make_shared<DeviceXfer_t>(
+        volume, DisplayName(),
+        UnitAsOwner(ReceiveUnitId(), DeviceXfer_t(volume, {}).RelativePath(descriptionPath))));
 }
 
 win::UniqueDeviceId_t BrelkoMassStorage_t::UniqueDeviceId() const {

@@ -20,21 +20,38 @@ Capabilities_t MountedCapabilities() {
     return capabilities;
 }
 
-// The id that is on the volume, or a new one that is put there.
-std::wstring IdOf(const DeviceXferIntf_t& files) {
-    if (files.FileExists(gcCardIdFileRelativePath) &&
-        files.FileSize(gcCardIdFileRelativePath) > 0) {
-        return ReadCardIdFile(files, gcCardIdFileRelativePath);
+// The id that is on the volume, or a new one that is put there. None when it can't be read: the old
+// one may be there all the same.
+std::optional<std::wstring> IdOf(const DeviceXferIntf_t& files) {
+    if (files.FileExists(gcCardIdFileRelativePath)) {
+        const auto known = ReadCardIdFile(files, gcCardIdFileRelativePath);
+        if (!known || !known->empty()) {
+            return known;
+        }
     }
     const std::wstring id = glo::wstring(win::CreateGUID(), win::Utf8Encoding());
     SendCardIdFile(files, id, gcCardIdFileRelativePath);
     return id;
 }
 
+// They know the card by its id, if it has one or takes one.
+std::shared_ptr<const DeviceXferIntf_t> FilesOfCard(const std::wstring& volume,
+                                                    const std::wstring& displayName) {
+    const auto files = std::make_shared<const DeviceXfer_t>(volume, displayName);
+    try {
+        IdOf(*files);
+        const auto id = ReadCardIdFile(*files, gcCardIdFileRelativePath);
+        return std::make_shared<const DeviceXfer_t>(volume, displayName,
+                                                    CardAsOwner(id.value_or(std::wstring())));
+    } catch (const base::except::Exception_t&) {
+        return files;
+    }
+}
+
 }  // namespace
 
 RemovableMedia_t::RemovableMedia_t(const std::wstring& volume, const std::wstring& displayName)
-    : RemovableMedia_t(volume, displayName, std::make_shared<DeviceXfer_t>(volume, displayName),
+    : RemovableMedia_t(volume, displayName, FilesOfCard(volume, displayName),
                        MountedCapabilities()) {}
 
 RemovableMedia_t::RemovableMedia_t(const std::wstring& volume, const std::wstring& displayName,
@@ -45,7 +62,7 @@ RemovableMedia_t::RemovableMedia_t(const std::wstring& volume, const std::wstrin
       mDisplayName(displayName),
       mCapabilities(std::move(capabilities)) {
     try {
-        mCardId = IdOf(GetFileXferIntf());
+        mCardId = IdOf(GetFileXferIntf()).value_or(std::wstring());
     } catch (const base::except::Exception_t&) {  // a volume without an id is one all the same
     }
 }

@@ -10,6 +10,8 @@
 
 namespace dxh {
 
+class UnreadableFiles_t;
+
 // A volume without a description file, such as a memory card. It takes nearly everything, in a
 // fixed layout of folders.
 //
@@ -39,7 +41,8 @@ public:
                          const std::wstring& path, const std::wstring& localPath,
                          const TransferContext_t& context) const;
     // Places from the file of locations, and tracks from those of activities. The list tells the
-    // file of each track. A cancel throws glo::Terminate_t, unless it comes before an activity.
+    // file of each track. A cancel throws glo::Terminate_t, unless it comes before an activity. The
+    // user is told of files that can't be read.
     using FileDevice_t::ReceiveFitnessDatabase;
     void ReceiveFitnessDatabase(udb::Database_t& database,
                                 std::map<udb::TrackId_t, std::wstring>& files,
@@ -119,7 +122,7 @@ private:
     std::wstring MessageFor(const glo::CommunicationsError_t& error) const override;
     // False when a request to cancel came between two files.
     bool ReceiveActivities(udb::Database_t& database, std::map<udb::TrackId_t, std::wstring>& files,
-                           const TransferContext_t& context) const;
+                           const TransferContext_t& context, UnreadableFiles_t& unreadable) const;
 
     std::wstring mVolume;
     std::wstring mDisplayName;

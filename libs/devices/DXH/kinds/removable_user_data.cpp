@@ -3,6 +3,7 @@
 #include "DSK/error.h"
 #include "DXH/exception.h"
 #include "DXH/impl/text.h"
+#include "DXH/impl/unreadable_files.h"
 #include "DXH/kinds/removable_media.h"
 #include "DXH/transfer/database_observer.h"
 #include "DXH/transfer/received_data.h"
@@ -75,14 +76,13 @@ void RemovableMedia_t::Receive(const IncomingData_t& data, const std::wstring& p
     }
 }
 
-// The user sees whether a volume is there, so only the loss of the volume is told.
+// The user sees which files a volume has, so one that is missing is only logged.
 void RemovableMedia_t::Fetch(const std::wstring& path, const std::wstring& localPath,
                              const TransferContext_t& context) const {
     try {
         FileDevice_t::Fetch(path, localPath, context);
     } catch (const CommunicationsError_t& error) {
-        const bool isVolumeThere = GetFileXferIntf().TotalSpace() > 0;
-        if (!isVolumeThere) {
+        if (GetFileXferIntf().FileExists(path)) {
             throw;
         }
         win::Log(MessageFor(error));
@@ -114,13 +114,16 @@ void RemovableMedia_t::ReceiveFitnessDatabase(udb::Database_t& database,
                                               const XferTypes_t& types,
                                               const TransferContext_t& context) const {
     Reporting(context.box, [&] {
+        UnreadableFiles_t unreadable(GetFileXferIntf());
         if (types.Waypoints() && GetFileXferIntf().FileExists(FitLocationsPath())) {
-            ReceiveFitLocation(FitLocationsPath(), database, context);
+            unreadable.PassOver(FitLocationsPath(),
+                                [&] { ReceiveFitLocation(FitLocationsPath(), database, context); });
         }
-        if (types.Tracks() && !ReceiveActivities(database, files, context)) {
+        if (types.Tracks() && !ReceiveActivities(database, files, context, unreadable)) {
             return;
         }
         ThrowIfCancelled(context.cancelRequested);
+        unreadable.Tell(context.box);
         database.transaction_complete();
         context.progress.Phase(thr::TransferPhase_t::End, 0);
     });
@@ -128,7 +131,8 @@ void RemovableMedia_t::ReceiveFitnessDatabase(udb::Database_t& database,
 
 bool RemovableMedia_t::ReceiveActivities(udb::Database_t& database,
                                          std::map<udb::TrackId_t, std::wstring>& files,
-                                         const TransferContext_t& context) const {
+                                         const TransferContext_t& context,
+                                         UnreadableFiles_t& unreadable) const {
     DatabaseObserver_t observer(database, files);
     DeviceXferIntf_t::Paths_t found;
     GetFileXferIntf().FindFiles(FitActivitiesPath(), found);
@@ -136,8 +140,10 @@ bool RemovableMedia_t::ReceiveActivities(udb::Database_t& database,
         if (context.cancelRequested()) {
             return false;
         }
-        observer.Watch(GetFileXferIntf().AbsolutePath(path),
-                       [&] { ReceiveFitActivities(path, database, context); });
+        unreadable.PassOver(path, [&] {
+            observer.Watch(GetFileXferIntf().AbsolutePath(path),
+                           [&] { ReceiveFitActivities(path, database, context); });
+        });
     }
     if (mParent) {
         AddDeviceInfoToTracksInDb(database, context.cancelRequested, mParent->ModelDescription(),

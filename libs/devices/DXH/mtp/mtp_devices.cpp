@@ -1,11 +1,5 @@
 #include "DXH/mtp/mtp_devices.h"
 
-#include "DXH/exception.h"
-#include "FIL/file.h"
-#include "WIN/files/temp_file.h"
-#include "base/files/path.h"
-#include "plat/fs.h"
-
 namespace dxh {
 
 BrelkoMtpDevice_t::BrelkoMtpDevice_t(const std::shared_ptr<const MtpXfer_t>& files,
@@ -17,23 +11,6 @@ BrelkoMtpDevice_t::BrelkoMtpDevice_t(const std::shared_ptr<const MtpXfer_t>& fil
 
 win::UniqueDeviceId_t BrelkoMtpDevice_t::UniqueDeviceId() const {
     return {ReceiveUnitId(), VolumePrefix(), {}};
-}
-
-void BrelkoMtpDevice_t::Rename(const std::wstring& name) const {
-    const win::SmartTempFile_t old(L"Description", 0);
-    TransferProgress_t progress;
-    thr::CancelRequestedFunctor_t nobodyCancels;
-    ReceiveFile(mDescriptionPath, old.Path(), progress, nobodyCancels);
-    CreateDirectory(mDescriptionPath);  // the mirror may have been emptied
-    Description().Rename(name);
-    try {
-        fil::File_t source(mDescriptionPath);
-        SendFile(source, mDescriptionPath, progress, nobodyCancels);
-    } catch (const CommunicationsError_t&) {
-        plat::fs::CopyOver(base::file::SystemPath(old.Path()),
-                           base::file::SystemPath(mDescriptionPath));
-        throw;
-    }
 }
 
 void InvalidBrelkoMtpDevice_t::RemoveBrelkoDeviceFile() const {

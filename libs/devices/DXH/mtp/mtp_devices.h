@@ -34,7 +34,6 @@ public:
                       glo::AutoPtr<BrelkoDeviceFileIntf_t> description);
 
     win::UniqueDeviceId_t UniqueDeviceId() const override;
-    void Rename(const std::wstring& name) const override;
     std::wstring XmlFilePath() const override { return mDescriptionPath; }
     bool EnsureFileIsMarkedUnread(const std::wstring&) const override { return true; }
     void ReceiveMapJnxOverlay(udb::Database_t&, thr::CancelRequested_t&,

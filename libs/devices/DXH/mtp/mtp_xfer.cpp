@@ -75,6 +75,10 @@ std::wstring MtpXfer_t::DisplayName() const {
     return mImpl->DisplayName();
 }
 
+void MtpXfer_t::RequireDevice() const {
+    Locked([&] { mImpl->FreeSpace(); });
+}
+
 bool MtpXfer_t::FileExists(const std::wstring& path) const {
     return Locked([&] { return mImpl->FileExists(path); });
 }

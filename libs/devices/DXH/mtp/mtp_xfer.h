@@ -34,6 +34,7 @@ public:
     std::wstring RelativePath(const std::wstring& path) const override;
     std::wstring HostPath(const std::wstring& path) const override;
     std::wstring DisplayName() const override;  // the product's
+    void RequireDevice() const override;
     bool FileExists(const std::wstring& path) const override;
     bool FileExists(const std::wstring& path, const thr::CancelRequested_t&) const override;
     bool DirectoryExists(const std::wstring& path) const override;
