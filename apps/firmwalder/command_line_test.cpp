@@ -184,7 +184,7 @@ TEST_F(CommandLine, KeepsOutOfAnUpdateThatAnotherRunHasBegun) {
     unit.Run([&] {
         const std::wstring update = File("unit.rgn", gcUpdateFileHeader + UpdateRegion(14, "new"));
         {
-            const plat::ProcessLock otherRun = app::LockUnit(3890123456u);
+            const plat::ProcessLock otherRun(app::UpdateLockOf(3890123456u));
             EXPECT_THAT(Run({L"/autorun", update}), HasSubstr("is already being updated"));
             EXPECT_THAT(unit.Transcript(), Not(HasSubstr("> 20.75")));
         }

@@ -9,8 +9,10 @@
 #include "UPD/registry.h"
 #include "UPD/server_session.h"
 #include "UPD/unit_query.h"
+#include "WIN/files/folders.h"
 #include "XML/values.h"
 #include "base/except.h"
+#include "base/files/path.h"
 #include "firmwalder/exception_logger.h"
 #include "firmwalder/installation.h"
 #include "firmwalder/mass_storage_device.h"
@@ -38,6 +40,12 @@ bool CanBeAskedAbout(const std::wstring& partNumber) {
 }
 
 }  // namespace
+
+std::string UpdateLockOf(std::uint32_t unitId, const std::wstring& place) {
+    return base::file::SystemPath(
+        win::ApplicationCachePath(L"Locks") +
+        (unitId != 0 ? std::to_wstring(unitId) : base::file::SafeComponent(place)));
+}
 
 std::shared_ptr<BrelkoDevice> BrelkoDevice::initWithDevice(
     const glo::SmartPtr_t<dxh::Device_t>& device) {
@@ -210,6 +218,15 @@ void BrelkoDevice::downloadAndInstallAdditionalSoftware(BrelkoProgressController
             usage::NoteOutcome(update);
         }
     });
+}
+
+std::unique_ptr<const plat::ProcessLock> BrelkoDevice::lockForUpdate() {
+    auto lock = std::make_unique<const plat::ProcessLock>(UpdateLockOf(unitId(), place()));
+    if (lock->IsHeldByAnother()) {
+        setRecentTransferError(kBREErrorTransferErrorDeviceBusy);
+        throw glo::Exception_t(__FILE__, __LINE__, L"Another run is updating the device");
+    }
+    return lock;
 }
 
 // In this order: whoever cancels and then finds no installation running can be sure that none

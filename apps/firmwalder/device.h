@@ -12,6 +12,7 @@
 #include "UPD/unit_product.h"
 #include "firmwalder/progress_controller.h"
 #include "firmwalder/update.h"
+#include "plat/process_lock.h"
 
 namespace upd {
 class ServerSession_t;
@@ -39,6 +40,10 @@ public:
 
 // How the offered system software compares with that of the device.
 enum class UpdateState_t : int { Unknown = 0, Newer = 1, Same = 2, Older = 3 };
+
+// The file whose lock a run of this program holds while it installs something on a device. That has
+// a unit id, or else a place.
+std::string UpdateLockOf(std::uint32_t unitId, const std::wstring& place = {});
 
 // A device as the user sees it: who it is, what is offered for it, and how that gets onto it.
 //
@@ -112,6 +117,10 @@ protected:
     void setCurrentVersion(std::uint16_t version) { mCurrentVersion = version; }
     // The system software with its file. Throws when none was downloaded, or the file has changed.
     const BrelkoSystemUpdate& DownloadedSystemUpdate() const;
+
+    // Held for a whole installation: another run of this program would mix its software with ours.
+    // Throws, and notes the error, when that is under way.
+    std::unique_ptr<const plat::ProcessLock> lockForUpdate();
 
     virtual ioa::ProductInventory_t Inventory() const = 0;
     // Notes the result in the update, or throws.

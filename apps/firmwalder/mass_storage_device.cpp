@@ -60,6 +60,7 @@ bool BrelkoVolumeDevice::isDeviceAvailable() const {
 void BrelkoVolumeDevice::installSystemSoftwareWithUpdateFile(const std::wstring& path,
                                                              BrelkoProgressController& progress) {
     Logged("BrelkoVolumeDevice::installSystemSoftware", [&] {
+        const auto lock = lockForUpdate();
         const auto* const downloaded = path.empty() ? &DownloadedSystemUpdate() : nullptr;
         const win::SmartTempFile_t payload(L"tmp", 0);
         std::wstring source = downloaded != nullptr ? downloaded->filePath() : path;
@@ -92,6 +93,7 @@ void BrelkoVolumeDevice::installUpdate(BrelkoUpdate& update, BrelkoProgressContr
         update.setSuccessfullyUpdated(InstallResult_t::TransferError);
         return;
     }
+    const auto lock = lockForUpdate();
     const std::wstring destination = LocationForUpdate(update.partNumber());
     if (destination.empty()) {
         return;
@@ -124,8 +126,8 @@ bool BrelkoVolumeDevice::isPlaceTaken(const std::wstring& destination,
                                       const std::wstring& partNumber) {
     const auto waiting = upd::WaitingUpdate(unitId(), onVolume(destination));
     const bool isTaken = waiting && waiting->partNumber != partNumber &&
-                         win::FileExists(destination) &&
-                         win::FileSize(destination) == waiting->size &&
+                         Files().FileExists(destination) &&
+                         Files().FileSize(destination) == waiting->size &&
                          InstalledVersion(waiting->partNumber) == waiting->replacedVersion;
     if (isTaken) {
         mWaitingFile = destination;
@@ -153,7 +155,7 @@ void BrelkoVolumeDevice::transferQCDFile(const std::wstring& source,
         setRecentTransferError(kBREErrorTransferErrorDeviceFull);
         throw glo::Exception_t(__FILE__, __LINE__, L"The device is full");
     }
-    if (file.Size() >= files.FreeSpace()) {
+    if (file.Size() >= files.FreeSpace({})) {
         files.RemoveFile(destination);
     }
     const auto transfer = progress.watchNewIoaRgnProgress();

@@ -106,6 +106,25 @@ TEST_F(MassStorageDevice, AnotherDamagedDeviceInItsPlaceGetsNothing) {
     EXPECT_EQ("(missing)", Content(root + "/Brelko/QUPDATE.QCD"));
 }
 
+TEST_F(MassStorageDevice, KeepsOutOfAnUpdateThatAnotherRunHasBegun) {
+    const std::string whole = mVolumes.MountModelX(cUsualPlace);
+    const std::string damaged = mVolumes.Mount("BROKEN", "usb1/1-3/1-3:1.0");
+    Put(damaged + "/Brelko/BrelkoDevice.xml",
+        "<Device><Model><PartNumber>006-B0412-00</PartNumber></Model>");
+    for (const std::string& root : {whole, damaged}) {
+        const auto device = DeviceAt(root);
+        {
+            const plat::ProcessLock otherRun(app::UpdateLockOf(device->unitId(), device->place()));
+            EXPECT_THROW(device->installSystemSoftwareWithUpdateFile(NewSoftware(), mProgress),
+                         glo::Exception_t);
+            EXPECT_EQ(app::kBREErrorTransferErrorDeviceBusy, device->recentTransferError());
+            EXPECT_EQ(1, std::distance(std::filesystem::directory_iterator(root + "/Brelko"), {}));
+        }
+        device->installSystemSoftwareWithUpdateFile(NewSoftware(), mProgress);
+        EXPECT_EQ(2, std::distance(std::filesystem::directory_iterator(root + "/Brelko"), {}));
+    }
+}
+
 TEST_F(MassStorageDevice, IsNotUpToDateWithHalfOfItsSoftware) {
     const std::string cHost = "updates.example";
     UpdateServer_t server(cHost);

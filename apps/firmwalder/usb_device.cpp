@@ -8,7 +8,6 @@
 #include "IOU/exception.h"
 #include "IOU/usb_link.h"
 #include "UPD/registry.h"
-#include "WIN/files/folders.h"
 #include "base/files/path.h"
 #include "firmwalder/exception_logger.h"
 #include "firmwalder/installation.h"
@@ -27,11 +26,6 @@ bool IsFirmwareImage(const std::wstring& path) {
 }
 
 }  // namespace
-
-plat::ProcessLock LockUnit(std::uint32_t unitId) {
-    return plat::ProcessLock(
-        base::file::SystemPath(win::ApplicationCachePath(L"Locks") + std::to_wstring(unitId)));
-}
 
 BrelkoUsbDevice::BrelkoUsbDevice(const glo::SmartPtr_t<dxh::UsbGps_t>& device) : mDevice(device) {
     setUnitId(device->UnitId());
@@ -105,11 +99,7 @@ void BrelkoUsbDevice::installUpdate(BrelkoUpdate& update, BrelkoProgressControll
 
 void BrelkoUsbDevice::transfer(const std::wstring& path, const glo::Optional_t<short>& ownRegion,
                                Progress_t& progress, const Announcing_t& announcing) {
-    const plat::ProcessLock lock = LockUnit(unitId());
-    if (lock.IsHeldByAnother()) {
-        setRecentTransferError(kBREErrorTransferErrorDeviceBusy);
-        throw glo::Exception_t(__FILE__, __LINE__, L"Another run is updating the device");
-    }
+    const auto lock = lockForUpdate();  // the unit is open to others between two regions
     if (dxh::IsUpdateFile(path)) {
         transferRgnPkgFile(path, progress, announcing);
     } else if (ownRegion.IsKnown() && !IsFirmwareImage(path)) {

@@ -3,13 +3,8 @@
 #include "BIN/fstream.h"
 #include "DXH/kinds/usb_gps.h"
 #include "firmwalder/device.h"
-#include "plat/process_lock.h"
 
 namespace app {
-
-// Held for a whole transfer. The unit is open to others between two regions, and a second run of
-// this program would mix its regions with ours.
-plat::ProcessLock LockUnit(std::uint32_t unitId);
 
 // A device on USB takes its software region by region, and may restart after each.
 class BrelkoUsbDevice : public BrelkoDevice {
