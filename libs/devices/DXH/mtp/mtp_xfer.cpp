@@ -75,8 +75,9 @@ std::wstring MtpXfer_t::DisplayName() const {
     return mImpl->DisplayName();
 }
 
+// A failed transfer has emptied the tree, so that the device is asked for it.
 void MtpXfer_t::RequireDevice() const {
-    Locked([&] { mImpl->FreeSpace(); });
+    Locked([&] { mImpl->IsDirectory({}); });
 }
 
 bool MtpXfer_t::FileExists(const std::wstring& path) const {
