@@ -306,7 +306,9 @@ void DeviceXfer_t::Find(const std::wstring& pattern, unsigned int depth, Paths_t
         return;
     }
     const auto refuseUnreadable = [&](const std::wstring& path, const std::error_code& error) {
-        if (path == folder || error != std::errc::permission_denied) {
+        const bool isPassedOver =
+            error == std::errc::permission_denied || plat::fs::IsMissing(error);
+        if (path == folder || !isPassedOver) {
             ThrowUnreadable(error);
         }
     };
