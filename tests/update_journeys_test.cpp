@@ -123,8 +123,10 @@ TEST_F(UpdateJourneys, ToAVolume) {
                                         "/files/unit.rgn"));
     // Nothing of maps, nor of waypoints, routes and tracks, which the program links too.
     EXPECT_THAT(LeftBehind(),
-                UnorderedElementsAre("config/example.brelko.Firmwalder.plist", "cache/Brelko",
+                UnorderedElementsAre("config/example.brelko.Firmwalder.plist",
+                                     "config/example.brelko.Firmwalder.plist.lock", "cache/Brelko",
                                      "cache/example.brelko.Firmwalder/Analytics/AppUsage.db",
+                                     "cache/example.brelko.Firmwalder/Locks/77",
                                      "data/Brelko/CrashReports", "data/Brelko/Firmwalder"));
 }
 
