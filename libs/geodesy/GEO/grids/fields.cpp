@@ -24,6 +24,31 @@ wchar_t Fields_t::Peek() {
     return next == std::char_traits<wchar_t>::eof() ? L'\0' : static_cast<wchar_t>(next);
 }
 
+double Fields_t::Second() {
+    const double value = NotNegative("IDS_GEO_152", "IDS_GEO_153");
+    RefuseMoreNumbers();
+    return value;
+}
+
+// Two letters in a row begin a remark. A single one may be a unit or a direction.
+void Fields_t::RefuseMoreNumbers(const char* tooMany) const {
+    wchar_t previous = L'\0';
+    for (const wchar_t character : Rest()) {
+        if (IsDigit(character)) {
+            Refuse(tooMany);
+        }
+        if (IsLetter(previous) && IsLetter(character)) {
+            return;
+        }
+        previous = character;
+    }
+}
+
+std::wstring_view Fields_t::Rest() const {
+    const std::wstring_view text = mText.view();
+    return text.substr(text.size() - static_cast<std::size_t>(mText.rdbuf()->in_avail()));
+}
+
 double Fields_t::NotNegative(const char* missing, const char* negative) {
     const double value = Number(missing);
     if (value < 0) {

@@ -2,6 +2,7 @@
 
 #include <sstream>
 #include <string>
+#include <string_view>
 
 #include "GEO/grid.h"
 #include "WIN/resource.h"
@@ -20,6 +21,13 @@ template <typename... Values>
 // A number with so many decimals, and zeros before it until it is as wide as asked.
 std::wstring Fixed(double number, int decimals, int width = 0);
 
+constexpr bool IsDigit(wchar_t character) {
+    return character >= L'0' && character <= L'9';
+}
+constexpr bool IsLetter(wchar_t character) {
+    return (character >= L'A' && character <= L'Z') || (character >= L'a' && character <= L'z');
+}
+
 // Takes the fields of a text one after another; blanks separate them. Each takes the key of the
 // text that the user sees when there is no such field.
 class Fields_t {
@@ -36,22 +44,34 @@ public:
     // The next character without taking it; 0 at the end.
     wchar_t Peek();
 
-    // The coordinates, as a rule easting and northing. They cannot be negative.
+    // The coordinates, as a rule easting and northing. They cannot be negative, and no more numbers
+    // may follow.
     double First() { return NotNegative("IDS_GEO_150", "IDS_GEO_151"); }
-    double Second() { return NotNegative("IDS_GEO_152", "IDS_GEO_153"); }
+    double Second();
+
+    // To be called behind the last number. If another one follows, those before it were only parts
+    // of what the user means, as in "448 252 5411 944". A remark may follow, such as "WGS 84".
+    void RefuseMoreNumbers(const char* tooMany = "IDS_GEO_271") const;
+
+    // How the last field was written.
+    std::wstring_view Taken() const { return mTaken; }
 
 private:
     template <typename Value>
     Value Next(const char* missing) {
+        const std::wstring_view rest = Rest();
         Value value;
         if (!(mText >> value)) {
             Refuse(missing);
         }
+        mTaken = rest.substr(0, rest.size() - Rest().size());
         return value;
     }
+    std::wstring_view Rest() const;
     double NotNegative(const char* missing, const char* negative);
 
     std::wistringstream mText;
+    std::wstring_view mTaken;
 };
 
 }  // namespace geo::impl

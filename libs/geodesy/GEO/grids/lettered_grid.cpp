@@ -1,5 +1,9 @@
 #include "GEO/grids/lettered_grid.h"
 
+#include <algorithm>
+#include <cmath>
+#include <string_view>
+
 #include "GEO/grids/fields.h"
 #include "GEO/grids/square_letters.h"
 
@@ -9,6 +13,26 @@ namespace {
 
 constexpr int cSquare = 100000;  // metres
 constexpr int cLargeSquare = 5 * cSquare;
+constexpr int cMetreDigits = 5;
+
+// 0 for a number with a decimal point.
+int WholeDigits(std::wstring_view number) {
+    return number.find_first_of(L".eE") == number.npos
+               ? static_cast<int>(std::ranges::count_if(number, impl::IsDigit))
+               : 0;
+}
+
+// How many metres the last digit of both stands for. As in "TQ 388 773", fewer than five digits
+// name a larger square by its south-west corner.
+double Unit(int eastingDigits, int northingDigits) {
+    if (eastingDigits == 0 || northingDigits == 0) {
+        return 1;
+    }
+    if (eastingDigits != northingDigits) {
+        impl::Refuse("IDS_GEO_176");
+    }
+    return std::pow(10, std::max(0, cMetreDigits - eastingDigits));
+}
 
 }  // namespace
 
@@ -34,7 +58,9 @@ FloatPosition_t LetteredGrid_t::Read(const std::wstring& text, const Datum_t& da
     }
     const auto corner = Corner(letters[0]);
     const double easting = fields.First();
+    const int eastingDigits = WholeDigits(fields.Taken());
     const double northing = fields.Second();
+    const int northingDigits = WholeDigits(fields.Taken());
     if (easting >= cSquare) {
         impl::Refuse("IDS_GEO_154");
     }
@@ -45,8 +71,10 @@ FloatPosition_t LetteredGrid_t::Read(const std::wstring& text, const Datum_t& da
     if (!square) {
         impl::Refuse("IDS_GEO_157");
     }
-    return mProjection.ToLatLon(datum.spheroid, easting + corner.easting + square->column * cSquare,
-                                northing + corner.northing + square->row * cSquare);
+    const double unit = Unit(eastingDigits, northingDigits);
+    return mProjection.ToLatLon(datum.spheroid,
+                                easting * unit + corner.easting + square->column * cSquare,
+                                northing * unit + corner.northing + square->row * cSquare);
 }
 
 // The large squares of Britain are S and T, N and O, H and J, from south to north: the grid of them

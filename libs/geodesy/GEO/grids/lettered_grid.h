@@ -6,6 +6,8 @@ namespace geo {
 
 // A square of 100 km with two letters, and metres within it: "TQ 38888 77326". The second letter is
 // that of the square in a larger one of 500 km, for which the first stands.
+//
+// Fewer digits are read too: "TQ 388 773" is the south-west corner of a square of 100 m.
 class LetteredGrid_t : public Grid_t {
 public:
     double Convergence(const Position_t& position, const Datum_t& datum) const override;

@@ -54,7 +54,7 @@ int RowOf(wchar_t letter, wchar_t band, int zone, const Datum_t& datum) {
 double Metres(std::wstring_view digits) {
     double value = 0;
     for (const wchar_t digit : digits) {
-        if (digit < L'0' || digit > L'9') {
+        if (!impl::IsDigit(digit)) {
             impl::Refuse("IDS_GEO_178");
         }
         value = value * 10 + (digit - L'0');
@@ -64,10 +64,6 @@ double Metres(std::wstring_view digits) {
 
 std::wstring FiveDigits(int metres) {
     return impl::Fixed(metres % cSquare, 0, 5);
-}
-
-bool IsLetter(wchar_t letter) {
-    return (letter >= L'A' && letter <= L'Z') || (letter >= L'a' && letter <= L'z');
 }
 
 std::wstring WritePolar(const FloatPosition_t& place) {
@@ -165,13 +161,14 @@ FloatPosition_t Mgrs_t::Read(const std::wstring& text, const Datum_t& datum) con
     }
     const wchar_t column = fields.Letter("IDS_GEO_173");
     const Square_t square{column, fields.Letter("IDS_GEO_173")};
-    if (!IsLetter(square.column) || !IsLetter(square.row)) {
+    if (!impl::IsLetter(square.column) || !impl::IsLetter(square.row)) {
         impl::Refuse("IDS_GEO_174");
     }
     const std::wstring digits = fields.WordOrNone();
     if (digits.size() % 2 != 0) {
         impl::Refuse("IDS_GEO_176");
     }
+    fields.RefuseMoreNumbers("IDS_GEO_176");
     const double easting = Metres(std::wstring_view(digits).substr(0, digits.size() / 2));
     const double northing = Metres(std::wstring_view(digits).substr(digits.size() / 2));
     if (isPolar) {

@@ -56,6 +56,28 @@ TEST(NationalGrids, WriteAndReadPlaces) {
               1);
 }
 
+// A square is named by its south-west corner.
+TEST(NationalGrids, ReadSquaresOfAllSizes) {
+    const struct {
+        Grids_t grid;
+        const wchar_t* text;
+        const wchar_t* corner;
+    } cases[] = {
+        {Grids_t::BritNational, L"TQ 388 773", L"TQ 38800 77300"},
+        {Grids_t::BritNational, L"TQ 3 7", L"TQ 30000 70000"},
+        {Grids_t::BritNational, L"TQ 0388 0073", L"TQ 03880 00730"},
+        {Grids_t::BritNational, L"TQ 388.5 773", L"TQ 00388.5 00773"},
+        {Grids_t::BritNational, L"TQ 388 773.0", L"TQ 00388 00773"},
+        {Grids_t::IrishTransMerc, L"IO 15 34 OSI", L"IO 15000 34000"},
+    };
+    for (const auto& c : cases) {
+        const auto read = [&](const wchar_t* text) {
+            return Position_t({text, {}}, geo::WGS84(), Grid(c.grid));
+        };
+        EXPECT_EQ(read(c.corner), read(c.text)) << testing::PrintToString(c.text);
+    }
+}
+
 TEST(NationalGrids, EndWhereTheyCannotTellAPlace) {
     const struct {
         Grids_t grid;
@@ -98,6 +120,9 @@ TEST(NationalGrids, TellWhatIsWrongWithAText) {
         {Grids_t::BritNational, L"TQ 100000 0", L"IDS_GEO_154"},
         {Grids_t::BritNational, L"TQ 0 100000", L"IDS_GEO_155"},
         {Grids_t::BritNational, L"TI 1 1", L"IDS_GEO_157"},
+        {Grids_t::BritNational, L"TQ 388 7732", L"IDS_GEO_176"},
+        {Grids_t::BritNational, L"TQ 38888 773", L"IDS_GEO_176"},
+        {Grids_t::BritNational, L"TQ 38 888 77 326", L"IDS_GEO_271"},
         {Grids_t::IrishTransMerc, L"io 12345 67890", L"IDS_GEO_159"},
         {Grids_t::GaussKrueger, L"-1 500000 0", L"IDS_GEO_158"},
         {Grids_t::GaussKrueger, L"x", L"IDS_GEO_148"},
@@ -108,6 +133,8 @@ TEST(NationalGrids, TellWhatIsWrongWithAText) {
         {Grids_t::SouthAfrican, L"19 y5 Y0", L"IDS_GEO_270"},
         {Grids_t::SouthAfrican, L"19 Y 5 X0", L"IDS_GEO_150"},
         {Grids_t::SouthAfrican, L"19 Y5 X-1", L"IDS_GEO_153"},
+        {Grids_t::SouthAfrican, L"19 Y0053252 X3755 481", L"IDS_GEO_271"},
+        {Grids_t::SouthAfrican, L"19 Y53,252 X3755481", L"IDS_GEO_271"},
         {Grids_t::WestMalayRSO, L"VW 1000000 0", L"IDS_GEO_208"},
         {Grids_t::WestMalayRSO, L"VW 0 1000000", L"IDS_GEO_209"},
         {Grids_t::SwissCH1903, L"600000", L"IDS_GEO_152"},

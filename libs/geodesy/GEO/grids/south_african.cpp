@@ -34,7 +34,10 @@ double ReadMarked(impl::Fields_t& fields, wchar_t mark, const char* missing,
     if (field[0] != mark && field[0] != mark + (L'a' - L'A')) {
         impl::Refuse(otherMark);
     }
-    return impl::Fields_t(field.substr(1)).Number(missing);
+    impl::Fields_t number(field.substr(1));
+    const double value = number.Number(missing);
+    number.RefuseMoreNumbers();
+    return value;
 }
 
 }  // namespace
@@ -65,6 +68,7 @@ FloatPosition_t SouthAfrican_t::Read(const std::wstring& text, const Datum_t& da
         impl::Refuse("IDS_GEO_267");
     }
     const double southing = ReadMarked(fields, L'X', "IDS_GEO_152", "IDS_GEO_270");
+    fields.RefuseMoreNumbers();
     if (southing < 0) {
         impl::Refuse("IDS_GEO_153");
     }
