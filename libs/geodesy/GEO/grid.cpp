@@ -2,6 +2,7 @@
 
 #include <cmath>
 
+#include "GEO/box.h"
 #include "GEO/radians.h"
 
 namespace geo {
@@ -38,6 +39,18 @@ FloatPosition_t Grid_t::InDatum(const Position_t& position, glo::Optional_t<doub
         throw base::except::OutOfRange_t(__FILE__, __LINE__, {});
     }
     return place;
+}
+
+// The shift at its centre serves the whole box: only where that is too large to see a shift does it
+// vary. One that reaches around the earth stays as it is, so that its edges don't pass each other.
+Box_t Grid_t::InDatum(const Box_t& box, const Datum_t& datum) {
+    constexpr std::uint32_t cHalfTurn = 1u << 31;
+    if (box.empty() || box.Width() >= cHalfTurn || datum.id == Datums_t::WGS84) {
+        return box;
+    }
+    glo::Optional_t<double> noAltitude;
+    return {InDatum(box.Center(), noAltitude, datum).RadToSemi(), Semidiff_t((box.Width() + 1) / 2),
+            Semidiff_t((box.Height() + 1) / 2)};
 }
 
 std::wstring Grid_t::PosToLatDesc(const Position_t&, const Datum_t&) const {

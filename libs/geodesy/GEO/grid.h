@@ -109,6 +109,8 @@ protected:
     // with a wrong user-defined datum.
     static FloatPosition_t InDatum(const Position_t& position, glo::Optional_t<double>& altitude,
                                    const Datum_t& datum);
+    // The same for the area that lines are to cover.
+    static Box_t InDatum(const Box_t& box, const Datum_t& datum);
 
 private:
     // What a derived grid implements. Places are in radians, in the datum.

@@ -255,14 +255,18 @@ TEST(Grids, KnowWhereTheirNorthLies) {
     }
 }
 
+geo::GridLines_t Lines(Grids_t grid, const geo::Box_t& box, double spacing,
+                       const geo::Datum_t& datum = geo::WGS84()) {
+    const auto semicircles = static_cast<std::uint32_t>(spacing / geo::gcMetersPerSemicircle);
+    return Grid(grid).GridLines(box, geo::Semidiff_t(semicircles), datum);
+}
+
 // The points of all lines, and the label of each line.
 std::vector<std::wstring> CheckedLabels(Grids_t grid, const geo::Box_t& box, double spacing) {
-    const geo::Semidiff_t distance(
-        static_cast<std::uint32_t>(spacing / geo::gcMetersPerSemicircle));
     geo::Box_t around = box;
     around.Expand(geo::Semidiff_t(box.Height() / 5), geo::Semidiff_t(box.Width() / 5));
     std::vector<std::wstring> labels;
-    for (const auto& [line, label] : Grid(grid).GridLines(box, distance, geo::WGS84())) {
+    for (const auto& [line, label] : Lines(grid, box, spacing)) {
         labels.push_back(label);
         EXPECT_FALSE(line.empty());
         for (const Position_t& point : line) {
@@ -289,9 +293,34 @@ TEST(GridLines, CoverWhatIsShown) {
                 ElementsAre(L"31U DQ 99000", L"31U DQ 11000", L"31U DQ 12000", L"31U DQ 13000"));
 }
 
+// In a datum whose places lie further off than the whole view is wide: each line crosses the view,
+// and its places have the number that stands on it.
+TEST(GridLines, CoverCloseViewsInEveryDatum) {
+    const geo::Datum_t datum = Datum(Datums_t{71});
+    for (const Position_t& centre : {At(47.6, -122.33), At(52, 6), At(0, 20.5), At(-16.8, 180)}) {
+        const geo::Box_t view(centre, geo::Semidiff_t(6000), geo::Semidiff_t(6000));
+        for (const Grids_t grid : {Grids_t::Utm, Grids_t::Mgrs, Grids_t::LatLonDMS}) {
+            SCOPED_TRACE(geo::testing::Degrees(view) + ' ' + std::to_string(int(grid)));
+            const geo::GridLines_t lines = Lines(grid, view, 25, datum);
+            EXPECT_LT(3u, lines.size());
+            for (const auto& [line, label] : lines) {
+                const geo::Box_t extent(line);
+                EXPECT_TRUE(view.Contains(extent.Center())) << testing::PrintToString(label);
+                EXPECT_LT(0.95, std::max(extent.Width() / double(view.Width()),
+                                         extent.Height() / double(view.Height())));
+                const std::wstring text = extent.Center().Descriptor(datum, Grid(grid)).text;
+                const std::wstring number = label.substr(label.rfind(L' ') + 1);
+                EXPECT_NE(text.npos, text.find(number))
+                    << testing::PrintToString(label) << testing::PrintToString(text);
+            }
+        }
+    }
+}
+
 TEST(GridLines, AreThereAtTheEdgesOfTheWorld) {
-    for (const auto& box : {Of(1, 179.9, 0, 178), Of(1, -179, -1, 179), Of(84, 20, 79, 1),
-                            Of(64, 5, 60, 4), Of(-78, -60, -85, -70)}) {
+    for (const auto& box :
+         {Of(1, 179.9, 0, 178), Of(1, 180, 0, 179), Of(1, -179, 0, 180), Of(1, -179, -1, 179),
+          Of(84, 20, 79, 1), Of(64, 5, 60, 4), Of(-78, -60, -85, -70)}) {
         for (const Grids_t grid : {Grids_t::LatLonDMS, Grids_t::Utm, Grids_t::Mgrs}) {
             SCOPED_TRACE(geo::testing::Degrees(box));
             EXPECT_LT(3u, CheckedLabels(grid, box, 20000).size());

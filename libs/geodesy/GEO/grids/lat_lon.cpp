@@ -117,8 +117,9 @@ double LatLon_t::GridLineDegrees(const Semidiff_t& distance) const {
     return spacing;
 }
 
-GridLines_t LatLon_t::GridLines(const Box_t& box, const Semidiff_t& spacing,
+GridLines_t LatLon_t::GridLines(const Box_t& shown, const Semidiff_t& spacing,
                                 const Datum_t& datum) const {
+    const Box_t box = InDatum(shown, datum);
     const double step = GridLineDegrees(spacing) * gcSemicirclesPerDegree;
     GridLines_t lines;
     if (box.empty() || step == 0) {

@@ -100,7 +100,7 @@ double Mgrs_t::Convergence(const Position_t& position, const Datum_t& datum) con
 
 GridLines_t Mgrs_t::GridLines(const Box_t& box, const Semidiff_t& spacing,
                               const Datum_t& datum) const {
-    return LinesWithin(box, spacing, datum);
+    return LinesWithin(InDatum(box, datum), spacing, datum);
 }
 
 // Square by square, so that each label names the square that its line is in.

@@ -13,7 +13,7 @@ double Utm_t::Convergence(const Position_t& position, const Datum_t& datum) cons
 
 GridLines_t Utm_t::GridLines(const Box_t& box, const Semidiff_t& spacing,
                              const Datum_t& datum) const {
-    return LinesWithin(box, spacing, datum);
+    return LinesWithin(InDatum(box, datum), spacing, datum);
 }
 
 void Utm_t::AddGridLines(const Cell_t& cell, int spacing, const Datum_t& datum,

@@ -173,7 +173,9 @@ void UtmGridBase_t::AddBoxLines(int spacing, const Box_t& box, const Datum_t& da
         return;
     }
     if (box.East() < box.West()) {
-        AddBoxLines(spacing, {box.NE(), {box.South(), gcMinLon + 1}}, datum, lines);
+        if (box.East() != gcMinLon) {  // otherwise it ends at the meridian
+            AddBoxLines(spacing, {box.NE(), {box.South(), gcMinLon + 1}}, datum, lines);
+        }
         AddBoxLines(spacing, {{box.North(), gcMaxLon}, box.SW()}, datum, lines);
         return;
     }
@@ -244,7 +246,7 @@ void UtmGridBase_t::AddNorthingLine(const Cell_t& cell, int northing, int fromEa
         return;
     }
     LineDrawer_t line(cell.box, 2 * Width(cell.box) / cSteps, datum);
-    const int step = (toEasting - fromEasting) / cSteps;
+    const double step = static_cast<double>(toEasting - fromEasting) / cSteps;
     for (int i = 0; i <= cSteps; ++i) {
         line.Add(
             ToLatLon(datum.spheroid, cell.letter, cell.zone, fromEasting + i * step, northing));

@@ -43,7 +43,8 @@ public:
     static int CalculateSpacing(const Semidiff_t& distance);
 
 protected:
-    // The part of a zone that lines are drawn in: within one band, and within what is shown.
+    // The part of a zone that lines are drawn in: within one band, and within what is shown. Its
+    // box is in the datum, as all edges of zones and bands are.
     struct Cell_t {
         int zone;
         wchar_t letter;
@@ -55,7 +56,7 @@ protected:
         int maxNorthing;
     };
 
-    // The lines of every cell that the box touches.
+    // The lines of every cell that the box touches, which is in the datum.
     GridLines_t LinesWithin(const Box_t& box, const Semidiff_t& distance,
                             const Datum_t& datum) const;
     virtual void AddGridLines(const Cell_t& cell, int spacing, const Datum_t& datum,
