@@ -1,6 +1,7 @@
 #include "MIC/image_content.h"
 
 #include "BIN/fstream.h"
+#include "DSK/error.h"
 #include "DSK/used_blocks.h"
 #include "FIL/error.h"
 #include "GLO/exception.h"
@@ -101,10 +102,6 @@ void GetMapSizes(const udb::Database_t& maps, const ImageContent_t& content, Fil
     GetFileSizes(TypeBuilder_t(NobodyCancels(), maps).Files(), sizes);
 }
 
-std::uint64_t ImageSize(const FileSizes_t& sizes) {
-    return dsk::UsedBlocks_t(sizes).Sectors() * cSectorSize;
-}
-
 }  // namespace
 
 bool ImageContent_t::Includes(const std::wstring& fileName, const tdb::Product_t& product) const {
@@ -129,6 +126,14 @@ std::uint64_t GetMapsSize(const udb::Database_t& maps, const ImageContent_t& con
     FileSizes_t sizes;
     GetMapSizes(maps, content, sizes);
     return ImageSize(sizes);
+}
+
+std::uint64_t ImageSize(const FileSizes_t& files) {
+    const std::uint64_t size = dsk::UsedBlocks_t(files).Sectors() * cSectorSize;
+    if (size > gcLargestImage) {
+        throw dsk::ExceededMaxDiskSize_t(__FILE__, __LINE__);
+    }
+    return size;
 }
 
 void GetFileSizes(const std::vector<std::wstring>& paths, FileSizes_t& sizes) {

@@ -31,7 +31,13 @@ struct ImageContent_t {
 std::uint64_t GetSizeEstimate(const udb::Database_t& maps, const ImageContent_t& content);
 std::uint64_t GetMapsSize(const udb::Database_t& maps, const ImageContent_t& content);
 
+// In bytes: the longest file that a memory card can hold.
+inline constexpr std::uint64_t gcLargestImage = 0xFFFFFFFF;
+
 using FileSizes_t = std::vector<std::uint64_t>;
+
+// The size of an image with such files. Throws as above when they fit no image.
+std::uint64_t ImageSize(const FileSizes_t& files);
 
 // Appends sizes. Files that don't exist are passed over.
 void GetFileSizes(const std::vector<std::wstring>& paths, FileSizes_t& sizes);

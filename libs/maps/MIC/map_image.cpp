@@ -1,11 +1,10 @@
 #include "MIC/map_image.h"
 
-#include <algorithm>
-#include <limits>
 #include <new>
 
 #include "DSK/disk.h"
 #include "DSK/file_media.h"
+#include "FIL/error.h"
 #include "FIL/file.h"
 #include "MIC/build_folder.h"
 #include "MIC/family_files.h"
@@ -28,17 +27,19 @@ struct Sizes_t {
     std::uint64_t image = 0;  // with them
 };
 
-Sizes_t EstimateSizes(tui::MessageBoxIntf_t& messageBox, const udb::Database_t& maps,
-                      const ImageContent_t& content) {
-    const auto tooMany = [] {
-        return Text("IDS_DXH_135", base::system::AppMetaData().productName);
-    };
+[[noreturn]] void RefuseForAnyImage(tui::MessageBoxIntf_t& messageBox) {
+    ShowAndExit(messageBox, Text("IDS_DXH_135", base::system::AppMetaData().productName));
+}
+
+// For what throws when files fit no image at all.
+template <typename Measure>
+auto MeasuredWith(tui::MessageBoxIntf_t& messageBox, Measure measure) {
     try {
-        return {GetMapsSize(maps, content), GetSizeEstimate(maps, content)};
+        return measure();
     } catch (const dsk::ExceededMaxDiskSize_t&) {
-        ShowAndExit(messageBox, tooMany());
+        RefuseForAnyImage(messageBox);
     } catch (const dsk::DiskFull_t&) {
-        ShowAndExit(messageBox, tooMany());
+        RefuseForAnyImage(messageBox);
     }
 }
 
@@ -52,23 +53,20 @@ void RequireRoomOnHost(tui::MessageBoxIntf_t& messageBox, const std::wstring& pa
     }
 }
 
-// Says so only when the device set the limit.
+// What sets the limit is the device, or else the largest image.
 [[noreturn]] void ExitForLackOfRoom(tui::MessageBoxIntf_t& messageBox, std::uint64_t imageSize,
                                     const std::optional<std::uint64_t>& sizeLimit) {
-    if (sizeLimit) {
-        ShowAndExit(messageBox,
-                    Text("IDS_DXH_47", win::FileSizeString(imageSize, win::FileSizeSystem),
-                         win::FileSizeString(*sizeLimit, win::FileSizeSystem)));
+    if (sizeLimit.value_or(gcLargestImage) >= gcLargestImage) {
+        RefuseForAnyImage(messageBox);
     }
-    throw glo::ExitThread_t();
+    ShowAndExit(messageBox, Text("IDS_DXH_47", win::FileSizeString(imageSize, win::FileSizeSystem),
+                                 win::FileSizeString(*sizeLimit, win::FileSizeSystem)));
 }
 
-dsk::Geometry_t LargestGeometry(tui::MessageBoxIntf_t& messageBox, const std::wstring& deviceName,
-                                const std::optional<std::uint64_t>& sizeLimit) {
-    constexpr std::uint64_t cLargestImage = std::numeric_limits<std::uint32_t>::max();
+impl::ImagePlan_t Plan(tui::MessageBoxIntf_t& messageBox, const std::wstring& deviceName,
+                       const FileSizes_t& files, const ImageOptions_t& options) {
     try {
-        return dsk::LargestGeometryFittingIn(
-            static_cast<std::uint32_t>(std::min(sizeLimit.value_or(cLargestImage), cLargestImage)));
+        return impl::PlanImage(files, options);
     } catch (const base::except::OutOfRange_t&) {
         ShowAndExit(messageBox, Text("IDS_DXH_48", deviceName));
     }
@@ -86,7 +84,9 @@ void CreateMapImage(tui::MessageBoxIntf_t& messageBox, thr::Progress_t& progress
                     const thr::CancelRequested_t& cancelled, MapImagePhaseChangeIntf_t& listener,
                     const std::wstring& path, const udb::Database_t& maps,
                     const std::wstring& deviceName, const ImageOptions_t& options) {
-    const Sizes_t sizes = EstimateSizes(messageBox, maps, options);
+    Sizes_t sizes = MeasuredWith(messageBox, [&] {
+        return Sizes_t{GetMapsSize(maps, options), GetSizeEstimate(maps, options)};
+    });
     RequireRoomOnHost(messageBox, path, sizes.image);
     if (options.sizeLimit && sizes.maps > *options.sizeLimit) {
         ExitForLackOfRoom(messageBox, sizes.image, options.sizeLimit);
@@ -101,22 +101,28 @@ void CreateMapImage(tui::MessageBoxIntf_t& messageBox, thr::Progress_t& progress
     const TypeBuilder_t types(cancelled, maps);
 
     listener.BuildingImg();
-    const dsk::Geometry_t geometry = LargestGeometry(messageBox, deviceName, options.sizeLimit);
     try {
+        impl::MapBuilder_t builder(cancelled, messageBox, maps, progress, options,
+                                   {indexes.Files(), traffic.Files(), types});
+        const FileSizes_t files = builder.Measure();
+        sizes.image = MeasuredWith(messageBox, [&] { return ImageSize(files); });
+        const impl::ImagePlan_t plan = Plan(messageBox, deviceName, files, options);
+
         EmptyFile(path);
         const glo::SmartPtr_t<dsk::Media_t> media =
             new mpl::FileMedia_t(path, false, std::wstring(), cancelled);
-        dsk::Disk_t disk(media, 1, geometry, false);
+        dsk::Disk_t disk(media, 1, plan.geometry, false);
         if (options.partNumber) {
             disk.PartNumber(*options.partNumber);
         }
-        impl::MapBuilder_t(disk, cancelled, messageBox, maps, progress, options)
-            .Build({indexes.Files(), traffic.Files(), types});
+        builder.Fill(disk, plan);
         disk.Commit();
     } catch (const dsk::DiskFull_t&) {
         ExitForLackOfRoom(messageBox, sizes.image, options.sizeLimit);
     } catch (const dsk::RootDirFull_t&) {
         ExitForLackOfRoom(messageBox, sizes.image, options.sizeLimit);
+    } catch (const fil::MediaUnavailable_t&) {  // a device was removed, as the user knows
+        throw glo::ExitThread_t();
     } catch (const std::bad_alloc&) {
         ShowAndExit(messageBox, Text("IDS_DXH_OUTOFMEMORY"));
     }

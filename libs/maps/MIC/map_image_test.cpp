@@ -370,6 +370,37 @@ TEST_F(MapImage, ChecksTheRoomBeforeItBegins) {
     EXPECT_EQ("ok", Build(maps, wholeDisk));
 }
 
+TEST_F(MapImage, UsesTheRoomToTheLastByte) {
+    const mpl::testing::MadeFamily_t family(cFamily);
+    udb::Database_t maps;
+    AddMapsInProductToDb(family.Product(), maps);
+    ASSERT_EQ("ok", Build(maps));
+    const std::string unlimited = Content(L"maps.img");
+    ImageOptions_t options;
+    options.sizeLimit = unlimited.size();
+    EXPECT_EQ("ok", Build(maps, options));
+    EXPECT_EQ(unlimited.size(), Content(L"maps.img").size());
+    --*options.sizeLimit;
+    EXPECT_EQ("exit", Build(maps, options));
+    EXPECT_THAT(messages, ElementsAre(HasSubstr("enough room on the device")));
+}
+
+// Whatever the limit is, the maps and not the device are at fault.
+TEST_F(MapImage, TellsWhenFilesFitNoImage) {
+    const mpl::testing::MadeFamily_t family(cFamily);
+    const std::filesystem::path notes = family.bundle / "Product1/00000001/NOTES.TXT";
+    std::ofstream(notes) << '-';
+    std::filesystem::resize_file(notes, std::uint64_t{5} << 30);
+    udb::Database_t maps;
+    AddMapsInProductToDb(family.Product(), maps);
+    ImageOptions_t large;
+    large.sizeLimit = std::uint64_t{16} << 30;
+    for (const ImageOptions_t& options : {ImageOptions_t(), large}) {
+        EXPECT_EQ("exit", Build(maps, options));
+        EXPECT_THAT(messages, ElementsAre(HasSubstr("Choose fewer")));
+    }
+}
+
 TEST_F(MapImage, NeverReportsSuccessWhenCancelledOrOnAFullDisk) {
     const mpl::testing::MadeFamily_t family(cFamily);
     udb::Database_t maps;

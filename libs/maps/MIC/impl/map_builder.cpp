@@ -3,7 +3,6 @@
 #include <algorithm>
 #include <ranges>
 
-#include "DSK/used_blocks.h"
 #include "FIL/error.h"
 #include "GLO/text.h"
 #include "MIC/impl/messages.h"
@@ -81,35 +80,43 @@ bool IsWholeFamily(std::uint32_t productId, const std::set<TileId_t>& tiles) {
 
 }  // namespace
 
-void MapBuilder_t::Build(const FamilyFiles_t& families) {
+FileSizes_t MapBuilder_t::Measure() {
     constexpr std::uint32_t cFurtherSteps = 4;  // partition, product list, indexes, traffic
     mProgress.Total(static_cast<std::uint32_t>(mMaps.Maps().size()) + cFurtherSteps);
-    try {
-        for (const udb::Map_t& map : mMaps.Maps()) {
-            FindTiles(map);
-        }
-        ProductList_t list(mMaps);
-        FillProductList(list);
-        const dsk::Directory_t root = MakePartition(SizesOfFiles(families, list)).RootDirectory();
-        const dsk::SuspendedFlush_t suspended(root);
-        mProgress.Increment(1);
-
-        for (const udb::Map_t& map : mMaps.Maps()) {
-            CopyMap(map, root);
-            mProgress.Increment(1);
-        }
-        dsk::File_t file(gcProductListName, root, dsk::File_t::WriteMode);
-        file.Write(list.Bytes().data(), list.Bytes().size());
-        file.Close();
-        mProgress.Increment(1);
-        CopyFiles(families.indexes, root);
-        mProgress.Increment(1);
-        CopyFiles(families.traffic, root);
-        mProgress.Increment(1);
-        CopyTypes(families.types, root);
-    } catch (const fil::MediaUnavailable_t&) {  // a device was removed, as the user knows
-        throw glo::ExitThread_t();
+    for (const udb::Map_t& map : mMaps.Maps()) {
+        FindTiles(map);
     }
+    FillProductList();
+    FileSizes_t sizes;
+    GetFileSizes(mFamilies.indexes, sizes);
+    GetFileSizes(mFamilies.traffic, sizes);
+    GetFileSizes(mFamilies.types.Files(), sizes);
+    std::ranges::copy(mSizesByName | std::views::values, std::back_inserter(sizes));
+    sizes.push_back(mList.Bytes().size());
+    return sizes;
+}
+
+void MapBuilder_t::Fill(dsk::Disk_t& disk, const ImagePlan_t& plan) {
+    dsk::Partition_t& partition =
+        disk.CreatePartition(mMaps.Volume().Label(), plan.partition, true);
+    partition.Format(plan.rootDirectoryBlocks);
+    const dsk::Directory_t root = partition.RootDirectory();
+    const dsk::SuspendedFlush_t suspended(root);
+    mProgress.Increment(1);
+
+    for (const udb::Map_t& map : mMaps.Maps()) {
+        CopyMap(map, root);
+        mProgress.Increment(1);
+    }
+    dsk::File_t file(gcProductListName, root, dsk::File_t::WriteMode);
+    file.Write(mList.Bytes().data(), mList.Bytes().size());
+    file.Close();
+    mProgress.Increment(1);
+    CopyFiles(mFamilies.indexes, root);
+    mProgress.Increment(1);
+    CopyFiles(mFamilies.traffic, root);
+    mProgress.Increment(1);
+    CopyTypes(mFamilies.types, root);
 }
 
 // Does something with the files of a map. When these are unfit, the user learns which product it
@@ -171,45 +178,16 @@ void MapBuilder_t::CopyMap(const udb::Map_t& map, const dsk::Directory_t& direct
     });
 }
 
-void MapBuilder_t::FillProductList(ProductList_t& list) const {
+void MapBuilder_t::FillProductList() {
     std::map<std::uint32_t, std::set<TileId_t>> tilesOfProducts;
     for (const auto& [firstTile, chosen] : mChosen) {
-        list.AddMap(*chosen.map, chosen.tiles);
+        mList.AddMap(*chosen.map, chosen.tiles);
         tilesOfProducts[chosen.map->ProductId()].insert(chosen.tiles.begin(), chosen.tiles.end());
     }
     for (const auto& [productId, tiles] : tilesOfProducts) {
-        list.AddProduct(productId, IsWholeFamily(productId, tiles));
+        mList.AddProduct(productId, IsWholeFamily(productId, tiles));
     }
-    list.AddVolumeAndSeries();
-}
-
-FileSizes_t MapBuilder_t::SizesOfFiles(const FamilyFiles_t& families,
-                                       const ProductList_t& list) const {
-    FileSizes_t sizes;
-    GetFileSizes(families.indexes, sizes);
-    GetFileSizes(families.traffic, sizes);
-    GetFileSizes(families.types.Files(), sizes);
-    std::ranges::copy(mSizesByName | std::views::values, std::back_inserter(sizes));
-    sizes.push_back(list.Bytes().size());
-    return sizes;
-}
-
-dsk::Partition_t& MapBuilder_t::MakePartition(const FileSizes_t& sizes) const {
-    const auto make = [this](const dsk::PartitionParams_t& params,
-                             const dsk::UsedBlocks_t& needed) -> dsk::Partition_t& {
-        if (needed.TotalBlocks() > params.blockCount) {
-            throw dsk::DiskFull_t(__FILE__, __LINE__);
-        }
-        dsk::Partition_t& partition = mDisk.CreatePartition(mMaps.Volume().Label(), params, true);
-        partition.Format(needed.RootDirectoryBlocks());
-        return partition;
-    };
-    if (mOptions.isWholeDisk) {
-        const dsk::PartitionParams_t all(mDisk.UnpartitionedSectors());
-        return make(all, dsk::UsedBlocks_t(sizes, all.blockExponent));
-    }
-    const dsk::UsedBlocks_t needed(sizes);
-    return make({needed.TotalBlocks(), needed.BlockExponent()}, needed);
+    mList.AddVolumeAndSeries();
 }
 
 }  // namespace mic::impl

@@ -6,6 +6,7 @@
 
 #include "DSK/disk.h"
 #include "MIC/family_files.h"
+#include "MIC/impl/image_plan.h"
 #include "MIC/map_image.h"
 #include "MIC/product_list.h"
 #include "MPL/sources/maps_database.h"
@@ -18,21 +19,24 @@ struct FamilyFiles_t {
     const TypeBuilder_t& types;
 };
 
-// Fills an empty disk image with one partition that holds the chosen maps and all that belongs to
-// them. Whoever uses it commits the disk.
+// Puts the chosen maps and all that belongs to them into the one partition of an image.
 class MapBuilder_t {
 public:
-    MapBuilder_t(dsk::Disk_t& disk, const thr::CancelRequested_t& cancelled,
-                 tui::MessageBoxIntf_t& messageBox, const udb::Database_t& maps,
-                 thr::Progress_t& progress, const ImageOptions_t& options)
-        : mDisk(disk),
-          mCancelled(cancelled),
+    MapBuilder_t(const thr::CancelRequested_t& cancelled, tui::MessageBoxIntf_t& messageBox,
+                 const udb::Database_t& maps, thr::Progress_t& progress,
+                 const ImageOptions_t& options, const FamilyFiles_t& families)
+        : mCancelled(cancelled),
           mMessageBox(messageBox),
           mMaps(maps),
           mProgress(progress),
-          mOptions(options) {}
+          mOptions(options),
+          mFamilies(families),
+          mList(maps) {}
 
-    void Build(const FamilyFiles_t& families);
+    // Looks into all maps, and tells the sizes of the files that the image will hold.
+    FileSizes_t Measure();
+    // Comes after that. Whoever calls it commits the disk.
+    void Fill(dsk::Disk_t& disk, const ImagePlan_t& plan);
 
 private:
     struct ChosenMap_t {
@@ -45,16 +49,15 @@ private:
     mpl::Names_t FilesOf(const udb::Map_t& map, const mpl::MapsDatabase_t& files) const;
     void FindTiles(const udb::Map_t& map);
     void CopyMap(const udb::Map_t& map, const dsk::Directory_t& directory) const;
-    void FillProductList(ProductList_t& list) const;
-    FileSizes_t SizesOfFiles(const FamilyFiles_t& families, const ProductList_t& list) const;
-    dsk::Partition_t& MakePartition(const FileSizes_t& sizes) const;
+    void FillProductList();
 
-    dsk::Disk_t& mDisk;
     const thr::CancelRequested_t& mCancelled;
     tui::MessageBoxIntf_t& mMessageBox;
     const udb::Database_t& mMaps;
     thr::Progress_t& mProgress;
     const ImageOptions_t& mOptions;
+    const FamilyFiles_t mFamilies;
+    ProductList_t mList;
     // By the name of its first tile and a dot, as the image's directory orders them. Of two maps
     // that begin with one tile, the first counts.
     std::map<std::wstring, ChosenMap_t> mChosen;
