@@ -1,5 +1,6 @@
 #include "GEO/grids/fields.h"
 
+#include <algorithm>
 #include <iomanip>
 
 namespace geo::impl {
@@ -25,9 +26,17 @@ wchar_t Fields_t::Peek() {
 }
 
 double Fields_t::Second() {
+    const int digitsOfFirst = WholeDigits();
     const double value = NotNegative("IDS_GEO_152", "IDS_GEO_153");
-    RefuseMoreNumbers();
+    RefuseGroups(std::min(digitsOfFirst, WholeDigits()));
     return value;
+}
+
+void Fields_t::RefuseGroups(int digits) const {
+    constexpr int cLongestGroup = 4;
+    if (digits <= cLongestGroup) {
+        RefuseMoreNumbers("IDS_GEO_271");
+    }
 }
 
 // Two letters in a row begin a remark. A single one may be a unit or a direction.
@@ -42,6 +51,11 @@ void Fields_t::RefuseMoreNumbers(const char* tooMany) const {
         }
         previous = character;
     }
+}
+
+int Fields_t::WholeDigits() const {
+    const auto first = std::ranges::find_if(mTaken, IsDigit);
+    return static_cast<int>(std::find_if_not(first, mTaken.end(), IsDigit) - first);
 }
 
 std::wstring_view Fields_t::Rest() const {

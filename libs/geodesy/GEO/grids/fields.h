@@ -44,17 +44,21 @@ public:
     // The next character without taking it; 0 at the end.
     wchar_t Peek();
 
-    // The coordinates, as a rule easting and northing. They cannot be negative, and no more numbers
-    // may follow.
+    // The coordinates, as a rule easting and northing, one right behind the other. They cannot be
+    // negative.
     double First() { return NotNegative("IDS_GEO_150", "IDS_GEO_151"); }
     double Second();
 
-    // To be called behind the last number. If another one follows, those before it were only parts
-    // of what the user means, as in "448 252 5411 944". A remark may follow, such as "WGS 84".
-    void RefuseMoreNumbers(const char* tooMany = "IDS_GEO_271") const;
+    // To be called behind the second coordinate, with the number of digits of the shorter one.
+    // Refuses those written in groups, as in "448 252 5411 944", of which only the first were
+    // taken. An altitude may follow, but not when a coordinate is as short as a group.
+    void RefuseGroups(int digits) const;
+    // A remark may follow all the same, such as "WGS 84".
+    void RefuseMoreNumbers(const char* tooMany) const;
 
-    // How the last field was written.
+    // How the last field was written, and how many digits it has up to a decimal point.
     std::wstring_view Taken() const { return mTaken; }
+    int WholeDigits() const;
 
 private:
     template <typename Value>

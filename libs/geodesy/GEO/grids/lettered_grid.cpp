@@ -15,11 +15,10 @@ constexpr int cSquare = 100000;  // metres
 constexpr int cLargeSquare = 5 * cSquare;
 constexpr int cMetreDigits = 5;
 
-// 0 for a number with a decimal point.
-int WholeDigits(std::wstring_view number) {
-    return number.find_first_of(L".eE") == number.npos
-               ? static_cast<int>(std::ranges::count_if(number, impl::IsDigit))
-               : 0;
+// Of the last field; 0 when it has a decimal point.
+int DigitsOfWhole(const impl::Fields_t& fields) {
+    const bool isWhole = fields.Taken().find_first_of(L".eE") == std::wstring_view::npos;
+    return isWhole ? fields.WholeDigits() : 0;
 }
 
 // How many metres the last digit of both stands for. As in "TQ 388 773", fewer than five digits
@@ -58,9 +57,9 @@ FloatPosition_t LetteredGrid_t::Read(const std::wstring& text, const Datum_t& da
     }
     const auto corner = Corner(letters[0]);
     const double easting = fields.First();
-    const int eastingDigits = WholeDigits(fields.Taken());
+    const int eastingDigits = DigitsOfWhole(fields);
     const double northing = fields.Second();
-    const int northingDigits = WholeDigits(fields.Taken());
+    const int northingDigits = DigitsOfWhole(fields);
     if (easting >= cSquare) {
         impl::Refuse("IDS_GEO_154");
     }

@@ -56,12 +56,12 @@ TEST(NationalGrids, WriteAndReadPlaces) {
               1);
 }
 
-// A square is named by its south-west corner.
-TEST(NationalGrids, ReadSquaresOfAllSizes) {
+// A square is named by its south-west corner. What follows whole coordinates is passed over.
+TEST(NationalGrids, ReadWhatPeopleType) {
     const struct {
         Grids_t grid;
         const wchar_t* text;
-        const wchar_t* corner;
+        const wchar_t* place;
     } cases[] = {
         {Grids_t::BritNational, L"TQ 388 773", L"TQ 38800 77300"},
         {Grids_t::BritNational, L"TQ 3 7", L"TQ 30000 70000"},
@@ -69,12 +69,14 @@ TEST(NationalGrids, ReadSquaresOfAllSizes) {
         {Grids_t::BritNational, L"TQ 388.5 773", L"TQ 00388.5 00773"},
         {Grids_t::BritNational, L"TQ 388 773.0", L"TQ 00388 00773"},
         {Grids_t::IrishTransMerc, L"IO 15 34 OSI", L"IO 15000 34000"},
+        {Grids_t::BritNational, L"TQ 38888 77326 45 m", L"TQ 38888 77326"},
+        {Grids_t::SouthAfrican, L"19 Y0053252 X3755481 1500 m", L"19 Y53252 X3755481"},
     };
     for (const auto& c : cases) {
         const auto read = [&](const wchar_t* text) {
             return Position_t({text, {}}, geo::WGS84(), Grid(c.grid));
         };
-        EXPECT_EQ(read(c.corner), read(c.text)) << testing::PrintToString(c.text);
+        EXPECT_EQ(read(c.place), read(c.text)) << testing::PrintToString(c.text);
     }
 }
 

@@ -36,7 +36,7 @@ double ReadMarked(impl::Fields_t& fields, wchar_t mark, const char* missing,
     }
     impl::Fields_t number(field.substr(1));
     const double value = number.Number(missing);
-    number.RefuseMoreNumbers();
+    number.RefuseGroups(number.WholeDigits());
     return value;
 }
 
@@ -68,7 +68,7 @@ FloatPosition_t SouthAfrican_t::Read(const std::wstring& text, const Datum_t& da
         impl::Refuse("IDS_GEO_267");
     }
     const double southing = ReadMarked(fields, L'X', "IDS_GEO_152", "IDS_GEO_270");
-    fields.RefuseMoreNumbers();
+    fields.RefuseGroups(fields.WholeDigits());
     if (southing < 0) {
         impl::Refuse("IDS_GEO_153");
     }
