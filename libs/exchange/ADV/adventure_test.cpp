@@ -2,6 +2,7 @@
 
 #include <filesystem>
 #include <fstream>
+#include <random>
 #include <regex>
 
 #include "ADV/bundle.h"
@@ -211,6 +212,93 @@ TEST_F(Adventure, UndoesMetadataWithAllThatFollowsFromIt) {
     EXPECT_TRUE(mOne->IsRedoEmpty());
     mOne->RollbackTransaction();
     EXPECT_THAT(mOne->Tags(), ElementsAre());
+}
+
+TEST_F(Adventure, ErasedRecordsComeBackAsWhatTheyWere) {
+    const auto photo = [this](const wchar_t* name) {
+        mOne->AddPhoto(name, {}, Photo(L"a.jpg"), L"");
+    };
+    photo(L"A");
+    photo(L"B");
+    mOne->CoverPhotoId(Wpt(L"B"));
+    mOne->AddTrack(Trk(L"Side"), Line(1));
+    mOne->TransactionComplete();
+    const std::function<void()> erasures[] = {
+        [&] { mOne->RemovePhoto(L"B"); },
+        [&] {
+            mOne->Remove({Wpt(L"A"), Wpt(L"B")}, {}, {}, {}, {});
+        },
+        [&] {
+            mOne->Remove({}, {}, {Trk(L"Main")}, {}, {});
+            mOne->AddTrack(Trk(L"New"), Line(2));
+        },
+    };
+    for (const auto& erase : erasures) {
+        erase();
+        mOne->TransactionComplete();
+        const AdventureMetadata_t after = mOne->Metadata();
+        for (int round = 0; round < 2; ++round) {
+            jnl::Superjournal().Undo();
+            EXPECT_EQ(L"B", mOne->CoverPhotoId().GetValue().Name().Str());
+            EXPECT_EQ(L"Main", mOne->MainTrackId().Name().Str());
+            EXPECT_EQ(11132u, mOne->Length());
+            jnl::Superjournal().Redo();
+            EXPECT_EQ(after, mOne->Metadata());
+        }
+        jnl::Superjournal().Undo();
+    }
+}
+
+// On few names, so that covers and main tracks come and go.
+TEST_F(Adventure, UndoAndRedoRestoreAllThatFollows) {
+    std::mt19937 random(1);
+    const std::wstring photo = Photo(L"a.jpg");
+    const auto below = [&](std::size_t limit) { return random() % limit; };
+    const auto name = [&] { return std::wstring(1, L"ABCabc"[below(6)]); };
+    const std::function<void()> edits[] = {
+        [&] { mOne->AddPhoto(name(), At(0, 0.01 * below(9)), photo, L""); },
+        [&] { mOne->RemovePhoto(name()); },
+        [&] {
+            mOne->Remove({Wpt(name()), Wpt(name())}, {}, {Trk(name())}, {}, {});
+        },
+        [&] { mOne->RenameWaypoint(Wpt(name()), Wpt(name(), Type_t::Photo)); },
+        [&] { mOne->CoverPhotoId(Wpt(name(), Type_t::Photo)); },
+        [&] { mOne->AddTrack(Trk(name()), Line(1 + below(4))); },
+        [&] { mOne->RenameTrack(Trk(name()), Trk(name())); },
+        [&] { mOne->MainTrackId(Trk(name())); },
+        [&] { mOne->Title(name()); },
+    };
+    const auto state = [&] {
+        const auto& cover = mOne->CoverPhotoId();
+        return Narrow(mOne->Title() + L" " + mOne->MainTrackId().Name().Str() + L" " +
+                      (cover.IsKnown() ? cover.GetValue().Name().Str() : L"-")) +
+               " " + NamesIn(mOne->Database().Waypoints()) + " " +
+               NamesIn(mOne->Database().Tracks());
+    };
+    mOne->ClearUndoJournal();  // or it would go as well
+    std::vector<std::string> past;
+    for (int round = 0; round < 300 && !HasFailure(); ++round) {
+        SCOPED_TRACE(round);
+        past.push_back(state());
+        for (std::size_t count = 1 + below(3); count > 0; --count) {
+            edits[below(std::size(edits))]();
+        }
+        mOne->TransactionComplete();
+        const std::string present = state();
+        if (present == past.back()) {
+            past.clear();
+            mOne->ClearUndoJournal();
+        } else if (below(2) == 0) {
+            mOne->Undo();
+            EXPECT_EQ(state(), past.back());
+            mOne->Redo();
+            EXPECT_EQ(state(), present);
+            for (; !mOne->IsUndoEmpty() && below(3) != 0; past.pop_back()) {
+                mOne->Undo();
+                EXPECT_EQ(state(), past.back());
+            }
+        }
+    }
 }
 
 TEST_F(Adventure, JournalsNeitherItsMakingNorABulkImport) {

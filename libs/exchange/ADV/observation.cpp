@@ -1,6 +1,9 @@
 // How an adventure follows the changes of its database. These calls come from within a change, so
 // they set plain fields: a setter would begin another change.
-#include "ADV/adventure.h"
+#include <utility>
+
+#include "ADV/actions.h"
+#include "ADV/manager.h"
 
 namespace adv {
 
@@ -139,13 +142,28 @@ void Adventure_t::bulk_erase(const std::set<udb::WaypointId_t>& waypoints,
 }
 
 void Adventure_t::FollowMainTrack(const udb::TrackId_t& key) {
-    mMetadata.MainTrackId(key);
-    Tell(MetadataMainTrack);
+    AdventureMetadata_t changed = mMetadata;
+    changed.MainTrackId(key);
+    Adopt(std::move(changed), MetadataMainTrack);
 }
 
 void Adventure_t::FollowCoverPhoto(const glo::Optional_t<udb::WaypointId_t>& key) {
-    mMetadata.CoverPhotoId(key);
-    Tell(MetadataCoverPhoto);
+    AdventureMetadata_t changed = mMetadata;
+    changed.CoverPhotoId(key);
+    Adopt(std::move(changed), MetadataCoverPhoto);
+}
+
+// The way back joins the transaction of the change that is told of, which is open. So a journal
+// that is played back holds it already, but can only take it for an adventure of the manager.
+void Adventure_t::Adopt(AdventureMetadata_t changed, MetadataType_t type) {
+    if (mDatabase.PlaybackJournal() != nullptr && Manager().AdventureExists(mId)) {
+        return;
+    }
+    std::swap(mMetadata, changed);
+    if (jnl::Journal_t* const journal = mDatabase.RecordJournal()) {
+        journal->push(std::make_unique<MetadataChanged_t>(mId, changed, type));
+    }
+    Tell(type);
 }
 
 void Adventure_t::OfferCoverPhoto(const udb::WaypointId_t& key, const udb::Waypoint_t& waypoint) {
