@@ -10,12 +10,6 @@ std::unique_ptr<jnl::Action_t> TransactionComplete_t::Clone() const {
     return std::make_unique<TransactionComplete_t>();
 }
 
-void ChangeWaypointKeyBack(Database_t& database, const WaypointId_t& from, const WaypointId_t& to) {
-    if (!from.Type().IsRouteOnly() || database.Waypoints().contains(from)) {
-        database.wpt_change_key(from, to);
-    }
-}
-
 void SpareFiles(Database_t& database, const FileClaims_t::Files_t& paths) {
     database.FileClaims().AddForGood(paths);
 }

@@ -4,6 +4,7 @@
 #include <functional>
 #include <memory>
 #include <tuple>
+#include <vector>
 
 #include "JNL/action.h"
 #include "UDB/database/database.h"
@@ -88,9 +89,6 @@ public:
     std::unique_ptr<jnl::Action_t> Clone() const override;
 };
 
-// wpt_change_key(), except for a route-only waypoint that has gone with a route that was undone.
-void ChangeWaypointKeyBack(Database_t& database, const WaypointId_t& from, const WaypointId_t& to);
-
 // Undoing a merge erases records whose photos and overlay files are still those of its source.
 void SpareFiles(Database_t& database, const FileClaims_t::Files_t& paths);
 using FilesBorrowed_t = Change_t<Calls_t<&SpareFiles>, FileClaims_t::Files_t>;
@@ -98,13 +96,16 @@ using FilesBorrowed_t = Change_t<Calls_t<&SpareFiles>, FileClaims_t::Files_t>;
 using WptInsert_t = Change_t<Calls_t<&Database_t::wpt_erase>, WaypointId_t>;
 using WptUpdate_t = Change_t<Calls_t<&Database_t::wpt_update, true>, WaypointId_t, Waypoint_t>;
 using WptErase_t = Erasure_t<Calls_t<&Database_t::wpt_insert>, WaypointId_t, Waypoint_t>;
-using WptChangeKey_t = Change_t<Reverses_t<&ChangeWaypointKeyBack>, WaypointId_t, WaypointId_t>;
+using WptChangeKey_t =
+    Change_t<Reverses_t<&Database_t::wpt_change_key>, WaypointId_t, WaypointId_t>;
 
 using RteInsert_t = Change_t<Calls_t<&Database_t::rte_erase>, RouteId_t>;
 using RteUpdate_t = Change_t<Calls_t<&Database_t::rte_update_noAutoname>, RouteId_t, Route_t>;
 using RteErase_t = Change_t<Calls_t<&Database_t::rte_insert_noAutoname>, RouteId_t, Route_t>;
 using RteChangeKey_t =
     Change_t<Reverses_t<&Database_t::rte_change_key_noAutoname>, RouteId_t, RouteId_t>;
+using RteRedirect_t =
+    Change_t<Calls_t<&Database_t::rte_redirect>, RouteId_t, std::vector<WaypointId_t>>;
 
 using Rt0Insert_t = Change_t<Calls_t<&Database_t::rt0_erase>>;
 using Rt0Update_t = Change_t<Calls_t<&Database_t::rt0_update>, Route0_t>;
@@ -123,6 +124,9 @@ using KovlErase_t = Erasure_t<Calls_t<&Database_t::kovl_insert>, KmlOverlayDataI
                               KmlOverlayData_t, KmlGroundOverlays_t>;
 using KovlChangeKey_t =
     Change_t<Reverses_t<&Database_t::kovl_change_key>, KmlOverlayDataId_t, KmlOverlayDataId_t>;
+
+using GovlUpdateDrawOrder_t = Change_t<Calls_t<&Database_t::govl_update_draw_order, true>,
+                                       KmlGroundOverlayId_t, glo::Optional_t<std::int32_t>>;
 
 using JovlInsert_t = Change_t<Calls_t<&Database_t::jovl_erase, true>, JnxOverlayDataId_t>;
 using JovlUpdate_t =

@@ -1,6 +1,4 @@
-#include <algorithm>
 #include <utility>
-#include <vector>
 
 #include "UDB/data_folders.h"
 #include "UDB/database/actions.h"
@@ -89,13 +87,6 @@ public:
         }
     }
 
-    // For the same reason the route-only ones come last.
-    std::vector<WaypointId_t> InOrderOfErasure(const std::set<WaypointId_t>& waypoints) const {
-        std::vector<WaypointId_t> keys(waypoints.begin(), waypoints.end());
-        std::ranges::stable_partition(keys, [this](const auto& key) { return !IsRouteOnly(key); });
-        return keys;
-    }
-
     // Adds the route-only waypoints that are to go with it.
     void Erase(const RouteId_t& key, std::set<WaypointId_t>& leftOver) {
         EraseFrom<RteErase_t>(mDatabase.mRoutes, key, mRoutes, [&](const Route_t& route) {
@@ -126,14 +117,16 @@ public:
                                });
     }
 
-    void Erase(const WaypointId_t& key) {
-        wpt_iterator entry = mDatabase.wpt_find(key);
-        if (entry != mDatabase.wpt_end() && mDatabase.mRoutesByWaypoint.contains(key)) {
-            // The copies for its routes are journalled at once, and may take a name that has just
-            // become free. Undo must meet them before that erasure.
-            HandOnActions();
+    // While all of them are there still, so that no copy takes the name of one that is to go.
+    void LeaveCopiesInRoutes(const std::set<WaypointId_t>& waypoints) {
+        HandOnActions();  // the copies are journalled at once
+        for (const WaypointId_t& key : waypoints) {
+            wpt_iterator entry = mDatabase.wpt_find(key);
             mDatabase.RemoveWptFromRtes(entry);
         }
+    }
+
+    void Erase(const WaypointId_t& key) {
         EraseFrom<WptErase_t>(mDatabase.mWaypoints, key, mWaypoints,
                               [&](const Waypoint_t&) { mDatabase.PerformWaypointErase(key); });
     }
@@ -219,7 +212,8 @@ bool Database_t::bulk_erase(const std::set<WaypointId_t>& waypoints,
         eraseAll(rasterOverlays);
         // A key that names nothing now must not take a copy that gets its name.
         std::erase_if(allWaypoints, [this](const auto& key) { return !mWaypoints.contains(key); });
-        eraseAll(eraser.InOrderOfErasure(allWaypoints));
+        eraser.LeaveCopiesInRoutes(allWaypoints);
+        eraseAll(allWaypoints);
         if (eraser.HasErased()) {
             eraser.Tell();
         }

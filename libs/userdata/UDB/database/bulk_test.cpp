@@ -97,7 +97,8 @@ TEST_F(Bulk, RoutesThatStayGetCopiesOfErasedWaypoints) {
     Complete();
     const std::string before = All();
     mDb.bulk_erase({Wpt(L"A"), Wpt(L"Campsit1"), Wpt(L"Campsite")}, {}, {}, {}, {});
-    EXPECT_EQ(ViasOf(L"Trip") + " " + ViasOf(L"Tour"), "A1,Bend Campsit1");
+    // Not under the name of one that is told to be gone.
+    EXPECT_EQ(ViasOf(L"Trip") + " " + ViasOf(L"Tour"), "A1,Bend Campsit2");
     Complete();
     Undo();
     EXPECT_EQ(All(), before);

@@ -210,8 +210,14 @@ public:
     void rte_change_key(const RouteId_t& oldKey, RouteId_t& newKey);
     void rte_change_key_noAutoname(const RouteId_t& oldKey, const RouteId_t& newKey);
     void rte_change_key_helper(const RouteId_t& oldKey, RouteId_t& newKey, bool isNaming);
+    // Lets its via points name these waypoints, one each, even if it is read-only.
+    void rte_redirect(const RouteId_t& key, const std::vector<WaypointId_t>& waypoints);
     std::size_t rte_erase(const RouteId_t& key);
     void rte_clear();
+    // Makes up the waypoints that a route, or any, names but that are missing: from a file, or as
+    // route-only ones that were erased.
+    void RestoreWaypointsOf(Route_t& route);
+    void RestoreRouteWaypoints();
 
     void rte_new_key(RouteId_t& key) const;
     void rte_unique_key(RouteId_t& key) const;
@@ -314,12 +320,15 @@ public:
     void PerformPathKovlInsert(const std::wstring& path, const KmlOverlayDataId_t& key);
     void RemovePathKovlEntry(const std::wstring& path, const KmlOverlayDataId_t& key);
 
-    // Ground overlays. Their updates are never journalled. The first refuses to take a bounding
-    // box away (base::except::OutOfRange_t).
+    // Ground overlays. Of their updates only that of the draw order can be journalled. The first
+    // refuses to take a bounding box away (base::except::OutOfRange_t).
     const KmlGroundOverlays_t& GroundOverlays() const { return mGroundOverlays; }
     void GovlsFromKovl(const KmlOverlayData_t& overlay, KmlGroundOverlays_t& found) const;
     govl_iterator govl_update(const KmlGroundOverlayId_t& id,
                               const KmlGroundOverlay_t& groundOverlay, bool isInTransaction);
+    govl_iterator govl_update_draw_order(const KmlGroundOverlayId_t& id,
+                                         const glo::Optional_t<std::int32_t>& order,
+                                         bool isJournalled);
     govl_iterator govl_update_file_path(const KmlGroundOverlayId_t& id, const std::wstring& path,
                                         bool isInTransaction);
     govl_iterator govl_update_image_path(const KmlGroundOverlayId_t& id, const std::wstring& path,
@@ -572,6 +581,7 @@ private:
 
     wpt_iterator UpdateAsCopy(const WaypointId_t& readOnlyKey, const Waypoint_t& waypoint,
                               bool isJournalled);
+    void RecordRoutesNaming(const WaypointId_t& key);
     std::set<RouteId_t> RedirectVias(const WaypointId_t& oldKey, const WaypointId_t& newKey);
     void FinishRedirect(const std::set<RouteId_t>& routes, const WaypointId_t& newKey,
                         bool renamesRoutes);
@@ -585,6 +595,7 @@ private:
     void CopyViaWaypoint(RouteWaypoint_t& via);
     void LinkVias(const RouteId_t& key, Route_t& route);
     void UnlinkVias(const RouteId_t& key, const Route_t& route);
+    static std::vector<WaypointId_t> KeysAlong(const Route_t& route);
     bool IsLeftOver(const WaypointId_t& key) const;
     void EraseLeftOvers(const std::set<WaypointId_t>& candidates);
 
@@ -594,7 +605,7 @@ private:
     void ReplaceKmlOverlay(KmlOverlays_t::iterator entry, const KmlOverlayData_t& overlay);
     KmlOverlays_t::iterator RekeyKmlOverlay(KmlOverlays_t::iterator entry,
                                             const KmlOverlayDataId_t& newKey);
-    void HandDownDrawOrder(const KmlOverlayData_t& overlay);
+    void HandDownDrawOrder(const KmlOverlayData_t& overlay, bool isJournalled);
     govl_iterator ChangeGroundOverlay(const KmlGroundOverlayId_t& id, bool isInTransaction,
                                       const std::function<void(KmlGroundOverlay_t&)>& change);
     void ForgetKmlOverlays();

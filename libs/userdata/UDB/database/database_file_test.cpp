@@ -206,7 +206,7 @@ TEST_F(DatabaseFile, MakesUpTheWaypointsThatRoutesMiss) {
     EXPECT_EQ(Heard(), "wpt_insert wpt_insert");
     EXPECT_EQ(WaypointOf(L"Lost").Position(), At(5, 5));
     EXPECT_EQ(WaypointOf(L"Lost").Symbol(), Symbol_t::Dot);
-    EXPECT_EQ(WaypointOf(L"Last").Position(), At(6, 0));
+    EXPECT_EQ(WaypointOf(L"Last").Position(), At(7, 7));
 }
 
 TEST_F(DatabaseFile, BringsOldRecordsUpToDate) {

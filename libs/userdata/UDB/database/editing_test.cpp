@@ -79,17 +79,37 @@ TEST_F(Editing, ARouteGoesOnNamingAnErasedRouteOnlyWaypoint) {
     EXPECT_EQ(Waypoints() + " " + ViasOf(L"Trip"), "Camp,Lake,Turn Camp,Turn,Lake");
 }
 
-TEST_F(Editing, UndoPassesOverARouteOnlyWaypointThatWentEarly) {
-    AddWaypoint(L"Old", {}, Type_t::MapPoint);
+TEST_F(Editing, UndoingARouteErasesNoWaypointThatWasThereBefore) {
+    AddWaypoint(L"Old");
     Complete();
     mDb.wpt_change_key(Wpt(L"Old"), Wpt(L"New", Type_t::MapPoint));
     Complete();
     AddRoute(L"Short", {L"New"});
     Complete();
-    for (int step = 0; step < 3; ++step) {
+    Undo();
+    EXPECT_EQ(Waypoints(), "Camp,Lake,New,Turn");
+    Undo();
+    EXPECT_EQ(NamesIn(mDb.WaypointsOfType(Type_t::User)), "Camp,Lake,Old");
+}
+
+TEST_F(Editing, UndoTakesAnotherWaypointOutOfARouteWhoseOwnWasErased) {
+    mDb.wpt_erase(Wpt(L"Turn"));
+    Complete();
+    const std::function<void()> changes[] = {
+        [&] { AddWaypoint(L"turn", At(1, 1)); },
+        [&] { mDb.wpt_change_key(Wpt(L"Lake"), Wpt(L"turn")); },
+    };
+    for (const auto& change : changes) {
+        change();
+        Complete();
+        const std::string vias = ViasOf(L"Trip");
+        EXPECT_EQ(std::next(mDb.rte_begin()->second.via_begin())->key.Type(), Type_t::User);
+        Undo();
+        EXPECT_EQ(Waypoints() + " " + ViasOf(L"Trip"), "Camp,Lake Camp,Turn,Lake");
+        Redo();
+        EXPECT_EQ(ViasOf(L"Trip"), vias);
         Undo();
     }
-    EXPECT_EQ(Waypoints(), "Camp,Lake,Turn");
 }
 
 TEST_F(Editing, RoutesAndTheirAutomaticNamesFollowARename) {

@@ -39,8 +39,9 @@ kovl_iterator Database_t::kovl_update(const KmlOverlayDataId_t& key,
         Record<KovlUpdate_t>(entry->first, entry->second);
     }
     TableChanges(tables::KmlOverlays);
-    if (entry->second.DrawOrder() != overlay.DrawOrder()) {
-        HandDownDrawOrder(overlay);
+    // A journal that is played back holds the changes of the ground overlays itself.
+    if (entry->second.DrawOrder() != overlay.DrawOrder() && !PlaybackJournal()) {
+        HandDownDrawOrder(overlay, isJournalled);
     }
     const bool isMoved = !entry->second.BoundingBox().Equals(overlay.BoundingBox());
     ReplaceKmlOverlay(entry, overlay);
@@ -209,6 +210,17 @@ govl_iterator Database_t::govl_update(const KmlGroundOverlayId_t& id,
     });
 }
 
+govl_iterator Database_t::govl_update_draw_order(const KmlGroundOverlayId_t& id,
+                                                 const glo::Optional_t<std::int32_t>& order,
+                                                 bool isJournalled) {
+    return ChangeGroundOverlay(id, isJournalled, [&](KmlGroundOverlay_t& stored) {
+        if (isJournalled) {
+            Record<GovlUpdateDrawOrder_t>(id, stored.DrawOrder());
+        }
+        stored.DrawOrder(order);
+    });
+}
+
 govl_iterator Database_t::govl_update_file_path(const KmlGroundOverlayId_t& id,
                                                 const std::wstring& path, bool isInTransaction) {
     return ChangeGroundOverlay(id, isInTransaction,
@@ -236,12 +248,10 @@ Database_t::KmlOverlays_t::iterator Database_t::RekeyKmlOverlay(KmlOverlays_t::i
     return mKmlOverlays.rekey(entry, newKey);
 }
 
-void Database_t::HandDownDrawOrder(const KmlOverlayData_t& overlay) {
+void Database_t::HandDownDrawOrder(const KmlOverlayData_t& overlay, bool isJournalled) {
     for (const KmlGroundOverlayId_t& id : overlay.GroundOverlayIds()) {
         if (mGroundOverlays.contains(id)) {
-            ChangeGroundOverlay(id, false, [&](KmlGroundOverlay_t& stored) {
-                stored.DrawOrder(overlay.DrawOrder());
-            });
+            govl_update_draw_order(id, overlay.DrawOrder(), isJournalled);
         }
     }
 }

@@ -203,6 +203,8 @@ bool MergeDatabase(Database_t& source, Database_t& destination, bool completesTr
     if (source.empty()) {
         return false;
     }
+    source.RestoreRouteWaypoints();
+    destination.RestoreRouteWaypoints();
     Merger_t merger(source, destination);
     merger.MergeTracks();
     merger.MergeWaypoints();
@@ -223,8 +225,9 @@ bool CopyDbIntoDestination(const Database_t& source, Database_t& destination,
     for (const auto& [key, waypoint] : source.Waypoints()) {
         CopyWaypointIfMissing(source, key, destination);
     }
-    ForEachMissing(source.Routes(), destination.Routes(), [&](RouteId_t key, const auto& route) {
+    ForEachMissing(source.Routes(), destination.Routes(), [&](RouteId_t key, Route_t route) {
         if (!route.empty()) {
+            destination.RestoreWaypointsOf(route);
             destination.rte_insert(key, route);
         }
     });

@@ -87,7 +87,26 @@ TEST_F(OverlayTables, UpdatesKeepTheIndexesRight) {
 
     Undo();
     EXPECT_EQ(NamesIn(mDb.kovl_find(L"/k/")), "A");
-    EXPECT_EQ(mDb.GroundOverlays().at(cOwn).DrawOrder(), 20);
+    EXPECT_FALSE(mDb.GroundOverlays().at(cOwn).DrawOrder().IsKnown());
+}
+
+TEST_F(OverlayTables, EachGroundOverlayGetsItsOwnDrawOrderBack) {
+    KmlGroundOverlays_t parts{{cOwn, GroundOverlay()}, {cShared, GroundOverlay()}};
+    parts.at(cOwn).DrawOrder(1);
+    parts.at(cShared).DrawOrder(2);
+    AddKml(L"A", parts);
+    KmlOverlayData_t changed = mDb.kovl_begin()->second;
+    changed.DrawOrder(3);
+    mDb.kovl_update(Kml(L"A"), changed, true);
+    Complete();
+    const auto orders = [&] {
+        return std::pair(mDb.GroundOverlays().at(cOwn).DrawOrder().GetValue(),
+                         mDb.GroundOverlays().at(cShared).DrawOrder().GetValue());
+    };
+    Undo();
+    EXPECT_EQ(orders(), std::pair(1, 2));
+    Redo();
+    EXPECT_EQ(orders(), std::pair(3, 3));
 }
 
 TEST_F(OverlayTables, SearchesGoByGroundOverlaysAndTiles) {

@@ -13,6 +13,33 @@ using namespace udb::testing;
 
 namespace {
 
+// The bytes of all records. Each has a line, so that a failure shows those that differ.
+std::string BytesOf(const Database_t& database) {
+    std::string lines;
+    const auto add = [&](const auto&... parts) { lines += (Written(parts) + ...) + "\n"; };
+    const auto addAll = [&](const auto& table) {
+        for (const auto& [key, record] : table) {
+            add(key, record);
+        }
+    };
+    addAll(database.Waypoints());
+    addAll(database.Routes());
+    addAll(database.Tracks());
+    addAll(database.KmlOverlays());
+    addAll(database.GroundOverlays());
+    addAll(database.RasterOverlays());
+    addAll(database.Visits());
+    for (const auto& [key, vehicle] : database.Vehicles()) {
+        add(key, *vehicle);
+    }
+    std::ranges::for_each(database.Maps(), add);
+    if (database.Route0()) {
+        add(*database.Route0());
+    }
+    add(database.Volume());
+    return lines;
+}
+
 // Makes up changes, of which the database refuses many.
 class Player_t {
 public:
@@ -103,11 +130,9 @@ private:
         mDb.wpt_insert(key, Waypoint());
     }
 
-    // A route-only waypoint stays one, and is not erased from under its routes.
     void ChangeWaypoint() {
         const WaypointId_t key = KeyIn(mDb.Waypoints());
-        const bool isRouteOnly = key.Type().IsRouteOnly();
-        const WaypointType_t type = isRouteOnly ? key.Type() : UserType();
+        const WaypointType_t type = OneIn(4) ? Type_t::MapPoint : UserType();
         OneOf({[&] {
                    mDb.wpt_update({key.Name(), type}, Waypoint(), true);
                },
@@ -117,7 +142,7 @@ private:
                [&] {
                    mDb.wpt_change_key_noAutoname(key, {Name(), type});
                },
-               [&] { isRouteOnly ? mDb.ClearNonRouteWaypoints() : void(mDb.wpt_erase(key)); }});
+               [&] { OneIn(8) ? mDb.ClearNonRouteWaypoints() : void(mDb.wpt_erase(key)); }});
     }
 
     void AddRoute() {
@@ -161,14 +186,14 @@ private:
                [&] { mDb.vol_update(OneIn(2) ? Volume_t() : Volume_t(text)); }});
     }
 
-    // A ground overlay is always the same under its key: its updates are not journalled.
     KmlGroundOverlays_t GroundOverlays() {
         KmlGroundOverlays_t groundOverlays;
         for (std::size_t count = Below(3); count > 0; --count) {
             const std::size_t number = Below(4);
-            groundOverlays.emplace(
-                std::to_string(number),
-                GroundOverlay({0.02 * number + 0.01, 0.02 * number, -179.99, 179.98, {}}));
+            KmlGroundOverlay_t groundOverlay =
+                GroundOverlay({0.02 * number + 0.01, 0.02 * number, -179.99, 179.98, {}});
+            groundOverlay.DrawOrder(static_cast<std::int32_t>(Below(5)));
+            groundOverlays.emplace(std::to_string(number), groundOverlay);
         }
         return groundOverlays;
     }
@@ -179,7 +204,9 @@ private:
         const std::wstring folder = L"/" + Name().Str() + L"/";
         const KmlGroundOverlays_t held = GroundOverlays();
         const auto moveKml = [&](const KmlOverlayDataId_t& key) {
-            mDb.kovl_update(key, {mDb.kovl_find(key)->second, folder}, true);
+            KmlOverlayData_t overlay(mDb.kovl_find(key)->second, folder);
+            overlay.DrawOrder(static_cast<std::int32_t>(Below(5)));
+            mDb.kovl_update(key, overlay, true);
         };
         OneOf({[&] { mDb.kovl_insert(kml, KmlOverlay(held, folder), held); },
                [&] { moveKml(KeyIn(mDb.KmlOverlays())); },
@@ -202,19 +229,9 @@ private:
         return keys;
     }
 
-    // Read-only waypoints are spared: Undo would bring them back writable.
     void EraseMany() {
-        auto waypoints = SomeKeysIn(mDb.Waypoints());
-        std::erase_if(waypoints, [](const WaypointId_t& key) {
-            return key.IsReadOnly() || key.Type().IsRouteOnly();
-        });
-        auto routes = SomeKeysIn(mDb.Routes());
-        std::erase_if(routes, [&](const RouteId_t& key) {
-            return std::ranges::any_of(mDb.rte_find(key)->second.Vias(), [](const auto& via) {
-                return via.key.IsReadOnly() && via.key.Type().IsRouteOnly();
-            });
-        });
-        mDb.bulk_erase(waypoints, routes, SomeKeysIn(mDb.Tracks()), SomeKeysIn(mDb.KmlOverlays()),
+        mDb.bulk_erase(SomeKeysIn(mDb.Waypoints()), SomeKeysIn(mDb.Routes()),
+                       SomeKeysIn(mDb.Tracks()), SomeKeysIn(mDb.KmlOverlays()),
                        SomeKeysIn(mDb.RasterOverlays()));
     }
 
@@ -226,14 +243,19 @@ private:
                            SomeKeysIn(mDb.Tracks()), waypoints, routes, tracks, OneIn(2));
     }
 
+    // The other one is changed too, and gets its own back.
     void TakeFromAnother() {
         Database_t other(Name_t(), 8);
         Player_t player(other, mRandom());
         for (int i = 0; i < 25; ++i) {
             player.Change();
         }
+        const std::string before = BytesOf(other);
+        jnl::UndoJournal_t journal(other);
         EXPECT_NO_THROW(OneIn(4) ? CopyDbIntoDestination(other, mDb, false)
                                  : MergeDatabase(other, mDb, false));
+        journal.rollback();
+        EXPECT_EQ(BytesOf(other), before) << "in the source of a merge";
     }
 
     void ChangeMany() {
@@ -247,38 +269,6 @@ private:
     Database_t& mDb;
     std::mt19937 mRandom;
 };
-
-// The bytes of all records, but for route-only waypoints that no route passes. Each has a line, so
-// that a failure shows those that differ.
-std::string BytesOf(const Database_t& database) {
-    std::string lines;
-    const auto add = [&](const auto&... parts) { lines += (Written(parts) + ...) + "\n"; };
-    const auto addAll = [&](const auto& table) {
-        for (const auto& [key, record] : table) {
-            add(key, record);
-        }
-    };
-    for (const auto& [key, waypoint] : database.Waypoints()) {
-        if (!key.Type().IsRouteOnly() || !database.rte_find(key).empty()) {
-            add(key, waypoint);
-        }
-    }
-    addAll(database.Routes());
-    addAll(database.Tracks());
-    addAll(database.KmlOverlays());
-    addAll(database.GroundOverlays());
-    addAll(database.RasterOverlays());
-    addAll(database.Visits());
-    for (const auto& [key, vehicle] : database.Vehicles()) {
-        add(key, *vehicle);
-    }
-    std::ranges::for_each(database.Maps(), add);
-    if (database.Route0()) {
-        add(*database.Route0());
-    }
-    add(database.Volume());
-    return lines;
-}
 
 template <typename Table, typename BoxOf>
 void ExpectIndexAgrees(const Table& table, const geo::Box_t& box, BoxOf boxOf) {
@@ -304,7 +294,10 @@ void ExpectRoutesAgreeWithWaypoints(const Database_t& database) {
     std::map<WaypointId_t, std::set<RouteId_t>> passing;
     for (const auto& [key, route] : database.Routes()) {
         for (const RouteWaypoint_t& via : route.Vias()) {
-            EXPECT_TRUE(database.Waypoints().contains(via.key));
+            const wpt_iterator waypoint = database.wpt_find(via.key);  // or it was erased
+            EXPECT_TRUE(waypoint == database.wpt_end() ||
+                        (waypoint->first.Name().Equals(via.key.Name()) &&
+                         waypoint->first.Type() == via.key.Type()));
             passing[via.key].insert(key);
         }
     }
@@ -369,19 +362,15 @@ protected:
             ExpectConsistent();
             ASSERT_EQ(BytesOf(mDb), mPast.back()) << "after Undo";
             mPast.pop_back();
-            if (mRedo.TransactionCount() > future.size()) {  // else there was nothing left to undo
+            if (mRedo.TransactionCount() > future.size()) {  // else nothing had been changed
                 future.push_back(present);
             }
         }
         for (; !future.empty() && !mPlayer.OneIn(8); future.pop_back()) {
-            const std::string present = BytesOf(mDb);
-            const auto undoable = mUndo.TransactionCount();
+            mPast.push_back(BytesOf(mDb));
             Redo();
             ExpectConsistent();
             ASSERT_EQ(BytesOf(mDb), future.back()) << "after Redo";
-            if (mUndo.TransactionCount() > undoable) {
-                mPast.push_back(present);
-            }
         }
         mRedo.clear();
     }

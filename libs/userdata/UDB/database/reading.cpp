@@ -248,28 +248,12 @@ private:
     void ReadRoute() {
         auto entry = ReadEntry(mDatabase.mRoutes, tables::Routes);
         mRouteKeys.MakeFree(entry.first);
-        RepairVias(entry.second);
+        for (RouteWaypoint_t& via : entry.second.Vias()) {
+            via.key = mWaypointKeys.Follow(via.key);
+        }
+        mDatabase.RestoreWaypointsOf(entry.second);
         auto& [key, route] = *Store(mDatabase.mRoutes, std::move(entry));
         mDatabase.LinkVias(key, route);
-    }
-
-    // A waypoint that is missing is made anew where its leg begins, or else at the one before.
-    void RepairVias(Route_t& route) {
-        geo::Position_t position;
-        for (RouteWaypoint_t& via : route.Vias()) {
-            wpt_iterator stored = mDatabase.wpt_find(mWaypointKeys.Follow(via.key));
-            if (stored == mDatabase.wpt_end()) {
-                win::Log(L"missing route via waypoint " + via.key.Name().Str() +
-                         L", attempting recovery...");
-                if (!via.path.Polyline().empty()) {
-                    position = via.path.Polyline().front();
-                }
-                stored = mDatabase.wpt_insert(
-                    via.key, {position, {}, {}, DisplayMode_t::SymbolOnly, Symbol_t::Dot});
-            }
-            position = stored->second.Position();
-            via.key = stored->first;
-        }
     }
 
     void ReadKmlOverlay() {

@@ -1,5 +1,7 @@
 #include <iterator>
+#include <optional>
 #include <utility>
+#include <vector>
 
 #include "GLO/blackbox.h"
 #include "UDB/database/actions.h"
@@ -39,6 +41,20 @@ std::set<WaypointId_t> ViaKeys(const Route_t& route) {
         keys.insert(via.key);
     }
     return keys;
+}
+
+// Where the leg of a via point begins, or else the one before ends.
+std::optional<geo::Position_t> PlaceByLegs(const Route_t& route, Route_t::const_via_iterator via) {
+    if (const geo::Polyline_t& leg = via->path.Polyline(); !leg.empty()) {
+        return leg.front();
+    }
+    if (via != route.via_begin()) {
+        const geo::Polyline_t& before = std::prev(Route_t::const_iterator(via))->Path().Polyline();
+        if (!before.empty()) {
+            return before.back();
+        }
+    }
+    return std::nullopt;
 }
 
 bool IsSameInAllRespects(const RouteId_t& a, const RouteId_t& b) {
@@ -151,6 +167,20 @@ void Database_t::rte_change_key_helper(const RouteId_t& oldKey, RouteId_t& newKe
     }
 }
 
+void Database_t::rte_redirect(const RouteId_t& key, const std::vector<WaypointId_t>& waypoints) {
+    auto& [storedKey, route] = *Existing(mRoutes, key);
+    base::Assert(waypoints.size() == route.via_size());
+    BeginChange(tables::Routes);
+    Record<RteRedirect_t>(storedKey, KeysAlong(route));
+    UnlinkVias(storedKey, route);
+    auto next = waypoints.begin();
+    for (RouteWaypoint_t& via : route.Vias()) {
+        via.key = *next++;
+    }
+    LinkVias(storedKey, route);
+    mBroadcaster.rte_update(storedKey, route);
+}
+
 std::size_t Database_t::rte_erase(const RouteId_t& key) {
     const auto entry = mRoutes.find(key);
     if (entry == mRoutes.end()) {
@@ -168,6 +198,28 @@ std::size_t Database_t::rte_erase(const RouteId_t& key) {
     });
     EraseLeftOvers(passed);
     return 1;
+}
+
+void Database_t::RestoreWaypointsOf(Route_t& route) {
+    geo::Position_t position;
+    for (auto via = route.via_begin(); via != route.via_end(); ++via) {
+        wpt_iterator stored = wpt_find(via->key);
+        if (stored == wpt_end()) {
+            win::Log(L"missing route via waypoint " + via->key.Name().Str() +
+                     L", attempting recovery...");
+            position = PlaceByLegs(route, via).value_or(position);
+            stored =
+                wpt_insert(via->key, {position, {}, {}, DisplayMode_t::SymbolOnly, Symbol_t::Dot});
+        }
+        position = stored->second.Position();
+        via->key = stored->first;
+    }
+}
+
+void Database_t::RestoreRouteWaypoints() {
+    for (auto& [key, route] : mRoutes) {
+        RestoreWaypointsOf(route);
+    }
 }
 
 void Database_t::rte_clear() {
@@ -309,16 +361,16 @@ void Database_t::ValidateRoute0() {
 }
 
 void Database_t::ValidateVias(const RouteId_t& key, const Route_t& route) const {
-    // Undo brings a route back as it was: also an empty one from a file, or one whose route-only
-    // waypoint had been erased.
-    const bool isUndoing = PlaybackJournal() != nullptr;
-    if (route.empty() && !isUndoing) {
+    // Undo brings a route back as it was: also an empty one from a file, or one whose waypoint had
+    // been erased or is yet to come back.
+    if (PlaybackJournal()) {
+        return;
+    }
+    if (route.empty()) {
         throw InvalidRoute_t(key, __FILE__, __LINE__);
     }
     for (const RouteWaypoint_t& via : route.Vias()) {
-        if (!isUndoing || !via.key.Type().IsRouteOnly()) {
-            Existing(mWaypoints, via.key);
-        }
+        Existing(mWaypoints, via.key);
     }
 }
 
@@ -394,6 +446,14 @@ void Database_t::UnlinkVias(const RouteId_t& key, const Route_t& route) {
     }
 }
 
+std::vector<WaypointId_t> Database_t::KeysAlong(const Route_t& route) {
+    std::vector<WaypointId_t> keys;
+    for (const RouteWaypoint_t& via : route.Vias()) {
+        keys.push_back(via.key);
+    }
+    return keys;
+}
+
 bool Database_t::IsLeftOver(const WaypointId_t& key) const {
     const wpt_iterator entry = wpt_find(key);
     return entry != wpt_end() && entry->first.Type().IsRouteOnly() &&
@@ -401,6 +461,9 @@ bool Database_t::IsLeftOver(const WaypointId_t& key) const {
 }
 
 void Database_t::EraseLeftOvers(const std::set<WaypointId_t>& candidates) {
+    if (PlaybackJournal()) {  // it holds those erasures itself
+        return;
+    }
     for (const WaypointId_t& key : candidates) {
         if (IsLeftOver(key)) {
             wpt_erase(key);

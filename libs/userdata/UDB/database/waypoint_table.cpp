@@ -39,6 +39,7 @@ wpt_iterator Database_t::wpt_insert(const WaypointId_t& key, const Waypoint_t& w
     StartTransaction();
     const wpt_iterator entry = WaypointInsert(Writable(key), waypoint);
     mBroadcaster.wpt_insert(entry->first, waypoint);
+    FinishRedirect(rte_find(entry->first), entry->first, false);
     return entry;
 }
 
@@ -122,23 +123,34 @@ void Database_t::wpt_change_key_helper(const WaypointId_t& oldKey, const Waypoin
     const WaypointId_t from = entry->first;
     const WaypointId_t to = Writable(newKey);
     BeginChange(tables::Waypoints);
+    if (from != to) {
+        RecordRoutesNaming(to);
+    }
     if (from.IsReadOnly()) {
         Record<WptInsert_t>(to);
         mWaypoints.insert({to, entry->second});
+        const std::set<RouteId_t> routes = RedirectVias(to, to);
         mBroadcaster.wpt_change_key(from, to);
+        FinishRedirect(routes, to, false);
         return;
     }
     Record<WptChangeKey_t>(from, to);
     mWaypoints.rekey(entry, to);
-    const std::set<RouteId_t> routes = RedirectVias(from, to);  // before an observer can throw
+    RedirectVias(from, to);  // before an observer can throw
+    const std::set<RouteId_t> routes = RedirectVias(to, to);
     mBroadcaster.wpt_change_key(from, to);
     const bool isOnlyRetyped = from == to && from.Type() != to.Type();
     FinishRedirect(routes, to, renamesRoutes && !isOnlyRetyped);
 }
 
 void Database_t::UpdateRouteWaypointName(WaypointId_t oldKey, const WaypointId_t& newKey) {
+    if (!mRoutesByWaypoint.contains(oldKey)) {
+        return;
+    }
     const WaypointId_t to = newKey;
     const bool isOnlyRetyped = oldKey == to && oldKey.Type() != to.Type();
+    BeginChange(tables::Routes);
+    RecordRoutesNaming(oldKey);
     FinishRedirect(RedirectVias(oldKey, to), to, !isOnlyRetyped);
 }
 
@@ -146,7 +158,7 @@ void Database_t::wpt_new_key(WaypointId_t& key) const {
     const std::wstring prefix = mName.Str().substr(0, mMaxNameLength - cNumberDigits);
     do {
         key.Name(Name_t(prefix + PaddedNumber(mNextWaypointNumber++)));
-    } while (mWaypoints.contains(key));
+    } while (mWaypoints.contains(key) || mRoutesByWaypoint.contains(key));
 }
 
 void Database_t::wpt_new_autoroutenode_key(unsigned int maxNameLength, WaypointId_t& key) {
@@ -160,7 +172,8 @@ void Database_t::wpt_unique_key(WaypointId_t& key) const {
 }
 
 void Database_t::GloballyUniqueWptKey(WaypointId_t& key, const Databases_t& databases) {
-    const auto isTaken = TakenIn(databases, &Database_t::mWaypoints);
+    const auto isStored = TakenIn(databases, &Database_t::mWaypoints);
+    const auto isPassed = TakenIn(databases, &Database_t::mRoutesByWaypoint);
     unsigned int maxLength = std::numeric_limits<unsigned int>::max();
     for (const Database_t* database : databases) {
         base::Assert(database != nullptr);
@@ -171,6 +184,10 @@ void Database_t::GloballyUniqueWptKey(WaypointId_t& key, const Databases_t& data
     }
     const WaypointId_t whole = key;
     key.Name(Name_t(whole.Name().Str().substr(0, maxLength)));
+    // A route may still name a waypoint that was erased. No number puts another in its place.
+    const auto isTaken = [&](const WaypointId_t& candidate) {
+        return isStored(candidate) || (candidate != whole && isPassed(candidate));
+    };
     key = FirstFreeKey(key, isTaken, [&](const WaypointId_t&, int number) {
         return NumberedWptKey(whole, number, maxLength);
     });
@@ -178,9 +195,11 @@ void Database_t::GloballyUniqueWptKey(WaypointId_t& key, const Databases_t& data
 
 wpt_iterator Database_t::WaypointInsert(const WaypointId_t& key, const Waypoint_t& waypoint) {
     TableChanges(tables::Waypoints);
+    RecordRoutesNaming(key);
     Record<WptInsert_t>(key);
     const auto [entry, isNew] = mWaypoints.insert({key, waypoint});
     base::Assert(isNew);
+    RedirectVias(key, key);
     if (mStackDistance) {
         StackForWaypoint(entry, *mStackDistance);
     }
@@ -189,7 +208,7 @@ wpt_iterator Database_t::WaypointInsert(const WaypointId_t& key, const Waypoint_
 
 void Database_t::RemoveWptFromRtes(wpt_iterator& waypoint) {
     const WaypointId_t key = waypoint->first;
-    if (key.Type().IsRouteOnly()) {
+    if (key.Type().IsRouteOnly() || PlaybackJournal()) {  // that brings back the routes itself
         return;
     }
     const std::set<RouteId_t> routeKeys = rte_find(key);
@@ -254,6 +273,18 @@ wpt_iterator Database_t::UpdateAsCopy(const WaypointId_t& readOnlyKey, const Way
     }
     mBroadcaster.wpt_update(entry->first, entry->second);
     return entry;
+}
+
+// A route can name a waypoint that was erased. Before another takes that name, and with it a place
+// in the route, this notes what the route named.
+void Database_t::RecordRoutesNaming(const WaypointId_t& key) {
+    if (PlaybackJournal()) {  // it holds these changes itself
+        return;
+    }
+    for (const RouteId_t& routeKey : rte_find(key)) {
+        TableChanges(tables::Routes);
+        Record<RteRedirect_t>(routeKey, KeysAlong(mRoutes.find(routeKey)->second));
+    }
 }
 
 // Gives the routes whose via points it changed.
