@@ -599,6 +599,8 @@ private:
     bool IsLeftOver(const WaypointId_t& key) const;
     void EraseLeftOvers(const std::set<WaypointId_t>& candidates);
 
+    bool MergeGeocache(const Database_t& source, wpt_iterator theirs, wpt_iterator ours);
+
     trk_iterator InsertWritableCopy(const TrackId_t& key, Track_t track);
     std::size_t RemoveMap(const Map_t& map);
 

@@ -146,9 +146,10 @@ public:
 private:
     // At one place and with one photo they are two states of one waypoint, and the newer wins.
     void SettleWaypoint(const WaypointId_t& key) {
-        const Waypoint_t& ours = Existing(mDestination.Waypoints(), key)->second;
+        const auto& [ourKey, ours] = *Existing(mDestination.Waypoints(), key);
         const Waypoint_t& theirs = Existing(mSource.Waypoints(), key)->second;
-        if (!ours.PositionFuzzyEquals(theirs) || ours.PhotoPath() != theirs.PhotoPath()) {
+        if (!CanStandFor(ourKey, key) || !ours.PositionFuzzyEquals(theirs) ||
+            ours.PhotoPath() != theirs.PhotoPath()) {
             MergeWaypointUniqueKey(key, theirs, mSource, mDestination, mRenames);
         } else if (!IsOlder(theirs, ours)) {
             mDestination.wpt_update(key, Duplicated(theirs), true);

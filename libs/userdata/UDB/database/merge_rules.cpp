@@ -21,10 +21,14 @@ WaypointId_t AsMerged(WaypointId_t key) {
     return key;
 }
 
+bool IsGeocache(const Waypoint_t& waypoint) {
+    return waypoint.GeocacheData().IsKnown();
+}
+
 // The dates of logs are texts that sort by time.
 std::wstring LatestTimestamp(const Waypoint_t& waypoint) {
     std::wstring latest;
-    if (waypoint.GeocacheData().IsKnown()) {
+    if (IsGeocache(waypoint)) {
         for (const GeocacheData_t::Log_t& log : waypoint.GeocacheData().GetValue().Logs()) {
             latest = std::max(latest, log.date);
         }
@@ -33,10 +37,10 @@ std::wstring LatestTimestamp(const Waypoint_t& waypoint) {
 }
 
 // Ours, with the listing that has the latest log.
-Waypoint_t MergedGeocache(const Database_t& source, wpt_iterator theirs, Waypoint_t ours) {
+Waypoint_t MergedListing(const Database_t& source, wpt_iterator theirs, Waypoint_t ours) {
     Database_t::geocache_merge_manage_symbol(source, theirs, ours);
     const Waypoint_t& other = theirs->second;
-    if (other.GeocacheData().IsKnown() && LatestTimestamp(other) >= LatestTimestamp(ours)) {
+    if (IsGeocache(other) && LatestTimestamp(other) >= LatestTimestamp(ours)) {
         ours.ReplaceGeocacheData(Duplicated(other.GeocacheData().GetValue()));
         ours.Links(other.Links());
         ours.Position(other.Position());
@@ -45,11 +49,20 @@ Waypoint_t MergedGeocache(const Database_t& source, wpt_iterator theirs, Waypoin
     return ours;
 }
 
-// Gives a waypoint of the destination a name that is free on both sides. Its routes follow.
+// Gives a waypoint of the destination a number that is free there, and in the source too unless its
+// duplicate has it. Its routes follow.
 void MoveAside(const WaypointId_t& ourKey, const Database_t& source, Database_t& destination) {
-    WaypointId_t free = ourKey;
-    Database_t::GloballyUniqueWptKey(free, {&destination, &source});
-    destination.wpt_change_key(ourKey, free);
+    const Waypoint_t& ours = destination.wpt_find(ourKey)->second;
+    const auto isTaken = [&](const WaypointId_t& key) {
+        const wpt_iterator theirs = source.wpt_find(key);
+        return destination.Waypoints().contains(key) ||
+               (theirs != source.wpt_end() && !theirs->second.FuzzyEquals(ours));
+    };
+    const unsigned int maxLength = std::min(source.MaxNameLength(), destination.MaxNameLength());
+    const auto numbered = [maxLength](const WaypointId_t& whole, int number) {
+        return NumberedWptKey(whole, number, maxLength);
+    };
+    destination.wpt_change_key(ourKey, FirstFreeKey(ourKey, isTaken, numbered));
 }
 
 void TakeName(const WaypointId_t& key, const Waypoint_t& theirs, const Database_t& source,
@@ -82,11 +95,11 @@ WaypointId_t MergeVia(const WaypointId_t& via, const Database_t& source, Databas
         return via;
     }
     const auto& [ourKey, ours] = *entry;
-    if (ours.FuzzyEquals(theirs)) {
-        return via;
-    }
     const bool isTheirsUser = key.Type().IsUser();
     const bool isOursUser = ourKey.Type().IsUser();
+    if (ours.FuzzyEquals(theirs) && (isOursUser || !isTheirsUser)) {
+        return via;
+    }
     if (isTheirsUser && isOursUser) {
         renames.insert_or_assign(key, ourKey);
         return ourKey;
@@ -260,21 +273,6 @@ std::set<WaypointId_t> Database_t::MergeUserWaypointsConflict(const Database_t& 
                                                               WaypointRenames_t& renames) {
     const auto& [theirKey, waypoint] = *theirs;
     const WaypointId_t ourKey = ours->first;
-    if (waypoint.GeocacheData().IsKnown() || ours->second.GeocacheData().IsKnown()) {
-        wpt_update(theirKey, MergedGeocache(source, theirs, ours->second), true);
-        return {};
-    }
-    if (ours->second.FuzzyEquals(waypoint)) {
-        if (!theirKey.Type().IsUser() || theirKey.Type() == ourKey.Type()) {
-            return {};
-        }
-        if (ourKey.IsReadOnly()) {
-            MergeWaypointUniqueKey(theirKey, waypoint, source, *this, renames);
-        } else {
-            wpt_change_key_helper(ourKey, theirKey, true);
-        }
-        return {};
-    }
     const WaypointId_t key = AsMerged(theirKey);
     if (!key.Type().IsUser()) {
         if (!ours->second.PositionFuzzyEquals(waypoint)) {
@@ -282,11 +280,50 @@ std::set<WaypointId_t> Database_t::MergeUserWaypointsConflict(const Database_t& 
         }
         return {};
     }
-    if (ourKey.Type().IsUser() || ourKey.IsReadOnly()) {
+    if (!ourKey.Type().IsUser()) {
+        if (ourKey.IsReadOnly()) {
+            return {key};
+        }
+        DisplaceFeature(key, waypoint, source, *this);
+        return {};
+    }
+    if (IsGeocache(waypoint) || IsGeocache(ours->second)) {
+        return MergeGeocache(source, theirs, ours) ? std::set<WaypointId_t>() : std::set{key};
+    }
+    if (!ours->second.FuzzyEquals(waypoint)) {
         return {key};
     }
-    DisplaceFeature(key, waypoint, source, *this);
+    if (theirKey.Type().IsUser() && theirKey.Type() != ourKey.Type()) {
+        if (ourKey.IsReadOnly()) {
+            MergeWaypointUniqueKey(theirKey, waypoint, source, *this, renames);
+        } else {
+            wpt_change_key_helper(ourKey, theirKey, true);
+        }
+    }
     return {};
+}
+
+// False when theirs needs another name. Two listings of one code are one geocache wherever they
+// lie, since listings move. A plain waypoint is the same place as a geocache only where that is:
+// older units send geocaches so. Elsewhere it is the one that gets a number, because a numbered
+// code would be another geocache.
+bool Database_t::MergeGeocache(const Database_t& source, wpt_iterator theirs, wpt_iterator ours) {
+    const WaypointId_t ourKey = ours->first;
+    const bool isOurs = IsGeocache(ours->second);
+    const bool isTheirs = IsGeocache(theirs->second);
+    if ((isOurs && isTheirs) || ours->second.PositionFuzzyEquals(theirs->second)) {
+        wpt_update(ourKey, MergedListing(source, theirs, ours->second), true);
+        if (!isOurs && !ourKey.IsReadOnly()) {
+            wpt_change_key(ourKey, {ourKey.Name(), theirs->first.Type()});
+        }
+        return true;
+    }
+    if (isOurs || ourKey.IsReadOnly()) {
+        return false;
+    }
+    MoveAside(ourKey, source, *this);
+    MergeUserWaypointsInsert(source, theirs);
+    return true;
 }
 
 void Database_t::geocache_merge_manage_symbol(const Database_t& source, wpt_iterator theirs,

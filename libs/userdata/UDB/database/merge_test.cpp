@@ -13,7 +13,8 @@ using namespace udb::testing;
 namespace {
 
 // Waypoints and routes as a line of words. "A/8/2x" is the waypoint A of type 8 at latitude 2, with
-// the description "x". "R=A,B" is a route, and "=A,B" one with an automatic name.
+// the description "x". "c" stands for the listing of a geocache. "R=A,B" is a route, and "=A,B" one
+// with an automatic name.
 void Fill(Database_t& database, const std::string& words) {
     std::wistringstream in(plat::ReadableWide(words));
     for (std::wstring word; in >> word;) {
@@ -32,8 +33,13 @@ void Fill(Database_t& database, const std::string& words) {
         int type = 0, latitude = 0;
         std::wstring description;
         (rest >> type).ignore() >> latitude >> description;
-        database.wpt_insert(Wpt(name, static_cast<Type_t>(type)),
-                            {At(latitude, 0), description, {}, {}, Symbol_t::BlueFlag});
+        const bool isListed = description == L"c";
+        Waypoint_t waypoint(At(latitude, 0), isListed ? L"" : description, {}, {},
+                            Symbol_t::BlueFlag);
+        if (isListed) {
+            waypoint.GeocacheData(GeocacheData_t());
+        }
+        database.wpt_insert(Wpt(name, static_cast<Type_t>(type)), waypoint);
     }
     database.transaction_complete();
 }
@@ -42,10 +48,10 @@ void Fill(Database_t& database, const std::string& words) {
 std::string Words(const Database_t& database) {
     std::string words;
     for (const auto& [key, waypoint] : database.Waypoints()) {
-        words +=
-            plat::ReadableUtf8(key.Name().Str() + L"/" + std::to_wstring(key.Type().Type()) + L"/" +
-                               std::to_wstring(std::lround(waypoint.Position().LatDegrees())) +
-                               waypoint.Description() + L" ");
+        words += plat::ReadableUtf8(
+            key.Name().Str() + L"/" + std::to_wstring(key.Type().Type()) + L"/" +
+            std::to_wstring(std::lround(waypoint.Position().LatDegrees())) +
+            waypoint.Description() + (waypoint.GeocacheData().IsKnown() ? L"c " : L" "));
     }
     for (const auto& [key, route] : database.Routes()) {
         words += plat::ReadableUtf8(key.Name().Str()) + "=" + NamesIn(route.Vias()) + " ";
@@ -122,6 +128,23 @@ TEST(MergeRules, Waypoints) {
         {"our feature, elsewhere", "A/8/1 R=A", "A/0/2", "A/0/2 A1/8/1 R=A1"},
         {"our feature, read-only", "A/8/1", "A/0/2", "A/8/1 A1/0/2", "A1/0/2", true},
         {"their feature, in no route", "A/0/1", "A/8/2", "A/0/1"},
+    });
+}
+
+TEST(MergeRules, Geocaches) {
+    ExpectMerges({
+        {"a listing that has moved", "G/17/1c R=G", "G/17/2c", "G/17/2c R=G"},
+        {"their waypoint, elsewhere", "G/17/1c", "G/0/2 R=G", "G/17/1c G1/0/2 R=G1", "G1/0/2 R=G1"},
+        {"our waypoint, elsewhere", "G/0/2 R=G", "G/17/1c", "G/17/1c G1/0/2 R=G1"},
+        {"both, and merged there before", "G/0/2", "G/17/1c G1/0/2", "G/17/1c G1/0/2"},
+        {"as an older unit sends it", "G/17/1c", "G/0/1 N/0/2 R=G", "G/17/1c N/0/2 R=G"},
+        {"as an older unit has sent it", "G/0/1x R=G", "G/17/1c", "G/17/1xc R=G"},
+        {"a copy in their route, elsewhere", "G/0/1", "G/8/2c R=G", "G/0/1 G1/8/2c R=G1",
+         "G1/8/2c R=G1"},
+        {"a copy in our route, elsewhere", "G/8/2c R=G", "G/0/1", "G/0/1 G1/8/2c R=G1"},
+        {"a copy in their route, here", "G/0/1x", "G/8/1c R=G", "G/0/1x R=G"},
+        {"a copy in our route, here", "G/8/1c R=G", "G/0/1x", "G/0/1x R=G"},
+        {"our feature at their geocache", "G/8/1 R=G", "G/17/1c", "G/17/1c R=G"},
     });
 }
 
@@ -227,7 +250,7 @@ TEST_F(Merging, AGeocacheTakesTheListingWithTheLatestLog) {
     opened->record_to(&journal);
 
     MergeDatabase(mSource, *opened, true);
-    EXPECT_EQ(Words(*opened), "A/17/1 B/17/2 C/17/2 D/17/3");
+    EXPECT_EQ(Words(*opened), "A/17/1c B/17/2c C/17/2c D/17/3c");
     EXPECT_EQ(opened->wpt_find(Wpt(L"A"))->second.Symbol(), Symbol_t::Geocache);
     EXPECT_EQ(opened->wpt_find(Wpt(L"B"))->second.Symbol(), Symbol_t::BlueFlag);
     EXPECT_EQ(opened->wpt_find(Wpt(L"D"))->second.Symbol(), Symbol_t::GeocacheFound);
@@ -347,27 +370,43 @@ TEST(MergeRules, NoPlaceOrWayIsLost) {
         for (const char* name : {"A", "A1", "B", "B1"}) {
             if (names.empty() || random() % 3 != 0) {
                 names.push_back(name);
-                Fill(database, name + pick({"/0/", "/8/", "/15/"}) + pick({"1", "2", "2x", "2y"}));
+                Fill(database,
+                     name + (random() % 3 == 0
+                                 ? pick({"/8/", "/17/"}) + pick({"1c", "2c", "3c"})
+                                 : pick({"/0/", "/8/", "/15/"}) + pick({"1", "2", "2x", "2y"})));
             }
         }
         for (const char* name : {"R=", "=", "=", "="}) {
             Fill(database, random() % 3 != 0 ? name + pick(names) + "," + pick(names) : "");
         }
     };
-    // The latitudes of each user waypoint and along each route.
-    const auto addShapes = [](const Database_t& database, std::set<std::vector<int>>& shapes) {
+    // The latitudes of each user waypoint and along each route. A geocache lies where the `latest`
+    // database has it.
+    const auto addShapes = [](const Database_t& database, const Database_t& latest,
+                              std::set<std::vector<int>>& shapes) {
+        const auto latitude = [&](const WaypointId_t& key) {
+            const wpt_iterator entry = database.wpt_find(key);
+            const wpt_iterator other = latest.wpt_find(key);
+            const bool isSameCache = other != latest.wpt_end() &&
+                                     entry->first.Type() == Type_t::Geocache &&
+                                     other->first.Type() == Type_t::Geocache;
+            return (isSameCache ? other : entry)->second.Position().Lat();
+        };
         for (const auto& [key, waypoint] : database.Waypoints()) {
             if (key.Type().IsUser()) {
-                shapes.insert({waypoint.Position().Lat()});
+                shapes.insert({latitude(key)});
             }
         }
         for (const auto& [key, route] : database.Routes()) {
             std::vector<int> shape;
             for (const RouteWaypoint_t& via : route.Vias()) {
-                shape.push_back(database.wpt_find(via.key)->second.Position().Lat());
+                shape.push_back(latitude(via.key));
             }
             shapes.insert(shape);
         }
+    };
+    const auto codes = [](const Database_t& database) {
+        return database.WaypointsOfType(Type_t::Geocache);
     };
     for (int round = 0; round < 3000 && !HasFailure(); ++round) {
         Database_t ours, theirs;
@@ -375,10 +414,13 @@ TEST(MergeRules, NoPlaceOrWayIsLost) {
         fill(theirs);
         SCOPED_TRACE(Words(ours) + "  with  " + Words(theirs));
         std::set<std::vector<int>> before, after;
-        addShapes(ours, before);
-        addShapes(theirs, before);
+        addShapes(ours, theirs, before);
+        addShapes(theirs, theirs, before);
+        std::set<WaypointId_t> caches = codes(ours);
+        caches.merge(codes(theirs));
         EXPECT_NO_THROW(MergeDatabase(theirs, ours, true));
-        addShapes(ours, after);
+        addShapes(ours, ours, after);
         EXPECT_EQ(after, before) << Words(ours);
+        EXPECT_EQ(NamesIn(codes(ours)), NamesIn(caches)) << Words(ours);
     }
 }
