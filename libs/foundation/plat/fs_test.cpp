@@ -3,6 +3,7 @@
 #include <gtest/gtest.h>
 #include <signal.h>
 #include <sys/resource.h>
+#include <sys/stat.h>
 #include <unistd.h>
 
 #include <algorithm>
@@ -208,6 +209,18 @@ TEST_F(FileSystem, WhatWasPrivateStaysPrivate) {
     Status status;
     ASSERT_FALSE(GetStatus(At("diary"), status));
     EXPECT_EQ(0600u, status.mode);
+}
+
+TEST_F(FileSystem, WritingLeavesAFileToItsOwner) {
+    Put("a", "old");
+    if (chown(At("a").c_str(), 1234, 1235) != 0) {
+        GTEST_SKIP() << "only an administrator writes files of others";
+    }
+    Put("a", "new");
+    struct stat status;
+    ASSERT_EQ(0, stat(At("a").c_str(), &status));
+    EXPECT_EQ(1234u, status.st_uid);
+    EXPECT_EQ(1235u, status.st_gid);
 }
 
 TEST_F(FileSystem, WritingReplacesNeitherLinksNorDevices) {

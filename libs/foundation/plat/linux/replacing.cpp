@@ -70,6 +70,14 @@ void RemoveOldHalfWritten(const std::string& folder) {
     }
 }
 
+// Else what an administrator saves for a user would be closed to that user. Others may not do it.
+void CopyOwner(const std::string& from, const std::string& to) {
+    struct stat status;
+    if (stat(from.c_str(), &status) == 0) {
+        (void)!chown(to.c_str(), status.st_uid, status.st_gid);
+    }
+}
+
 }  // namespace
 
 namespace impl {
@@ -130,6 +138,7 @@ std::error_code CreateBeside(const std::string& target, unsigned mode, const std
         return error;
     }
     if (!isNew) {
+        CopyOwner(target, name);
         SetMode(name, old.mode);  // some file systems keep none; that fails nothing
     }
     beside = name;
