@@ -55,7 +55,7 @@ std::wstring WithSlashes(std::wstring path) {
 // What follows in a path that lies in the folder, which ends in "/".
 std::optional<std::wstring> Below(const glo::Optional_t<std::wstring>& folder,
                                   const std::wstring& path) {
-    if (!folder.IsKnown() || !path.starts_with(folder.GetValue())) {
+    if (!folder.IsKnown() || !WithSlashes(path).starts_with(WithSlashes(folder.GetValue()))) {
         return std::nullopt;
     }
     return EnsureRelativePath(path.substr(folder.GetValue().size()));

@@ -34,6 +34,7 @@ TEST_F(Workspace, EndsInASlashHoweverItWasStored) {
     EXPECT_EQ(L"/W2/", win::AppWorkspace());
     EXPECT_EQ(L"/W2/JnxFiles/x.jnx", win::wsp::RelativeToAbsolutePath(L"JnxFiles/x.jnx"));
     EXPECT_EQ(L"JnxFiles/x.jnx", win::wsp::AbsoluteToRelativePath(L"/W2/JnxFiles/x.jnx"));
+    EXPECT_EQ(L"JnxFiles\\x.jnx", win::wsp::AbsoluteToRelativePath(L"/W2\\JnxFiles\\x.jnx"));
     EXPECT_EQ(L"/W2b/x.jnx", win::wsp::AbsoluteToRelativePath(L"/W2b/x.jnx"));
 }
 
