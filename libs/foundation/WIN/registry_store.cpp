@@ -15,6 +15,7 @@ namespace win {
 namespace {
 
 constexpr char cRootName[] = "RegistryRoot";
+constexpr std::chrono::seconds cPatienceAtEnd(10);  // what is not stored then is lost
 
 }  // namespace
 
@@ -31,8 +32,8 @@ void MacRegistryStore_t::Save() {
     Start(1);
 }
 
-bool MacRegistryStore_t::Synchronize() {
-    const auto error = mDefaults.Store();
+bool MacRegistryStore_t::Synchronize(std::chrono::milliseconds patience) {
+    const auto error = mDefaults.Store(patience);
     if (error) {
         base::system::Log(
             base::system::LogLevel::Error,
@@ -73,7 +74,7 @@ MacRegistryStore_t& MacRegistryStore() {
     static MacRegistryStore_t& store = []() -> MacRegistryStore_t& {
         const DebugServerStart_t starting;
         auto* const created = new MacRegistryStore_t;
-        base::system::AtShutdown([created] { created->Synchronize(); });
+        base::system::AtShutdown([created] { created->Synchronize(cPatienceAtEnd); });
         return *created;
     }();
     return store;

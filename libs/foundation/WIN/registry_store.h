@@ -1,5 +1,7 @@
 #pragma once
 
+#include <chrono>
+
 #include "WIN/lock.h"
 #include "WIN/timer.h"
 #include "WIN/tx_string.h"
@@ -25,8 +27,8 @@ public:
     // Schedules a write on the main loop. Several calls before then cause one write.
     void Save();
     // Writes what was changed and is not written yet. A failure is reported to the log, and gives
-    // false; the next write tries again.
-    bool Synchronize();
+    // false; the next write tries again. Waits that long for another program that writes.
+    bool Synchronize(std::chrono::milliseconds patience = std::chrono::seconds(1));
     void HandleTimeout() override;
 
     // Makes a key with a number for its name, and gives that: the first, from the given one on,

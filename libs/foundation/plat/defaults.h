@@ -1,5 +1,6 @@
 #pragma once
 
+#include <chrono>
 #include <functional>
 #include <mutex>
 #include <optional>
@@ -19,7 +20,8 @@ namespace plat {
 // sees half a file. The file belongs to the user alone (mode 0600).
 //
 // What can't be stored, also because another process holds the lock for more than a second, is
-// stored with the next change. This process sees it all the same.
+// stored with the next change. This process sees it all the same. At its end no other change comes:
+// so give the last `Store` more time.
 //
 // May be used from any thread.
 class Defaults {
@@ -40,7 +42,8 @@ public:
 
     // The two halves of it, for many changes, which may also be made inside the entries.
     void Change(const Changes& changes);
-    std::error_code Store();  // does nothing when all is stored
+    // Does nothing when all is stored.
+    std::error_code Store(std::chrono::milliseconds patience = std::chrono::seconds(1));
 
     // Stores an empty dictionary with a number for its name in the one at that place, and gives the
     // number: the first, from the given one on, that nobody has stored anything under.
@@ -48,9 +51,9 @@ public:
 
 private:
     using Step = std::function<void(Value::Dictionary&)>;
-    std::error_code StoreWith(const Step& lastStep);
+    std::error_code StoreWith(const Step& lastStep, std::chrono::milliseconds patience);
     std::error_code Write(const Changes& changes, const Step& lastStep,
-                          Value::Dictionary& entries) const;
+                          std::chrono::milliseconds patience, Value::Dictionary& entries) const;
 
     std::string mPath;
     std::mutex mWriting;         // taken before the other one

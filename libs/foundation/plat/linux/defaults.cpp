@@ -1,5 +1,8 @@
 #include "plat/defaults.h"
 
+#include <limits.h>
+#include <unistd.h>
+
 #include <utility>
 
 #include "plat/bundle.h"
@@ -34,6 +37,12 @@ std::error_code ReadEntries(const std::string& path, Value::Dictionary& entries)
         return {};
     }
     return content.empty() ? std::error_code() : fs::Replace(path, path + ".damaged");
+}
+
+std::string MachineName() {
+    char name[HOST_NAME_MAX + 1] = "";
+    gethostname(name, sizeof name - 1);
+    return name;
 }
 
 bool Contains(const Value& tree, const Changes::Path& path) {
@@ -83,24 +92,25 @@ void Defaults::Change(const Changes& changes) {
     mUnstored.Add(changes);
 }
 
-std::error_code Defaults::Store() {
-    return StoreWith({});
+std::error_code Defaults::Store(std::chrono::milliseconds patience) {
+    return StoreWith({}, patience);
 }
 
 int Defaults::AddNumbered(const Changes::Path& place, int first) {
     int number = first;
-    StoreWith([&](Value::Dictionary& entries) {
+    const Step takeNumber = [&](Value::Dictionary& entries) {
         Changes::Path path = place;
         path.push_back(std::to_string(number));
         while (Contains(entries, path)) {
             path.back() = std::to_string(++number);
         }
         Changes::Set(path, Value::Dictionary()).MakeIn(entries);
-    });
+    };
+    StoreWith(takeNumber, std::chrono::seconds(1));
     return number;
 }
 
-std::error_code Defaults::StoreWith(const Step& lastStep) {
+std::error_code Defaults::StoreWith(const Step& lastStep, std::chrono::milliseconds patience) {
     const std::scoped_lock oneAtATime(mWriting);
     Changes changes;
     Value::Dictionary entries;
@@ -112,7 +122,7 @@ std::error_code Defaults::StoreWith(const Step& lastStep) {
     if (changes.IsEmpty() && !lastStep) {
         return {};
     }
-    const auto error = Write(changes, lastStep, entries);
+    const auto error = Write(changes, lastStep, patience, entries);
     const std::scoped_lock lock(mMutex);
     if (error) {
         changes.Add(mUnstored);
@@ -126,11 +136,12 @@ std::error_code Defaults::StoreWith(const Step& lastStep) {
 
 // The entries come as this process knows them, and leave as they are in the file.
 std::error_code Defaults::Write(const Changes& changes, const Step& lastStep,
+                                std::chrono::milliseconds patience,
                                 Value::Dictionary& entries) const {
     if (const auto error = fs::CreateFolders(ParentFolder(mPath), 0700)) {
         return error;
     }
-    const ProcessLock others(fs::AfterLinks(mPath) + ".lock", std::chrono::seconds(1));
+    const ProcessLock others(fs::AfterLinks(mPath) + ".lock", patience);
     if (others.IsHeldByAnother()) {
         return make_error_code(std::errc::device_or_resource_busy);
     }
@@ -141,8 +152,9 @@ std::error_code Defaults::Write(const Changes& changes, const Step& lastStep,
     if (lastStep) {
         lastStep(entries);
     }
-    // Without a lock, another process may write its own second file at the same time.
-    const std::string suffix = others.IsHeld() ? ".new" : "";
+    // Without a lock, another process may write its own second file at the same time. So may
+    // another machine, since the locks of some network folders hold for one machine only.
+    const std::string suffix = others.IsHeld() ? "." + MachineName() + ".new" : "";
     return fs::WriteFile(mPath, WritePropertyList(entries), 0600, suffix);
 }
 
