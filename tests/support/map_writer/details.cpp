@@ -294,7 +294,9 @@ std::string Details_t::Embedded(const Feature_t& point) const {
 // Its size takes two bytes, which have room for the first four bits of what follows the name. The
 // label's three bytes have room for two more.
 std::string Details_t::NameSegment(const Feature_t& item) const {
+    constexpr unsigned cValueBits = 4;
     Bits_t bits;
+    bits.LowestFirst(item.Value("value", 0), item.Has("value") ? cValueBits : 0);
     bits.LowestFirst(
         item.Value("side", 0) | item.Value("slot", 0) << 1 | item.Value("hops", 0) << 3, 6);
     if (const std::int64_t offset = item.Value("offset", 0); item.Has("offset")) {
@@ -315,7 +317,8 @@ std::string Details_t::NameSegment(const Feature_t& item) const {
     body.LowestFirst(Label(item, "label"), isInline ? 0 : cLabelBits);
     body.LowestFirst(attributes[0] >> 4, 4);
     PutBytes(body, attributes.substr(1));
-    const std::int64_t header = isInline | (attributes[0] & 15) << 2 | body.Bytes().size() << 6;
+    const std::int64_t header =
+        isInline | item.Has("value") << 1 | (attributes[0] & 15) << 2 | body.Bytes().size() << 6;
     return Number(header << 2 | 1, 2) + body.Bytes();
 }
 

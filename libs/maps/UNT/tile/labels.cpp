@@ -1,6 +1,7 @@
 #include "UNT/tile/labels.h"
 
 #include <algorithm>
+#include <array>
 #include <string>
 
 #include "UNT/core/bits/byte_reader.h"
@@ -96,6 +97,11 @@ Status_t get_label_offset(MDB_work_area_type& wa, std::uint32_t reference, std::
         return applied;
     }
     return status;
+}
+
+Status_t FindEndOfLabel(MDB_work_area_type& wa, std::uint32_t reference, FilePos_t& end) {
+    std::array<char, gcLabelBufferSize> text{};
+    return get_label_offset(wa, reference, text, lbl_option::gcPhonetic, &end);
 }
 
 Status_t MDB_get_lbl_id_ex(MDB_work_area_type& wa, std::uint32_t reference, std::span<char> text,

@@ -50,6 +50,9 @@ Status_t get_label_offset(MDB_work_area_type& wa, std::uint32_t reference, std::
                           std::uint32_t options, FilePos_t* after = nullptr,
                           MDB_lbl_extra_data_list_type* extraData = nullptr);
 
+// The place behind a label and its transcription.
+Status_t FindEndOfLabel(MDB_work_area_type& wa, std::uint32_t reference, FilePos_t& end);
+
 // The text of a label as it is shown: also with the options for case and base characters, and cut
 // only after all options are applied. A failure leaves no text.
 Status_t MDB_get_lbl_id_ex(MDB_work_area_type& wa, std::uint32_t reference, std::span<char> text,

@@ -24,11 +24,9 @@ Status_t DetailStream_t::IsPresent(PoiField_t field, bool& isPresent) {
     return Declares(mWa, field) && !HasEnded() ? FetchFlag(isPresent) : Status_t::Ok;
 }
 
-// Asking for the transcription gives the place behind that too.
 Status_t DetailStream_t::SkipName(std::uint32_t label) {
-    std::array<char, gcLabelBufferSize> name{};
     FilePos_t after = 0;
-    UNT_TRY(get_label_offset(mWa, label, name, lbl_option::gcPhonetic, &after));
+    UNT_TRY(FindEndOfLabel(mWa, label, after));
     return mdb_fbitbuf_init(mWa.rgn_file, after, 0, in);
 }
 

@@ -7,6 +7,7 @@
 #include "UNT/tile/details/embedded_details.h"
 #include "UNT/tile/details/phone_numbers.h"
 #include "UNT/tile/details/point_details.h"
+#include "UNT/tile/extended/point_lists.h"
 #include "UNT/tile/features/features.h"
 #include "UNT/tile/names/feature_names.h"
 #include "support/damaged_input.h"
@@ -217,14 +218,40 @@ TEST(Details, OfListItemsComeFromTheirRoad) {
         road 6 label="MAIN ST" label2=HIGH stretches numbers=1-9/2-10,100-200/100-20 towns=1,2/1 codes=1 next=ON 0,0 M 200,0
         road 6 name=ON label=FAR 200,0 300,0
         point 0x10B label=FIRST list=2 offset=4 phone=5 brand=3 10,5
-        point 0x10D.5 label=UP list=3 offset=20 110,5
-        point 0x10D label=DOWN list=3 offset=20 side=1 slot=1 inline 120,-5
+        point 0x10D.5 label=UP list=3 offset=20 value=9 110,5
+        point 0x10D label=DOWN list=3 offset=20 side=1 slot=1 inline value=6 120,-5
         point 0x10D label=FARUP list=3 offset=5000 130,5
         point 0x10D label=NAMED list=3 number=9-4X hops=1 140,5
         point 0x10D label=NONE list=3 150,5
         point 0x10D label=LOST list=3 offset=1 hops=1 160,5)",
         {"FIRST|5 MAIN ST|1|1|5|5|3", "UP|120 MAIN ST|2|1|||", "DOWN|80 HIGH|1|1|||",
          "FARUP|5100 MAIN ST|2|1|||", "NAMED|9 FAR FL X|||||", "NONE|MAIN ST|2|1|||", "!1"});
+}
+
+// The label lies right behind the size, whose spare bits and then its own begin what follows.
+TEST(Details, AValueBeginsInTheSpareBitsOfItsItemsSizeAndLabel) {
+    const struct {
+        std::string_view bytes;
+        std::uint32_t widthCode, label;
+        int value;
+        std::uint32_t spare;
+        unsigned spareBits;
+    } cases[] = {
+        {"f903 3412c0", 1, 0x1234, 63, 0, 0},
+        {"24 341240 d6", 0, 0x1234, 9, 0b110101, 6},
+        {"5b3c00 341280", 3, 0x1234, 709, 0, 0},
+        {"26 414200 a9", 0, 0x80000001, 9, 0xA, 4},
+    };
+    Town_t tile("format=2", "road 6 0,0 200,0");
+    for (const auto& c : cases) {
+        SCOPED_TRACE(c.bytes);
+        tile.rgn_file = FileOf(Hex(c.bytes));
+        NameSegment_t segment;
+        ASSERT_EQ(Ok, get_aseg_lbl_and_skip(tile, 0, {c.widthCode << 17}, segment));
+        EXPECT_EQ(std::tuple(c.label, c.value), std::tuple(segment.label, +segment.value));
+        EXPECT_EQ(std::tuple(c.spare, c.spareBits), std::tuple(segment.spare, segment.spare_bits));
+        EXPECT_EQ(segment.end, segment.rest);
+    }
 }
 
 TEST(Details, EachItemOfAListHasAReference) {

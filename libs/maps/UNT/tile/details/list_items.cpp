@@ -50,9 +50,9 @@ Status_t ReadHouseNumber(DetailStream_t& stream, lpl_name_attr_t& attributes) {
 
 Status_t OpenBehindName(MDB_work_area_type& wa, const MDB_upnt_type& item, DetailStream_t& stream) {
     NameSegment_t name;
-    UNT_TRY(get_aseg_lbl_and_skip(wa.rgn_file, item.poi_ref, {item.ext_val}, name));
-    UNT_TRY(name.has_text ? stream.SkipName(name.label)
-                          : mdb_fbitbuf_init(wa.rgn_file, name.rest, 0, stream.in));
+    UNT_TRY(get_aseg_lbl_and_skip(wa, item.poi_ref, {item.ext_val}, name));
+    UNT_TRY(name.rest != 0 ? mdb_fbitbuf_init(wa.rgn_file, name.rest, 0, stream.in)
+                           : Status_t::Failure);
     mdb_fbitbuf_prepend(stream.in, name.spare, name.spare_bits);
     stream.end = name.end;
     return Status_t::Ok;

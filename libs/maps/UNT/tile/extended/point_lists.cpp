@@ -13,6 +13,7 @@
 #include "UNT/core/bits/byte_reader.h"
 #include "UNT/tile/details/declared_fields.h"
 #include "UNT/tile/huffman_shapes.h"
+#include "UNT/tile/labels.h"
 
 namespace unt {
 namespace {
@@ -89,7 +90,7 @@ Status_t TakeStep(MDB_work_area_type& wa, PointListWalk_t& walk) {
 Status_t mdb_get_nxt_lpl_pnt(MDB_work_area_type& wa, PointListWalk_t& walk, MDB_upnt_type& point) {
     NameSegment_t name;
     std::uint8_t type = 0;
-    UNT_TRY(get_aseg_lbl_and_skip(wa.rgn_file, walk.name_pos, {walk.state}, name));
+    UNT_TRY(get_aseg_lbl_and_skip(wa, walk.name_pos, {walk.state}, name));
     UNT_TRY(mdb_fread_number(wa.rgn_file, walk.types_pos + walk.next_item, type));
     if (walk.next_item > 0 && TakeStep(wa, walk) != Status_t::Ok) {
         return Status_t::Failure;
@@ -109,22 +110,33 @@ Status_t mdb_get_nxt_lpl_pnt(MDB_work_area_type& wa, PointListWalk_t& walk, MDB_
 }  // namespace
 
 // A segment has a small size in front, with two flags: the name is a text, and there is a value.
-// The bits that the size and the label leave over are not wasted: the value and then the details
-// begin with them. Whole bytes complete the value before the name.
-Status_t get_aseg_lbl_and_skip(const File_t& file, FilePos_t pos, ListState_t state,
+// The bits that the size and the label leave over are not wasted: behind the name the value and
+// then the details begin with them.
+Status_t get_aseg_lbl_and_skip(MDB_work_area_type& wa, FilePos_t pos, ListState_t state,
                                NameSegment_t& segment) {
     constexpr unsigned cFlagBits = 2;
-    mdb_fbuf_type in{file, pos};
+    mdb_fbuf_type in{wa.rgn_file, pos};
     sm_var_sz_type header;
     UNT_TRY(mdb_fbuf_get_sm_var_sz_fld(in, header));
-    segment = {.has_text = Bit(header.id, 0),
-               .spare = std::uint32_t{header.id} >> cFlagBits,
+    segment = {.spare = std::uint32_t{header.id} >> cFlagBits,
                .spare_bits = header.id_bits - cFlagBits,
                .end = in.fbuf_pos + header.size};
     const auto addSpare = [&](std::uint32_t bits, unsigned width) {
         segment.spare |= bits << segment.spare_bits;
         segment.spare_bits += width;
     };
+    if (Bit(header.id, 0)) {
+        segment.label = cLabelInRgn | in.fbuf_pos;
+        FilePos_t behind = 0;
+        if (FindEndOfLabel(wa, segment.label, behind) != Status_t::Ok) {
+            return Status_t::Ok;
+        }
+        mdb_fbuf_seek(in, behind);
+    } else {
+        UNT_TRY(mdb_fbuf_fetch(in, segment.label, cStoredLabelBits / 8));
+        addSpare(segment.label >> gcLabelBits, cStoredLabelBits - gcLabelBits);
+        segment.label = Bits(segment.label, 0, gcLabelBits);
+    }
     if (Bit(header.id, 1)) {
         for (std::uint8_t byte = 0; segment.spare_bits < state.ValueWidth(); addSpare(byte, 8)) {
             UNT_TRY(mdb_fbuf_fetch(in, byte));
@@ -132,13 +144,6 @@ Status_t get_aseg_lbl_and_skip(const File_t& file, FilePos_t pos, ListState_t st
         segment.value = Bits(segment.spare, 0, state.ValueWidth());
         segment.spare >>= state.ValueWidth();
         segment.spare_bits -= state.ValueWidth();
-    }
-    if (segment.has_text) {
-        segment.label = cLabelInRgn | in.fbuf_pos;
-    } else {
-        UNT_TRY(mdb_fbuf_fetch(in, segment.label, cStoredLabelBits / 8));
-        addSpare(segment.label >> gcLabelBits, cStoredLabelBits - gcLabelBits);
-        segment.label = Bits(segment.label, 0, gcLabelBits);
     }
     segment.rest = in.fbuf_pos;
     return Status_t::Ok;

@@ -32,14 +32,14 @@ inline bool IsListItem(const MDB_upnt_type& point) {
 // The beginning of an item's name segment, which goes on with its details.
 struct NameSegment_t {
     std::uint32_t label = gcNone;
-    bool has_text = false;         // the label's text lies at `rest`, and the details behind it
     std::uint16_t value = 0xFFFF;  // without meaning to the engine
     std::uint32_t spare = 0;       // bits that were read already, and are the first of the details
     unsigned spare_bits = 0;
-    FilePos_t rest = 0, end = 0;
+    FilePos_t rest = 0;  // of the details; 0 when the label's text hides their place
+    FilePos_t end = 0;
 };
 
-Status_t get_aseg_lbl_and_skip(const File_t& file, FilePos_t pos, ListState_t state,
+Status_t get_aseg_lbl_and_skip(MDB_work_area_type& wa, FilePos_t pos, ListState_t state,
                                NameSegment_t& segment);
 
 // The record of a list.
