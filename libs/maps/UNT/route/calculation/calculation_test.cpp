@@ -390,6 +390,23 @@ TEST(Calculation, TakesTheNumberOfMapsFromAnEnumerationThatOffersOnlyThoseAtTheE
     EXPECT_EQ(0, land.host.OpenFiles());
 }
 
+TEST(Calculation, EntersAMapByALongRoadWithManyJunctions) {
+    constexpr int cJunctions = 44;
+    std::string road = "road 6 skips 1000,0", sideRoads;
+    for (int east = 1100; east <= 1000 + cJunctions * 100; east += 100) {
+        const std::string at = " " + std::to_string(east) + ",";
+        road += at + "0";
+        sideRoads += "road 6" + at + "0" + at + "50\n";
+    }
+    for (const std::string format : {"1", "2"}) {
+        Land_t land(
+            "tile 1 id=1\nlevel 0\nnode edge 1000,0\nroad 6 0,0 1000,0\ntile 2 id=2 format=" +
+            format + "\nlevel 0\nnode edge 1000,0\n" + road + "\n" + sideRoads);
+        EXPECT_EQ(Ok, land.request.Calculate(Place(100, 0), Place(5300, 0))) << format;
+        EXPECT_EQ(1, land.request.attempts);
+    }
+}
+
 TEST(Calculation, TheMapsConnectTheEndsOnlyInAnUnbrokenChain) {
     Land_t land(gcThreeTiles + "tile 9 id=9\nlevel 0\nroad 1 0,900 10000,-900");
     land.request.start_info.posn = Place(100, 0);

@@ -2,6 +2,7 @@
 
 #include <algorithm>
 
+#include "UNT/road/graph/adjacency_request.h"
 #include "UNT/road/graph/blocks.h"
 #include "UNT/road/links/link_records.h"
 
@@ -71,8 +72,9 @@ Status_t RTE_get_node_max_rte_lvl(const MDB_rte_nod_wa_type& map, RTE_wa_type* s
         level = node.flags & node_flag::gcHighestLevel;
         return Status_t::Ok;
     }
+    // A long road alone may list more places than a search ever has to choose from.
     level = 0;
-    std::array<Adjacency_t, gcMaxAdjacencies> adjs;
+    std::array<Adjacency_t, gcLongestAdjacencyList> adjs;
     std::uint8_t count = 0;
     UNT_TRY(rte_get_node_adj_list_ex(map, search, node, block, adjs, count, nullptr,
                                      {.all_segments = true}));
