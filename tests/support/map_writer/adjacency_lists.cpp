@@ -3,9 +3,11 @@
 #include <algorithm>
 #include <bit>
 #include <cmath>
+#include <functional>
 #include <numbers>
 #include <ranges>
 #include <utility>
+#include <vector>
 
 namespace map_writer {
 namespace {
@@ -51,6 +53,21 @@ std::string Format1Length(std::int64_t units, bool& isCurved, int& head) {
                            : Number(0xC0 | (units & 0x3F), 1) + Number(units >> 6, 2);
 }
 
+// Where a link comes by twice, others go between: of two arcs in a row that lead the same way along
+// a link, the second would continue the first.
+std::vector<Node_t::Visit_t> Apart(const std::vector<Node_t::Visit_t>& visits) {
+    const auto isAgain = [&](const Node_t::Visit_t& visit) {
+        return std::ranges::find(visits, visit.link, &Node_t::Visit_t::link)->stop != visit.stop;
+    };
+    std::vector<Node_t::Visit_t> apart = visits;
+    const auto again = std::ranges::stable_partition(apart, std::not_fn(isAgain));
+    for (const Node_t::Visit_t& visit : again) {
+        const auto first = std::ranges::find(apart, visit.link, &Node_t::Visit_t::link);
+        std::rotate(apart.begin(), first, first + 1);
+    }
+    return apart;
+}
+
 }  // namespace
 
 std::size_t Externals_t::IndexOf(std::size_t node) {
@@ -67,10 +84,11 @@ AdjacencyLists_t::AdjacencyLists_t(const Tile_t& tile, const Network_t& network,
     : mNetwork(network), mNodFlags(nodFlags), mHalfHeadings(tile.Has("half-headings")) {
     for (const Node_t& node : network.nodes) {
         Arcs_t& arcs = mArcs.emplace_back();
-        for (const Node_t::Visit_t& visit : node.visits) {
+        const std::vector<Node_t::Visit_t> visits = Apart(node.visits);
+        for (const Node_t::Visit_t& visit : visits) {
             AddArcs(visit, true, arcs);
         }
-        for (const Node_t::Visit_t& visit : node.visits | std::views::reverse) {
+        for (const Node_t::Visit_t& visit : visits | std::views::reverse) {
             AddArcs(visit, false, arcs);
         }
     }

@@ -598,6 +598,43 @@ TEST(Calculation, ARoundaboutRouteIsSoughtAgainAndItsTollsCountOnce) {
     EXPECT_THAT(log, ElementsAre(0, 4, 5, 1, 0, 4, 5, 1, 22, 22, 22));
 }
 
+//  X--A--B    One road, with a toll on each stretch, which comes back to its own junction.
+//     |  |
+//     D--C
+TEST(Calculation, TheFirstAndLastStretchOfARoadThatMeetsItselfTakeTheirTolls) {
+    for (const std::string format : {"1", "2"}) {
+        Land_t land("tile 1 id=1 format=" + format + R"(
+            level 0
+            node X 0,0
+            node A 1000,0
+            node B 2000,0
+            node C 2000,-1000
+            node D 1000,-1000
+            node Y 2000,-2000
+            road 6 X A B C D A
+            road 6 1000,500 A
+            road 6 C Y
+            rule 10 X A subtype=3 when=02800401 both-ways
+            rule 10 A B subtype=3 when=02800402 both-ways
+            rule 10 B C subtype=3 when=02800404 both-ways
+            rule 10 C D subtype=3 when=02800408 both-ways
+            rule 10 D A subtype=3 when=02800410 both-ways)");
+        const auto tolls = [&](const scposn_type& from, const scposn_type& to) {
+            MDB_rte_monetary_cost_wa_type money;
+            land.request.money_ids = &money;
+            land.request.config = {};
+            EXPECT_EQ(Ok, land.request.Calculate(from, to));
+            return money.total;
+        };
+        const scposn_type onTail = Place(500, 0), south = Place(2000, -1500);
+        const scposn_type onAB = Place(1300, 0), onDA = Place(1000, -300);
+        EXPECT_EQ(1 + 2 + 4, tolls(onTail, south)) << format;
+        EXPECT_EQ(1 + 2 + 4, tolls(south, onTail)) << format;
+        EXPECT_EQ(1 + 2, tolls(onTail, onAB)) << format;
+        EXPECT_EQ(16 + 1, tolls(onDA, onTail)) << format;
+    }
+}
+
 // A town, and a lane that leads from its far corner back to where the trip begins. On the lowest
 // level the whole town would have to be searched.
 TEST(Calculation, WithoutMemoryForAnExacterSearchTheFirstOneIsRepeated) {

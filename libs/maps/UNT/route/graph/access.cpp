@@ -111,6 +111,33 @@ Status_t rte_get_node_adjacency_along_link_ex(RTE_wa_type* search, const MDB_rte
     return FindAdjacency(search, map, node, {.link_id = link, .direction = direction}, adj);
 }
 
+// A road may come by the node several times. But on the way there a higher routing level may have
+// passed over the place that only one of the two lists.
+Status_t TurnBack(RTE_wa_type& search, const MDB_rte_nod_wa_type& map, std::uint32_t from,
+                  std::uint32_t node, std::uint32_t link, bool direction, Adjacency_t& back) {
+    Block_t block;
+    Node_t info{.node_id = node};
+    std::array<Adjacency_t, gcMaxAdjacencies> room;
+    std::uint8_t count = 0;
+    UNT_TRY(rte_get_node_info_ex(map, block, info, &search));
+    UNT_TRY(rte_get_node_adj_list_ex(map, &search, info, block, room, count, nullptr,
+                                     {.link_id = link, .direction = direction}));
+    if (count == 0) {
+        return Status_t::NotFound;
+    }
+    const std::span ways = std::span(room).first(count);
+    back = ways.front();
+    Adjacency_t whole;
+    if (count > 1 &&
+        FindAdjacency(&search, map, node,
+                      {.all_segments = true, .node = from, .link_id = link, .direction = direction},
+                      whole) == Status_t::Ok) {
+        const auto way = std::ranges::find(ways, whole.first_node, &Adjacency_t::first_node);
+        back = way != ways.end() ? *way : back;
+    }
+    return Status_t::Ok;
+}
+
 std::uint32_t RTE_get_link_id_from_node(RTE_wa_type* search, const MDB_rte_nod_wa_type& map,
                                         std::uint32_t node, std::uint8_t linkIndex,
                                         std::uint8_t firstByte, bool hasFirstByte) {

@@ -58,12 +58,11 @@ inline Status_t RTE_get_node_adjacency_along_link(const MDB_rte_nod_wa_type& map
                                                   bool direction, MDB_adj_node_info_type& adj) {
     return rte_get_node_adjacency_along_link_ex(nullptr, map, node, link, direction, adj);
 }
-// From a node that `taken` has led to, the first step back along that link.
-inline Status_t TurnBack(RTE_wa_type& search, const MDB_rte_nod_wa_type& map, std::uint32_t node,
-                         const MDB_adj_node_info_type& taken, MDB_adj_node_info_type& back) {
-    return rte_get_node_adjacency_along_link_ex(&search, map, node, taken.link_id,
-                                                !taken.Direction(), back);
-}
+// The first step from `node` back along the link on which one came from `from`; or NotFound.
+// `direction` is that of the way back.
+Status_t TurnBack(RTE_wa_type& search, const MDB_rte_nod_wa_type& map, std::uint32_t from,
+                  std::uint32_t node, std::uint32_t link, bool direction,
+                  MDB_adj_node_info_type& back);
 
 // The id of a link of the node's block, or gcNone. A caller that has the node's `frmt1_n1` says so,
 // which spares reading the node.

@@ -6,6 +6,7 @@
 #include "UNT/route/maps/map_cache.h"
 #include "UNT/route/records/work_area.h"
 #include "UNT/route/restrictions/in_force.h"
+#include "UNT/route/search/first_entries.h"
 #include "UNT/side/sql/toll_fees.h"
 
 namespace unt {
@@ -144,15 +145,14 @@ Status_t RTE_get_goal_money_restrs(RTE_wa_type& search, std::uint32_t node, bool
         return Status_t::Failure;
     }
     NodeSite_t site;
-    std::array<MDB_adj_node_info_type, 2> adjs;  // one in each direction
+    std::array<MDB_adj_node_info_type, gcMaxAdjacencies> adjs;
     std::uint8_t count = 0;
-    const Status_t status =
-        ReadNodeSite(*map, &search, node, {.link_id = goal.net_ofs}, site, adjs, count);
-    if (status != Status_t::Full) {
-        UNT_TRY(OkIfNotFound(status));
-    }
+    UNT_TRY(OkIfNotFound(
+        ReadNodeSite(*map, &search, node, {.link_id = goal.net_ofs}, site, adjs, count)));
+    // The road may come by this node several times.
+    const bool isA = IsEndA(goal, node);
     for (const MDB_adj_node_info_type& adj : std::span(adjs).first(count)) {
-        if (adj.Direction() == (node == goal.node_a)) {
+        if (adj.Direction() == isA && adj.first_node == goal.NodeAt(!isA)) {
             return RTE_get_money_restrs(*map, search, site, adj, forwardHalf);
         }
     }

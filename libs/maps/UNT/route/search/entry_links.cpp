@@ -93,7 +93,8 @@ Status_t ReadWayBackOf(RTE_wa_type& wa, const Entry_t& entry, Adjacency_t& adj) 
     Adjacency_t taken;
     UNT_TRY(ReadLinkOf(wa, entry, taken));
     UNT_TRY(GetMapOf(wa, entry.node_id, map));
-    return TurnBack(wa, *map, wa.IndexOf(entry.node_id), taken, adj);
+    return TurnBack(wa, *map, wa.IndexOf(entry.Key().from_node_id), wa.IndexOf(entry.node_id),
+                    taken.link_id, !taken.Direction(), adj);
 }
 
 Status_t get_list_entry_parent_to_grandparent_adjacency(RTE_wa_type& wa, const Entry_t& entry,

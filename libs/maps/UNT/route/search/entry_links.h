@@ -34,6 +34,12 @@ Status_t get_list_entry_parent_to_grandparent_adjacency(RTE_wa_type& wa,
                                                         const RTE_list_entry_base_type& entry,
                                                         MDB_adj_node_info_type& adj);
 
+// Whether two adjacencies of a node are the same way out. A road may leave it by several.
+inline bool IsSameWay(const MDB_adj_node_info_type& a, const MDB_adj_node_info_type& b) {
+    return a.link_id == b.link_id && a.Direction() == b.Direction() &&
+           a.first_node == b.first_node;
+}
+
 // How the vehicle turns between the way back from a node and the way on, in 1/256 of a turn.
 constexpr std::int8_t TurnBetween(std::uint8_t headingBack, std::uint8_t headingOn, bool forward) {
     const int angle = headingOn - headingBack - gcHalfTurn;

@@ -70,28 +70,34 @@ void PutFastRoadsFirst(ExpandedNode_t& node) {
     }
 }
 
-// The level that the node is expanded on may have hidden it.
+// The level that the node is expanded on may have hidden it, or the road comes by several times.
 Status_t FindWayBack(ExpandedNode_t& node) {
     const RTE_olist_entry_type& entry = node.entry;
     if (!entry.HasLink()) {
         return Status_t::Ok;
     }
     const bool direction = !entry.link_attrs.direction;
-    const auto listed = std::ranges::find_if(node.Own(), [&](const Adjacency_t& adj) {
+    const auto isOnLink = [&](const Adjacency_t& adj) {
         return adj.link_id == entry.link_word.link_id && adj.Direction() == direction;
-    });
-    if (listed != node.Own().end()) {
-        node.back = *listed;
-        node.back_index = listed - node.Own().begin();
-        return Status_t::Ok;
-    }
+    };
     Adjacency_t back;
-    const Status_t status = rte_get_node_adjacency_along_link_ex(
-        &node.wa, *node.map, node.site.node.node_id, entry.link_word.link_id, direction, back);
-    if (status == Status_t::Ok) {
-        node.back = back;
+    if (std::ranges::count_if(node.Own(), isOnLink) == 1) {
+        back = *std::ranges::find_if(node.Own(), isOnLink);
+    } else {
+        const Status_t status =
+            TurnBack(node.wa, *node.map, node.wa.IndexOf(entry.Key().from_node_id),
+                     node.site.node.node_id, entry.link_word.link_id, direction, back);
+        if (status != Status_t::Ok) {
+            return OkIfNotFound(status);
+        }
     }
-    return OkIfNotFound(status);
+    node.back = back;
+    const auto listed = std::ranges::find_if(
+        node.Own(), [&](const Adjacency_t& adj) { return node.IsWayBack(adj); });
+    if (listed != node.Own().end()) {
+        node.back_index = listed - node.Own().begin();
+    }
+    return Status_t::Ok;
 }
 
 Status_t ApplyRestrictions(ExpandedNode_t& node) {
@@ -141,10 +147,9 @@ bool MayLeaveMap(const ExpandedNode_t& node) {
 bool DoesRoadGoOn(const ExpandedNode_t& node) {
     constexpr int cStraightOn = 32;
     return node.back && std::ranges::any_of(node.Own(), [&](const Adjacency_t& adj) {
-               const bool isWayBack =
-                   adj.link_id == node.back->link_id && adj.Direction() == node.back->Direction();
                const int turn = TurnBetween(node.back->heading, adj.heading, true);
-               return !isWayBack && (std::abs(turn) <= cStraightOn || adj.node == node.back->node);
+               return !node.IsWayBack(adj) &&
+                      (std::abs(turn) <= cStraightOn || adj.node == node.back->node);
            });
 }
 
@@ -192,6 +197,10 @@ Status_t FindTransitions(ExpandedNode_t& node) {
 }
 
 }  // namespace
+
+bool ExpandedNode_t::IsWayBack(const Adjacency_t& adj) const {
+    return back && IsSameWay(adj, *back);
+}
 
 Status_t ExpandedNode_t::FetchMap() {
     return GetMapOf(wa, entry.node_id, map);

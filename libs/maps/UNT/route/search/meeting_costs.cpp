@@ -290,8 +290,7 @@ Status_t AddTurnCosts(Meeting_t& meeting) {
         return OkIfNotFound(status);
     }
     meeting.sum += ClassChangeCost(wa, meeting.open, onward);
-    meeting.is_refused = back.link_id == onward.link_id && back.Direction() == onward.Direction() &&
-                         !meeting.is_in_fallback_map;
+    meeting.is_refused = IsSameWay(back, onward) && !meeting.is_in_fallback_map;
     if (meeting.is_refused ||
         (wa.cfg->uturn_exempt && onward.Has(adj_access::gcSharpTurnAllowed))) {
         return Status_t::Ok;

@@ -41,6 +41,7 @@ struct ExpandedNode_t {
     bool IsInFallbackMap() const {
         return wa.fallback_map_wa != nullptr && wa.MapOf(entry.node_id) == wa.fallback_map_index;
     }
+    bool IsWayBack(const MDB_adj_node_info_type& adj) const;
     Status_t FetchMap();
 };
 

@@ -9,7 +9,7 @@ Status_t ReadWayBackBetween(RTE_wa_type& wa, const MDB_rte_nod_wa_type& map, std
                             std::uint32_t to, std::uint32_t link, MDB_adj_node_info_type& back) {
     MDB_adj_node_info_type taken;
     UNT_TRY(rte_get_node_adjacency_ex(&wa, map, from, to, link, false, taken));
-    return TurnBack(wa, map, to, taken, back);
+    return TurnBack(wa, map, from, to, link, !taken.Direction(), back);
 }
 
 }  // namespace unt

@@ -23,9 +23,7 @@ bool AreUTurnsAllowed(const Move_t& move) {
 }
 
 bool GoesBack(const Move_t& move) {
-    const auto& back = move.from.back;
-    return back && move.adj.link_id == back->link_id && move.adj.Direction() == back->Direction() &&
-           !AreUTurnsAllowed(move);
+    return move.from.IsWayBack(move.adj) && !AreUTurnsAllowed(move);
 }
 
 bool LeadsNowhere(const Move_t& move) {
