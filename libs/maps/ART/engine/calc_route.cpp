@@ -147,9 +147,9 @@ bool RouteCalculator_t::Run(Request_t& request, Search_t* search, const void* in
             return false;
         }
         *request.cfg = config;
+        request.has_more_memory = size < cLargestSize && request.buffer.size() == size;
         const Outcome_t outcome = OutcomeOf(search(request, input));
-        if (outcome != Outcome_t::TooLittleMemory || size >= cLargestSize ||
-            request.buffer.size() < size) {
+        if (outcome != Outcome_t::TooLittleMemory || !request.has_more_memory) {
             return outcome == Outcome_t::Found;
         }
     }

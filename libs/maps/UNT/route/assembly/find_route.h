@@ -48,6 +48,7 @@ struct RouteAttempt_t {
 
     // The rest may be missing.
     std::span<Via_t> vias{};
+    std::uint32_t most_closings = gcNone;  // of states, until there is a solution
     MDB_work_area_type* base_map = nullptr;
     MDB_rte_stats_type* stats = nullptr;
     const RTE_trace_hook_type* trace = nullptr;
@@ -62,8 +63,8 @@ struct RouteAttempt_t {
 // One search with one configuration. The route then lies at the first address of the buffer that
 // is a multiple of 16, and `route` points there.
 //
-// Full when the buffer is too small for this search, NotFound when there is no way, and Failure for
-// bad arguments, a damaged map, or when the caller has cancelled.
+// Full when the buffer is too small for this search, NotFound when there is no way or none within
+// `most_closings`, and Failure for bad arguments, a damaged map, or when the caller has cancelled.
 Status_t mdb_find_route(const RouteAttempt_t& attempt, MDB_rte_type*& route);
 
 }  // namespace unt

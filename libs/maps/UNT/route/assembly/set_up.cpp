@@ -220,6 +220,7 @@ void SearchSpace_t::TakeConfiguration() {
     wa.stats = mAttempt.stats;
     wa.trace = mAttempt.trace;
     wa.level_ctl_arg = mAttempt.buffer.size();
+    wa.most_closings = mAttempt.most_closings;
     wa.start_pos = mAttempt.start.goal->posn;
     wa.goal_pos = mAttempt.destination.goal->posn;
 

@@ -99,6 +99,11 @@ private:
     std::vector<MDB_detailed_fee_info_t> mFees;
 };
 
+// So many states may be closed in all searches below the level that a trip begins on. A long trip
+// by bicycle needs that many, and without a limit it would take minutes to find that there is no
+// way.
+constexpr std::uint32_t gcMostClosingsBelow = 300000;
+
 class Calculation_t {
 public:
     explicit Calculation_t(Request_t& request)
@@ -118,11 +123,20 @@ private:
     struct LevelRange_t {
         std::uint8_t floor, ceiling;
     };
-    // What a second search, on the lowest level, changes.
+    // What a search on lower levels changes.
     struct Settings_t {
         std::uint8_t heur_speed;
         bool prune_when_full;
         LevelRange_t levels;
+    };
+    struct FirstWay_t {
+        Settings_t settings;
+        std::uint32_t cost;
+    };
+    struct Wishes_t {
+        MDB_rte_cfg_type cfg;
+        std::vector<Vignette_t> vignettes;
+        std::uint32_t relaxed_avoids;
     };
 
     RouteCode_t Prepare();
@@ -134,15 +148,26 @@ private:
     std::uint32_t LongestLowLevelTrip() const;
 
     // These change something and answer true, if another attempt is to follow.
-    bool RetryAfter(Status_t status);
+    bool RetryAfter(Status_t& status);
     bool RetryWithLessMemory();
     bool RetryRoundaboutRoute();
-    bool RetryViasOnLowestLevel();
+    bool IsRoundabout() const;
+    bool RepeatFirstWay(Status_t status);
+    bool GoDown();
+    bool BreakWish(Status_t& status);
     bool RetryWithBaseMap();
     bool Relax();
 
+    Settings_t Settings() const { return {mCfg.heur_speed, mCfg.prune_when_full, mLevels}; }
+    void Restore(const Settings_t& settings);
+    void GoUp();
+    Wishes_t Wishes() const { return {mCfg, mVignettes, mRequest.relaxed_avoids}; }
+    bool MayRestoreWishes() const { return mRequest.relaxed_avoids != 0 && !mHasLackedMemory; }
+    void Take(const Wishes_t& wishes);
+
     bool MayFallBack() const;
     Status_t SearchFromBaseMap();
+    Status_t SearchFrom(BaseMapEnds_t& ends);
     void Complete();
 
     bool IsInBaseMap(const MDB_rte_goal_type& goal) const {
@@ -164,10 +189,14 @@ private:
 
     const std::uint8_t mWantedLevel;
     LevelRange_t mLevels;
-    std::optional<Settings_t> mBeforeExactSearch;
+    std::optional<Settings_t> mBeforeGoingDown;
+    std::optional<FirstWay_t> mFirstWay;  // while another is sought
+    std::optional<Wishes_t> mWishes;      // before any was broken
+    std::uint32_t mClosingsLeft = gcMostClosingsBelow;
     unsigned mSpeedRetries = 0;
     bool mHasRetriedOnFoot = false;
-    bool mHasRetriedVias = false;
+    bool mHasRetriedRoundabout = false;
+    bool mHasLackedMemory = false;
     bool mIsFallbackAllowed = false;
     bool mUsesBaseMap = false;
 };
@@ -246,7 +275,6 @@ bool Calculation_t::CopyVignettes() {
 Status_t Calculation_t::SearchUntilSettled() {
     Status_t status = Status_t::Ok;
     do {
-        mCfg.hierarchy_level = std::min(std::max(UsefulLevel(), mLevels.floor), mLevels.ceiling);
         status = Attempt({&mRequest.start_nod_wa, &mRequest.start_goal},
                          {&mRequest.goal_nod_wa, &mRequest.goal_goal});
         if (mHasRetriedOnFoot && mCfg.hierarchy_level == mWantedLevel) {
@@ -257,6 +285,7 @@ Status_t Calculation_t::SearchUntilSettled() {
 }
 
 Status_t Calculation_t::Attempt(RouteEnd_t start, RouteEnd_t destination) {
+    mCfg.hierarchy_level = std::min(std::max(UsefulLevel(), mLevels.floor), mLevels.ceiling);
     ++mRequest.attempts;
     if (mRequest.notify_cb != nullptr && !mCfg.detour_search) {
         mRequest.notify_cb(progress_phase::gcAttempt, nullptr, nullptr, 0, mRequest.notify_user);
@@ -264,12 +293,15 @@ Status_t Calculation_t::Attempt(RouteEnd_t start, RouteEnd_t destination) {
     mMoney.Restore();
     mRequest.join_info = {};
     mdb_reset_route_stats_for_new_calculation_attempt(&mRequest.stats);
+    const bool isBelow = mBeforeGoingDown || mFirstWay;
+    const std::uint32_t closedBefore = mRequest.stats.closed_nodes;
 
     RouteAttempt_t attempt{.start = start,
                            .destination = destination,
                            .buffer = mRoom,
                            .cfg = &mCfg,
                            .vias = mVias,
+                           .most_closings = isBelow ? mClosingsLeft : gcNone,
                            .base_map = mUsesBaseMap ? &mPrepared.base_map : nullptr,
                            .stats = &mRequest.stats,
                            .trace = &mRequest.trace_hook,
@@ -284,6 +316,9 @@ Status_t Calculation_t::Attempt(RouteEnd_t start, RouteEnd_t destination) {
     MDB_rte_log_begin_route_calc_detail(mRequest);
     const Status_t status = mdb_find_route(attempt, mRoute);
     MDB_rte_log_end_route_calc_detail(mRequest);
+    if (isBelow) {
+        mClosingsLeft -= std::min(mRequest.stats.closed_nodes - closedBefore, mClosingsLeft);
+    }
     return status;
 }
 
@@ -316,15 +351,18 @@ std::uint32_t Calculation_t::LongestLowLevelTrip() const {
     return mRoom.size() < cAmpleRoom ? c300Km : c400Km;
 }
 
-bool Calculation_t::RetryAfter(Status_t status) {
+bool Calculation_t::RetryAfter(Status_t& status) {
+    mHasLackedMemory |= status == Status_t::Full;
+    if (mFirstWay) {
+        return RepeatFirstWay(status);
+    }
     switch (status) {
         case Status_t::Ok:
             return RetryRoundaboutRoute();
         case Status_t::Full:
-            return RetryWithLessMemory() || Relax() || RetryWithBaseMap();
+            return (!mBeforeGoingDown && RetryWithLessMemory()) || BreakWish(status);
         case Status_t::NotFound:
-            return !HasLongestLength() &&
-                   (RetryViasOnLowestLevel() || Relax() || RetryWithBaseMap());
+            return GoDown() || BreakWish(status);
         default:
             return false;
     }
@@ -334,12 +372,6 @@ bool Calculation_t::RetryWithLessMemory() {
     constexpr unsigned cMostSpeedRetries = 4;
     constexpr std::uint8_t cSmallSpeedStep = 2, cLargeSpeedStep = 5;
 
-    if (const auto before = std::exchange(mBeforeExactSearch, std::nullopt)) {
-        mCfg.heur_speed = before->heur_speed;
-        mCfg.prune_when_full = before->prune_when_full;
-        mLevels = before->levels;
-        return true;
-    }
     if (!HasMotor(mCfg.vehicle_type) && !mHasRetriedOnFoot && !mCfg.ped_flag) {
         mCfg.ped_flag = mHasRetriedOnFoot = true;
         mCfg.max_solutions += (mCfg.max_solutions + 1) / 2;
@@ -364,48 +396,116 @@ bool Calculation_t::RetryWithLessMemory() {
     return false;
 }
 
-// A first route that is much longer than the air line may have missed a way over small roads. If it
-// was cheap to find, there is memory for a search on the lowest level.
+// A route that is much longer than the air line may have missed a way over small roads. So these
+// are searched too, once.
 bool Calculation_t::RetryRoundaboutRoute() {
-    constexpr std::size_t cCheap = 400000, cCheapWithoutInterstates = 700000;
-    constexpr std::uint64_t cAllowanceMetres = 10000;
     constexpr std::uint8_t cSpeedStep = 4;
 
-    const MDB_rte_stats_type& stats = mRequest.stats;
-    const bool noInterstates = Forbids(mCfg, road_category::gcInterstate);
-    const bool wasCheap =
-        stats.gap_searches == 0 &&
-        std::uint64_t{stats.open_bytes} + stats.closed_bytes + stats.carved_bytes <
-            std::min(mRoom.size() / 2, noInterstates ? cCheapWithoutInterstates : cCheap);
-    const bool isRoundabout =
-        mRoute->total_distance > 2 * (AirLine() / gcSemicirclesPerMetre) + cAllowanceMetres;
-    if (mRequest.attempts != 1 || !wasCheap || stats.highest_level == 0 || !mVias.empty() ||
-        mCfg.list_flag_a || !isRoundabout) {
+    if (mRequest.stats.highest_level == 0 || mClosingsLeft == 0 || !mVias.empty() ||
+        mCfg.list_flag_a || !IsRoundabout() || std::exchange(mHasRetriedRoundabout, true)) {
         return false;
     }
-    mBeforeExactSearch = Settings_t{mCfg.heur_speed, mCfg.prune_when_full, mLevels};
+    mFirstWay = {Settings(), mRequest.stats.solution_cost};
     LowerHeuristicSpeed(mCfg, cSpeedStep);
     mCfg.prune_when_full = false;
     mLevels = {0, 0};
     return true;
 }
 
-// A via may lie farther from the main roads than the search has looked for small ones.
-bool Calculation_t::RetryViasOnLowestLevel() {
-    if (mVias.empty() || mRequest.stats.highest_level == 0 ||
-        std::exchange(mHasRetriedVias, true)) {
+// Without a motor greater roads are no faster, so a search that prefers them often misses the way.
+bool Calculation_t::IsRoundabout() const {
+    constexpr std::uint64_t cAllowanceMetres = 10000, cLongRide = 100000;
+
+    const std::uint64_t airLine = AirLine() / gcSemicirclesPerMetre;
+    const bool isShortRide = !HasMotor(mCfg.vehicle_type) && airLine <= cLongRide;
+    return mRoute->total_distance >
+           (isShortRide ? airLine * 6 / 5 : 2 * airLine + cAllowanceMetres);
+}
+
+// The second search has taken the first way's place in the buffer, but may have found none or,
+// since it is in a hurry, a dearer one.
+bool Calculation_t::RepeatFirstWay(Status_t status) {
+    const bool isDearer = status == Status_t::Ok && mRequest.stats.solution_cost > mFirstWay->cost;
+    const bool hasNone =
+        status == Status_t::NotFound || (status == Status_t::Full && !mRequest.has_more_memory);
+    if (!isDearer && !hasNone) {
         return false;
     }
-    mBeforeExactSearch = Settings_t{mCfg.heur_speed, mCfg.prune_when_full, mLevels};
-    mLevels = {0, 0};
+    Restore(std::exchange(mFirstWay, std::nullopt)->settings);
+    mClosingsLeft = gcNone;
     return true;
 }
 
+// Far from both ends a search keeps to greater roads. When these don't lead to the destination, it
+// looks at smaller ones too. One level lower is often enough, and much quicker than the lowest.
+bool Calculation_t::GoDown() {
+    const std::uint8_t reached = mRequest.stats.highest_level;
+    if (reached == 0 || mClosingsLeft == 0) {
+        return false;
+    }
+    mBeforeGoingDown = mBeforeGoingDown.value_or(Settings());
+    // A traveller who keeps to small roads stays a level below the highest that is allowed.
+    mLevels = {0, static_cast<std::uint8_t>(KeepsToSmallRoads(mCfg) ? reached : reached - 1)};
+    mCfg.prune_when_full &= !mRequest.has_more_memory;
+    return true;
+}
+
+void Calculation_t::GoUp() {
+    if (const auto before = std::exchange(mBeforeGoingDown, std::nullopt)) {
+        Restore(*before);
+    }
+}
+
+void Calculation_t::Restore(const Settings_t& settings) {
+    mCfg.heur_speed = settings.heur_speed;
+    mCfg.prune_when_full = settings.prune_when_full;
+    mLevels = settings.levels;
+}
+
+// With more memory there may be a way that keeps all wishes. Without, they are broken on the lowest
+// level, since the only way may be a small toll road; but not if that takes too much.
+bool Calculation_t::BreakWish(Status_t& status) {
+    if (mHasLackedMemory && mRequest.has_more_memory) {
+        status = Status_t::Full;
+        return false;
+    }
+    if (mBeforeGoingDown && (status == Status_t::Full || mClosingsLeft == 0)) {
+        mClosingsLeft = 0;
+        GoUp();
+    }
+    return (status == Status_t::Full || !HasLongestLength()) && (Relax() || RetryWithBaseMap());
+}
+
+// It may have a way that keeps the wishes which the others had none for.
 bool Calculation_t::RetryWithBaseMap() {
-    return mPrepared.HasBaseMap() && mIsFallbackAllowed && !std::exchange(mUsesBaseMap, true);
+    if (!mPrepared.HasBaseMap() || !mIsFallbackAllowed || std::exchange(mUsesBaseMap, true)) {
+        return false;
+    }
+    GoUp();
+    if (MayRestoreWishes()) {
+        Take(*mWishes);
+    }
+    return true;
+}
+
+// All but what was adapted to the memory.
+void Calculation_t::Take(const Wishes_t& wishes) {
+    MDB_rte_cfg_type cfg = wishes.cfg;
+    cfg.heur_speed = mCfg.heur_speed;
+    cfg.prune_when_full = mCfg.prune_when_full;
+    cfg.max_solutions = mCfg.max_solutions;
+    cfg.ped_flag = mCfg.ped_flag;
+    cfg.use_ppd = mCfg.use_ppd;
+    cfg.straight_distance = mCfg.straight_distance;
+    mCfg = cfg;
+    std::ranges::copy(wishes.vignettes, mVignettes.begin());
+    mRequest.relaxed_avoids = wishes.relaxed_avoids;
 }
 
 bool Calculation_t::Relax() {
+    if (!mWishes) {
+        mWishes = Wishes();
+    }
     const std::uint32_t bits = relax_avoids(mCfg, mVignettes);
     mRequest.relaxed_avoids |= bits;
     return bits != 0;
@@ -418,14 +518,28 @@ bool Calculation_t::MayFallBack() const {
            !(IsInBaseMap(mRequest.start_goal) && IsInBaseMap(mRequest.goal_goal));
 }
 
-// An end may lie on roads that lead nowhere. It is moved to the base map: first the start, then the
-// destination, then both.
+// An end may lie on roads that lead nowhere. It is moved to the base map. There may be a way from
+// there that needs no wish to be broken.
 Status_t Calculation_t::SearchFromBaseMap() {
     mCfg.straight_distance = 0;
     BaseMapEnds_t ends;
     if (!TakeRoom(mRoom, sizeof ends) || !SnapToBaseMap(mRequest, mPrepared, ends)) {
         return Status_t::NotFound;
     }
+    GoUp();
+    if (MayRestoreWishes()) {
+        const Wishes_t broken = Wishes();
+        Take(*mWishes);
+        if (const Status_t status = SearchFrom(ends); status != Status_t::NotFound) {
+            return status;
+        }
+        Take(broken);
+    }
+    return SearchFrom(ends);
+}
+
+// First the start is moved, then the destination, then both.
+Status_t Calculation_t::SearchFrom(BaseMapEnds_t& ends) {
     const RouteEnd_t start{&mRequest.start_nod_wa, &mRequest.start_goal};
     const RouteEnd_t destination{&mRequest.goal_nod_wa, &mRequest.goal_goal};
     for (const auto& [movesStart, movesGoal] :
@@ -436,7 +550,8 @@ Status_t Calculation_t::SearchFromBaseMap() {
         const Status_t status =
             Attempt(movesStart ? RouteEnd_t{&ends.map, &ends.start.goal} : start,
                     movesGoal ? RouteEnd_t{&ends.map, &ends.destination.goal} : destination);
-        if (status == Status_t::NotFound || status == Status_t::Full) {
+        if (status == Status_t::NotFound ||
+            (status == Status_t::Full && !mRequest.has_more_memory)) {
             continue;
         }
         if (status == Status_t::Ok && movesStart) {

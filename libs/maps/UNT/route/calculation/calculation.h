@@ -6,10 +6,10 @@ namespace unt {
 
 // Finds a route. This is where a caller begins.
 //
-// It snaps start, destination and vias to roads, and searches between them. When that fails it
-// tries again with another configuration: on higher levels and less exactly when memory has run
-// out, with one avoidance after the other relaxed when there is no way, and last between the
-// nearest roads of the base map. The configuration keeps those changes, and loses its vignettes.
+// It snaps start, destination and vias to roads, and searches between them. When there is no way it
+// looks at ever smaller roads, and when memory has run out it searches less exactly. Only then is
+// one avoidance after the other relaxed, and last it tries the base map and its nearest roads. The
+// configuration keeps what was changed, and loses its vignettes.
 //
 // No file is open afterwards. Callbacks are called on this thread.
 RouteCode_t MDB_calc_route(MDB_rte_srch_wa_type& request);

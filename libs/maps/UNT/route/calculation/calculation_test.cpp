@@ -210,19 +210,21 @@ TEST(Calculation, RingsAreLeftAndReachedFromBothSidesUnlessTheyAreOneWay) {
     }
 }
 
+const std::string gcTwoLevels =
+    "tile 1 id=1 format=2\nlevel 1 bits=18 inherited\nregion\nlevel 0\n";
+
 // Streets every 100 m. Every fifth is a main road, of which alone the upper level is made.
-std::string TownWithMainRoads(int side) {
+std::string StreetsWithMainRoads(int side, int east = 0) {
     constexpr int cBlock = 42, cMainRoadsApart = 5;
-    std::string recipe = "tile 1 id=1 format=2\nlevel 1 bits=18 inherited\nregion\nlevel 0\n";
+    std::string recipe;
     for (int street = 0; street <= side; ++street) {
         recipe += "region\n";
         for (int first = 0; first < side; first += cMainRoadsApart) {
             std::string eastward, northward;
             for (int block = first; block <= first + cMainRoadsApart; ++block) {
-                const std::string along = std::to_string(block * cBlock);
-                const std::string across = std::to_string(street * cBlock);
-                eastward += " " + along + "," + across;
-                northward += " " + across + "," + along;
+                const int along = block * cBlock, across = street * cBlock;
+                eastward += " " + std::to_string(east + along) + "," + std::to_string(across);
+                northward += " " + std::to_string(east + across) + "," + std::to_string(along);
             }
             const std::string road =
                 street % cMainRoadsApart == 0 ? "road 4 skips class=1 speed=3" : "road 6";
@@ -230,6 +232,77 @@ std::string TownWithMainRoads(int side) {
         }
     }
     return recipe;
+}
+
+std::string TownWithMainRoads(int side) {
+    return gcTwoLevels + StreetsWithMainRoads(side);
+}
+
+// Two towns 10 km apart. A small road joins them far from their middle, and perhaps a main one.
+std::string TwoTowns(const std::string& mainRoad) {
+    constexpr int cSide = 20, cWest = 840, cEast = 5040, cStep = 840, cNorth = 1500;
+    const auto road = [&](const std::string& kind, int north) {
+        std::string lines;
+        for (int east = cWest; east < cEast; east += cStep) {
+            lines += "road " + kind + " " + std::to_string(east) + "," + std::to_string(north) +
+                     " " + std::to_string(east + cStep) + "," + std::to_string(north) + "\n";
+        }
+        return lines;
+    };
+    return gcTwoLevels + StreetsWithMainRoads(cSide) + StreetsWithMainRoads(cSide, cEast) +
+           "region\nroad 6 840,798 840,1500\nroad 6 5040,798 5040,1500\n" + road("6", cNorth) +
+           (mainRoad.empty() ? "" : road(mainRoad, 420));
+}
+
+TEST(Calculation, TakesTheSmallRoadBeforeItBreaksAWish) {
+    const MDB_bbox_type onMainRoad{Place(0, 500).lat, Place(3100, 0).lon, Place(0, 300).lat,
+                                   Place(2900, 0).lon};
+    const std::string mainRoad = "4 class=1 speed=3";
+    const struct {
+        const char* what;
+        std::string mainRoad;
+        MDB_rte_cfg_type cfg;
+        bool takesSmallRoad = true;
+        std::string more{};
+    } cases[] = {
+        {"there is no other", "", {}},
+        {"nor for a bicycle", "", {.vehicle_type = vehicle::gcBicycle}},
+        {"or one who keeps off motorways", "", {.road_class_levels = {0, 0, 0, 255}}},
+        {"the main road takes a toll", mainRoad + " toll", {.toll_level = 2}},
+        {"it leads through an area", mainRoad, {.avoid_area_count = 1, .avoid_areas = &onMainRoad}},
+        {"it has a low bridge",
+         mainRoad,
+         {.vehicle_type = vehicle::gcTruck, .has_dimensions = true, .height_cm = 400},
+         true,
+         "node P 1680,420\nnode Q 2520,420\nrule 17 P Q limit=0,300 both-ways"},
+        {"nothing is wrong with it", mainRoad, {}, false},
+    };
+    for (const auto& c : cases) {
+        SCOPED_TRACE(c.what);
+        Land_t land(TwoTowns(c.mainRoad) + c.more);
+        land.request.config = c.cfg;
+        ASSERT_EQ(Ok, land.request.Calculate(Place(105, 84), Place(5775, 84)));
+        EXPECT_EQ(0U, land.request.relaxed_avoids);
+        EXPECT_EQ(c.takesSmallRoad,
+                  std::ranges::any_of(land.request.Nodes(), [](const MDB_rte_node_id_type& node) {
+                      return node.position.lat == Place(0, 1500).lat;
+                  }));
+    }
+}
+
+TEST(Calculation, BreaksNoWishWhileTheCallerHasMoreMemory) {
+    Land_t land(TwoTowns("4 class=1 speed=3 toll"));
+    const auto calculate = [&](std::size_t size, bool hasMore) {
+        land.request.SetBufferSize(size);
+        land.request.has_more_memory = hasMore;
+        land.request.config = {.toll_level = 2};
+        return std::pair(land.request.Calculate(Place(105, 84), Place(5775, 84)),
+                         land.request.relaxed_avoids);
+    };
+    constexpr std::size_t cTooLittle = 180'000;
+    EXPECT_EQ(std::pair(OutOfMemory, 0U), calculate(cTooLittle, true));
+    EXPECT_EQ(std::pair(Ok, relaxed::gcTolls), calculate(cTooLittle, false));
+    EXPECT_EQ(std::pair(Ok, 0U), calculate(2 * cTooLittle, true));
 }
 
 TEST(Calculation, ComesDownToTheSmallStreetsOfFarViasWithoutARadiusFile) {
@@ -529,6 +602,32 @@ TEST(Calculation, JumpsIntoTheBaseMapWhereTheDetailedMapsEnd) {
     }
 }
 
+// The two tiles touch, but nothing leads from one into the other.
+TEST(Calculation, TheBaseMapsRoadIsTakenBeforeAWishIsBroken) {
+    Land_t land(R"(
+        tile 1 id=1 family=7
+        level 0
+        road 2 class=3 0,0 500,0
+        road 2 class=3 500,0 1000,0
+        node edge 1000,0
+        area 75 0,-100 5000,-100 5000,100 0,100
+        tile 2 id=2 family=7
+        level 0
+        road 2 class=3 9000,0 9500,0
+        road 2 class=3 9500,0 10000,0
+        node edge 9000,0
+        area 75 5000,-100 10000,-100 10000,100 5000,100
+        tile 9 id=9 family=8
+        level 0
+        road 2 class=3 -2000,20 3000,20
+        road 2 class=3 3000,20 7000,20
+        road 2 class=3 7000,20 12000,20)");
+    ASSERT_EQ(Ok, land.request.Calculate(Place(100, 0), Place(9900, 0)));
+    EXPECT_EQ(2, land.request.route->map_change_count);
+    EXPECT_EQ(0U, land.request.relaxed_avoids);
+    EXPECT_GT(land.request.attempts, 1);
+}
+
 TEST(Calculation, AnEndOnRoadsThatLeadNowhereIsMovedToTheBaseMap) {
     const std::string recipe = R"(
         tile 1 id=1 family=7
@@ -546,6 +645,7 @@ TEST(Calculation, AnEndOnRoadsThatLeadNowhereIsMovedToTheBaseMap) {
         road 2 C D class=3)";
     Land_t land(recipe);
     ASSERT_EQ(Ok, land.request.Calculate(Place(100, 0), Place(5100, 0)));
+    EXPECT_EQ(0U, land.request.relaxed_avoids);
     EXPECT_EQ("BC", land.Nodes());
     EXPECT_EQ(9, land.request.goal_goal.map_id);
     EXPECT_EQ(200 * 256, land.request.start_snap_dist);

@@ -111,6 +111,9 @@ struct MDB_rte_srch_wa_type : RouteServices_t, RouteResults_t {
 
     // The rest may be missing.
     bool allow_level_memory_retry = false;  // a search that runs out of memory may get less exact
+    // After OutOfMemory the caller will try again with a larger buffer. So no wish is broken for a
+    // lack of memory.
+    bool has_more_memory = false;
     RTE_trace_hook_type trace_hook{};
 
     // A route that leads to the destination already, and that the new one may join anywhere.

@@ -146,6 +146,7 @@ struct RTE_wa_type {
     // What was pruned can be found again, so a search in little memory might never end. All
     // searches in this work area together may close so many entries, which grows with each map.
     std::uint64_t closing_count = 0, closing_limit = 0;
+    std::uint32_t most_closings = gcNone;  // the caller's own limit
     std::int16_t maps_in_limit = 0;
 
     scposn_type start_pos{}, goal_pos{};

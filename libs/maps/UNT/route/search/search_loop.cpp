@@ -55,6 +55,8 @@ public:
             CountTurn();
             if (ShouldLetOtherCatchUp()) {
                 Yield();
+            } else if (HasTakenTooLong()) {
+                return Status_t::NotFound;
             } else if (IsDry(*mActive)) {
                 UNT_TRY(GoOnWithoutEntries());
             } else {
@@ -67,6 +69,9 @@ public:
 
 private:
     bool HasSolution() const { return mWa.solution_count != 0; }
+    bool HasTakenTooLong() const {
+        return mWa.closing_count >= mWa.most_closings && !HasSolution() && mWa.gap_srch == nullptr;
+    }
 
     Status_t ReportPercent() {
         if (mWa.progress_cb == nullptr && mWa.progress_cb_ex == nullptr) {
