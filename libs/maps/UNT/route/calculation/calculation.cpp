@@ -412,14 +412,17 @@ bool Calculation_t::RetryRoundaboutRoute() {
     return true;
 }
 
-// Without a motor greater roads are no faster, so a search that prefers them often misses the way.
+// Compared with the air line. A second search costs little on a short trip, so there less is
+// enough. Without a motor greater roads are no faster, and a search that prefers them often misses
+// the way.
 bool Calculation_t::IsRoundabout() const {
-    constexpr std::uint64_t cAllowanceMetres = 10000, cLongRide = 100000;
+    constexpr std::uint64_t cShortTrip = 100000, cAllowanceMetres = 10000;
 
     const std::uint64_t airLine = AirLine() / gcSemicirclesPerMetre;
-    const bool isShortRide = !HasMotor(mCfg.vehicle_type) && airLine <= cLongRide;
-    return mRoute->total_distance >
-           (isShortRide ? airLine * 6 / 5 : 2 * airLine + cAllowanceMetres);
+    const std::uint64_t most = airLine > cShortTrip          ? 2 * airLine + cAllowanceMetres
+                               : HasMotor(mCfg.vehicle_type) ? airLine * 3 / 2
+                                                             : airLine * 6 / 5;
+    return mRoute->total_distance > most;
 }
 
 // The second search has taken the first way's place in the buffer, but may have found none or,
