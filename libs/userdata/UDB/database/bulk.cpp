@@ -70,23 +70,6 @@ class Database_t::BulkEraser_t {
 public:
     explicit BulkEraser_t(Database_t& database) : mDatabase(database) {}
 
-    // A route that stays can take the copies of erased waypoints only if it has all its others.
-    void CheckRoutesThatStay(const std::set<WaypointId_t>& waypoints,
-                             const std::set<RouteId_t>& erasedRoutes) const {
-        std::set<RouteId_t> passing;
-        for (const WaypointId_t& key : waypoints) {
-            if (mDatabase.mWaypoints.contains(key) && !IsRouteOnly(key)) {
-                passing.merge(mDatabase.rte_find(key));
-            }
-        }
-        for (const RouteId_t& key : passing) {
-            const auto& [storedKey, route] = *mDatabase.rte_find(key);
-            if (storedKey.IsReadOnly() || !erasedRoutes.contains(key)) {
-                mDatabase.ValidateVias(key, route);
-            }
-        }
-    }
-
     // Adds the route-only waypoints that are to go with it.
     void Erase(const RouteId_t& key, std::set<WaypointId_t>& leftOver) {
         EraseFrom<RteErase_t>(mDatabase.mRoutes, key, mRoutes, [&](const Route_t& route) {
@@ -148,11 +131,6 @@ public:
     }
 
 private:
-    bool IsRouteOnly(const WaypointId_t& key) const {  // as it is stored
-        const wpt_iterator entry = mDatabase.wpt_find(key);
-        return entry != mDatabase.wpt_end() && entry->first.Type().IsRouteOnly();
-    }
-
     // Whether the record has gone is asked of the table, also when an observer has thrown.
     template <typename Action, typename Table, typename Key, typename Perform>
     void EraseFrom(const Table& table, const Key& key, std::set<Key>& erased, Perform perform) {
@@ -197,7 +175,6 @@ bool Database_t::bulk_erase(const std::set<WaypointId_t>& waypoints,
                             const std::set<KmlOverlayDataId_t>& kmlOverlays,
                             const std::set<JnxOverlayDataId_t>& rasterOverlays) {
     BulkEraser_t eraser(*this);
-    eraser.CheckRoutesThatStay(waypoints, routes);
     const auto eraseAll = [&eraser](const auto& keys, auto&... more) {
         for (const auto& key : keys) {
             eraser.Erase(key, more...);

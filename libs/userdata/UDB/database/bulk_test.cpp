@@ -105,7 +105,7 @@ TEST_F(Bulk, RoutesThatStayGetCopiesOfErasedWaypoints) {
     EXPECT_EQ(ViasOf(L"Tour"), "Campsite");
 }
 
-TEST_F(Bulk, AFeatureThatARouteLosesStopsNoErasureMidway) {
+TEST_F(Bulk, AFeatureThatARouteLosesStopsNoErasure) {
     mDb.fast_clear();
     AddWaypoint(L"Bend", {}, Type_t::MapPoint);
     for (const wchar_t* name : {L"Alone", L"Camp", L"Lake"}) {
@@ -115,8 +115,8 @@ TEST_F(Bulk, AFeatureThatARouteLosesStopsNoErasureMidway) {
     mDb.bulk_erase({Wpt(L"Bend"), Wpt(L"Camp"), Wpt(L"Camp1")}, {}, {}, {}, {});
     EXPECT_EQ(NamesIn(mDb.Waypoints()), "Alone,Camp1,Lake");
 
-    EXPECT_THROW(mDb.bulk_erase({Wpt(L"Alone"), Wpt(L"Lake")}, {}, {}, {}, {}), KeyNotFound_t);
-    EXPECT_EQ(NamesIn(mDb.Waypoints()), "Alone,Camp1,Lake");
+    mDb.bulk_erase({Wpt(L"Alone"), Wpt(L"Lake")}, {}, {}, {}, {});
+    EXPECT_EQ(NamesIn(mDb.Waypoints()) + " " + ViasOf(L"Trip"), "Camp1,Lake1 Bend,Camp1,Lake1");
 }
 
 TEST_F(Bulk, OfReadOnlyRecordsOnlyRoutesStay) {

@@ -69,10 +69,14 @@ TEST_F(Editing, ARouteGoesOnNamingAnErasedRouteOnlyWaypoint) {
     Complete();
     EXPECT_EQ(RoutesPassing(L"Turn"), "Trip");
     EXPECT_THROW(OptimizeRoute(Rte(L"Trip"), mDb, true), KeyNotFound_t);
-    EXPECT_THROW(mDb.wpt_erase(Wpt(L"Camp")), KeyNotFound_t);
     EXPECT_EQ(Waypoints(), "Camp,Lake");
 
-    mDb.rte_erase(Rte(L"Trip"));
+    mDb.wpt_erase(Wpt(L"Camp"));
+    RouteId_t automatic = Rte(L"");
+    mDb.rte_change_key(Rte(L"Trip"), automatic);
+    mDb.wpt_change_key(Wpt(L"Lake"), Wpt(L"Sea"));
+    EXPECT_EQ(Waypoints() + " " + ViasOf(L"Camp1 to Sea"), "Camp1,Sea Camp1,Turn,Sea");
+    mDb.rte_erase(Rte(L"Camp1 to Sea"));
     Complete();
     Undo();
     Undo();

@@ -331,6 +331,18 @@ TEST_F(Merging, CopiesLeaveTheSideFilesOfTheirOriginals) {
     }
 }
 
+TEST_F(Merging, NoWaypointTakesThePlaceOfOneThatARouteHasLost) {
+    Fill(mDb, "A/0/1 B/8/2 R=A,B");
+    Fill(mSource, "A/0/1 B/0/3 C/8/4 Q=A,C");
+    mDb.wpt_erase(Wpt(L"B"));
+    mSource.wpt_erase(Wpt(L"C"));
+    Complete();
+    MergeDatabase(mSource, mDb, true);
+    EXPECT_EQ(Words(mDb), "A/0/1 B/0/3 B1/8/2 C/8/4 Q=A,C R=A,B1");
+    Undo();
+    EXPECT_EQ(Words(mDb), "A/0/1 R=A,B");
+}
+
 TEST_F(Merging, CopyingTakesOnlyFreeKeys) {
     EXPECT_FALSE(CopyDbIntoDestination(mSource, mDb, true));
     EXPECT_FALSE(MergeDatabase(mSource, mDb, true));

@@ -148,8 +148,8 @@ void Database_t::rte_change_key_helper(const RouteId_t& oldKey, RouteId_t& newKe
     if (!isNaming || !newKey.IsAutoNamed()) {
         EntryToRename(mRoutes, from, newKey);
     }
-    if (!route.empty()) {
-        ValidateVias(newKey, route);
+    if (from.IsReadOnly() && !route.empty()) {
+        ValidateVias(newKey, route);  // their waypoints are copied
     }
     BeginChange(tables::Routes);
 

@@ -211,22 +211,18 @@ void Database_t::RemoveWptFromRtes(wpt_iterator& waypoint) {
     if (key.Type().IsRouteOnly() || PlaybackJournal()) {  // that brings back the routes itself
         return;
     }
-    const std::set<RouteId_t> routeKeys = rte_find(key);
-    for (const RouteId_t& routeKey : routeKeys) {  // so that no copy is made in vain
-        ValidateVias(routeKey, Existing(mRoutes, routeKey)->second);
-    }
-    for (const RouteId_t& routeKey : routeKeys) {
-        Route_t route = mRoutes.find(routeKey)->second;
-        for (RouteWaypoint_t& via : route.Vias()) {
-            if (via.key == key) {
-                via.key = WaypointId_t(key.Name(), WaypointType_t::MapPoint);
-                wpt_unique_key(via.key);
+    for (const RouteId_t& routeKey : rte_find(key)) {
+        std::vector<WaypointId_t> along = KeysAlong(mRoutes.find(routeKey)->second);
+        for (WaypointId_t& via : along) {
+            if (via == key) {
+                via = WaypointId_t(key.Name(), WaypointType_t::MapPoint);
+                wpt_unique_key(via);
                 Waypoint_t copy = waypoint->second;
                 copy.Symbol(Symbol_t::Dot);
-                wpt_insert_new(via.key, copy);
+                wpt_insert_new(via, copy);
             }
         }
-        rte_update_noAutoname(routeKey, route);
+        rte_redirect(routeKey, along);
     }
     waypoint = wpt_find(key);
 }
