@@ -71,6 +71,9 @@ TEST_F(Editing, ARouteGoesOnNamingAnErasedRouteOnlyWaypoint) {
     EXPECT_THROW(OptimizeRoute(Rte(L"Trip"), mDb, true), KeyNotFound_t);
     EXPECT_EQ(Waypoints(), "Camp,Lake");
 
+    Route_t recolored = mDb.rte_begin()->second;
+    recolored.Color(Color_t::Red);
+    mDb.rte_update_noAutoname(Rte(L"Trip"), recolored);
     mDb.wpt_erase(Wpt(L"Camp"));
     RouteId_t automatic = Rte(L"");
     mDb.rte_change_key(Rte(L"Trip"), automatic);

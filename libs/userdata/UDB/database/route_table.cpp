@@ -104,7 +104,8 @@ rte_iterator Database_t::rte_update_helper(RouteId_t& key, const Route_t& route,
     Route_t newRoute = route;
     if (oldKey.IsReadOnly()) {
         for (RouteWaypoint_t& via : newRoute.Vias()) {
-            if (Existing(mWaypoints, via.key)->first.IsReadOnly()) {
+            const wpt_iterator waypoint = wpt_find(via.key);
+            if (waypoint != wpt_end() && waypoint->first.IsReadOnly()) {
                 CopyViaWaypoint(via);
             }
         }
@@ -147,9 +148,6 @@ void Database_t::rte_change_key_helper(const RouteId_t& oldKey, RouteId_t& newKe
     auto [from, route] = *Existing(mRoutes, oldKey);
     if (!isNaming || !newKey.IsAutoNamed()) {
         EntryToRename(mRoutes, from, newKey);
-    }
-    if (from.IsReadOnly() && !route.empty()) {
-        ValidateVias(newKey, route);  // their waypoints are copied
     }
     BeginChange(tables::Routes);
 
@@ -370,7 +368,9 @@ void Database_t::ValidateVias(const RouteId_t& key, const Route_t& route) const 
         throw InvalidRoute_t(key, __FILE__, __LINE__);
     }
     for (const RouteWaypoint_t& via : route.Vias()) {
-        Existing(mWaypoints, via.key);
+        if (!mRoutesByWaypoint.contains(via.key)) {  // those may also name one that was erased
+            Existing(mWaypoints, via.key);
+        }
     }
 }
 
@@ -417,12 +417,14 @@ void Database_t::RecordNewKey(const RouteId_t& oldKey, const RouteId_t& newKey) 
     }
 }
 
-// Lets the via point name a new, writable copy of its waypoint.
+// Lets the via point name a new, writable copy of its waypoint, if that was not erased.
 void Database_t::CopyViaWaypoint(RouteWaypoint_t& via) {
-    const auto& [key, waypoint] = *Existing(mWaypoints, via.key);
-    via.key = Writable(key);
-    wpt_unique_key(via.key);
-    WaypointInsert(via.key, waypoint);
+    const wpt_iterator original = wpt_find(via.key);
+    if (original != wpt_end()) {
+        via.key = Writable(original->first);
+        wpt_unique_key(via.key);
+        WaypointInsert(via.key, original->second);
+    }
 }
 
 // The via points take the stored keys, as they do when a file is read. One that differed in type or
