@@ -106,6 +106,15 @@ TEST_F(AdmFile, LeavesOutARouteWithoutViaPoints) {
     EXPECT_EQ(Written(&adm::FileWriter_t::WriteRoutes), routes);
 }
 
+TEST_F(AdmFile, HoldsThePointThatARouteHasLost) {
+    mDb.wpt_erase(Wpt(L"Crossing"));
+    udb::Database_t read;
+    adm::FileReader_t reader(read);
+    Read(Written(&adm::FileWriter_t::WriteRoutes), reader);
+    EXPECT_EQ(Held(read), "Crossing,Rock/Trip/");
+    EXPECT_EQ(read.wpt_begin()->second.Position(), At(3, 3));
+}
+
 TEST_F(AdmFile, AnEmptyListIsAFileToo) {
     mDb.clear();
     const std::string none = Written(&adm::FileWriter_t::WriteRoutes);

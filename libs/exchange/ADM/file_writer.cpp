@@ -67,16 +67,17 @@ void FileWriter_t::WriteProxWaypoints(fil::FileIntf_t& file, thr::Progress_t& pr
 
 void FileWriter_t::WriteRoutes(fil::FileIntf_t& file, thr::Progress_t& progress) const {
     udb::Database_t chosen;
-    for (const auto& [key, route] : mDatabase.Routes()) {
+    for (auto [key, route] : mDatabase.Routes()) {
         if (route.empty()) {  // from a file; it can't be stored anew
             continue;
         }
         for (const udb::RouteWaypoint_t& via : route.Vias()) {
-            if (!chosen.Waypoints().contains(via.key)) {
-                const udb::wpt_iterator waypoint = mDatabase.wpt_find(via.key);
+            const udb::wpt_iterator waypoint = mDatabase.wpt_find(via.key);
+            if (waypoint != mDatabase.wpt_end() && !chosen.Waypoints().contains(via.key)) {
                 chosen.wpt_insert(waypoint->first, waypoint->second);
             }
         }
+        chosen.RestoreWaypointsOf(route);
         chosen.rte_insert_noAutoname(key, route);
     }
     Write(List_t::Routes, chosen, file, progress);
