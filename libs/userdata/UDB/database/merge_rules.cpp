@@ -305,13 +305,16 @@ std::set<WaypointId_t> Database_t::MergeUserWaypointsConflict(const Database_t& 
 
 // False when theirs needs another name. Two listings of one code are one geocache wherever they
 // lie, since listings move. A plain waypoint is the same place as a geocache only where that is:
-// older units send geocaches so. Elsewhere it is the one that gets a number, because a numbered
-// code would be another geocache.
+// older units send geocaches so, without photos. Otherwise it is the one that gets a number,
+// because a numbered code would be another geocache.
 bool Database_t::MergeGeocache(const Database_t& source, wpt_iterator theirs, wpt_iterator ours) {
     const WaypointId_t ourKey = ours->first;
     const bool isOurs = IsGeocache(ours->second);
     const bool isTheirs = IsGeocache(theirs->second);
-    if ((isOurs && isTheirs) || ours->second.PositionFuzzyEquals(theirs->second)) {
+    const std::wstring& photo = theirs->second.PhotoPath();
+    const bool isOnePlace = ours->second.PositionFuzzyEquals(theirs->second) &&
+                            (photo.empty() || photo == ours->second.PhotoPath());
+    if ((isOurs && isTheirs) || isOnePlace) {
         wpt_update(ourKey, MergedListing(source, theirs, ours->second), true);
         if (!isOurs && !ourKey.IsReadOnly()) {
             wpt_change_key(ourKey, {ourKey.Name(), theirs->first.Type()});

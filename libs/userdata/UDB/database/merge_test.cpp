@@ -231,6 +231,15 @@ TEST_F(Merging, OfTwoStatesOfAWaypointTheNewerStays) {
     }
 }
 
+TEST_F(Merging, AGeocacheSwallowsNoPhoto) {
+    mDb.wpt_insert(Wpt(L"G", Type_t::Geocache), Cache(1, {}));
+    Waypoint_t photo(At(1, 0));
+    photo.PhotoPath(L"/p.jpg");
+    mSource.wpt_insert(Wpt(L"G", Type_t::Photo), photo);
+    MergeDatabase(mSource, mDb, true);
+    EXPECT_EQ(Words(mDb), "G/17/1c G1/14/1");
+}
+
 TEST_F(Merging, AGeocacheTakesTheListingWithTheLatestLog) {
     for (const auto& [name, date] :
          {std::pair{L"A", L"2018-12-30"}, {L"B", L"2018-12-31"}, {L"C", L"2019-05-01"}}) {
