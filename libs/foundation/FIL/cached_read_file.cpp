@@ -4,6 +4,7 @@
 #include "GLO/text.h"
 #include "WIN/encoding.h"
 #include "base/files/path.h"
+#include "plat/fs.h"
 
 namespace fil {
 
@@ -26,6 +27,9 @@ void CachedReadFile_t::Open(const std::wstring& path) {
     const auto error = mFile.Open(base::file::SystemPath(path), plat::fs::File::Mode::Read);
     if (error == std::errc::invalid_seek) {
         throw base::file::Exception_t(__FILE__, __LINE__, path);
+    }
+    if (plat::fs::IsShortage(error)) {
+        throw OutOfResources_t(__FILE__, __LINE__, path);
     }
     if (error) {
         throw FileNotFound_t(__FILE__, __LINE__, path);

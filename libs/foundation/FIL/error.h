@@ -14,6 +14,12 @@ public:
     using Exception_t::Exception_t;
 };
 
+// Nothing is wrong with the file: the system has no memory or no descriptor left for it.
+class OutOfResources_t : public FileNotFound_t {
+public:
+    using FileNotFound_t::FileNotFound_t;
+};
+
 class FilePermissionError_t : public base::file::Exception_t {
 public:
     using Exception_t::Exception_t;

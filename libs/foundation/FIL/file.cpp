@@ -6,6 +6,7 @@
 #include "GLO/text.h"
 #include "WIN/encoding.h"
 #include "base/files/path.h"
+#include "plat/fs.h"
 
 namespace fil {
 
@@ -21,6 +22,9 @@ namespace {
     }
     if (error == std::errc::invalid_seek) {
         throw base::file::Exception_t(__FILE__, __LINE__, path);
+    }
+    if (plat::fs::IsShortage(error)) {
+        throw OutOfResources_t(__FILE__, __LINE__, reason, path);
     }
     throw FileNotFound_t(__FILE__, __LINE__, reason, path);
 }

@@ -113,7 +113,7 @@ void DebugServer_t::OpenRun(const std::string& banner) {
     const std::filesystem::path path = base::file::SystemPath(mPath);
     mStream = std::make_unique<std::ofstream>(path, std::ios::app | std::ios::binary);
     *mStream << banner;
-    mNewRunPending = false;
+    mNewRunPending = !mStream->is_open();  // then the next print tries again
 }
 
 void DebugServer_t::Reset() {

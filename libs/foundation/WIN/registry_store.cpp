@@ -28,8 +28,13 @@ MacRegistryStore_t::MacRegistryStore_t()
     }
 }
 
+// Never throws, since keys call it while they are destroyed. What can't be scheduled is written
+// with the next change, or at the end of the program.
 void MacRegistryStore_t::Save() {
-    Start(1);
+    try {
+        Start(1);
+    } catch (const std::exception&) {  // the main loop could not be made
+    }
 }
 
 bool MacRegistryStore_t::Synchronize(std::chrono::milliseconds patience) {

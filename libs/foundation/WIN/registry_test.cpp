@@ -5,8 +5,10 @@
 #include <thread>
 
 #include "WIN/files/folders.h"
+#include "plat/bundle.h"
 #include "plat/defaults.h"
 #include "plat/fs.h"
+#include "support/no_free_files.h"
 
 namespace {
 
@@ -91,6 +93,29 @@ TEST(RegistryStore, KeepsWhatAnotherProgramStoresMeanwhile) {
                                               {"shared", plat::Value::Data{7, 0, 0, 0}},
                                               {"theirs", plat::Value::Data{7, 0, 0, 0}}};
     EXPECT_EQ(plat::Value(expected), *after.Find("Software")->Find("Brelko")->Find("Settings"));
+}
+
+// An exception makes the log, which asks for a setting. All of that needs descriptors.
+TEST(RegistryStore, LosesNothingWhileNoFileCanBeOpened) {
+    const std::string path = plat::fs::Folder(plat::fs::Place::Configuration) + "/" +
+                             plat::Bundle::Main().Identifier() + ".plist";
+    plat::Defaults(path).Set("RegistryRoot", plat::Value::Dictionary{{"Stored", 5}});
+    {
+        const NoFreeFiles_t shortage;
+        EXPECT_EQ(L"Reg name: 'x'; ", RegException_t(__FILE__, __LINE__, L"x").Reason());
+        EXPECT_THROW(MacRegistryStore(), std::system_error);
+    }
+    MacRegistryStore();
+    {
+        const NoFreeFiles_t shortage;
+        RegistryUtils::SetRegistryValue(1, cPath, L"first", 1u);
+    }
+    RegistryUtils::SetRegistryValue(1, cPath, L"second", 2u);
+    plat::RunLoop::Main().RunNext(std::chrono::minutes(1));
+    const plat::Value root = plat::Defaults(path).Get("RegistryRoot").value();
+    EXPECT_TRUE(root.Find("Stored"));
+    const plat::Value* key = root.Find("Software")->Find("Brelko")->Find("Test");
+    EXPECT_TRUE(key->Find("first") && key->Find("second"));
 }
 
 TEST(RegistryStore, TriesAgainWhenItCouldNotWrite) {

@@ -46,8 +46,11 @@ void CallbackTimer_t::Start(Duration_t duration) {
     Schedule(duration, true);
 }
 
+// One that never ran does not make the main loop, which may fail and so must not happen here.
 void CallbackTimer_t::Stop() {
-    plat::RunLoop::Main().StopTimer(mTimer.exchange(0));
+    if (const plat::RunLoop::Id timer = mTimer.exchange(0)) {
+        plat::RunLoop::Main().StopTimer(timer);
+    }
 }
 
 void CallbackTimer_t::Duration(Duration_t duration) {

@@ -105,9 +105,13 @@ void AddToBlackbox(const std::wstring& text) {
     glo::Blackbox().Add(plat::ReadableUtf8(text));
 }
 
+// Never throws: what is short when an exception is built may keep it from the log, too.
 void StreamToDebugServer(const Exception_t& exception) {
-    if (!win::IsDebugServerStarting()) {
-        win::DebugServer().PrintException(exception);
+    try {
+        if (!win::IsDebugServerStarting()) {
+            win::DebugServer().PrintException(exception);
+        }
+    } catch (const std::exception&) {
     }
 }
 

@@ -31,6 +31,7 @@ public:
     static Defaults& Of(const std::string& identifier);
     static Defaults& Standard();  // of `Bundle::Main().Identifier()`
 
+    // Throws std::system_error when the system lacks memory or descriptors to read the file.
     explicit Defaults(std::string path);
 
     const std::string& Path() const { return mPath; }

@@ -36,6 +36,13 @@ inline bool IsMissing(const std::error_code& error) {
     return error == std::errc::no_such_file_or_directory || error == std::errc::not_a_directory;
 }
 
+// Whether the system lacks memory or descriptors, so that the error tells nothing about the file.
+inline bool IsShortage(const std::error_code& error) {
+    return error == std::errc::too_many_files_open ||
+           error == std::errc::too_many_files_open_in_system ||
+           error == std::errc::not_enough_memory;
+}
+
 // Follows links unless told otherwise.
 std::error_code GetStatus(const std::string& path, Status& status, bool followLinks = true);
 bool Exists(const std::string& path);

@@ -70,7 +70,11 @@ Defaults& Defaults::Standard() {
 
 Defaults::Defaults(std::string path) : mPath(std::move(path)) {
     std::string content;
-    if (!fs::ReadFile(mPath, content)) {
+    const std::error_code error = fs::ReadFile(mPath, content);
+    if (fs::IsShortage(error)) {  // taken for empty, the next change would end all that it holds
+        throw std::system_error(error, mPath);
+    }
+    if (!error) {
         mEntries = EntriesIn(content).value_or(Value::Dictionary());
     }
 }

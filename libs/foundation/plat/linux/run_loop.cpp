@@ -12,6 +12,8 @@
 #include <utility>
 #include <vector>
 
+#include "plat/linux/fs_impl.h"
+
 namespace plat {
 
 namespace {
@@ -41,21 +43,12 @@ struct Watcher {
 // The descriptors of one mode: an epoll set that holds a system timer, armed for the earliest turn,
 // and all watched descriptors. So a single descriptor tells that something is due.
 struct Mode {
-    Mode()
-        : set(Checked(epoll_create1(EPOLL_CLOEXEC), "epoll_create1")),
-          clock(Checked(timerfd_create(CLOCK_MONOTONIC, TFD_NONBLOCK | TFD_CLOEXEC),
-                        "timerfd_create")) {
+    Mode() {
         epoll_event event{};
         event.events = EPOLLIN;
         event.data.u64 = 0;
-        Checked(epoll_ctl(set, EPOLL_CTL_ADD, clock, &event), "epoll_ctl");
+        Checked(epoll_ctl(set.Get(), EPOLL_CTL_ADD, clock.Get(), &event), "epoll_ctl");
     }
-    ~Mode() {
-        close(clock);
-        close(set);
-    }
-    Mode(const Mode&) = delete;
-    Mode& operator=(const Mode&) = delete;
 
     void Arm() const {
         itimerspec when{};
@@ -66,11 +59,12 @@ struct Mode {
             when.it_value.tv_sec = seconds.count();
             when.it_value.tv_nsec = std::chrono::nanoseconds(due - seconds).count();
         }
-        timerfd_settime(clock, TFD_TIMER_ABSTIME, &when, nullptr);
+        timerfd_settime(clock.Get(), TFD_TIMER_ABSTIME, &when, nullptr);
     }
 
-    const int set;
-    const int clock;
+    const fs::impl::Descriptor set{Checked(epoll_create1(EPOLL_CLOEXEC), "epoll_create1")};
+    const fs::impl::Descriptor clock{
+        Checked(timerfd_create(CLOCK_MONOTONIC, TFD_NONBLOCK | TFD_CLOEXEC), "timerfd_create")};
     std::map<Turn, RunLoop::Id> turns;
 };
 
@@ -154,7 +148,7 @@ struct RunLoop::Impl {
         epoll_event events[16];
         const int most = onlyOne ? 1 : std::size(events);
         const auto wait = std::clamp<std::int64_t>(limit.count(), 0, 0x7FFFFFFF);
-        const int count = epoll_wait(mode->set, events, most, static_cast<int>(wait));
+        const int count = epoll_wait(mode->set.Get(), events, most, static_cast<int>(wait));
         bool ran = false;
         for (int i = 0; i < count; ++i) {
             const Id watcher = events[i].data.u64;
@@ -210,10 +204,11 @@ void RunLoop::Post(Task task, const std::string& mode) {
 RunLoop::Id RunLoop::StartTimer(Milliseconds delay, bool repeats, Task task,
                                 const std::string& mode) {
     const std::scoped_lock lock(mImpl->mutex);
+    Mode& ofTimer = mImpl->modes[mode];  // first, since a new one may not open
     const Id id = ++mImpl->last;
     const auto interval = repeats ? std::max(delay, Milliseconds(1)) : Milliseconds(0);
     mImpl->timers[id] = {interval, std::make_shared<Task>(std::move(task)), mode};
-    mImpl->Schedule(id, Clock::now() + delay, mImpl->modes[mode]);
+    mImpl->Schedule(id, Clock::now() + delay, ofTimer);
     return id;
 }
 
@@ -241,7 +236,8 @@ RunLoop::Id RunLoop::Watch(int descriptor, unsigned ready, std::function<void(un
     epoll_event event{};
     event.events = (ready & gcReadable ? EPOLLIN : 0u) | (ready & gcWritable ? EPOLLOUT : 0u);
     event.data.u64 = id;
-    Checked(epoll_ctl(mImpl->modes[mode].set, EPOLL_CTL_ADD, descriptor, &event), "epoll_ctl");
+    Checked(epoll_ctl(mImpl->modes[mode].set.Get(), EPOLL_CTL_ADD, descriptor, &event),
+            "epoll_ctl");
     mImpl->watchers[id] = {descriptor,
                            std::make_shared<std::function<void(unsigned)>>(std::move(task)), mode};
     return id;
@@ -252,7 +248,7 @@ void RunLoop::Unwatch(Id watch) {
     const auto watcher = mImpl->watchers.find(watch);
     if (watcher != mImpl->watchers.end()) {
         const auto& [descriptor, task, mode] = watcher->second;
-        epoll_ctl(mImpl->modes[mode].set, EPOLL_CTL_DEL, descriptor, nullptr);
+        epoll_ctl(mImpl->modes[mode].set.Get(), EPOLL_CTL_DEL, descriptor, nullptr);
         mImpl->watchers.erase(watcher);
     }
 }
@@ -291,7 +287,7 @@ void RunLoop::Stop() {
 
 int RunLoop::Descriptor() const {
     const std::scoped_lock lock(mImpl->mutex);
-    return mImpl->modes.at({}).set;
+    return mImpl->modes.at({}).set.Get();
 }
 
 }  // namespace plat
