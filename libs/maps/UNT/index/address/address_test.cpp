@@ -205,6 +205,38 @@ TEST(PointAddresses, KeepLabelsTrailsAndPositionsInStep) {
 // One range has the points 1, 3, 5 on side A and 2, 4 on side B. Their steps have 7 bits and are
 // 16, 16, 16, -40 and 48, of which 64 are the whole road. The table lists the maps 1 and 9, and the
 // keys of the second can't be used.
+TEST(HouseSearch, FindsExactNumbersBesideAPointAddress) {
+    for (const std::string way :
+         {"0,0 1000,0", "marks=1 0,0 500,0 1000,0", "marks=1 1000,0 500,0 0,0"}) {
+        SCOPED_TRACE(way);
+        MadeTile_t wa("tile T format=2\nroad 6 label=LANE numbers=1-99/none " + way +
+                      "\nhouse 5 along=10\n");
+        for (const int number : {1, 5, 7, 51, 99}) {
+            const auto found =
+                Houses(wa, {.nmbr_txt = std::to_string(number), .lbl_id = LabelOf(wa, "LANE")});
+            ASSERT_FALSE(found.empty());
+            EXPECT_EQ(std::pair(number, true), std::pair(found[0].number, found[0].IsExact()));
+            EXPECT_EQ(number == 5, found[0].IsPointAddress());
+        }
+    }
+}
+
+TEST(HouseSearch, ReadsASlashAndAHyphenAsTheyAreShown) {
+    MadeTile_t wa(R"(tile T format=2
+        road 6 label=LANE numbers=1-99/none 0,0 1000,0
+        house 12 trail=1 along=10
+        house 12 trail=2 along=20
+        house 12 trail=3 along=30
+        road 6 label=PLAIN numbers=1-99/none 0,500 1000,500
+    )");
+    const auto lane = Houses(wa, {.nmbr_txt = "12/3", .lbl_id = LabelOf(wa, "LANE")});
+    ASSERT_GE(lane.size(), 3u);
+    EXPECT_EQ(std::pair(12, 3), std::pair(lane[0].number, lane[0].trail_number));
+    const auto plain = Houses(wa, {.nmbr_txt = "15-17", .lbl_id = LabelOf(wa, "PLAIN")});
+    ASSERT_FALSE(plain.empty());
+    EXPECT_EQ(std::pair(15, true), std::pair(plain[0].number, plain[0].IsExact()));
+}
+
 TEST(PointAddresses, AreReadFromLiteralBytesInTheTileOrInATable) {
     const std::string points = "012701131008802d36364421130f920080202c0600";
     const std::string table =

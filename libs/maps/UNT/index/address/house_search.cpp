@@ -3,6 +3,7 @@
 #include <tuple>
 
 #include "UNT/core/math/geometry.h"
+#include "UNT/core/text/encoding.h"
 #include "UNT/index/address/link_cache.h"
 #include "UNT/index/address/link_matches.h"
 #include "UNT/index/address/point_table.h"
@@ -139,13 +140,23 @@ private:
             }
         }
         UNT_TRY(FindLinkMatches(mTile, mWanted, link, mMatches));
-        for (const Match_t& match : mMatches) {
+        for (Match_t& match : mMatches) {
+            match.skey |= match.IsExact() && IsOtherTrail(match) ? 1 : 0;
             insert_ainfo(match);
             if (mRequest.cache_ctl && mPass == 0) {
                 mPasses = match.IsExact() ? 1 : 2;
             }
         }
         return Status_t::Ok;
+    }
+
+    // Whether 12/3 was typed and this is 12/4.
+    bool IsOtherTrail(const Match_t& match) const {
+        std::array<char, 32> text{};
+        MDB_bld_adr_nmbr_str_ex(text, match.number, match.nmbr_fmt, match.trail_number,
+                                match.trail_fmt, {});
+        return mRequest.nmbr_txt.find('/') != std::string::npos &&
+               TextIn(text) != mRequest.nmbr_txt;
     }
 
     void insert_ainfo(const Match_t& match) {

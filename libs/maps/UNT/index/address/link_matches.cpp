@@ -58,8 +58,9 @@ void dtrmn_adr_skey(const dsrd_adr_type& wanted, const NumberRange_t& range, Mat
     match.skey = gcNoMatch;
     for (const mdb_adr_fmt_nmbr_type& way : wanted.numbers) {
         std::int32_t number = 0;
-        const std::uint32_t key =
-            NumberKey(range, way.number, number) | FormatKey(way.code, range.format);
+        const std::uint32_t key = NumberKey(range, way.number, number) |
+                                  FormatKey(way.code, range.format) |
+                                  (way.is_second_choice ? 1 : 0);
         if (key < match.skey) {
             match.skey = key;
             match.number = std::max(number, 0);
@@ -72,8 +73,13 @@ void dtrmn_adr_skey(const dsrd_adr_type& wanted, const NumberRange_t& range, Mat
                   (KindOfNumber(range.format) == NumberKind_t::Point ? 0 : gcNoPoint);
 }
 
-std::uint32_t BestKey(const Matches_t& matches) {
-    return matches.empty() ? gcNoMatch : matches.front().skey;
+// Of one link an exact number is better than any other, even if that is a point address.
+std::uint64_t RankOf(const Match_t& match) {
+    return (std::uint64_t{!match.IsExact()} << 32) | match.skey;
+}
+
+std::uint64_t BestRank(const Matches_t& matches) {
+    return RankOf(matches.empty() ? Match_t() : matches.front());
 }
 
 // Walks the numbered nodes of a link. Every list and stream moves on at each, also at those that
@@ -132,11 +138,11 @@ private:
         return Status_t::Ok;
     }
 
-    // The node keeps those of the lowest key.
+    // The node keeps those of the best rank.
     void Offer(const Match_t& match) {
-        if (mIsWanted[match.side] && match.skey < BestKey(mOfNode)) {
+        if (mIsWanted[match.side] && RankOf(match) < BestRank(mOfNode)) {
             mOfNode = {match};
-        } else if (mIsWanted[match.side] && match.skey == BestKey(mOfNode) &&
+        } else if (mIsWanted[match.side] && RankOf(match) == BestRank(mOfNode) &&
                    mOfNode.size() < mWanted.most_matches) {
             mOfNode.push_back(match);
         }
@@ -253,17 +259,17 @@ private:
         return Status_t::Ok;
     }
 
-    // An exact number of a range is worth keeping behind a point address, which may be inexact. Of
-    // equal ranges one is enough for each city and postal code.
+    // An exact number of a range is worth keeping behind a point address. Of equal ranges one is
+    // enough for each city and postal code.
     void MergeNode(Matches_t& ofLink) {
-        const std::uint32_t key = BestKey(mOfNode);
-        if (key < BestKey(ofLink)) {
+        const std::uint64_t rank = BestRank(mOfNode);
+        if (rank < BestRank(ofLink)) {
             if (!ofLink.empty() && ofLink[0].IsExact() && !ofLink[0].IsPointAddress() &&
                 mOfNode[0].IsPointAddress()) {
                 mOfNode.push_back(ofLink[0]);
             }
             ofLink = mOfNode;
-        } else if (key == BestKey(ofLink)) {
+        } else if (rank == BestRank(ofLink)) {
             for (const Match_t& match : mOfNode) {
                 const auto isInSamePlace = [&](const Match_t& listed) {
                     return listed.city_idx == match.city_idx && listed.pcode_idx == match.pcode_idx;

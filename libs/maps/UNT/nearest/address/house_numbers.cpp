@@ -61,6 +61,9 @@ struct Typed_t {
     explicit Typed_t(std::string_view text) {
         for (const char c : text) {
             const char capital = c >= 'a' && c <= 'z' ? c - 'a' + 'A' : c;
+            if (c == '/' && first.count != 0) {
+                break;
+            }
             if (c >= '0' && c <= '9') {
                 (separator != 0 ? second : first).Add(c);
             } else if (c != '-' && (capital < 'A' || capital > 'Z')) {
@@ -87,9 +90,11 @@ public:
     explicit Ways_t(std::span<mdb_adr_fmt_nmbr_type> room) : mRoom(room) {}
 
     // A variant of npos, and a number that does not fit, give no way.
-    void Add(NumberKind_t kind, std::size_t variant, std::int64_t number) {
+    void Add(NumberKind_t kind, std::size_t variant, std::int64_t number,
+             bool isSecondChoice = false) {
         if (variant < cVariants && number <= cLargest && count < mRoom.size()) {
-            mRoom[count++] = {NumberCode(kind, variant), static_cast<std::int32_t>(number)};
+            mRoom[count++] = {NumberCode(kind, variant), static_cast<std::int32_t>(number),
+                              isSecondChoice};
         }
     }
 
@@ -150,6 +155,7 @@ void AddTwoNumbers(const Typed_t& typed, Ways_t& ways) {
         ways.AddEachWidth(cGridWidths, pair - cGridPairs, typed);
     } else if (typed.separator == '-') {
         ways.AddEachWidth(cHyphenWidths, 0, typed);
+        ways.Add(Plain, 0, typed.first.value, ways.count != 0);
     } else if (typed.second.count <= 3) {
         const std::int64_t first = typed.first.value, second = typed.second.value;
         ways.Add(LetterInside, 0,

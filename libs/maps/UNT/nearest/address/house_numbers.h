@@ -49,12 +49,14 @@ constexpr std::uint8_t NumberCode(NumberKind_t kind, unsigned variant = 0) {
 struct mdb_adr_fmt_nmbr_type {
     std::uint8_t code = 0;
     std::int32_t number = 0;
+    bool is_second_choice = false;  // for where no road has one of the other ways
 
     friend bool operator==(const mdb_adr_fmt_nmbr_type&, const mdb_adr_fmt_nmbr_type&) = default;
 };
 
 // The ways in which a map may have stored what the user typed, the likeliest first. Answers how
-// many it wrote: one at least, if there is room. Four are enough for every text.
+// many it wrote: one at least, if there is room. Four are enough for every text. A slash ends the
+// number, and of 15-17 the first may be all that a road has.
 std::size_t mdb_decode_address_number(std::string_view text, std::span<mdb_adr_fmt_nmbr_type> ways);
 
 // The text is cut to fit, and is empty for a code that means nothing.
