@@ -22,7 +22,8 @@ FilePos_t ReachableSize(const fil::FileIntf_t& file) {
 }  // namespace
 
 struct File_t::Source_t : State_t {
-    explicit Source_t(std::unique_ptr<fil::FileIntf_t> opened) : file(std::move(opened)) {
+    Source_t(std::unique_ptr<fil::FileIntf_t> opened, std::function<void()> onError)
+        : file(std::move(opened)), failed(std::move(onError)) {
         size = ReachableSize(*file);
     }
 
@@ -47,12 +48,13 @@ struct File_t::Source_t : State_t {
     }
 
     std::unique_ptr<fil::FileIntf_t> file;
+    std::function<void()> failed;
     std::vector<std::uint8_t> ownPage;
 };
 
-File_t::File_t(std::unique_ptr<fil::FileIntf_t> file) {
+File_t::File_t(std::unique_ptr<fil::FileIntf_t> file, std::function<void()> failed) {
     if (file) {
-        mState = std::make_shared<Source_t>(std::move(file));
+        mState = std::make_shared<Source_t>(std::move(file), std::move(failed));
     }
 }
 
@@ -68,6 +70,9 @@ File_t::Page_t File_t::LoadPage(FilePos_t pos) const {
             source.page = source.ReadPage(pos);
         }
     } catch (const std::exception&) {
+        if (source.failed) {
+            source.failed();
+        }
         return {};
     }
     return source.page;

@@ -5,6 +5,7 @@
 #include <concepts>
 #include <cstddef>
 #include <cstdint>
+#include <functional>
 #include <memory>
 #include <span>
 
@@ -33,8 +34,9 @@ class File_t {
 public:
     File_t() = default;
 
-    // Nobody else may read `file` from now on, because its buffer is read in place.
-    explicit File_t(std::unique_ptr<fil::FileIntf_t> file);
+    // Nobody else may read `file` from now on, because its buffer is read in place. `failed` is
+    // called when a read throws, with that as the current exception.
+    explicit File_t(std::unique_ptr<fil::FileIntf_t> file, std::function<void()> failed = {});
 
     explicit operator bool() const { return mState != nullptr; }
     friend bool operator==(const File_t&, const File_t&) = default;

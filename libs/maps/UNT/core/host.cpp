@@ -112,4 +112,13 @@ Status_t MDB_mdr_rel_usr_data(MDB_mdr_work_area_type& index) {
     return Guarded([&] { index.usr_hndl->ReleaseIndexedMap(index); });
 }
 
+Status_t PassingOverMaps(MDB_mdr_work_area_type& index, Status_t status) {
+    const std::uint32_t map = std::exchange(index.failed_map, 0);
+    bool isPassedOver = false;
+    if (map != 0 && (status == Status_t::Failure || status == Status_t::Full)) {
+        UNT_TRY(Guarded([&] { isPassedOver = index.usr_hndl->PassesOver(index, map); }));
+    }
+    return isPassedOver ? Status_t::NotFound : status;
+}
+
 }  // namespace unt

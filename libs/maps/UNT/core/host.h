@@ -67,6 +67,9 @@ public:
         return nullptr;
     }
     virtual void ReleaseIndexedMap(const MDB_mdr_work_area_type&) {}
+    // Whether a search over many maps may go on without one that it could not read. Not when the
+    // next would fail as well, because a medium has gone or something has run short.
+    virtual bool PassesOver(const MDB_mdr_work_area_type&, std::uint32_t /*map*/) { return true; }
 };
 
 // Failure when there is no such file, or when `file` is not empty: it is never overwritten.
@@ -97,5 +100,9 @@ Status_t mdb_sid_close(HostIntf_t& host, File_t& file);
 // Makes a map the index's current one, and lets go of it. Use them through WithMap().
 Status_t MDB_mdr_load_usr_data(MDB_mdr_work_area_type& index, std::uint32_t map);
 Status_t MDB_mdr_rel_usr_data(MDB_mdr_work_area_type& index);
+
+// For searches over many maps: a failure that comes from one map, without which the search may go
+// on, becomes NotFound. All else stays as it is.
+Status_t PassingOverMaps(MDB_mdr_work_area_type& index, Status_t status);
 
 }  // namespace unt

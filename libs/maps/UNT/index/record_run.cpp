@@ -7,6 +7,45 @@
 namespace unt {
 namespace {
 
+// Asks about the first of `count` records that can be read, each `step` behind the one before.
+// Where none can, `answer` stays as it is. Among too many that can't no search makes sense.
+template <typename Ask, typename Answer>
+Status_t AskReadable(std::uint32_t number, int step, std::uint32_t count, const Ask& ask,
+                     Answer& answer) {
+    constexpr std::uint32_t cMostUnreadable = 64;
+    for (std::uint32_t passed = 0; passed < std::min(count, cMostUnreadable); ++passed) {
+        if (const Status_t status = ask(number + step * static_cast<int>(passed), answer);
+            status != Status_t::NotFound) {
+            return status;
+        }
+    }
+    return count <= cMostUnreadable ? Status_t::Ok : Status_t::Failure;
+}
+
+CompareWithRecord_t ComparingReadable(RecordRun_t within, const CompareWithRecord_t& compare) {
+    return [within, &compare](std::uint32_t number, int& order) {
+        order = -1;  // the key sorts before what lies behind the last record
+        return AskReadable(number, 1, within.End() - number, compare, order);
+    };
+}
+
+Status_t Search(RecordRun_t within, const CompareWithRecord_t& compare, RecordRun_t& found) {
+    using enum mdb_bscf_rslt_type;
+    if (std::uint64_t{within.first} + within.count > std::numeric_limits<std::int32_t>::max()) {
+        return Status_t::Failure;
+    }
+    Status_t status = Status_t::Ok;
+    const auto probe = [&](std::int32_t number) {
+        int order = 0;
+        status = compare(number, order);
+        return status != Status_t::Ok ? Stop : order < 0 ? After : order > 0 ? Before : Match;
+    };
+    std::int32_t first = 0;
+    found.count = mdb_binary_search(probe, within.first, within.Last(), first);
+    found.first = first;
+    return status;
+}
+
 // Whether the record compares as expected: -1, 0 or 1.
 Status_t HasOrder(const CompareWithRecord_t& compare, std::uint32_t number, int expected,
                   bool& answer) {
@@ -22,7 +61,7 @@ Status_t FindRunInHint(RecordRun_t hint, const CompareWithRecord_t& compare, Rec
     UNT_TRY(isWhole ? HasOrder(compare, hint.first, 0, isWhole) : Status_t::Ok);
     UNT_TRY(isWhole ? HasOrder(compare, hint.Last(), 0, isWhole) : Status_t::Ok);
     found = hint;
-    return isWhole ? Status_t::Ok : FindRun(hint, compare, found);
+    return isWhole ? Status_t::Ok : Search(hint, compare, found);
 }
 
 // How many of the `room` records on one side are alike. Strides double, because most runs are
@@ -34,7 +73,8 @@ Status_t CountAlike(std::uint32_t number, int direction, std::uint32_t room,
     while (count + 1 < unlike) {
         const std::uint64_t distance = std::min(2 * std::uint64_t{count} + 1, (count + unlike) / 2);
         bool answer = false;
-        UNT_TRY(isAlike(number + direction * static_cast<std::uint32_t>(distance), answer));
+        UNT_TRY(AskReadable(number + direction * static_cast<std::uint32_t>(distance), direction,
+                            room + 1 - static_cast<std::uint32_t>(distance), isAlike, answer));
         if (answer) {
             count = distance;
         } else {
@@ -55,37 +95,25 @@ Status_t CheckedRun(std::uint32_t first, std::uint32_t end, std::uint32_t count,
 }
 
 Status_t FindRun(RecordRun_t within, const CompareWithRecord_t& compare, RecordRun_t& found) {
-    using enum mdb_bscf_rslt_type;
-    if (std::uint64_t{within.first} + within.count > std::numeric_limits<std::int32_t>::max()) {
-        return Status_t::Failure;
-    }
-    Status_t status = Status_t::Ok;
-    const auto probe = [&](std::int32_t number) {
-        int order = 0;
-        status = compare(number, order);
-        return status != Status_t::Ok ? Stop : order < 0 ? After : order > 0 ? Before : Match;
-    };
-    std::int32_t first = 0;
-    found.count = mdb_binary_search(probe, within.first, within.Last(), first);
-    found.first = first;
-    return status;
+    return Search(within, ComparingReadable(within, compare), found);
 }
 
 Status_t FindRun(RecordRun_t within, RecordRun_t hint, const CompareWithRecord_t& compare,
                  RecordRun_t& found) {
+    const CompareWithRecord_t readable = ComparingReadable(within, compare);
     hint = hint.Within(within);
     if (hint == within) {
-        return FindRun(within, compare, found);
+        return Search(within, readable, found);
     }
-    UNT_TRY(FindRunInHint(hint, compare, found));
+    UNT_TRY(FindRunInHint(hint, readable, found));
     bool isSure = true;
     if (found.first == hint.first && hint.first > within.first) {
-        UNT_TRY(HasOrder(compare, hint.first - 1, 1, isSure));
+        UNT_TRY(HasOrder(readable, hint.first - 1, 1, isSure));
     }
     if (isSure && found.End() == hint.End() && hint.End() < within.End()) {
-        UNT_TRY(HasOrder(compare, hint.End(), -1, isSure));
+        UNT_TRY(HasOrder(readable, hint.End(), -1, isSure));
     }
-    return isSure ? Status_t::Ok : FindRun(within, compare, found);
+    return isSure ? Status_t::Ok : Search(within, readable, found);
 }
 
 Status_t FindRunAround(RecordRun_t within, std::uint32_t number, const TestOfRecord_t& isAlike,

@@ -35,7 +35,8 @@ struct RecordRun_t {
 // For ends that a file states: Failure unless they rise and lie in a table of `count` records.
 Status_t CheckedRun(std::uint32_t first, std::uint32_t end, std::uint32_t count, RecordRun_t& run);
 
-// Sets `order` below 0 when the key sorts before the record, and above 0 when after it.
+// Sets `order` below 0 when the key sorts before the record, and above 0 when after it. A record
+// for which it answers NotFound can't be read, and counts as the next one that can.
 using CompareWithRecord_t = std::function<Status_t(std::uint32_t number, int& order)>;
 
 template <typename Value>
@@ -50,6 +51,7 @@ Status_t FindRun(RecordRun_t within, const CompareWithRecord_t& compare, RecordR
 Status_t FindRun(RecordRun_t within, RecordRun_t hint, const CompareWithRecord_t& compare,
                  RecordRun_t& found);
 
+// May answer NotFound likewise.
 using TestOfRecord_t = std::function<Status_t(std::uint32_t number, bool& answer)>;
 
 // The run around a record of those that are like it. They must lie together.

@@ -90,6 +90,42 @@ private:
     RecordRun_t mRecords, mCodes;
 };
 
+// The outcome of a search over several maps, of which some may be damaged.
+class Outcome_t {
+public:
+    explicit Outcome_t(Index_t& index) : mIndex(index) {}
+
+    // Takes the status of one map's search, and ends the whole one unless this answers Ok. Of a
+    // damaged map nothing counts, since its results may lack their positions.
+    template <typename Found>
+    Status_t Add(Status_t ofMap, std::vector<Found>& found) {
+        const Status_t status = PassingOverMaps(mIndex, ofMap);
+        if (status != Status_t::NotFound) {
+            return status;
+        }
+        mIsWhole = false;
+        found.clear();
+        return Status_t::Ok;
+    }
+
+    // NotFound when what was searched for may lie where nobody could look.
+    template <typename Result>
+    Status_t Of(std::span<Result> results) const {
+        return mIsWhole || std::ranges::any_of(results.first(1), &Result::map_rnum)
+                   ? Status_t::Ok
+                   : Status_t::NotFound;
+    }
+
+private:
+    Index_t& mIndex;
+    bool mIsWhole = true;
+};
+
+// The index has found the street in this map, so one without streets is damaged.
+Status_t RequireStreets(const MDB_work_area_type& tile) {
+    return tile.lnk_loc.cnt != 0 ? Status_t::Ok : Status_t::Failure;
+}
+
 // `slot` stays behind the address, so that those of one search keep their order.
 void MergeAddress(const Address_t& address, std::span<Address_t> results, std::size_t& slot) {
     while (slot < results.size() && results[slot].ainfo.skey < address.ainfo.skey) {
@@ -214,6 +250,7 @@ Status_t MDB_mdr_adr_srch_ex(Index_t& index, std::span<const Match_t> matches,
                              const AddressSearchOptions_t& options) {
     std::ranges::fill(results, Address_t());
     Bounds_t bounds;
+    Outcome_t outcome(index);
     UNT_TRY(bounds.Open(index, place, postalCode));
     for (std::size_t done = 0; const Match_t& match : matches) {
         MDB_dsrd_adr_type request{.nmbr_txt = std::string(number),
@@ -227,16 +264,18 @@ Status_t MDB_mdr_adr_srch_ex(Index_t& index, std::span<const Match_t> matches,
         }
         std::vector<MDB_ainfo_type> found(isThere ? results.size() : 0);
         const auto search = [&](MDB_work_area_type& tile) {
+            UNT_TRY(RequireStreets(tile));
             return MDB_adr_srch(tile, request, found, match.has_pfx || options.only_full_label,
                                 options.found_pairs);
         };
-        UNT_TRY(isThere ? WithMap(index, match.map_rnum, search) : Status_t::Ok);
+        UNT_TRY(isThere ? outcome.Add(WithMap(index, match.map_rnum, search), found)
+                        : Status_t::Ok);
         UNT_TRY(ReportShare(index, ++done, matches.size()));
         for (std::size_t slot = 0; const MDB_ainfo_type& address : found) {
             MergeAddress({match.map_rnum, address}, results, slot);
         }
     }
-    return Status_t::Ok;
+    return outcome.Of(results);
 }
 
 Status_t MDB_mdr_intrsctn_srch(Index_t& index, std::span<const Match_t> first,
@@ -245,6 +284,7 @@ Status_t MDB_mdr_intrsctn_srch(Index_t& index, std::span<const Match_t> first,
                                bool betweenPoints, std::span<CachedLink_t> linkCache) {
     std::ranges::fill(results, Crossing_t());
     Bounds_t bounds;
+    Outcome_t outcome(index);
     UNT_TRY(bounds.Open(index, place, postalCode));
     const std::uint64_t pairs = first.size() * second.size();
     for (std::uint64_t pair = 0; pair < pairs; ++pair) {
@@ -262,13 +302,15 @@ Status_t MDB_mdr_intrsctn_srch(Index_t& index, std::span<const Match_t> first,
         UNT_TRY(bounds.Apply(index, one.map_rnum, request, isThere));
         std::vector<MDB_iinfo_type> found(isThere ? results.size() : 0);
         const auto search = [&](MDB_work_area_type& tile) {
+            UNT_TRY(RequireStreets(tile));
             return MDB_intrsctn_srch(tile, request, found, linkCache);
         };
-        UNT_TRY(isThere ? WithWatchedMap(index, one.map_rnum, search) : Status_t::Ok);
+        UNT_TRY(isThere ? outcome.Add(WithWatchedMap(index, one.map_rnum, search), found)
+                        : Status_t::Ok);
         UNT_TRY(ReportShare(index, pair + 1, pairs));
         MergeCrossings(one.map_rnum, found, results);
     }
-    return Status_t::Ok;
+    return outcome.Of(results);
 }
 
 Status_t MDB_mdr_pcode_fndr_adr_srch(Index_t& index, std::string_view number,
@@ -277,25 +319,29 @@ Status_t MDB_mdr_pcode_fndr_adr_srch(Index_t& index, std::string_view number,
     MDB_mdr_upcode_fndr_type finder;
     Surroundings_t around;
     std::uint32_t postalCode = gcNone;
+    Outcome_t outcome(index);
     UNT_TRY(MDB_mdr_get_pcode_fndr(index, finder, finderRecord));
-    UNT_TRY(WithWatchedMap(index, finder.map_rnum,
-                           [&](MDB_work_area_type& tile) { return around.Read(tile, finder); }));
+    UNT_TRY(PassingOverMaps(index,
+                            WithWatchedMap(index, finder.map_rnum, [&](MDB_work_area_type& tile) {
+                                return around.Read(tile, finder);
+                            })));
     UNT_TRY(around.code ? FindPostalCode(index, *around.code, postalCode) : Status_t::Ok);
 
     const MDB_csc_type region{
         finder.spl_rnum, FindersLieInCountries(index) ? PlaceKind_t::Country : PlaceKind_t::State};
-    std::vector<Address_t> found(results.size());
     for (std::size_t done = 0; const Surroundings_t::Street_t& street : around.streets) {
         StreetMatches_t matches;
+        std::vector<Address_t> found(results.size());
         UNT_TRY(FindStreetByName(index, street, region, matches));
-        UNT_TRY(MDB_mdr_adr_srch_ex(index, matches, number, region, postalCode, found,
-                                    {.only_full_label = true}));
+        UNT_TRY(outcome.Add(MDB_mdr_adr_srch_ex(index, matches, number, region, postalCode, found,
+                                                {.only_full_label = true}),
+                            found));
         for (std::size_t slot = 0; const Address_t& address : found) {
             MergeAddress(address, results, slot);
         }
         UNT_TRY(ReportShare(index, ++done, around.streets.size()));
     }
-    return Status_t::Ok;
+    return outcome.Of(results);
 }
 
 }  // namespace unt

@@ -15,8 +15,9 @@
 //     MDB_mdr_adr_srch(index, matches, "15", city, gcNone, results);
 //
 // A place is a city record or a spelling of the index, and a postal code a record of the index or
-// gcNone. A map that lacks either is passed over. After a failure or a cancel the results hold what
-// was found before.
+// gcNone. A map that lacks either is passed over. So is one that can't be read, if the host agrees;
+// should nothing be found in the others, the answer is NotFound. After a failure or a cancel the
+// results hold what was found before.
 namespace unt {
 
 // A street in one map.

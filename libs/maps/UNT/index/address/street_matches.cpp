@@ -34,7 +34,7 @@ Status_t FindByName(Index_t& index, const StreetList_t& list, RecordRun_t within
                     std::string_view key, std::uint32_t form, RecordRun_t& found) {
     std::string name;
     const auto compare = [&](std::uint32_t number, int& order) {
-        UNT_TRY(ReadStreetName(index, list, number, form, name));
+        UNT_TRY(PassingOverMaps(index, ReadStreetName(index, list, number, form, name)));
         order = mdb_chr_strncmp_lvls(index.srt_wa, key, name, gcWholeTexts, 0);
         return Status_t::Ok;
     };

@@ -5,31 +5,50 @@ namespace {
 
 using Index_t = MDB_mdr_work_area_type;
 
+// Where the index has labels of its own, each name is stored once, also apart from one that sorts
+// like it.
+Status_t IsSameName(Index_t& index, const MdrLabel_t& a, const MdrLabel_t& b, bool& answer) {
+    answer = a.mdr_lbl == b.mdr_lbl;
+    if (answer && a.mdr_lbl == gcNone) {
+        std::string nameOfA, nameOfB;
+        UNT_TRY(ReadName(index, a, nameOfA));
+        UNT_TRY(ReadName(index, b, nameOfB));
+        answer = AreAlike(index, nameOfA, nameOfB);
+    }
+    return Status_t::Ok;
+}
+
+Status_t GetNamesOfCity(Index_t& index, std::uint32_t number, Containers_t& names) {
+    MDB_mdr_ucity_type city;
+    UNT_TRY(MDB_mdr_get_city(index, city, number));
+    UNT_TRY(MDB_mdr_get_city_st_cntry(index, 0, number, true, names));
+    names.city = {city.mdr_lbl, {city.map_rnum, city.lbl_ref}};
+    return Status_t::Ok;
+}
+
 Status_t FindCityGroupByNames(Index_t& index, std::uint32_t city, RecordRun_t& group) {
-    std::string keyName, keyState, keyCountry;
-    UNT_TRY(ReadCityName(index, city, keyName));
-    UNT_TRY(ReadRegionNames(index, city, keyState, keyCountry));
-    std::string name, state, country;
+    Containers_t key, names;
+    UNT_TRY(GetNamesOfCity(index, city, key));
+    const auto compare = [&](std::uint32_t other, bool& answer) {
+        UNT_TRY(GetNamesOfCity(index, other, names));
+        UNT_TRY(IsSameName(index, key.city, names.city, answer));
+        UNT_TRY(answer ? IsSameName(index, key.state, names.state, answer) : Status_t::Ok);
+        return answer ? IsSameName(index, key.country, names.country, answer) : Status_t::Ok;
+    };
     const auto isAlike = [&](std::uint32_t other, bool& answer) {
-        UNT_TRY(ReadCityName(index, other, name));
-        answer = AreAlike(index, keyName, name);
-        if (answer) {
-            UNT_TRY(ReadRegionNames(index, other, state, country));
-            answer = AreAlike(index, keyState, state) && AreAlike(index, keyCountry, country);
-        }
-        return Status_t::Ok;
+        return PassingOverMaps(index, compare(other, answer));
     };
     return FindRunAround(RecordRun_t::Of(index.cities), city, isAlike, group);
 }
 
 }  // namespace
 
-Status_t FindRunOfName(const Index_t& index, RecordRun_t within, std::uint32_t number,
+Status_t FindRunOfName(Index_t& index, RecordRun_t within, std::uint32_t number,
                        const ReadNameOfRecord_t& read, RecordRun_t& run) {
     std::string key, name;
     UNT_TRY(read(number, key));
     const auto isAlike = [&](std::uint32_t other, bool& answer) {
-        UNT_TRY(read(other, name));
+        UNT_TRY(PassingOverMaps(index, read(other, name)));
         answer = AreAlike(index, key, name);
         return Status_t::Ok;
     };

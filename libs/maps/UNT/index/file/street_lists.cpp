@@ -73,6 +73,7 @@ Status_t CountEntries(const Index_t& index, Block_t& block) {
     return Status_t::Ok;
 }
 
+// Under all its names a city has the streets of its base record.
 Status_t FindCityStreets(Index_t& index, std::uint32_t city, RecordRun_t& slice) {
     const auto startOf = [&](std::uint32_t number, std::uint32_t& start) {
         MDB_mdr_ucity_type record;
@@ -80,7 +81,10 @@ Status_t FindCityStreets(Index_t& index, std::uint32_t city, RecordRun_t& slice)
         start = record.city_rnum;
         return Status_t::Ok;
     };
+    MDB_mdr_ucity_type named;
     std::uint32_t first = 0;
+    UNT_TRY(MDB_mdr_get_city(index, named, city));
+    city = named.is_base ? city : named.base_city;
     UNT_TRY(startOf(city, first));
     if (first == 0 || first > index.city_lloc.cnt) {
         return Status_t::NotFound;
@@ -278,7 +282,7 @@ Status_t FindStreetGroup(Index_t& index, const StreetList_t& list, std::uint32_t
         UNT_TRY(MDB_mdr_get_lloc_rec(index, list, other, street));
         answer = street.pfx_len == key.pfx_len && street.mdr_lbl == key.mdr_lbl;
         if (answer && street.mdr_lbl == gcNone) {
-            UNT_TRY(ReadName(index, street, name, street_form::gcFull));
+            UNT_TRY(PassingOverMaps(index, ReadName(index, street, name, street_form::gcFull)));
             answer = AreAlike(index, keyName, name);
         }
         return Status_t::Ok;

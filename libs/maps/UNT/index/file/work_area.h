@@ -89,6 +89,7 @@ struct MDB_mdr_work_area_type : IndexTables_t {
     std::optional<MDB_huffman_tbl_type> huff_tbl;
 
     MDB_work_area_type* usr_map_wa = nullptr;  // the host's, while a map is current
+    std::uint32_t failed_map = 0;              // that of the last call to WithMap(), if it failed
 
     // Long searches tell their phase and how many percent are done.
     SearchProgress_t srch_prg_cb = nullptr;
@@ -146,10 +147,14 @@ constexpr unsigned mdb_mdr_get_offset_bit_sz(std::uint32_t count) {
 // Calls `use` with the tile of a map, which the host lends for that long. Calls don't nest.
 template <typename Use>
 Status_t WithMap(MDB_mdr_work_area_type& index, std::uint32_t map, Use use) {
-    UNT_TRY(MDB_mdr_load_usr_data(index, map));
-    const Status_t status = use(*index.usr_map_wa);
-    const Status_t released = MDB_mdr_rel_usr_data(index);
-    return status != Status_t::Ok ? status : released;
+    Status_t status = MDB_mdr_load_usr_data(index, map);
+    if (status == Status_t::Ok) {
+        status = use(*index.usr_map_wa);
+        const Status_t released = MDB_mdr_rel_usr_data(index);
+        status = status != Status_t::Ok ? status : released;
+    }
+    index.failed_map = status == Status_t::Failure || status == Status_t::Full ? map : 0;
+    return status;
 }
 
 }  // namespace unt

@@ -51,10 +51,12 @@ inline Status_t GetUserLanguage(const MDB_mdr_work_area_type& index, std::uint8_
 // A walk over a list of the index.
 class IndexWalk_t : public NameWalk_t {
 protected:
-    IndexWalk_t(MDB_mdr_work_area_type& index, const SpellState_t& state, bool wraps)
+    IndexWalk_t(MDB_mdr_work_area_type& index, SpellState_t& state, bool wraps)
         : NameWalk_t(index.srt_wa, state, wraps), mIndex(index) {}
 
     Status_t Progress() override { return ReportProgress(mIndex); }
+    Status_t PassingOver(Status_t status) override { return PassingOverMaps(mIndex, status); }
+    bool NamesLieInMaps() const override { return mIndex.labels.sz == 0; }
 
     MDB_mdr_work_area_type& mIndex;
 };

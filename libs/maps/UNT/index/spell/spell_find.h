@@ -4,6 +4,7 @@
 #include <span>
 #include <string>
 #include <string_view>
+#include <utility>
 #include <vector>
 
 #include "UNT/core/text/srt_work_area.h"
@@ -42,6 +43,7 @@ struct SpellState_t {
 
     std::string name;
     std::int32_t cur_pos = 0;  // in the searched table, from 0
+    RecordRun_t matches;       // places that begin with the text; steps of MatchesOnly stay there
 
     SpellMode_t Mode() const { return static_cast<SpellMode_t>(flags & spell_flag::gcMode); }
     bool Has(std::uint32_t flag) const { return (flags & flag) != 0; }
@@ -58,13 +60,28 @@ std::string_view TypedText(std::string_view text);
 
 struct PrefixCache_t;
 
+// The part of a text that names are found by: the characters that count at the first level.
+struct SoughtText_t {
+    SoughtText_t(const MDB_srt_wa_tag_type& srt, std::string_view text);
+
+    std::string text;
+    std::size_t length = 0;  // in collation elements
+    bool is_readable = true;
+
+private:
+    explicit SoughtText_t(std::string unreadable)
+        : text(std::move(unreadable)), is_readable(false) {}
+};
+
 // A sorted list of names, whose places count from 1. Each kind of search says how its entries are
-// read and which it wants; the walks are the same for all.
+// read and which it wants; the walks are the same for all. Entries whose names can't be read,
+// because their map is damaged, are passed over.
 class NameWalk_t {
 public:
     virtual ~NameWalk_t() = default;
 
-    // The entries that begin with the first `length` collation elements of the text.
+    // The entries that begin with the first `length` collation elements of the text. Characters
+    // that the first level ignores don't count on either side.
     Status_t FindPrefix(RecordRun_t within, std::string_view text, std::size_t length,
                         RecordRun_t& found);
 
@@ -90,7 +107,7 @@ public:
 
 protected:
     // The state must outlive the walk.
-    NameWalk_t(const MDB_srt_wa_tag_type& srt, const SpellState_t& state, bool wraps)
+    NameWalk_t(const MDB_srt_wa_tag_type& srt, SpellState_t& state, bool wraps)
         : mSrt(srt), mState(state), mWraps(wraps) {}
 
     // Some searches have three bits for what to do at the ends, of which one value means to wrap.
@@ -98,6 +115,9 @@ protected:
 
     // In the form that the list is sorted by.
     virtual Status_t ReadKey(std::uint32_t place, std::string& key) = 0;
+    // Makes NotFound of a failure that is to be passed over.
+    virtual Status_t PassingOver(Status_t status) { return status; }
+    virtual bool NamesLieInMaps() const { return false; }
     virtual Status_t IsWanted(std::uint32_t /*place*/, bool& answer) {
         answer = true;
         return Status_t::Ok;
@@ -115,13 +135,16 @@ protected:
     Status_t ProgressAt(std::uint32_t place) { return place % 16 == 1 ? Progress() : Status_t::Ok; }
 
 private:
+    std::size_t TypedLength(std::string_view text, const SoughtText_t& sought) const;
     std::uint32_t Clamped(RecordRun_t range, std::uint32_t place) const;
+    Status_t SeekReadable(RecordRun_t run, bool forward, std::uint32_t& place);
     Status_t SeekBeyond(RecordRun_t range, RecordRun_t current, bool forward, std::uint32_t& place);
     Status_t MoveToEndOfPrefix(RecordRun_t range, std::uint32_t& place);
 
     const MDB_srt_wa_tag_type& mSrt;
-    const SpellState_t& mState;
+    SpellState_t& mState;
     bool mWraps;
+    std::size_t mTypedLength = 0;
     std::string mKey;
 };
 

@@ -1,6 +1,7 @@
 #include <gtest/gtest.h>
 
 #include <algorithm>
+#include <map>
 #include <random>
 #include <set>
 
@@ -226,6 +227,61 @@ TEST(CitySearch, MovesByModeWrapsAndGoesToTheEndOfAPrefix) {
     EXPECT_EQ(Cancelled, MDB_mdr_splfnd_nrst_city(index, "", search));
 }
 
+// The order has neither ' nor -, so names are sorted and found as if they had none.
+TEST(CitySearch, FindsNamesWithCharactersThatTheOrderIgnores) {
+    const std::string cNames[] = {"L'ABBAYE", "LA BAULE",    "LA CIOTAT", "L'AIGLE",      "LAON",
+                                  "LAQUA",    "L'AQUILA",    "LAUSANNE",  "LILLE",        "L'ISLE",
+                                  "O'HARA",   "SAINT-DENIS", "SAINTES",   "ST-JEAN-D'ARC"};
+    const auto plain = [](std::string text) {
+        std::erase_if(text, [](char c) { return c == '\'' || c == '-'; });
+        return text;
+    };
+    std::map<std::string, std::string> byPlain;
+    std::string recipe =
+        R"(sort I order="Aa Bb Cc Dd Ee Ff Gg Hh Ii Jj Kk Ll Mm Nn Oo Pp Qq Rr Ss Tt
+                            Uu Vv Ww Xx Yy Zz"
+                            tile A id=1
+                            point 4 0,0
+                            )";
+    recipe.replace(recipe.find("\n"), 1, " ");
+    for (const std::string& name : cNames) {
+        byPlain[plain(name)] = name;
+        recipe += "town \"" + name + "\"\n";
+    }
+    for (const std::string form : {"", "groups accelerator=3", "labels=tiles", "version=1"}) {
+        MadeIndex_t index(recipe + "index I " + form);
+        for (const std::string& name : cNames) {
+            for (std::size_t size = 1; size <= name.size(); ++size) {
+                const std::string typed = name.substr(0, size);
+                SCOPED_TRACE(form + " " + typed);
+                std::string expected;
+                for (const auto& [key, listed] : byPlain) {
+                    expected += key.starts_with(plain(typed)) ? listed + "," : "";
+                }
+                const std::string steps(std::ranges::count(expected, ','), 'n');
+                ASSERT_EQ(expected + "-", Cities(index, typed, steps, 3));
+                for (const std::uint32_t mode : {0, 1, 2}) {
+                    ASSERT_EQ(Cities(index, plain(typed), "n", mode),
+                              Cities(index, typed, "n", mode));
+                }
+            }
+        }
+        EXPECT_EQ("LA BAULE,LA CIOTAT", Cities(index, "'", "n", 3));
+    }
+}
+
+TEST(CitySearch, TellsTownsApartThatDifferInAnAccent) {
+    MadeIndex_t index(
+        "sort I order=\"AaÄä Ee Hh Nn Ss Uu\"\ntile A id=1\npoint 4 0,0\n"
+        "town HAUSEN\ntown HÄUSEN\ntile B id=2\npoint 4 0,0\ntown HÄUSEN\nindex I");
+    MDB_mdr_city_sws_type search = Typed(MDB_mdr_city_sws_type(), "HAU", 3);
+    ASSERT_EQ(Ok, MDB_mdr_splfnd_nrst_city(index, "HAU", search));
+    EXPECT_EQ(std::pair(std::string("HAUSEN"), 1u), std::pair(search.name, search.dup_cnt));
+    ASSERT_EQ(Ok, MDB_mdr_splfnd_nxt_city(index, search));
+    EXPECT_EQ(std::pair(std::string("H\xC4USEN"), 2u), std::pair(search.name, search.dup_cnt));
+    EXPECT_EQ(NotFound, MDB_mdr_splfnd_nxt_city(index, search));
+}
+
 TEST(CitySearch, KeepsToMapsLanguagesAndRegions) {
     for (const char* form :
          {"groups", "labels=tiles", "city-flags=0x1708", "groups lists=blocks"}) {
@@ -275,6 +331,16 @@ TEST(StreetSearch, WalksNamesBodiesAndTheirParts) {
         EXPECT_EQ(", EST",
                   Walk<Index_t>(index, MDB_mdr_splfnd_first_suffix(index, search.rec_idx, parts),
                                 parts, MDB_mdr_splfnd_nxt_suffix, MDB_mdr_splfnd_prev_suffix, "n"));
+    }
+}
+
+TEST(StreetSearch, FindsTheStreetsOfATownUnderItsOtherName) {
+    for (const char* form : {"", "groups", "groups lists=blocks"}) {
+        SCOPED_TRACE(form);
+        MadeIndex_t index(cTowns + form);
+        MDB_mdr_street_sws_type search;
+        search.loc = {11, PlaceKind_t::City};  // TURIN
+        EXPECT_EQ("CORSO ROMA,VIA ROMA", Streets(index, "RO", "n", 0, search));
     }
 }
 

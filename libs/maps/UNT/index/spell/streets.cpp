@@ -74,7 +74,7 @@ public:
 
 private:
     std::size_t LengthOf(std::string_view text) const {
-        return MDB_chr_coll_elem_cnt(mIndex.srt_wa, text);
+        return SoughtText_t(mIndex.srt_wa, text).length;
     }
 
     const Index_t& mIndex;
