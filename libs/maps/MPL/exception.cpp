@@ -1,5 +1,8 @@
 #include "MPL/exception.h"
 
+#include <new>
+
+#include "FIL/error.h"
 #include "GLO/blackbox.h"
 
 namespace mpl {
@@ -39,6 +42,20 @@ SearchException_t::SearchException_t(const char* sourceFile, unsigned short line
                                      const std::wstring& searchText)
     : MdbException_t(sourceFile, line, status, {}) {
     AppendToWhat(L"String: " + searchText + L"\n");
+}
+
+bool IsOutage(const std::exception_ptr& error) {
+    try {
+        std::rethrow_exception(error);
+    } catch (const glo::Terminate_t&) {
+    } catch (const fil::MediaUnavailable_t&) {
+    } catch (const MapMediaException_t&) {
+    } catch (const OutOfResources_t&) {
+    } catch (const std::bad_alloc&) {
+    } catch (...) {
+        return false;
+    }
+    return true;
 }
 
 void MdbAssert(Status_t status, const char* sourceFile, unsigned short line,

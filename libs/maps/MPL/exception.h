@@ -1,6 +1,7 @@
 #pragma once
 
 #include <cstdint>
+#include <exception>
 #include <source_location>
 #include <string>
 
@@ -35,6 +36,24 @@ class MapException_t : public Exception_t {
 public:
     using Exception_t::Exception_t;
 };
+
+// The medium of a map has gone.
+class MapMediaException_t : public MapException_t {
+public:
+    using MapException_t::MapException_t;
+};
+
+// The system has no memory or no descriptor left to open a map. That says nothing about the map, so
+// it is no Exception_t: who skips bad maps must not skip this one.
+class OutOfResources_t : public glo::Exception_t {
+public:
+    OutOfResources_t(const char* sourceFile, unsigned short line)
+        : glo::Exception_t(sourceFile, line, L"No more files can be opened.\n") {}
+};
+
+// Whether an error says nothing about the map that it came from, and would come from the next one
+// too: a cancel, a medium that has gone, or a lack of memory or descriptors.
+bool IsOutage(const std::exception_ptr& error);
 
 // A product on a memory card lacks its clip layers.
 class MapClipLayersException_t : public Exception_t {

@@ -2,15 +2,19 @@
 
 #include <algorithm>
 #include <string_view>
+#include <utility>
 
-#include "FIL/cached_read_file.h"
-#include "MPL/factory/map_factory.h"
+#include "MPL/exception.h"
 #include "MPL/factory/mdr_maps.h"
 #include "MPL/family/named_trails.h"
+#include "MPL/family/sid_files.h"
+#include "MPL/impl/reason.h"
+#include "MPL/sources/maps_database_bundle.h"
 #include "MPL/text/generic_labels.h"
 #include "MPL/text/title_case.h"
 #include "UNT/index/file/records.h"
 #include "WIN/encoding.h"
+#include "WIN/system_info.h"
 #include "base/files/path.h"
 #include "plat/bundle.h"
 #include "plat/utf8.h"
@@ -30,7 +34,30 @@ constexpr Language_t cLanguages[] = {
     {"sv", 7},  {"th", 40},    {"tr", 22},    {"uk", 43}, {"zh-Hans", 38}, {"zh-Hant", 39},
 };
 
+// To be called where an exception is being handled.
+void NoteOutage(std::exception_ptr& outage) {
+    if (IsOutage(std::current_exception())) {
+        outage = std::current_exception();
+    }
+}
+
 }  // namespace
+
+template <typename Action>
+auto MDB_user_hndl_type_struct::NotingOutage(Action action) {
+    try {
+        return action();
+    } catch (...) {
+        NoteOutage(*mOutage);
+        throw;
+    }
+}
+
+void MDB_user_hndl_type_struct::ThrowOutage() {
+    if (*mOutage) {
+        std::rethrow_exception(std::exchange(*mOutage, nullptr));
+    }
+}
 
 std::string MDB_user_hndl_type_struct::TakeFolderOf(const std::wstring& path) {
     const base::file::PathComponents_t parts(path);
@@ -43,11 +70,14 @@ unt::File_t MDB_user_hndl_type_struct::OpenMapFile(const std::string& name) {
     if (!database.IsOpen() || !database.FileExists(wideName)) {
         return {};
     }
-    return EngineFile(database.OpenFile(wideName));
+    return NotingOutage([&] {
+        return EngineFile(database.OpenFile(wideName), [outage = mOutage] { NoteOutage(*outage); });
+    });
 }
 
 unt::File_t MDB_user_hndl_type_struct::OpenFolderFile(const std::string& name) {
-    return unt::File_t(std::make_unique<fil::CachedReadFile_t>(folder + plat::ReadableWide(name)));
+    return NotingOutage(
+        [&] { return EngineFile(OpenBundleFile(folder + plat::ReadableWide(name))); });
 }
 
 std::uint8_t MDB_user_hndl_type_struct::Language() {
@@ -74,11 +104,14 @@ std::string MDB_user_hndl_type_struct::TitleCase(const unt::CodedText_t& text) {
 
 std::optional<unt::SidHandle_t> MDB_user_hndl_type_struct::FindSidFile(std::uint16_t type,
                                                                        unt::SidHandle_t first) {
-    return MapFactory().SidFiles().FileExists(type, first) ? std::optional(first) : std::nullopt;
+    return NotingOutage([&] {
+        return SidFilesOfFamily(familyId).FileExists(type, first) ? std::optional(first)
+                                                                  : std::nullopt;
+    });
 }
 
 unt::File_t MDB_user_hndl_type_struct::OpenSidFile(unt::SidHandle_t handle) {
-    return MapFactory().SidFiles().Open(handle);
+    return SidFilesOfFamily(familyId).Open(handle);
 }
 
 mdb::SqlFileSystem_t& MDB_user_hndl_type_struct::SqlFiles() {
@@ -92,11 +125,39 @@ unt::MDB_work_area_type* MDB_user_hndl_type_struct::LoadIndexedMap(
         return nullptr;
     }
     try {
-        return &MdrMapCache().Open(familyId, mapId).WorkArea();
+        mLentMap = &MdrMapCache().Open(familyId, mapId);
+        return &mLentMap->WorkArea();
     } catch (...) {
         indexedMapError = std::current_exception();
         return nullptr;
     }
+}
+
+void MDB_user_hndl_type_struct::ReleaseIndexedMap(const unt::MDB_mdr_work_area_type& /*index*/) {
+    try {
+        mLentMap->UserHandle()->ThrowOutage();
+    } catch (...) {
+        indexedMapError = std::current_exception();
+        throw;
+    }
+}
+
+bool MDB_user_hndl_type_struct::PassesOver(const unt::MDB_mdr_work_area_type& index,
+                                           std::uint32_t map) {
+    if (indexedMapError && IsOutage(indexedMapError)) {
+        return false;
+    }
+    std::uint32_t mapId = 0;
+    static_cast<void>(MDB_mdr_map_rnum_to_id(index, map, mapId));
+    const std::wstring reason = impl::Reason("A damaged map is passed over.\nFamily id: ", familyId,
+                                             "\nMap id: ", mapId, "\n");
+    if (!indexedMapError) {
+        indexedMapError = std::make_exception_ptr(MapException_t(__FILE__, __LINE__, reason));
+    }
+    if (mPassedOver.insert(mapId).second) {
+        win::Log(reason);
+    }
+    return true;
 }
 
 std::uint8_t EngineLanguageOf(std::span<const std::string> localisations) {

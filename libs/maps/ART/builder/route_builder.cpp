@@ -179,14 +179,15 @@ private:
         mWriter.ProcessRoute(via, PositionOf(via), nodes, PositionOf(next), links);
     }
 
-    // The engine answers a cancel, and an error in what it asked for, like a damaged map.
+    // The engine answers a cancel, and an error in what it asked for, like a damaged map or like
+    // one that the cache can't supply.
     template <typename Calculate>
     NodeList_t Calculated(const Calculate& calculate, Links_t& links) {
         try {
             NodeList_t nodes = calculate(links);
             mMaps.RethrowError();
             return nodes;
-        } catch (const mpl::MdbException_t&) {
+        } catch (const glo::Exception_t&) {
             mMaps.RethrowError();
             ThrowIfCancelled(mCancelled);
             throw;

@@ -94,6 +94,9 @@ void SearchMaps_t::RethrowError() {
     if (mError) {
         std::rethrow_exception(std::exchange(mError, nullptr));
     }
+    for (const Reference_t& reference : std::as_const(mCache)) {
+        reference.UserHandle()->ThrowOutage();
+    }
 }
 
 template <typename Answer, typename Action>

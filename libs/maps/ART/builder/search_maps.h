@@ -33,7 +33,8 @@ public:
     void OfferAll();
     void OfferOnlyBaseMap() { mOffered.clear(); }
 
-    // The engine knows no exceptions. What was thrown while it called us comes out here.
+    // The engine knows no exceptions. What was thrown while it called us comes out here, and so
+    // does what kept it from the files of a sound map: it takes that for one without roads.
     void RethrowError();
 
 private:

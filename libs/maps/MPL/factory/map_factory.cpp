@@ -30,7 +30,6 @@ struct MapFactoryImpl_t {
 
     Product_t product;
     unsigned int encoding = win::gcEncodingAscii;
-    SidFileManager_t sidFiles;
 };
 
 namespace {
@@ -105,9 +104,6 @@ void MapFactory_t::ChangeProduct(std::uint32_t productId) {
         sortOrder = OpenSortWorkArea(productId, info);
         mImpl->encoding = info.encoding;
     }
-    if (const tdb::Family_t* family = impl::FamilyIfAny(tdb::FamilyIdOf(productId))) {
-        mImpl->sidFiles.LoadFileList(*family);
-    }
     mImpl->product.id = productId;
     mImpl->product.sortOrder = sortOrder;
 }
@@ -128,10 +124,6 @@ const unsigned int& MapFactory_t::Encoding() const {
 
 const unt::MDB_srt_wa_tag_type& MapFactory_t::SortWorkArea() const {
     return mImpl->product.sortOrder;
-}
-
-const SidFileManager_t& MapFactory_t::SidFiles() const {
-    return mImpl->sidFiles;
 }
 
 Map_t MapFactory_t::OpenMapAt(ContentCategory_t category, std::uint32_t regionId,

@@ -5,7 +5,6 @@
 #include <set>
 #include <string>
 
-#include "MPL/family/sid_files.h"
 #include "MPL/map/map.h"
 #include "MPL/sources/data_factory.h"
 
@@ -36,7 +35,6 @@ public:
     // Of the last product that had a sort file; ASCII before.
     const unsigned int& Encoding() const;
     const unt::MDB_srt_wa_tag_type& SortWorkArea() const;
-    const SidFileManager_t& SidFiles() const;
 
     // The region's best map for a position and resolution.
     Map_t OpenMapAt(ContentCategory_t category, std::uint32_t regionId,

@@ -9,6 +9,7 @@
 #include "MPL/factory/mdr_maps.h"
 #include "MPL/testing.h"
 #include "UNT/core/text/collation.h"
+#include "support/no_free_files.h"
 
 namespace {
 
@@ -147,6 +148,37 @@ TEST(MdrMaps, TellCitiesFromOtherResults) {
     for (const std::uint16_t type : {0, 14, 0x113}) {
         EXPECT_FALSE(IsMapResultACity(type)) << type;
     }
+}
+
+TEST(MapFactory, TellsAMapFromALackOfDescriptors) {
+    const MadeFamily_t family(gcProduct + "leaf 1\ntile A\nroad 6 0,0 9,0\n");
+    const MapFactory_t factory = family.Factory();
+    bool hasOpened = false;
+    // The road files are the last to be opened, and a map may do without any.
+    for (rlim_t files = 3; !hasOpened; ++files) {
+        const NoFreeFiles_t shortage(files);
+        try {
+            const Map_t map = factory.OpenMap(gcMaps, 1, {}, {});
+            EXPECT_TRUE(map.IsRouteable());
+            hasOpened = true;
+        } catch (const OutOfResources_t&) {
+        }
+    }
+}
+
+// The removal takes the family's search index away, which had told both products their order.
+TEST(MapFactory, OpensAProductWhoseSisterWasRemoved) {
+    const std::string product = "\nbase\ntile BASE\npoint 1 0,0\n";
+    const MadeFamily_t family("product 1" + product + "product 2" + product + RowOfRegions(1) +
+                              "directory\nsort I order=a\nindex I");
+    const std::uint32_t sister = family.made.ids[1];
+    MapFactory_t factory = MapFactory(sister);
+    EXPECT_TRUE(factory.SortWorkArea().IsOpen());
+    factory.ChangeProduct(0);
+    tdb::ProductDir().RemoveProduct(family.ProductId());
+    factory.ChangeProduct(sister);
+    EXPECT_EQ(1001, factory.OpenMap(gcMaps, 1, {}, {}).Id());
+    EXPECT_FALSE(factory.SortWorkArea().IsOpen());
 }
 
 TEST(MdrMapCache, TellsFamiliesApartAndGoesWithItsThread) {

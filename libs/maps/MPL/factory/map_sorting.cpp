@@ -3,6 +3,7 @@
 #include <algorithm>
 
 #include "MPL/exception.h"
+#include "MPL/impl/products.h"
 #include "MPL/impl/reason.h"
 #include "MPL/map/map.h"
 #include "MPL/search/map_directory.h"
@@ -46,9 +47,12 @@ MapSortInfo_t::MapSortInfo_t(const Map_t& map, const std::string& sortName)
 
 MapSortInfo_t MapSorting_t::Find(std::uint32_t productId) {
     const std::scoped_lock lock(mMutex);
-    const auto known = mByProduct.find(productId);
-    return known != mByProduct.end() ? known->second
-                                     : mByProduct.emplace(productId, Load(productId)).first->second;
+    const tdb::Family_t* family = impl::FamilyIfAny(tdb::FamilyIdOf(productId));
+    auto known = mByProduct.find(productId);
+    if (known == mByProduct.end() || known->second.family != family) {
+        known = mByProduct.insert_or_assign(productId, Entry_t{family, Load(productId)}).first;
+    }
+    return known->second.info;
 }
 
 // Of the base map's sort files the first counts, if a map has its name.
@@ -81,6 +85,7 @@ unt::MDB_srt_wa_tag_type OpenSortWorkArea(std::uint32_t productId, const MapSort
     unt::MDB_srt_wa_tag_type order;
     if (mdb_fopen(host, order.srt_file, info.sortName + ".SRT") != Status_t::Ok ||
         MDB_open_srt_work_area(order, info.sortId, info.sortVersion) != Status_t::Ok) {
+        host.ThrowOutage();
         throw MapException_t(__FILE__, __LINE__,
                              L"Error opening sort file in database: " + host.database.Path());
     }

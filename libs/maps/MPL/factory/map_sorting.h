@@ -7,6 +7,10 @@
 
 #include "UNT/core/text/srt_work_area.h"
 
+namespace tdb {
+class Family_t;
+}
+
 namespace mpl {
 
 class Map_t;
@@ -24,7 +28,8 @@ struct MapSortInfo_t {
     unsigned int encoding;            // of its texts
 };
 
-// Works that out once for each product. May be used from any thread.
+// Works that out once for each product, and anew when the family that it came from has gone or was
+// replaced. May be used from any thread.
 class MapSorting_t {
 public:
     // The family's search index tells it, or else the base map. Both throw MapException_t for a
@@ -33,8 +38,13 @@ public:
     static MapSortInfo_t Load(std::uint32_t productId);
 
 private:
+    struct Entry_t {
+        const tdb::Family_t* family;
+        MapSortInfo_t info;
+    };
+
     std::mutex mMutex;
-    std::map<std::uint32_t, MapSortInfo_t> mByProduct;
+    std::map<std::uint32_t, Entry_t> mByProduct;
 };
 
 MapSorting_t& MapSorting();

@@ -6,6 +6,7 @@
 #include "MPL/family/junction_view.h"
 #include "MPL/family/map_index.h"
 #include "MPL/family/named_trails.h"
+#include "MPL/family/sid_files.h"
 #include "MPL/family/traffic_messaging.h"
 #include "MPL/testing.h"
 #include "THR/stack.h"
@@ -77,23 +78,23 @@ TEST(SidFiles, KeepTheirPlacesAndOutliveTheList) {
     };
     const MadeFamily_t family(sid("A", "01") + "file SID missing\nfile SID damaged 00\n" +
                               sid("B", "04") + sid("C", "01") + gcProduct);
-    const MadeFamily_t other(gcProduct);
-    MapFactory_t factory = family.Factory();
     MDB_user_hndl_type_struct host;
+    host.familyId = family.id;
     unt::SidHandle_t handle = 0;
     EXPECT_EQ(Status_t::Ok, MDB_sid_iterate_first(host, 1, handle));
     EXPECT_EQ(0, handle);
     EXPECT_EQ(Status_t::Ok, MDB_sid_iterate_next(host, 1, handle));
     EXPECT_EQ(Status_t::NotFound, MDB_sid_iterate_next(host, 1, handle));
     EXPECT_EQ(3, handle);
-    EXPECT_FALSE(factory.SidFiles().NextFileExists(4, handle));
+    EXPECT_FALSE(SidFilesOfFamily(family.id).NextFileExists(4, handle));
 
     unt::File_t once, twice;
     EXPECT_EQ(Status_t::Failure, mdb_sid_open(host, 1, once));
     ASSERT_EQ(Status_t::Ok, mdb_sid_open(host, 2, once));
     ASSERT_EQ(Status_t::Ok, mdb_sid_open(host, 2, twice));
     EXPECT_EQ(Status_t::Ok, mdb_sid_close(host, once));
-    factory.ChangeProduct(other.ProductId());
+    family.Remove();
+    EXPECT_EQ(Status_t::Failure, mdb_sid_open(host, 2, once));
     unt::MDB_sid_wa_type header;
     EXPECT_EQ(Status_t::Ok, mdb_sid_open_wa(twice, header));
     EXPECT_EQ(4, header.sid_type);

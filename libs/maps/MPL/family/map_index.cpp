@@ -1,7 +1,6 @@
 #include "MPL/family/map_index.h"
 
 #include <algorithm>
-#include <map>
 #include <mutex>
 
 #include "BIN/fstream.h"
@@ -43,34 +42,13 @@ void ReadHeader(bin::ifstream& in, const tdb::Family_t& family) {
     }
 }
 
-// Indexes are filed under the directory's own record of the family. Removing a product retires that
-// record for good, so a family that comes back under the same id never gets the old index.
-class LoadedIndexes_t {
-public:
-    std::shared_ptr<const MapIndex_t> Of(const tdb::Family_t& family) {
-        const std::scoped_lock lock(mMutex);
-        std::erase_if(mIndexes, [](const auto& entry) {
-            return impl::FamilyIfAny(entry.first->Id()) != entry.first;
-        });
-        std::shared_ptr<const MapIndex_t>& index = mIndexes[&family];
-        if (!index) {
-            index = Load(family);
-        }
-        return index;
+std::shared_ptr<const MapIndex_t> Load(const tdb::Family_t& family) {
+    const auto index = std::make_shared<MapIndex_t>();
+    if (family.IdxFile() && win::FileExists(*family.IdxFile())) {
+        index->Open(family);
     }
-
-private:
-    static std::shared_ptr<const MapIndex_t> Load(const tdb::Family_t& family) {
-        const auto index = std::make_shared<MapIndex_t>();
-        if (family.IdxFile() && win::FileExists(*family.IdxFile())) {
-            index->Open(family);
-        }
-        return index;
-    }
-
-    std::mutex mMutex;
-    std::map<const tdb::Family_t*, std::shared_ptr<const MapIndex_t>> mIndexes;
-};
+    return index;
+}
 
 }  // namespace
 
@@ -123,7 +101,8 @@ void MapIndex_t::WriteMdxFile(const std::wstring& path) const {
 }
 
 std::shared_ptr<const MapIndex_t> MapIndex(std::uint16_t familyId) {
-    static auto& loaded = *new LoadedIndexes_t;
+    static auto& mutex = *new std::mutex;
+    static auto& loaded = *new impl::OfFamilies_t<std::shared_ptr<const MapIndex_t>>;
     if (familyId == 0) {
         return std::make_shared<MapIndex_t>();
     }
@@ -131,7 +110,8 @@ std::shared_ptr<const MapIndex_t> MapIndex(std::uint16_t familyId) {
     if (family == nullptr) {
         throw tdb::Exception_t(__FILE__, __LINE__, Reason("Looking for Family ID: ", familyId));
     }
-    return loaded.Of(*family);
+    const std::scoped_lock lock(mutex);
+    return loaded.Get(*family, Load);
 }
 
 }  // namespace mpl

@@ -1,6 +1,7 @@
 #include "MPL/family/sid_files.h"
 
 #include "MPL/host.h"
+#include "MPL/impl/products.h"
 #include "MPL/sources/data_factory.h"
 #include "TDB/product/family.h"
 #include "UNT/core/lookup/sid_file.h"
@@ -42,6 +43,17 @@ bool SidFileManager_t::NextFileExists(std::uint16_t type, unt::SidHandle_t& inde
 unt::File_t SidFileManager_t::Open(unt::SidHandle_t index) const {
     const bool isValid = index >= 0 && index < std::ssize(mFiles) && mFiles[index].type;
     return isValid ? mFiles[index].file : unt::File_t();
+}
+
+const SidFileManager_t& SidFilesOfFamily(std::uint16_t familyId) {
+    static const auto& none = *new SidFileManager_t;
+    thread_local impl::OfFamilies_t<SidFileManager_t> opened;
+    const tdb::Family_t* family = impl::FamilyIfAny(familyId);
+    return family == nullptr ? none : opened.Get(*family, [](const tdb::Family_t& unopened) {
+        SidFileManager_t files;
+        files.LoadFileList(unopened);
+        return files;
+    });
 }
 
 }  // namespace mpl

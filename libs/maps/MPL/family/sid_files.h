@@ -36,4 +36,8 @@ private:
     std::vector<SidFile_t> mFiles;
 };
 
+// Those of a family, which the calling thread keeps open until it ends or a product of the family
+// is removed. Empty for an unknown family. Throws OutOfResources_t.
+const SidFileManager_t& SidFilesOfFamily(std::uint16_t familyId);
+
 }  // namespace mpl

@@ -25,4 +25,8 @@ const tdb::Product_t* ProductIfAny(std::uint32_t id) {
     return directory != nullptr ? directory->ProductIfAny(id) : nullptr;
 }
 
+bool IsInstalled(const tdb::Family_t& family) {
+    return FamilyIfAny(family.Id()) == &family;
+}
+
 }  // namespace mpl::impl

@@ -95,6 +95,7 @@ void Map_t::OpenFiles(std::uint32_t productId, const MapsDatabase_t& database,
     const glo::SmartPtr_t wa = new MapWorkArea_t;
     const Status_t status = MDB_open(*wa, plat::ReadableUtf8(mapName),
                                      plat::ReadableUtf8(sortName.value_or(L"")), *host);
+    host->ThrowOutage();
     if (status != Status_t::Ok) {
         throw MdbException_t(__FILE__, __LINE__, status,
                              L"Image: " + host->database.Path() + L"\nMap: " + mapName + L"\n" +

@@ -59,7 +59,7 @@ glo::AutoPtr<Result> TakeFirst(BatchSearch_t<Result>& search, Fill fill) {
 }
 
 // The engine gives a point on the street. Users expect the building, or else the side of the road.
-bool MoveToHouse(const Map_t& map, unt::MDB_ainfo_type& house) {
+Status_t MoveToHouse(unt::MDB_work_area_type& tile, unt::MDB_ainfo_type& house) {
     const bool isPoint = unt::KindOfNumber(house.nmbr_fmt) == unt::NumberKind_t::Point;
     if (isPoint) {
         win::DebugServer().PrintLine(house.number, " is a Point Address");
@@ -72,14 +72,14 @@ bool MoveToHouse(const Map_t& map, unt::MDB_ainfo_type& house) {
                                             .pnt_ndx = isPoint ? house.along : unt::gcNone};
     unt::MDB_uline_type line;
     unt::MDB_nrst_adrs_type address;
-    if (mdb_extract_adr(map.WorkArea(), line, unt::shape_mode::gcAllPoints,
-                        unt::AddressMode_t::Match, request, address) != Status_t::Ok) {
-        return false;
+    if (mdb_extract_adr(tile, line, unt::shape_mode::gcAllPoints, unt::AddressMode_t::Match,
+                        request, address) != Status_t::Ok) {
+        return Status_t::Failure;
     }
     const bool isSideB = house.side != 0;
     house.posn = isPoint ? address.side[isSideB].pnt_posn
                          : BesideStreet(house.posn, address.heading, isSideB);
-    return true;
+    return Status_t::Ok;
 }
 
 }  // namespace
@@ -186,11 +186,19 @@ void MapDirectory_t::FindNextAddress(glo::AutoPtr<Address_t>& item, AddressSearc
 
 // The search has just been in these maps, so they are still in the thread's cache.
 bool MapDirectory_t::ProcessAddressResults(AddressSearch_t& search) const {
-    return std::ranges::all_of(search.results, [&](Address_t& address) {
-        return IsUnused(address) ||
-               MoveToHouse(MdrMapCache().Open(FamilyId(), ConvertMapRNumToId(address.map_rnum)),
-                           address.ainfo);
+    Status_t status = Status_t::Ok;
+    std::erase_if(search.results, [&](Address_t& address) {
+        if (status == Status_t::Failure || IsUnused(address)) {
+            return true;
+        }
+        const auto move = [&](unt::MDB_work_area_type& tile) {
+            return MoveToHouse(tile, address.ainfo);
+        };
+        status = PassingOverMaps(mIndex, WithMap(mIndex, address.map_rnum, move));
+        return status != Status_t::Ok;
     });
+    const bool isGood = status != Status_t::Failure && !search.results.empty();
+    return Succeeded(isGood ? Status_t::Ok : status);
 }
 
 glo::AutoPtr<Crossing_t> MapDirectory_t::FindFirstIntersection(

@@ -78,11 +78,14 @@ Parent_t ParentIn(const PlsAreaCriteria_t& criteria) {
 }  // namespace
 
 const RegionTables_t& MapDirectory_t::Countries() const {
-    return mCountries ? *mCountries : mCountries.emplace(RegionTables_t::OfCountries(*this));
+    return mCountries && mCountries->isWhole
+               ? *mCountries
+               : mCountries.emplace(RegionTables_t::OfCountries(*this));
 }
 
 const RegionTables_t& MapDirectory_t::States() const {
-    return mStates ? *mStates : mStates.emplace(RegionTables_t::OfStates(*this));
+    return mStates && mStates->isWhole ? *mStates
+                                       : mStates.emplace(RegionTables_t::OfStates(*this));
 }
 
 void MapDirectory_t::RequireOpen(const std::string& text) const {
@@ -114,7 +117,12 @@ glo::AutoPtr<Item> MapDirectory_t::FindFirstByName(Search& search, const Criteri
 
 template <typename Item, typename Search>
 void MapDirectory_t::FindNextByName(Item_t<Item>& item, Search& search) const {
-    if (!MdbFound(Passed(Next(mIndex, search)))) {
+    const Status_t status = Next(mIndex, search);
+    if (status == Status_t::NotFound) {  // the end, also where maps were passed over on the way
+        mHost.indexedMapError = nullptr;
+        return item.Reset();
+    }
+    if (!MdbFound(Passed(status))) {
         return item.Reset();
     }
     impl::Refill(item, search.ProduceResult(*this));

@@ -113,6 +113,8 @@ Directory_t MapDirectory(std::uint16_t familyId) {
             thread_local ThreadsDirectories_t directories;
             return directories.Get(*family);
         }
+    } catch (const OutOfResources_t&) {
+        throw;
     } catch (...) {
         // A search in the closed directory tells the user; all else works without an index.
     }

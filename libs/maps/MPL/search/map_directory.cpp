@@ -34,7 +34,12 @@ void MapDirectory_t::Open(std::uint16_t familyId, const MapsDatabase_t& database
     mHost.database = database;
     mHost.familyId = familyId;
     const std::wstring sortName = SortFileFor(name, database.FindAllSort());
-    MdbCheck(MDB_mdr_open(mIndex, plat::ReadableUtf8(name), plat::ReadableUtf8(sortName), mHost));
+    const Status_t status =
+        MDB_mdr_open(mIndex, plat::ReadableUtf8(name), plat::ReadableUtf8(sortName), mHost);
+    if (status != Status_t::Ok) {
+        mHost.ThrowOutage();
+    }
+    MdbCheck(status);
 
     // Without a sort file it is the index's own header that tells the code page.
     unt::MDB_srt_wa_tag_type& order = mIndex.srt_wa;

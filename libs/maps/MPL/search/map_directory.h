@@ -119,8 +119,9 @@ public:
         const std::wstring& houseNumber, const FoundStreet_t& street,
         const FoundCity_t& city) const;
 
-    // Searches that give positions (address_searches.cpp), at most 50. What the engine can't read,
-    // and a medium that has gone, give none; so does one address that has no position.
+    // Searches that give positions (address_searches.cpp), at most 50. Damaged maps are passed
+    // over, and the error of one is thrown when nothing is found in the others. A medium that has
+    // gone gives none.
     Found_t<unt::MDB_mdr_ainfo_type, AddressSearch_t, AddressCriteria_t> FindAddresses(
         const AddressCriteria_t& criteria) const;
     Found_t<unt::MDB_mdr_ainfo_type, AddressSearch_t, EuroAddressCriteria_t> FindEuroAddresses(
@@ -192,7 +193,8 @@ private:
     using Item_t = glo::AutoPtr<Item>;
 
     // Every status of a call that may open a map goes through one of these, which throw what kept
-    // it from opening. The engine itself would only say Failure.
+    // it from opening. The engine itself would only say Failure, and NotFound when a search that
+    // passed the map over has found nothing.
     unt::Status_t Passed(unt::Status_t status) const;
     bool Succeeded(unt::Status_t status) const { return Passed(status) == unt::Status_t::Ok; }
 
@@ -201,7 +203,7 @@ private:
     template <typename Record>
     std::wstring LabelIfAny(const Record& record, std::uint32_t options) const;
 
-    // They are built when first asked for, and kept only when complete.
+    // They are built when first asked for, and kept only when whole.
     const RegionTables_t& Countries() const;
     const RegionTables_t& States() const;
 
@@ -225,6 +227,7 @@ private:
     Item_t<unt::MDB_mdr_ainfo_type> FindFirstEuroAddress(
         AddressSearch_t& search, const EuroAddressCriteria_t& criteria) const;
     void FindNextAddress(Item_t<unt::MDB_mdr_ainfo_type>& item, AddressSearch_t& search) const;
+    // Drops those that have no position. Whether any is left.
     bool ProcessAddressResults(AddressSearch_t& search) const;
     Item_t<unt::MDB_mdr_iinfo_type> FindFirstIntersection(
         IntersectionSearch_t& search, const IntersectionCriteria_t& criteria) const;
@@ -240,7 +243,8 @@ private:
 };
 
 // The calling thread's directory of a family (directory_table.cpp). It is a closed one when the
-// family has no index or that does not open; the next call then tries again. Never throws.
+// family has no index or that does not open; the next call then tries again. Throws
+// OutOfResources_t only.
 //
 // The thread keeps it open until it ends or a product of the family is removed, and whoever holds
 // it for longer.

@@ -1,6 +1,7 @@
 #include "MPL/search/regions.h"
 
 #include <algorithm>
+#include <exception>
 #include <iterator>
 #include <map>
 
@@ -63,6 +64,9 @@ public:
             AddFromMaps(Spellings());
             Sort(mTables.names);
         }
+        if (mTables.names.empty() && mError) {
+            std::rethrow_exception(mError);
+        }
         Sort(mTables.abbreviations);
         return std::move(mTables);
     }
@@ -114,9 +118,16 @@ private:
         }
     }
 
+    // That of a damaged map is passed over.
     void AddFromMap(const FoundRegion_t& region) {
-        Add(region, (mDirectory.*Kind::cLabelInMap)(region.alphaIndex, 0),
-            (mDirectory.*Kind::cLabelInMap)(region.alphaIndex, unt::lbl_option::gcOnlySecondPart));
+        try {
+            Add(region, (mDirectory.*Kind::cLabelInMap)(region.alphaIndex, 0),
+                (mDirectory.*Kind::cLabelInMap)(region.alphaIndex,
+                                                unt::lbl_option::gcOnlySecondPart));
+        } catch (const Exception_t&) {
+            mTables.isWhole = false;
+            mError = std::current_exception();
+        }
     }
 
     void Add(FoundRegion_t region, const std::wstring& name, const std::wstring& abbreviation) {
@@ -143,6 +154,7 @@ private:
 
     const MapDirectory_t& mDirectory;
     RegionTables_t mTables;
+    std::exception_ptr mError;
 };
 
 // The entries from the nearest one on, or the run of those that equal the text.

@@ -58,6 +58,7 @@ struct RegionTables_t {
                                     const WNameLessThan_t& isLess) const;
 
     std::vector<FoundRegion_t> names, abbreviations;
+    bool isWhole = true;  // otherwise those of damaged maps are missing
 };
 
 }  // namespace mpl

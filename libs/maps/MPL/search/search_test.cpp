@@ -142,8 +142,10 @@ TEST(MapDirectory, IsClosedWhileItsIndexIsDamagedAndReportsAMapThatIsMissing) {
     const auto leaf = family.bundle / "Product1/00000002";
     std::filesystem::rename(leaf, family.bundle / "away");
     const CountryCriteria_t all(L"", NameKind_t::Names, gcFromNearestName);
-    EXPECT_THROW(directory->FindCountries(all), MapException_t);
-    EXPECT_THROW(Cities(*directory, L"bern"), MapException_t);
+    EXPECT_EQ(L"Italy,", Names(directory->FindCountries(all), *directory));
+    EXPECT_EQ(L"Alba,Bari,", Names(Cities(*directory), *directory));
+    const CityCriteria_t bern(L"bern", {}, directory->Encoding(), {}, gcOnlyMatchingNames, false);
+    EXPECT_THROW(directory->FindCities(bern), MapException_t);
 
     std::filesystem::rename(family.bundle / "away", leaf);
     EXPECT_EQ(L"Austria,Italy,", Names(directory->FindCountries(all), *directory));
@@ -181,6 +183,87 @@ TEST(MapDirectory, ReadsRecordsByTheirNumbers) {
     directory->GetContainerLabelIds(1, 1, city, state, country);
     EXPECT_EQ(L"0 TUSCANY ITALY", std::to_wstring(city) + L" " + directory->GetLabel(state, 0) +
                                       L" " + directory->GetLabel(country, 0));
+}
+
+std::vector<std::uint32_t> MapsOf(const MapDirectory_t& directory, const auto& found) {
+    std::vector<std::uint32_t> maps;
+    for (const auto& result : found) {
+        maps.push_back(directory.ConvertMapRNumToId(result.map_rnum));
+    }
+    std::ranges::sort(maps);
+    return maps;
+}
+
+// The list of point addresses is a side file of each family.
+TEST(MapDirectory, FindsAHouseWhereItsOwnFamilyHasIt) {
+    const auto recipe = [](int percent) {
+        const std::string tile =
+            "tile A id=11 format=2 house-table\n"
+            "road 6 label=LANE numbers=1-21/2-22 0,0 0,1000\n"
+            "house 103 ahead=0 left=20 along=" +
+            std::to_string(percent) + "\n";
+        return tile + gcProduct + "leaf 1\n" + tile + "directory\nindex I";
+    };
+    const MadeFamily_t near(recipe(10)), far(recipe(90));
+    const auto latitudeIn = [](const MadeFamily_t& family) {
+        const auto directory = MapDirectory(family.id);
+        return directory->FindAddresses({L"103", 1, gcNone, gcNone, directory->Encoding(), {}})
+            .begin()
+            ->ainfo.posn.lat;
+    };
+    for (int i = 0; i < 2; ++i) {
+        EXPECT_NEAR(100 * 256, latitudeIn(near), 512);
+        EXPECT_NEAR(900 * 256, latitudeIn(far), 512);
+    }
+}
+
+TEST(MapDirectory, FindsWhatSoundMapsHaveBesideADamagedOne) {
+    for (const std::string form : {"", "labels=tiles"}) {
+        std::string recipe = gcProduct;
+        for (int i = 1; i <= 3; ++i) {
+            const std::string n = std::to_string(i);
+            recipe += "leaf " + n + "\ntile T id=1" + n + "\nnation LAND" + n + "\ntown TOWN" + n +
+                      " nation=1\nroad 6 label=MAIN numbers=1-21/2-20 towns=1 0,0 " + n +
+                      "000,0\nroad 6 label=SIDE towns=1 " + n + "000,0 " + n + "000,500\n";
+        }
+        const MadeFamily_t family(recipe + "directory\nindex I " + form);
+        const auto directory = MapDirectory(family.id);
+        const auto find = [&] {
+            MdrMapCacheShutdown();
+            std::vector<std::vector<std::uint32_t>> found;
+            const std::uint32_t main =
+                directory->FindStreets({L"main", directory->Encoding(), {}, {}, 3}).begin()->number;
+            found.push_back(
+                MapsOf(*directory, directory->FindAddresses({L"12", main, gcNone, gcNone, 0, {}})));
+            const std::uint32_t side =
+                directory->FindStreets({L"side", directory->Encoding(), {}, {}, 3}).begin()->number;
+            found.push_back(MapsOf(*directory, directory->FindIntersections({main, side})));
+            return found;
+        };
+        const std::vector<std::uint32_t> all = {11, 12, 13}, sound = {11, 13};
+        ASSERT_THAT(find(), ElementsAre(all, all));
+        const std::string leaves = std::to_string(family.id) + ".qmap/Product1/0000000";
+        for (const std::string extension : {"NET", "RGN", "LBL", "TRE"}) {
+            SCOPED_TRACE(form + extension);
+            const std::string name = "/T." + extension;
+            const std::string bytes = family.made.files.at(leaves + "2" + name);
+            for (const std::size_t size : {bytes.size() - 10, std::size_t{30}}) {
+                map_writer::WriteFiles({{leaves + "2" + name, bytes.substr(0, size)}},
+                                       family.folder);
+                const auto found = find();
+                if (size == 30 || extension == "NET") {
+                    EXPECT_THAT(found, ElementsAre(sound, sound)) << size;
+                } else {
+                    EXPECT_THAT(found, ::testing::Each(::testing::AnyOf(sound, all))) << size;
+                }
+            }
+            map_writer::WriteFiles({{leaves + "2" + name, bytes}}, family.folder);
+        }
+        for (const char leaf : {'1', '2', '3'}) {
+            map_writer::WriteFiles({{leaves + leaf + "/T.NET", "damaged"}}, family.folder);
+        }
+        EXPECT_THROW(find(), MapException_t);
+    }
 }
 
 TEST(MapDirectory, ASearchEndsWhenItsWatcherSaysSo) {

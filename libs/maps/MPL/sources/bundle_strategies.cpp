@@ -2,7 +2,6 @@
 
 #include <limits>
 
-#include "FIL/cached_read_file.h"
 #include "FIL/error.h"
 #include "MPL/filters.h"
 #include "MPL/map/map.h"
@@ -121,7 +120,7 @@ class OpenTimeZoneImage_t : public OpenTimeZoneMapStrategyIntf_t {
 class OpenPlainFile_t : public OpenProductFileStrategyIntf_t {
     glo::AutoPtr<fil::FileIntf_t> OpenProductFile(const std::wstring& path) const override {
         try {
-            return std::make_unique<fil::CachedReadFile_t>(path);
+            return OpenBundleFile(path);
         } catch (const fil::FileNotFound_t&) {
             return {};
         }

@@ -71,8 +71,8 @@ MapsDatabase_t MapsDataFactory_t::OpenMapsDatabase(const tdb::Product_t& product
                              Trouble("File not found looking for region ", regionId, product) +
                                  Reason("Path: ", product.ProductFolder(), "\n"));
     } catch (const fil::MediaUnavailable_t&) {
-        throw MapException_t(__FILE__, __LINE__,
-                             Trouble("File error when opening ", regionId, product));
+        throw MapMediaException_t(__FILE__, __LINE__,
+                                  Trouble("File error when opening ", regionId, product));
     }
 }
 
@@ -103,8 +103,9 @@ MapsDatabase_t MapsDataFactory_t::OpenBaseMapDatabase(const tdb::Product_t& prod
             __FILE__, __LINE__,
             Trouble("DSK File error when opening  ", product.BaseMapName(), product));
     } catch (const fil::MediaUnavailable_t&) {
-        throw MapException_t(__FILE__, __LINE__,
-                             Trouble("File error when opening ", product.BaseMapName(), product));
+        throw MapMediaException_t(
+            __FILE__, __LINE__,
+            Trouble("File error when opening ", product.BaseMapName(), product));
     }
 }
 

@@ -1,13 +1,34 @@
 #include "MPL/sources/maps_database_bundle.h"
 
 #include "DSK/directory.h"
-#include "FIL/cached_read_file.h"
 #include "FIL/error.h"
+#include "MPL/exception.h"
 #include "WIN/error.h"
 #include "WIN/files/file_operations.h"
 #include "WIN/files/found_file.h"
+#include "base/files/path.h"
+#include "plat/fs.h"
 
 namespace mpl {
+namespace {
+
+// A folder that can't be listed for lack of descriptors would look empty.
+void RequireListable(const std::wstring& path) {
+    std::vector<std::string> names;
+    if (plat::fs::IsShortage(plat::fs::List(base::file::SystemPath(path), names))) {
+        throw OutOfResources_t(__FILE__, __LINE__);
+    }
+}
+
+}  // namespace
+
+glo::AutoPtr<fil::FileIntf_t> OpenBundleFile(const std::wstring& path, unsigned long pages) {
+    try {
+        return std::make_unique<fil::CachedReadFile_t>(path, pages);
+    } catch (const fil::OutOfResources_t&) {
+        throw OutOfResources_t(__FILE__, __LINE__);
+    }
+}
 
 MapsDatabaseBundle_t::MapsDatabaseBundle_t(const std::wstring& path) : MapsDatabaseImpl_t(path) {
     if (!win::DirectoryExists(path)) {
@@ -17,6 +38,9 @@ MapsDatabaseBundle_t::MapsDatabaseBundle_t(const std::wstring& path) : MapsDatab
         if (!found.IsDirectory()) {
             AddFile(found.Name());
         }
+    }
+    if (!IsOpen()) {
+        RequireListable(path);
     }
 }
 
@@ -38,8 +62,8 @@ glo::AutoPtr<fil::FileIntf_t> MapsDatabaseBundle_t::OpenFile(const std::wstring&
     // A search for names jumps between many tables, and one for a route all over the roads.
     constexpr unsigned long cPagesForSearches = 128;
     const bool isSearched = name.ends_with(L".MDR") || name.ends_with(L".NOD");
-    return std::make_unique<fil::CachedReadFile_t>(
-        Path() + name, isSearched ? cPagesForSearches : fil::CachedReadFile_t::gcDefaultPages);
+    return OpenBundleFile(Path() + name,
+                          isSearched ? cPagesForSearches : fil::CachedReadFile_t::gcDefaultPages);
 }
 
 }  // namespace mpl

@@ -1,13 +1,19 @@
 #pragma once
 
+#include "FIL/cached_read_file.h"
 #include "MPL/sources/maps_database.h"
 
 namespace mpl {
 
+// A file of a bundle. Throws fil::FileNotFound_t, and OutOfResources_t.
+glo::AutoPtr<fil::FileIntf_t> OpenBundleFile(
+    const std::wstring& path, unsigned long pages = fil::CachedReadFile_t::gcDefaultPages);
+
 // The map files in a folder.
 class MapsDatabaseBundle_t : public MapsDatabaseImpl_t {
 public:
-    // The path ends in "/". Throws fil::FileNotFound_t when there is no such folder.
+    // The path ends in "/". Throws fil::FileNotFound_t when there is no such folder, and
+    // OutOfResources_t.
     explicit MapsDatabaseBundle_t(const std::wstring& path);
 
     void CopyFile(const std::wstring& name, const dsk::Directory_t& directory) const override;

@@ -28,6 +28,7 @@ void CustomDrawTypes_t::Open(const std::wstring& path) {
     Close();
     const std::string name = mHost.TakeFolderOf(win::GetFilenameOnDisk(path));
     if (const Status_t status = MDB_typ_open(mWorkArea, name, mHost); status != Status_t::Ok) {
+        mHost.ThrowOutage();
         throw MdbException_t(__FILE__, __LINE__, status, L"Path: " + path + L" ");
     }
     try {
@@ -166,6 +167,10 @@ const CustomDrawTypes_t& CustomDrawTypesCache_t::Get(std::uint16_t familyId) {
             types.Open(*family->TypFile());
         } catch (const fil::FileNotFound_t&) {  // in both cases the built-in drawing serves
         } catch (const MdbException_t&) {
+        } catch (const OutOfResources_t&) {  // here too, but only until the next call
+            static const auto& closed = *new CustomDrawTypes_t;
+            mByFamily.erase(entry);
+            return closed;
         }
     }
     return types;

@@ -45,7 +45,7 @@ public:
     using Pixels_t = std::span<std::uint32_t>;
     using ZOrder_t = std::vector<Filter_t>;  // the types of each layer
 
-    // Throws fil::FileNotFound_t and MdbException_t, and is closed then.
+    // Throws fil::FileNotFound_t, MdbException_t and OutOfResources_t, and is closed then.
     void Open(const std::wstring& path);
     void Close();
     bool IsOpen() const { return MDB_fopen_chk(mWorkArea.file); }
