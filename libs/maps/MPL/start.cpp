@@ -39,7 +39,7 @@ class MapAccess_t : public tdb::MapAccess_t {
 void Start() {
     static std::once_flag once;
     std::call_once(once, [] {
-        // A map holds up to nine files, and one that can't open that of its roads just has none.
+        // A map holds up to nine files.
         plat::RaiseOpenFileLimit();
         AddBundleStrategies(MapsDataFactory(), ProductFileFactory());
         static const auto& access = *new MapAccess_t;

@@ -29,6 +29,8 @@ void OpenTrails(const tdb::Product_t& product) {
     const tdb::Family_t* const family = tdb::ProductDir().FamilyIfAny(product.FamilyId());
     if (family != nullptr && family->NamedTrailsFile()) {
         mpl::NamedTrailDbManager().Open(*family->NamedTrailsFile());
+    } else {  // those of another family mean nothing here
+        mpl::NamedTrailDbManager().Close();
     }
 }
 

@@ -111,9 +111,8 @@ public:
     // NotFound when what was searched for may lie where nobody could look.
     template <typename Result>
     Status_t Of(std::span<Result> results) const {
-        return mIsWhole || std::ranges::any_of(results.first(1), &Result::map_rnum)
-                   ? Status_t::Ok
-                   : Status_t::NotFound;
+        const bool hasFound = !results.empty() && results.front().map_rnum != 0;
+        return mIsWhole || hasFound ? Status_t::Ok : Status_t::NotFound;
     }
 
 private:

@@ -5,6 +5,8 @@
 #include <random>
 #include <set>
 
+#include "UNT/core/text/characters.h"
+#include "UNT/core/text/testing.h"
 #include "UNT/index/spell/features.h"
 #include "UNT/index/spell/postal_codes.h"
 #include "UNT/index/spell/regions.h"
@@ -268,6 +270,24 @@ TEST(CitySearch, FindsNamesWithCharactersThatTheOrderIgnores) {
         }
         EXPECT_EQ("LA BAULE,LA CIOTAT", Cities(index, "'", "n", 3));
     }
+}
+
+TEST(CitySearch, FindsNothingForACharacterThatTheOrderLacks) {
+    auto files = map_writer::MakeFiles(cSortRecipe +
+                                       "tile A id=1\npoint 4 0,0\ntown ALBA\ntown BERN\nindex I");
+    SortTable_t table = LatinTable();
+    table.id = table.version = 1;
+    table.codePage = 65001;
+    table.flags |= 3 << 10;  // UTF-8
+    files["I.SRT"] = SortFile({table});
+    MadeIndex_t index(files);
+    for (const std::string text : {"Щ", "ALЩ", "か", "😀"}) {
+        MDB_mdr_city_sws_type search;
+        search.txt_elem_cnt = MDB_chr_coll_elem_cnt(index.srt_wa, text);
+        search.flags = 3;
+        EXPECT_EQ(NotFound, MDB_mdr_splfnd_nrst_city(index, text, search)) << text;
+    }
+    EXPECT_EQ("ALBA,BERN", Cities(index, "", "n", 3));
 }
 
 TEST(CitySearch, TellsTownsApartThatDifferInAnAccent) {
