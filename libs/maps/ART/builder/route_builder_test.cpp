@@ -4,6 +4,8 @@
 
 #include "ART/exception.h"
 #include "ART/testing.h"
+#include "MPL/exception.h"
+#include "support/no_free_files.h"
 
 namespace art::testing {
 namespace {
@@ -80,6 +82,26 @@ TEST(RouteBuilder, FollowsTheRoadsWithATextForEachTurn) {
         EXPECT_EQ(expected, PointsOf(*job.route));
         EXPECT_NEAR(600, MetresOf(*job.route), 6);
     }
+}
+
+// A map whose road files don't open looks like one without roads, and the leg would be straight.
+TEST(RouteBuilder, FollowsTheRoadsOrTellsThatDescriptorsRunOut) {
+    const MadeFamily_t family(gcProduct + InTwoTiles("20"));
+    const auto calculate = [&] {
+        return PointsOf(*Trip_t({gcOnAB, gcOnDF}).Calculate(family.ProductId()).route);
+    };
+    const std::vector<std::string> whole = calculate();  // with all texts, which are files too
+    int failed = 0;
+    for (bool hasSucceeded = false; !hasSucceeded;) {
+        const NoFreeFiles_t shortage(3 + failed);
+        try {
+            EXPECT_EQ(whole, calculate());
+            hasSucceeded = true;
+        } catch (const mpl::OutOfResources_t&) {
+            ++failed;
+        }
+    }
+    EXPECT_GT(failed, 10);
 }
 
 TEST(RouteBuilder, CountsTheExitsOfARoundabout) {
