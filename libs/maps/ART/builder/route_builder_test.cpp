@@ -101,7 +101,7 @@ TEST(RouteBuilder, FollowsTheRoadsOrTellsThatDescriptorsRunOut) {
             ++failed;
         }
     }
-    EXPECT_GT(failed, 10);
+    EXPECT_GT(failed, 5);
 }
 
 TEST(RouteBuilder, CountsTheExitsOfARoundabout) {

@@ -4,8 +4,10 @@
 #include <mutex>
 
 #include "BIN/fstream.h"
+#include "FIL/error.h"
 #include "MPL/impl/products.h"
 #include "MPL/impl/reason.h"
+#include "MPL/sources/maps_database_bundle.h"
 #include "TDB/exception.h"
 #include "TDB/product/family.h"
 #include "TDB/product/stored_id.h"
@@ -29,6 +31,10 @@ constexpr std::uint32_t cRecordSize = 12;
 void ReadHeader(bin::ifstream& in, const tdb::Family_t& family) {
     const std::wstring& path = *family.IdxFile();
     if (!in.isopen()) {
+        try {
+            OpenBundleFile(path);  // tells when it is descriptors that are missing
+        } catch (const fil::FileNotFound_t&) {
+        }
         Refuse(family, Reason("Failed to open index file: ", path, "\n"));
     }
     std::uint32_t cookie = 0, recordSize = 0, count = 0;

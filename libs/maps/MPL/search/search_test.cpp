@@ -14,6 +14,7 @@
 #include "MPL/testing.h"
 #include "UNT/tile/label_options.h"
 #include "support/damaged_input.h"
+#include "support/no_free_files.h"
 
 namespace {
 
@@ -207,14 +208,28 @@ TEST(MapDirectory, FindsAHouseWhereItsOwnFamilyHasIt) {
     const MadeFamily_t near(recipe(10)), far(recipe(90));
     const auto latitudeIn = [](const MadeFamily_t& family) {
         const auto directory = MapDirectory(family.id);
-        return directory->FindAddresses({L"103", 1, gcNone, gcNone, directory->Encoding(), {}})
-            .begin()
-            ->ainfo.posn.lat;
+        const auto found =
+            directory->FindAddresses({L"103", 1, gcNone, gcNone, directory->Encoding(), {}});
+        return found.empty() ? 0 : found.begin()->ainfo.posn.lat;
     };
     for (int i = 0; i < 2; ++i) {
         EXPECT_NEAR(100 * 256, latitudeIn(near), 512);
         EXPECT_NEAR(900 * 256, latitudeIn(far), 512);
     }
+
+    int failed = 0;
+    for (bool isFound = false; !isFound;) {
+        near.Remove();
+        near.Install();
+        const NoFreeFiles_t shortage(3 + failed);
+        try {
+            EXPECT_NEAR(100 * 256, latitudeIn(near), 512) << failed;
+            isFound = true;
+        } catch (const OutOfResources_t&) {
+            ++failed;
+        }
+    }
+    EXPECT_GT(failed, 5);
 }
 
 TEST(MapDirectory, FindsWhatSoundMapsHaveBesideADamagedOne) {
