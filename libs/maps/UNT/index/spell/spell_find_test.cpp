@@ -250,7 +250,8 @@ TEST(CitySearch, FindsNamesWithCharactersThatTheOrderIgnores) {
         byPlain[plain(name)] = name;
         recipe += "town \"" + name + "\"\n";
     }
-    for (const std::string form : {"", "groups accelerator=3", "labels=tiles", "version=1"}) {
+    for (const std::string form :
+         {"", "groups accelerator=3", "labels=tiles", "version=1", "version=2"}) {
         MadeIndex_t index(recipe + "index I " + form);
         for (const std::string& name : cNames) {
             for (std::size_t size = 1; size <= name.size(); ++size) {
