@@ -34,18 +34,20 @@ std::optional<std::wstring> IdOf(const DeviceXferIntf_t& files) {
     return id;
 }
 
-// They know the card by its id, if it has one or takes one.
+// They know the card by its id, if it has one or takes one. Otherwise they are those of the file
+// system that was there at first: the card may have been pulled out meanwhile.
 std::shared_ptr<const DeviceXferIntf_t> FilesOfCard(const std::wstring& volume,
                                                     const std::wstring& displayName) {
     const auto files = std::make_shared<const DeviceXfer_t>(volume, displayName);
     try {
         IdOf(*files);
-        const auto id = ReadCardIdFile(*files, gcCardIdFileRelativePath);
-        return std::make_shared<const DeviceXfer_t>(volume, displayName,
-                                                    CardAsOwner(id.value_or(std::wstring())));
-    } catch (const base::except::Exception_t&) {
+    } catch (const base::except::Exception_t&) {  // a volume without an id is one all the same
+    }
+    const auto id = ReadCardIdFile(*files, gcCardIdFileRelativePath);
+    if (!id || id->empty()) {
         return files;
     }
+    return std::make_shared<const DeviceXfer_t>(volume, displayName, CardAsOwner(*id));
 }
 
 }  // namespace
