@@ -6,7 +6,9 @@
 #include <filesystem>
 
 #include "DSK/media.h"
+#include "DXH/description/device_file.h"
 #include "DXH/exception.h"
+#include "DXH/testing.h"
 #include "FIL/file.h"
 #include "support/test_folder.h"
 
@@ -125,6 +127,18 @@ TEST_F(DeviceXfer, AnotherCardInItsPlaceIsLeftAlone) {
     Put(L"id.txt", "card A");  // without a zero at its end, but the same
     card.RenameFile(L"file", L"b");
     EXPECT_EQ("new", Content(L"b"));
+}
+
+TEST_F(DeviceXfer, AUnitWithoutAnIdIsKnownByItsPartNumber) {
+    std::string description = dxh::testing::DescriptionFile("");
+    description.replace(description.find("<Id>77"), 6, "<Id>0");
+    Put(L"unit.xml", description);
+    const auto file = dxh::BrelkoDeviceFileFactory_t().GetDeviceFile(mFolder + L"unit.xml");
+    const dxh::DeviceXfer_t unit(mFolder, L"Unit", dxh::UnitAsOwner(*file, L"unit.xml"));
+    EXPECT_FALSE(unit.FileExists(L"a"));
+    description.replace(description.find("B0412"), 5, "B0413");
+    Put(L"unit.xml", description);
+    EXPECT_THROW(unit.FileExists(L"a"), dxh::CommunicationsError_t);
 }
 
 TEST_F(DeviceXfer, PassesOverWhatIsNoFile) {

@@ -13,10 +13,14 @@ namespace dxh {
 
 namespace {
 
+std::wstring IdOf(const BrelkoDeviceFileIntf_t& description) {
+    return description.UnitId() != 0 ? std::to_wstring(description.UnitId())
+                                     : description.PartNumber();
+}
+
 std::wstring UnitIdIn(const std::wstring& descriptionPath) {
     try {
-        return std::to_wstring(
-            BrelkoDeviceFileFactory_t().GetDeviceFile(descriptionPath)->UnitId());
+        return IdOf(*BrelkoDeviceFileFactory_t().GetDeviceFile(descriptionPath));
     } catch (const InvalidBrelkoDeviceFile_t&) {
         return {};
     }
@@ -47,8 +51,9 @@ void StorageOwner_t::RequireIn(const std::wstring& localPath) const {
     }
 }
 
-StorageOwnerPtr_t UnitAsOwner(std::uint32_t unitId, const std::wstring& descriptionFile) {
-    return std::make_shared<StorageOwner_t>(std::to_wstring(unitId), descriptionFile, UnitIdIn);
+StorageOwnerPtr_t UnitAsOwner(const BrelkoDeviceFileIntf_t& description,
+                              const std::wstring& descriptionFile) {
+    return std::make_shared<StorageOwner_t>(IdOf(description), descriptionFile, UnitIdIn);
 }
 
 StorageOwnerPtr_t DamagedUnitAsOwner(const std::wstring& partNumber,

@@ -8,6 +8,8 @@
 
 namespace dxh {
 
+class BrelkoDeviceFileIntf_t;
+
 // The card or unit that a storage belongs to. Cards are changed and cables pulled while programs
 // run, and the next device often appears in the same place. So whoever is to change the storage
 // first has this compared with what is there now.
@@ -38,7 +40,9 @@ private:
 
 using StorageOwnerPtr_t = std::shared_ptr<const StorageOwner_t>;
 
-StorageOwnerPtr_t UnitAsOwner(std::uint32_t unitId, const std::wstring& descriptionFile);
+// One that tells no unit id is known by its part number.
+StorageOwnerPtr_t UnitAsOwner(const BrelkoDeviceFileIntf_t& description,
+                              const std::wstring& descriptionFile);
 // One whose description file is damaged, and tells no more than the model.
 StorageOwnerPtr_t DamagedUnitAsOwner(const std::wstring& partNumber,
                                      const std::wstring& descriptionFile);

@@ -9,7 +9,7 @@ BrelkoMassStorage_t::BrelkoMassStorage_t(const std::wstring& volume,
     Describe(factory.GetDeviceFile(descriptionPath));
     ReachBy(std::make_shared<DeviceXfer_t>(
         volume, DisplayName(),
-        UnitAsOwner(ReceiveUnitId(), DeviceXfer_t(volume, {}).RelativePath(descriptionPath))));
+        UnitAsOwner(Description(), DeviceXfer_t(volume, {}).RelativePath(descriptionPath))));
 }
 
 win::UniqueDeviceId_t BrelkoMassStorage_t::UniqueDeviceId() const {
