@@ -127,12 +127,6 @@ BrelkoDeviceFile_t<Mstor>::BrelkoDeviceFile_t(const std::wstring& path,
 }
 
 template <typename Mstor>
-void BrelkoDeviceFile_t<Mstor>::Write(const typename Mstor::Device_t& device) const {
-    xml::OFileStream_t output(mPath);
-    device.Write(output);
-}
-
-template <typename Mstor>
 const std::vector<typename Mstor::DataType_t>& BrelkoDeviceFile_t<Mstor>::DataTypes() const {
     static const std::vector<DataType_t> none;
     const auto& storage = Device().MassStorageMode;

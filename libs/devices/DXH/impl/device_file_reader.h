@@ -18,9 +18,6 @@ public:
     // Throws glo::CommunicationsError_t.
     explicit BrelkoDeviceFile_t(const std::wstring& path, const xml::Namespaces_t& extensions = {});
 
-    // Replaces the file.
-    void Write(const typename Mstor::Device_t& device) const;
-
     std::uint32_t UnitId() const override { return Device().Id.Value; }
     std::wstring PartNumber() const override { return Device().Model.PartNumber.Value; }
     std::wstring ModelDescription() const override { return Device().Model.Description.Value; }
