@@ -56,23 +56,27 @@ void RefuseFolder(const std::wstring& target) {
     }
 }
 
-// Whether it is a link that leads out of the folder, or nowhere yet.
-bool LinksOut(const std::wstring& path, const std::wstring& folder) {
+// Unknown when nothing is there, or it can't be read.
+std::optional<plat::fs::Kind> KindAt(const std::wstring& path, bool followLinks) {
     plat::fs::Status status;
-    const bool isLink = !plat::fs::GetStatus(SystemPath(path), status, false) &&
-                        status.kind == plat::fs::Kind::Link;
-    return isLink && (!plat::fs::Exists(SystemPath(path)) ||
-                      !plat::fs::AfterLinks(SystemPath(path))
-                           .starts_with(plat::fs::AfterLinks(SystemPath(folder)) + "/"));
+    const auto error = plat::fs::GetStatus(SystemPath(path), status, followLinks);
+    return error ? std::nullopt : std::optional(status.kind);
+}
+
+// Whether a link leads out of the folder, or nowhere yet.
+bool LeadsOut(const std::wstring& link, const std::wstring& folder) {
+    return !plat::fs::Exists(SystemPath(link)) ||
+           !plat::fs::AfterLinks(SystemPath(link))
+                .starts_with(plat::fs::AfterLinks(SystemPath(folder)) + "/");
 }
 
 [[noreturn]] void ThrowUnreadable(const std::error_code& error) {
     throw CommunicationsError_t(__FILE__, __LINE__, plat::ReadableWide(error.message()));
 }
 
-// The name as the folder has it; exactly like the given one if there is such a name.
+// A name as the folder has it, which may be in other letter case.
 std::wstring StoredName(const std::wstring& folder, const std::wstring& name) {
-    if (plat::fs::Exists(SystemPath(folder + name)) || name.find_first_of(L"*?") != name.npos) {
+    if (name.find_first_of(L"*?") != name.npos) {
         return name;
     }
     const base::file::FoundFile_t found(folder + name);
@@ -84,9 +88,11 @@ std::wstring StoredName(const std::wstring& folder, const std::wstring& name) {
 
 // Anything else may wait for a writer, or lies elsewhere.
 bool IsFileOrFolder(const std::wstring& path, const std::wstring& root) {
-    plat::fs::Status status;
-    const auto error = plat::fs::GetStatus(SystemPath(path), status);
-    return !LinksOut(path, root) && (error || status.kind != plat::fs::Kind::Other);
+    auto kind = KindAt(path, false);
+    if (kind == plat::fs::Kind::Link) {
+        kind = LeadsOut(path, root) ? plat::fs::Kind::Other : KindAt(path, true);
+    }
+    return kind != plat::fs::Kind::Other;
 }
 
 }  // namespace
@@ -213,8 +219,14 @@ std::wstring DeviceXfer_t::PathIn(const std::wstring& root, const std::wstring& 
     for (std::size_t start = 0; start < relative.size();) {
         const std::size_t end = std::min(relative.find(L'/', start), relative.size());
         const std::wstring name = relative.substr(start, end - start);
-        host += StoredName(host, name);
-        if (name == L".." || LinksOut(host, root)) {
+        auto kind = KindAt(host + name, false);
+        if (kind) {
+            host += name;
+        } else {
+            host += StoredName(host, name);
+            kind = KindAt(host, false);
+        }
+        if (name == L".." || (kind == plat::fs::Kind::Link && LeadsOut(host, root))) {
             throw CommunicationsError_t(__FILE__, __LINE__,
                                         L"Path leads out of the device: " + path);
         }
@@ -312,13 +324,13 @@ void DeviceXfer_t::Find(const std::wstring& pattern, unsigned int depth, Paths_t
             ThrowUnreadable(error);
         }
     };
-    for (const std::wstring& path : base::file::FindFiles(
-             folder,
-             {.extension = search->extension,
-             .maximumDepth = depth,
-             .foldersToSkip = win::SystemFolderNameIgnores(),
-             .isWanted = [&](const std::wstring& path) { return IsFileOrFolder(path, mRoot); },
-             .onUnreadable = refuseUnreadable})) {
+    const base::file::SearchFor_t wanted{
+        .extension = search->extension,
+        .maximumDepth = depth,
+        .foldersToSkip = win::SystemFolderNameIgnores(),
+        .isWanted = [&](const std::wstring& path) { return IsFileOrFolder(path, mRoot); },
+        .onUnreadable = refuseUnreadable};
+    for (const std::wstring& path : base::file::FindFiles(folder, wanted)) {
         found.push_back(RelativePath(path));
     }
     OwnRoot();  // the search may have gone on in the folders of another volume
@@ -487,9 +499,11 @@ glo::SmartPtr_t<dsk::Media_t> DeviceXfer_t::MediaPointer(
     if (!FileExists(path)) {  // a medium for writing would make it
         throw FileNotFound_t(__FILE__, __LINE__);
     }
-    OwnRoot();
     try {
-        return new mpl::FileMedia_t(HostPath(path), readOnly, name, cancelRequested);
+        const glo::SmartPtr_t<dsk::Media_t> media =
+            new mpl::FileMedia_t(HostPath(path), readOnly, name, cancelRequested);
+        RequireDevice();  // or the image may be that of another one
+        return media;
     } catch (const fil::FileNotFound_t&) {
         throw FileNotFound_t(__FILE__, __LINE__);
     } catch (const base::file::Exception_t&) {
