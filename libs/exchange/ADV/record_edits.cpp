@@ -227,11 +227,10 @@ bool Adventure_t::Redirect(udb::Route_t& route, const StoredKeys_t& keys) {
     return isRenamed;
 }
 
-// No file is replaced: it may be that of an overlay which was renamed, or which Undo brings back.
 void Adventure_t::MoveOverlaysIn() {
     if (!mPaths.root.empty()) {
-        udb::GatherJovl(mDatabase, mPaths.root + udb::gcJnxOverlaysFolder + L"/");
-        udb::GatherKovl(mDatabase, mPaths.root + udb::gcKmlOverlaysFolder + L"/");
+        udb::MoveJovl(mDatabase, mPaths.root + udb::gcJnxOverlaysFolder + L"/");
+        udb::MoveKovl(mDatabase, mPaths.root + udb::gcKmlOverlaysFolder + L"/");
     }
 }
 

@@ -5,6 +5,7 @@
 
 #include "JNX/file.h"
 #include "UDB/database/database.h"
+#include "UDB/files/copies.h"
 #include "WIN/files/file_operations.h"
 #include "WIN/files/folders.h"
 
@@ -64,26 +65,39 @@ std::wstring PathOf(const udb::JnxOverlayData_t& overlay) {
     return overlay.JnxFilePath().IsKnown() ? overlay.JnxFilePath().GetValue() : std::wstring();
 }
 
+// Gives the path of the file that the new overlay is to have; none when it could not be copied.
+std::wstring BringIn(const std::wstring& source, const std::wstring& destination,
+                     const udb::Database_t& database) {
+    const bool isInPlace = win::NormalizePath(source) == win::NormalizePath(destination);
+    if (isInPlace || !win::FileExists(source)) {
+        return destination;
+    }
+    return udb::CopyUnlessThere(
+               source, destination,
+               [&database](const std::wstring& path) { return database.JnxFileIsUsed(path); })
+        .value_or(std::wstring());
+}
+
 }  // namespace
 
 glo::Optional_t<udb::JnxOverlayDataId_t> ImportJnxFile(const std::wstring& source,
                                                        udb::Database_t& database,
                                                        const std::wstring& destination,
                                                        const glo::Optional_t<std::wstring>& name) {
+    const udb::JnxOverlayDataId_t key =
+        name.IsKnown()
+            ? UniqueKey(database, name.GetValue())
+            : udb::JnxOverlayDataId_t(udb::Name_t(base::file::PathComponents_t(source).base));
+    if (database.RasterOverlays().contains(key)) {
+        return {};
+    }
     try {
-        if (!win::FileExists(destination)) {
-            win::EnsureValidPath(destination);
-            win::CopyFile(source, destination);
-        }
+        const std::wstring path = BringIn(source, destination, database);
         File_t file;
-        file.ReadHeader(destination, true);
-        const udb::JnxOverlayDataId_t key =
-            name.IsKnown()
-                ? UniqueKey(database, name.GetValue())
-                : udb::JnxOverlayDataId_t(udb::Name_t(base::file::PathComponents_t(source).base));
+        file.ReadHeader(path, true);
         const TileCounts_t tiles{0, CountTiles(file, DownloadState_t::Complete),
                                  CountTiles(file, DownloadState_t::Failed)};
-        database.jovl_insert(key, OverlayOf(file, destination, tiles, file.Header().drawOrder));
+        database.jovl_insert(key, OverlayOf(file, path, tiles, file.Header().drawOrder));
         database.transaction_complete();
         return key;
     } catch (const std::exception&) {

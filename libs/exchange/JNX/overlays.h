@@ -17,9 +17,10 @@ namespace jnx {
 
 // ----- Import. Both complete the transaction, and report no error.
 
-// Copies the file to the destination, unless there is one already, and makes an overlay of that.
-// A given name is made unique. Without one it is named after the source, and fails if that is
-// taken.
+// Copies the file to the destination, and makes an overlay of that. Another file that is there gets
+// a numbered one beside it; it may belong to another overlay. Where there is no source, the
+// destination is taken as it is. A given name is made unique. Without one the overlay is named
+// after the source, and fails if that is taken.
 glo::Optional_t<udb::JnxOverlayDataId_t> ImportJnxFile(
     const std::wstring& source, udb::Database_t& database, const std::wstring& destination,
     const glo::Optional_t<std::wstring>& name = {});

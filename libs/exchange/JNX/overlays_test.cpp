@@ -60,6 +60,22 @@ TEST_F(JnxOverlays, AreImportedWithTheirCounts) {
     EXPECT_EQ(source, Overlay(L"Map").JnxFilePath().GetValue());
 }
 
+TEST_F(JnxOverlays, DoNotTakeTheFileOfAnother) {
+    for (const auto& [name, id] : {std::pair(L"a.jnx", 1), {L"b.jnx", 2}}) {
+        File_t file = EmptyFile();  // both call themselves North
+        AddPendingTile(file, static_cast<std::uint32_t>(id), 1);
+        file.WriteSkeleton(mFolder + name);
+    }
+    const std::wstring destination = mFolder + L"own/North.jnx";
+    udb::Database_t other;
+    ImportJnxFile(mFolder + L"a.jnx", other, destination);
+    ImportJnxFile(mFolder + L"a.jnx", mDatabase, destination);
+    ImportJnxFile(mFolder + L"b.jnx", mDatabase, destination);
+    EXPECT_THAT(Names(L"own"), ElementsAre("North.jnx", "North1.jnx", "North2.jnx"));
+    EXPECT_EQ(mFolder + L"own/North1.jnx", Overlay(L"a").JnxFilePath().GetValue());
+    EXPECT_EQ(Content(L"b.jnx"), Content(L"own/North2.jnx"));
+}
+
 TEST_F(JnxOverlays, DistrustTheirFiles) {
     Put(L"a.jnx", SmallFile("../out", 10000));
     EXPECT_EQ(L"own/..%2Fout.jnx", ImportJnxFilePath(mFolder + L"a.jnx", L"own/"));

@@ -6,6 +6,7 @@
 #include "KML/impl/ground_overlays.h"
 #include "KML/impl/source.h"
 #include "UDB/database/database.h"
+#include "UDB/files/copies.h"
 #include "UDB/overlays/overlay_paths.h"
 #include "WIN/files/file_error.h"
 #include "WIN/files/folders.h"
@@ -30,15 +31,12 @@ bool IsWebAddress(const std::wstring& reference) {
 // The folder of a new overlay. It goes with all that it holds, unless it is kept.
 class NewFolder_t {
 public:
-    // One that is there may belong to an overlay of another database.
-    NewFolder_t(const udb::KmlOverlayDataId_t& key, const std::wstring& folderName) {
-        const std::wstring plain = udb::KmlOverlayPath(key, win::AppWorkspace(), folderName);
-        const std::wstring stem = plain.substr(0, plain.size() - 1);
-        win::EnsureValidPath(stem);
-        mPath = plain;
-        for (int number = 1; !Create(); ++number) {
-            mPath = stem + L" " + std::to_wstring(number) + L"/";
+    explicit NewFolder_t(const std::wstring& path) {
+        const auto created = udb::CreateNewFolder(path);
+        if (!created) {
+            throw win::FileError_t(__FILE__, __LINE__, path);
         }
+        mPath = *created;
     }
     ~NewFolder_t() {
         if (!mIsKept) {
@@ -52,14 +50,6 @@ public:
     void Keep() { mIsKept = true; }
 
 private:
-    bool Create() const {  // false when the name is taken
-        const std::error_code error = plat::fs::CreateFolder(SystemPath(mPath));
-        if (error && error != std::errc::file_exists) {
-            throw win::FileError_t(__FILE__, __LINE__, mPath);
-        }
-        return !error;
-    }
-
     std::wstring mPath;
     bool mIsKept = false;
 };
@@ -128,7 +118,7 @@ udb::KmlOverlayDataId_t Import(const std::wstring& path, const std::wstring& fol
 
     udb::KmlOverlayDataId_t key(udb::Name_t(base::file::PathComponents_t(path).base));
     database.kovl_unique_key(key);
-    NewFolder_t folder(key, folderName);
+    NewFolder_t folder(udb::KmlOverlayPath(key, win::AppWorkspace(), folderName));
     const std::wstring kmzPath = folder.Path() + KmzFileName(key);
 
     Pictures_t pictures(*source, folder.Path(), kmzPath);

@@ -1,12 +1,15 @@
+#include <optional>
+#include <set>
 #include <vector>
 
 #include "UDB/data_folders.h"
 #include "UDB/database/database.h"
+#include "UDB/database/files_in_use.h"
 #include "UDB/files/copies.h"
 #include "UDB/impl/keys.h"
 #include "UDB/overlays/overlay_paths.h"
+#include "WIN/files/file_operations.h"
 #include "WIN/files/workspace.h"
-#include "base/files/file_operations.h"
 #include "base/files/path.h"
 
 namespace udb {
@@ -28,25 +31,45 @@ std::wstring FileNameOf(const std::wstring& path) {
     return SafeComponent(PathComponents_t(NormalizePath(path)).BaseExtension());
 }
 
-std::wstring OwnFolderOf(const KmlOverlayDataId_t& key) {
-    return KmlOverlayDataFolderPath(KmlFilesPath(), key.Name().Str());
-}
+// Copies files into the workspace, one that several records of the database name only once. Those
+// that are there already may belong to another database, which deletes them with its records.
+class Gatherer_t {
+public:
+    explicit Gatherer_t(const Database_t& database) {
+        for (const std::wstring& path : PathsIn(database)) {
+            mOwn.insert(NormalizePath(path));
+        }
+    }
 
-// Where the file is now. Nothing when it was in the workspace before, or could not be copied.
-std::optional<std::wstring> Gathered(const std::wstring& path, const std::wstring& target) {
-    return IsOutsideWorkspace(path) ? CopyUnlessThere(NormalizePath(path), target) : std::nullopt;
-}
+    // Where the file is now. Nothing when it was in the workspace before, or could not be copied.
+    std::optional<std::wstring> Copy(const std::wstring& path, const std::wstring& target) {
+        if (!IsOutsideWorkspace(path)) {
+            return std::nullopt;
+        }
+        const auto copy = CopyUnlessThere(
+            NormalizePath(path), target,
+            [this](const std::wstring& found) { return mOwn.contains(NormalizePath(found)); });
+        if (copy) {
+            mOwn.insert(NormalizePath(*copy));
+        }
+        return copy;
+    }
+
+private:
+    std::set<std::wstring> mOwn;
+};
 
 // These three tell whether they have changed the database.
 
-bool GatherJnxFile(Database_t& database, const JnxOverlayDataId_t& key, JnxOverlayData_t overlay) {
+bool GatherJnxFile(Database_t& database, const JnxOverlayDataId_t& key, JnxOverlayData_t overlay,
+                   Gatherer_t& gatherer) {
     if (!overlay.JnxFilePath().IsKnown()) {
         return false;
     }
     const std::wstring path = overlay.JnxFilePath().GetValue();
     const std::wstring name =
         overlay.SupplementalTexts().front() + PathComponents_t(path).extension;
-    const auto copy = Gathered(path, JnxFilesPath() + SafeComponent(name));
+    const auto copy = gatherer.Copy(path, JnxFilesPath() + SafeComponent(name));
     if (copy) {
         overlay.JnxFilePath(*copy);
         database.jovl_update(key, overlay, true);
@@ -56,16 +79,18 @@ bool GatherJnxFile(Database_t& database, const JnxOverlayDataId_t& key, JnxOverl
 
 bool GatherFolder(Database_t& database, const KmlOverlayDataId_t& key,
                   const KmlOverlayData_t& overlay) {
-    const std::wstring folder = OwnFolderOf(key);
-    if (!IsOutsideWorkspace(overlay.FolderPath()) || !base::file::EnsureValidPath(folder)) {
+    if (!IsOutsideWorkspace(overlay.FolderPath())) {
         return false;
     }
-    database.kovl_update(key, KmlOverlayData_t(overlay, folder), true);
-    return true;
+    const auto folder = CreateNewFolder(KmlOverlayDataFolderPath(KmlFilesPath(), key.Name().Str()));
+    if (folder) {
+        database.kovl_update(key, KmlOverlayData_t(overlay, *folder), true);
+    }
+    return folder.has_value();
 }
 
 bool GatherGroundOverlay(Database_t& database, const KmlGroundOverlayId_t& id,
-                         const std::wstring& folder) {
+                         const std::wstring& folder, Gatherer_t& gatherer) {
     const KmlGroundOverlay_t& stored = Existing(database.GroundOverlays(), id)->second;
     const std::wstring& picture = ImagePathOrNone(stored);
     const auto& icon = stored.Icon();
@@ -73,8 +98,9 @@ bool GatherGroundOverlay(Database_t& database, const KmlGroundOverlayId_t& id,
                                        ? icon.GetValue().href.GetValue()
                                        : FileNameOf(picture);
     const auto image =
-        picture.empty() ? std::nullopt : Gathered(picture, PathBelow(folder, reference));
-    const auto file = Gathered(stored.FilePath(), folder + FileNameOf(stored.FilePath()));
+        picture.empty() ? std::nullopt : gatherer.Copy(picture, PathBelow(folder, reference));
+    const auto file =
+        gatherer.Copy(stored.FilePath(), PathBelow(folder, FileNameOf(stored.FilePath())));
     if (!image && !file) {
         return false;
     }
@@ -86,16 +112,20 @@ bool GatherGroundOverlay(Database_t& database, const KmlGroundOverlayId_t& id,
 }  // namespace
 
 void Database_t::MergeOverlayImagesFromTemp() {
+    Gatherer_t gatherer(*this);
     bool hasChanged = false;
     for (const auto& [key, overlay] : mRasterOverlays) {
-        hasChanged |= GatherJnxFile(*this, key, overlay);
+        hasChanged |= GatherJnxFile(*this, key, overlay, gatherer);
     }
     for (const auto& [key, overlay] : mKmlOverlays) {
         hasChanged |= GatherFolder(*this, key, overlay);
     }
     for (const auto& [key, overlay] : mKmlOverlays) {
+        if (IsOutsideWorkspace(overlay.FolderPath())) {
+            continue;  // it could not be given a folder
+        }
         for (const KmlGroundOverlayId_t& id : overlay.GroundOverlayIds()) {
-            hasChanged |= GatherGroundOverlay(*this, id, OwnFolderOf(key));
+            hasChanged |= GatherGroundOverlay(*this, id, overlay.FolderPath(), gatherer);
         }
     }
     if (hasChanged) {
@@ -110,10 +140,12 @@ void Database_t::MergeGeoTaggedPhotosFromTemp() {
             keys.push_back(key);
         }
     }
+    Gatherer_t gatherer(*this);
     for (const WaypointId_t& key : keys) {
         Waypoint_t waypoint = wpt_find(key)->second;
         const std::wstring target = GeoTaggedPhotosFilePath() + FileNameOf(waypoint.PhotoPath());
-        if (const auto copy = CopyPhotoUnlessThere(waypoint.PhotoPath(), target)) {
+        if (const auto copy = gatherer.Copy(waypoint.PhotoPath(), target)) {
+            win::MakeFileWritable(*copy);
             waypoint.PhotoPath(*copy);
             wpt_update(key, waypoint, true);
         }

@@ -42,7 +42,8 @@ public:
         if (isFirst) {
             return CopyOver(path, target) ? std::optional(target) : std::nullopt;
         }
-        const auto copy = CopyUnlessThere(path, target);  // it may only have the same name
+        const auto copy = CopyUnlessThere(
+            path, target, [this](const std::wstring& found) { return mTargets.contains(found); });
         mTargets.insert(copy.value_or(target));
         return copy;
     }
@@ -53,36 +54,30 @@ private:
     std::set<std::wstring> mTargets;
 };
 
-// Where the overlays of one kind go.
-struct Destination_t {
-    // For one whose file or folder is at `present`. `pathFor` makes a path in the folder of a name.
-    template <typename PathFor>
-    std::wstring PlaceOf(const std::wstring& name, const std::wstring& present,
-                         PathFor pathFor) const {
-        if (keepsFiles && NormalizePath(present).starts_with(NormalizePath(folder))) {
-            return present;
-        }
-        std::wstring path = pathFor(name);
-        for (int number = 1; keepsFiles && plat::fs::Exists(base::file::SystemPath(path));
-             ++number) {
-            path = pathFor(name + L" " + std::to_wstring(number));
-        }
-        return path;
+// For an overlay whose file or folder is at `present`. `pathFor` makes a path in the folder of a
+// name.
+template <typename PathFor>
+std::wstring PlaceOf(const std::wstring& name, const std::wstring& present,
+                     const std::wstring& folder, PathFor pathFor) {
+    if (NormalizePath(present).starts_with(NormalizePath(folder + L"/"))) {
+        return present;
     }
-
-    std::wstring folder;
-    bool keepsFiles;
-};
+    std::wstring path = pathFor(name);
+    for (int number = 1; plat::fs::Exists(base::file::SystemPath(path)); ++number) {
+        path = pathFor(name + L" " + std::to_wstring(number));
+    }
+    return path;
+}
 
 bool MoveFileOf(Database_t& database, const JnxOverlayDataId_t& key,
-                const JnxOverlayData_t& overlay, const Destination_t& destination) {
+                const JnxOverlayData_t& overlay, const std::wstring& destination) {
     if (!overlay.JnxFilePath().IsKnown()) {
         return false;
     }
     const std::wstring from = NormalizePath(overlay.JnxFilePath().GetValue());
-    const PathComponents_t folder(destination.folder);
+    const PathComponents_t folder(destination);
     const std::wstring to =
-        destination.PlaceOf(key.Name().Str(), from, [&](const std::wstring& name) {
+        PlaceOf(key.Name().Str(), from, destination, [&](const std::wstring& name) {
             return JnxFilePath(JnxOverlayDataId_t(Name_t(name)), folder.drive, folder.directory,
                                PathComponents_t(from).extension);
         });
@@ -94,13 +89,12 @@ bool MoveFileOf(Database_t& database, const JnxOverlayDataId_t& key,
 }
 
 bool MoveFolderOf(Database_t& database, const KmlOverlayDataId_t& key,
-                  const KmlOverlayData_t& overlay, const Destination_t& destination) {
+                  const KmlOverlayData_t& overlay, const std::wstring& destination) {
     KmlGroundOverlays_t before;
     database.GovlsFromKovl(overlay, before);
-    const std::wstring folder =
-        destination.PlaceOf(key.Name().Str(), overlay.FolderPath(), [&](const std::wstring& name) {
-            return KmlOverlayDataFolderPath(destination.folder, name);
-        });
+    const std::wstring folder = PlaceOf(
+        key.Name().Str(), overlay.FolderPath(), destination,
+        [&](const std::wstring& name) { return KmlOverlayDataFolderPath(destination, name); });
     const MovedKmlOverlay_t moved = MoveKmlOverlay(overlay, before, overlay.FolderPath(), folder);
     if (!moved.isMoved) {
         return false;
@@ -117,7 +111,7 @@ bool MoveFolderOf(Database_t& database, const KmlOverlayDataId_t& key,
 }
 
 template <typename Table, typename Move>
-bool MoveAll(Database_t& database, const Table& overlays, const Destination_t& destination,
+bool MoveAll(Database_t& database, const Table& overlays, const std::wstring& destination,
              Move move) {
     bool hasMoved = false;
     try {
@@ -163,19 +157,11 @@ MovedKmlOverlay_t MoveKmlOverlay(const KmlOverlayData_t& overlay,
 }
 
 bool MoveJovl(Database_t& database, const std::wstring& folder) {
-    return MoveAll(database, database.RasterOverlays(), {folder, false}, MoveFileOf);
+    return MoveAll(database, database.RasterOverlays(), folder, MoveFileOf);
 }
 
 bool MoveKovl(Database_t& database, const std::wstring& baseFolder) {
-    return MoveAll(database, database.KmlOverlays(), {baseFolder, false}, MoveFolderOf);
-}
-
-bool GatherJovl(Database_t& database, const std::wstring& folder) {
-    return MoveAll(database, database.RasterOverlays(), {folder, true}, MoveFileOf);
-}
-
-bool GatherKovl(Database_t& database, const std::wstring& baseFolder) {
-    return MoveAll(database, database.KmlOverlays(), {baseFolder, true}, MoveFolderOf);
+    return MoveAll(database, database.KmlOverlays(), baseFolder, MoveFolderOf);
 }
 
 }  // namespace udb

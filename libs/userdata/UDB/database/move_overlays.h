@@ -6,7 +6,7 @@
 #include "UDB/overlays/kml_overlay_data.h"
 
 // Moves the files of overlays to another folder, that of an adventure for example. Moving copies
-// the files, over those of the same name, and points the records at the copies. Nothing is deleted.
+// the files and points the records at the copies. Nothing is deleted.
 namespace udb {
 
 class Database_t;
@@ -22,6 +22,7 @@ struct MovedKmlOverlay_t {
     KmlGroundOverlays_t groundOverlays;
 };
 
+// These two copy over files of the same name.
 MovedJnxOverlay_t MoveJnx(const JnxOverlayData_t& overlay, const std::wstring& from,
                           const std::wstring& to);
 
@@ -32,12 +33,10 @@ MovedKmlOverlay_t MoveKmlOverlay(const KmlOverlayData_t& overlay,
 
 // All overlays of a kind, each to a file or folder of its own name; the folder ends in "/". True
 // when one has moved. An error ends the work, and is not passed on.
+//
+// All files in the folder stay as they are, because Undo or a saved document may name them. An
+// overlay that lies in it already stays; another gets a number if its name is taken.
 bool MoveJovl(Database_t& database, const std::wstring& folder);
 bool MoveKovl(Database_t& database, const std::wstring& baseFolder);
-
-// The same for a folder whose files must all stay as they are, because Undo or a saved document may
-// name them. An overlay that lies in it already stays; another gets a number if its name is taken.
-bool GatherJovl(Database_t& database, const std::wstring& folder);
-bool GatherKovl(Database_t& database, const std::wstring& baseFolder);
 
 }  // namespace udb

@@ -1,4 +1,5 @@
 #include "UDB/data_folders.h"
+#include "UDB/database/files_in_use.h"
 #include "UDB/database/move_overlays.h"
 #include "UDB/database/testing.h"
 #include "UDB/overlays/testing.h"
@@ -99,11 +100,11 @@ TEST_F(MovingFiles, KmlOverlaysAreGatheredIntoFoldersOfTheirOwn) {
               "Gathered/..");
 }
 
-TEST_F(MovingFiles, PhotosOfOneNameAreToldApartByTheirDates) {
-    for (const auto& [name, date] : {std::pair{L"A", 1000}, {L"B", 2000}, {L"C", 1000}}) {
+TEST_F(MovingFiles, PhotosOfOneNameAreToldApartByTheirContents) {
+    for (const auto& [name, content] : {std::pair{L"A", "one"}, {L"B", "two"}, {L"C", "one"}}) {
         Waypoint_t waypoint;
-        waypoint.PhotoPath(File(name + std::wstring(L"/dated.jpg"), Narrow(name)));
-        win::SetFileWriteTimeStamp(waypoint.PhotoPath(), glo::Time_t(date));
+        waypoint.PhotoPath(File(name + std::wstring(L"/a.jpg"), content));
+        win::SetFileWriteTimeStamp(waypoint.PhotoPath(), glo::Time_t(1000));
         win::AddFileAttributes(waypoint.PhotoPath(), win::gcAttributeReadOnly);
         mDb.wpt_insert(Wpt(name), waypoint);
     }
@@ -111,10 +112,43 @@ TEST_F(MovingFiles, PhotosOfOneNameAreToldApartByTheirDates) {
     mDb.MergeGeoTaggedPhotosFromTemp();
     mDb.MergeGeoTaggedPhotosFromTemp();
     EXPECT_EQ(Heard(), "wpt_update wpt_update wpt_update");
-    EXPECT_EQ(WaypointOf(L"A").PhotoPath(), GeoTaggedPhotosFilePath() + L"dated.jpg");
-    EXPECT_EQ(WaypointOf(L"B").PhotoPath(), GeoTaggedPhotosFilePath() + L"dated1.jpg");
-    EXPECT_EQ(ContentOf(WaypointOf(L"C").PhotoPath()), "A");
+    EXPECT_EQ(WaypointOf(L"A").PhotoPath(), GeoTaggedPhotosFilePath() + L"a.jpg");
+    EXPECT_EQ(WaypointOf(L"B").PhotoPath(), GeoTaggedPhotosFilePath() + L"a1.jpg");
+    EXPECT_EQ(WaypointOf(L"C").PhotoPath(), WaypointOf(L"A").PhotoPath());
+    EXPECT_EQ(ContentOf(WaypointOf(L"B").PhotoPath()), "two");
     EXPECT_FALSE(win::FileIsReadOnly(WaypointOf(L"B").PhotoPath()));
+}
+
+TEST_F(MovingFiles, EachDatabaseGathersFilesOfItsOwn) {
+    const std::wstring photo = File(L"a.jpg", "photo");
+    const std::wstring raster = File(L"a.jnx", "raster");
+    const std::wstring picture = File(L"in/a.png", "picture");
+    const KmlGroundOverlays_t parts = {{KmlGroundOverlayId_t("0"), WithFiles({}, picture)}};
+    const auto fill = [&](Database_t& database) {
+        Waypoint_t waypoint;
+        waypoint.PhotoPath(photo);
+        database.wpt_insert(Wpt(L"View"), waypoint);
+        database.jovl_insert(Raster(L"Air"), RasterOverlay(raster, L"Air"));
+        database.kovl_insert(Kml(L"Trip"), KmlOverlay(parts, mFolder + L"in/"), parts);
+        database.MergeGeoTaggedPhotosFromTemp();
+        database.MergeOverlayImagesFromTemp();
+    };
+    Database_t other;
+    fill(other);
+    fill(mDb);
+    EXPECT_EQ(NamesIn(mDb.kovl_find(KmlFilesPath() + L"Trip 1/")), "Trip");
+
+    const auto files = PathsIn(mDb);
+    mDb.bulk_erase({Wpt(L"View")}, {}, {}, {Kml(L"Trip")}, {Raster(L"Air")});
+    Complete();
+    mUndo.clear();
+    for (const std::wstring& file : files) {
+        EXPECT_FALSE(plat::fs::Exists(Narrow(file))) << file;
+    }
+    EXPECT_EQ(PathsIn(other).size(), 4u);
+    for (const std::wstring& file : PathsIn(other)) {
+        EXPECT_TRUE(plat::fs::Exists(Narrow(file))) << file;
+    }
 }
 
 TEST_F(MovingFiles, JnxFilesMoveUnderTheirKeys) {

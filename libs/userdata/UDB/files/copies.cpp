@@ -10,33 +10,6 @@
 
 namespace udb {
 
-namespace {
-
-using IsSame_t = bool(const std::wstring&, const std::wstring&);
-
-bool HaveSameDate(const std::wstring& a, const std::wstring& b) {
-    return win::FileModificationDate(a) == win::FileModificationDate(b);
-}
-
-std::optional<std::wstring> Copy(const std::wstring& path, std::wstring target, IsSame_t isSame) {
-    if (!win::FileExists(path)) {
-        return std::nullopt;
-    }
-    const base::file::PathComponents_t wanted(target);
-    for (unsigned int number = 1; plat::fs::Exists(base::file::SystemPath(target)); ++number) {
-        if (win::FileExists(target) && isSame(path, target)) {
-            return target;
-        }
-        target = wanted.directory + wanted.base + std::to_wstring(number) + wanted.extension;
-    }
-    if (!base::file::EnsureValidPath(target) || !win::CopyFileDontOverwrite(path, target)) {
-        return std::nullopt;
-    }
-    return target;
-}
-
-}  // namespace
-
 bool HaveSameContent(const std::wstring& a, const std::wstring& b) {
     if (win::FileSize(a) != win::FileSize(b)) {
         return false;
@@ -55,17 +28,39 @@ bool HaveSameContent(const std::wstring& a, const std::wstring& b) {
     }
 }
 
-std::optional<std::wstring> CopyUnlessThere(const std::wstring& path, const std::wstring& target) {
-    return Copy(path, target, HaveSameContent);
-}
-
-std::optional<std::wstring> CopyPhotoUnlessThere(const std::wstring& path,
-                                                 const std::wstring& target) {
-    const auto copy = Copy(path, target, HaveSameDate);
-    if (copy) {
-        win::MakeFileWritable(*copy);
+std::optional<std::wstring> CopyUnlessThere(const std::wstring& path, const std::wstring& target,
+                                            const std::function<bool(const std::wstring&)>& isOwn) {
+    if (!win::FileExists(path)) {
+        return std::nullopt;
+    }
+    const base::file::PathComponents_t wanted(target);
+    std::wstring copy = target;
+    for (unsigned int number = 1; plat::fs::Exists(base::file::SystemPath(copy)); ++number) {
+        if (isOwn(copy) && win::FileExists(copy) && HaveSameContent(path, copy)) {
+            return copy;
+        }
+        copy = wanted.directory + wanted.base + std::to_wstring(number) + wanted.extension;
+    }
+    if (!base::file::EnsureValidPath(copy) || !win::CopyFileDontOverwrite(path, copy)) {
+        return std::nullopt;
     }
     return copy;
+}
+
+std::optional<std::wstring> CreateNewFolder(const std::wstring& path) {
+    const std::wstring stem = path.ends_with(L'/') ? path.substr(0, path.size() - 1) : path;
+    std::wstring folder = stem;
+    base::file::EnsureValidPath(folder);
+    for (int number = 1;; ++number) {
+        const std::error_code error = plat::fs::CreateFolder(base::file::SystemPath(folder));
+        if (!error) {
+            return folder + L"/";
+        }
+        if (error != std::errc::file_exists) {
+            return std::nullopt;
+        }
+        folder = stem + L" " + std::to_wstring(number);
+    }
 }
 
 }  // namespace udb

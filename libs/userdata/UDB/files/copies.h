@@ -1,20 +1,21 @@
 #pragma once
 
+#include <functional>
 #include <optional>
 #include <string>
 
-// Copies of files that never replace another. Both make the target's folders, and give the path
-// that the file is now at: nothing when it could not be copied.
-//
-// When the target's name is taken by another file, they try "name1.ext", "name2.ext" and so on.
-// When it is taken by the same file, that one will do.
+// Copies and folders that neither replace another nor use one of somebody else's.
 namespace udb {
 
-// The same file has the same content.
-std::optional<std::wstring> CopyUnlessThere(const std::wstring& path, const std::wstring& target);
-// The same photo has the same date of change. Afterwards it is writable.
-std::optional<std::wstring> CopyPhotoUnlessThere(const std::wstring& path,
-                                                 const std::wstring& target);
+// Makes the target's folders, and gives the path of the copy: nothing when the file could not be
+// copied. When the target's name is taken, it tries "name1.ext", "name2.ext" and so on. A file that
+// is there will do if it has the same content and `isOwn` says so of its path.
+std::optional<std::wstring> CopyUnlessThere(const std::wstring& path, const std::wstring& target,
+                                            const std::function<bool(const std::wstring&)>& isOwn);
+
+// Gives the path of the folder, which ends in "/": nothing when it could not be made. When the name
+// is taken, it tries "name 1", "name 2" and so on.
+std::optional<std::wstring> CreateNewFolder(const std::wstring& path);
 
 bool HaveSameContent(const std::wstring& a, const std::wstring& b);
 
