@@ -286,8 +286,7 @@ private:
 
     // Records that wait for Undo may still name the files that they were copied from.
     class OwnDatabase_t : public udb::Database_t {
-    public:
-        bool PathIsUsed(const std::wstring&) const override { return true; }
+        bool OwnsFiles() const override { return false; }
     };
 
     struct TrackProperties_t {

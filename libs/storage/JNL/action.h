@@ -25,8 +25,8 @@ public:
     virtual bool StartPlayback() const { return false; }  // true for the complete mark only
     virtual bool StopPlayback() const { return false; }   // true for the start mark only
 
-    // Called when the change can't be undone any more. An action that erased a record deletes its
-    // files now.
+    // Called when the change can't be undone any more, newest first within a transaction. The files
+    // of a record that it erased may go now.
     virtual void Cleanup() {}
 
     virtual std::unique_ptr<Action_t> Clone() const = 0;

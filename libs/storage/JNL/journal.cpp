@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <utility>
+#include <vector>
 
 #include "base/except.h"
 
@@ -112,17 +113,17 @@ void Journal_t::Append(std::unique_ptr<Action_t> action) {
 // One that was made of several has a complete mark for each, so only the next start mark tells
 // where it ends.
 void Journal_t::DropOldestTransaction() {
+    std::vector<std::unique_ptr<Action_t>> dropped;
     bool isComplete = false;
     while (!mActions.empty() && !(isComplete && mActions.front()->StopPlayback())) {
-        const auto action = std::move(mActions.front());
+        isComplete |= mActions.front()->StartPlayback();
+        dropped.push_back(std::move(mActions.front()));
         mActions.pop_front();
-        if (action->StartPlayback()) {
-            isComplete = true;
-        } else {
-            action->Cleanup();
-        }
     }
     mTransactionCount = mActions.empty() ? 0 : mTransactionCount - 1;
+    for (; !dropped.empty(); dropped.pop_back()) {
+        dropped.back()->Cleanup();
+    }
 }
 
 std::unique_ptr<Action_t> Journal_t::TakeNewest() {

@@ -35,14 +35,22 @@ std::optional<std::string> Resolved(const std::filesystem::path& path) {
 }
 
 // Deleting a link takes the link, so the folder that holds the path counts as well as its target.
-bool LiesBelow(const std::wstring& folder, const std::wstring& path) {
-    const std::filesystem::path given = WithoutEndingSlash(base::file::SystemPath(path));
-    const auto root = Resolved(base::file::SystemPath(folder));
-    const auto target = Resolved(given);
-    const auto holder = Resolved(given.parent_path());
-    return root && target && holder && target->starts_with(*root + "/") &&
-           (*holder + "/").starts_with(*root + "/");
-}
+class Place_t {
+public:
+    explicit Place_t(const std::wstring& path)
+        : mTarget(Resolved(WithoutEndingSlash(base::file::SystemPath(path)))),
+          mHolder(Resolved(WithoutEndingSlash(base::file::SystemPath(path)).parent_path())) {}
+
+    bool IsBelow(const std::wstring& folder) const {
+        const auto root = Resolved(base::file::SystemPath(folder));
+        return root && mTarget && mHolder && mTarget->starts_with(*root + "/") &&
+               (*mHolder + "/").starts_with(*root + "/");
+    }
+
+private:
+    std::optional<std::string> mTarget;
+    std::optional<std::string> mHolder;
+};
 
 }  // namespace
 
@@ -67,15 +75,13 @@ const std::wstring& KmlFilesPath() {
 }
 
 bool IsInWorkspace(const std::wstring& path) {
-    return LiesBelow(win::AppWorkspace(), path);
+    return Place_t(path).IsBelow(win::AppWorkspace());
 }
 
 bool IsOwnFile(const std::wstring& path) {
-    constexpr const wchar_t* cOwnFolders[] = {gcGeotaggedPhotosFolder, gcRecordedSonarFolder,
-                                              gcJnxOverlaysFolder, gcKmlOverlaysFolder,
-                                              gcGcsOverlaysFolder};
+    const Place_t place(path);
     return std::ranges::any_of(
-        cOwnFolders, [&path](const wchar_t* name) { return LiesBelow(InWorkspace(name), path); });
+        gcOwnFolders, [&place](const wchar_t* name) { return place.IsBelow(InWorkspace(name)); });
 }
 
 bool RemoveOwnFile(const std::wstring& path) {

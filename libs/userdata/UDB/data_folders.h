@@ -12,6 +12,9 @@ inline constexpr wchar_t gcRecordedSonarFolder[] = L"SonarRecordings";
 inline constexpr wchar_t gcJnxOverlaysFolder[] = L"JnxFiles";
 inline constexpr wchar_t gcKmlOverlaysFolder[] = L"KmlOverlays";
 inline constexpr wchar_t gcGcsOverlaysFolder[] = L"GcsOverlays";
+inline constexpr const wchar_t* gcOwnFolders[] = {gcGeotaggedPhotosFolder, gcRecordedSonarFolder,
+                                                  gcJnxOverlaysFolder, gcKmlOverlaysFolder,
+                                                  gcGcsOverlaysFolder};
 
 // Their paths, ending in "/". Each is in the workspace that was in use at its first call.
 const std::wstring& GeoTaggedPhotosFilePath();

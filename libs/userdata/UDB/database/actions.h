@@ -49,17 +49,30 @@ protected:
     std::tuple<Kept...> mKept;
 };
 
-// Of a record that has files. They stay on the disk for as long as it can be brought back,
-// also when the erasure of another record that names them is discarded first.
+// Of a record that names files. They stay on the disk for as long as it can be brought back, also
+// when the erasure of another record that names them can't be undone any more.
 template <typename HowToUndo, typename Key, typename... Record>
-class Erasure_t : public Change_t<HowToUndo, Key, Record...> {
+class Replacement_t : public Change_t<HowToUndo, Key, Record...> {
 public:
-    Erasure_t(Database_t& database, const Key& key, const Record&... record)
+    Replacement_t(Database_t& database, const Key& key, const Record&... record)
         : Change_t<HowToUndo, Key, Record...>(database, key, record...),
           mClaim(database.FileClaims().Add(FilesOf(record...))) {}
 
+    std::unique_ptr<jnl::Action_t> Clone() const override {
+        return std::make_unique<Replacement_t>(*this);
+    }
+
+protected:
+    FileClaims_t::Claim_t mClaim;
+};
+
+template <typename HowToUndo, typename Key, typename... Record>
+class Erasure_t : public Replacement_t<HowToUndo, Key, Record...> {
+public:
+    using Replacement_t<HowToUndo, Key, Record...>::Replacement_t;
+
     void Cleanup() override {
-        mClaim.reset();
+        this->mClaim.reset();
         std::apply(
             [this](const Key&, Record&... record) { this->mDatabase->DiscardFiles(record...); },
             this->mKept);
@@ -67,18 +80,16 @@ public:
     std::unique_ptr<jnl::Action_t> Clone() const override {
         return std::make_unique<Erasure_t>(*this);
     }
-
-private:
-    FileClaims_t::Claim_t mClaim;
 };
 
-// The oldest action of a transaction, and so the last to be undone. That completes the transaction
-// which the undoing opened.
+// The oldest action of a transaction, and so the last to be undone or cleaned up. Undoing it
+// completes the transaction which the undoing opened.
 class StartTransaction_t : public Change_t<Calls_t<&Database_t::transaction_complete>> {
 public:
     using Change_t::Change_t;
 
     bool StopPlayback() const override { return true; }
+    void Cleanup() override { mDatabase->DeleteNewlyDiscardedFiles(); }
     std::unique_ptr<jnl::Action_t> Clone() const override;
 };
 
@@ -94,7 +105,7 @@ void SpareFiles(Database_t& database, const FileClaims_t::Files_t& paths);
 using FilesBorrowed_t = Change_t<Calls_t<&SpareFiles>, FileClaims_t::Files_t>;
 
 using WptInsert_t = Change_t<Calls_t<&Database_t::wpt_erase>, WaypointId_t>;
-using WptUpdate_t = Change_t<Calls_t<&Database_t::wpt_update, true>, WaypointId_t, Waypoint_t>;
+using WptUpdate_t = Replacement_t<Calls_t<&Database_t::wpt_update, true>, WaypointId_t, Waypoint_t>;
 using WptErase_t = Erasure_t<Calls_t<&Database_t::wpt_insert>, WaypointId_t, Waypoint_t>;
 using WptChangeKey_t =
     Change_t<Reverses_t<&Database_t::wpt_change_key>, WaypointId_t, WaypointId_t>;
@@ -113,13 +124,13 @@ using Rt0Erase_t = Change_t<Calls_t<&Database_t::rt0_insert>, Route0_t>;
 
 using TrkInsert_t = Change_t<Calls_t<&Database_t::trk_erase>, TrackId_t>;
 // A later save may replace the side file of the kept track: see SegmentFile_t for why that is safe.
-using TrkUpdate_t = Change_t<Calls_t<&Database_t::trk_update>, TrackId_t, Track_t>;
+using TrkUpdate_t = Replacement_t<Calls_t<&Database_t::trk_update>, TrackId_t, Track_t>;
 using TrkErase_t = Erasure_t<Calls_t<&Database_t::trk_insert>, TrackId_t, Track_t>;
 using TrkChangeKey_t = Change_t<Reverses_t<&Database_t::trk_change_key>, TrackId_t, TrackId_t>;
 
 using KovlInsert_t = Change_t<Calls_t<&Database_t::kovl_erase>, KmlOverlayDataId_t>;
 using KovlUpdate_t =
-    Change_t<Calls_t<&Database_t::kovl_update, true>, KmlOverlayDataId_t, KmlOverlayData_t>;
+    Replacement_t<Calls_t<&Database_t::kovl_update, true>, KmlOverlayDataId_t, KmlOverlayData_t>;
 using KovlErase_t = Erasure_t<Calls_t<&Database_t::kovl_insert>, KmlOverlayDataId_t,
                               KmlOverlayData_t, KmlGroundOverlays_t>;
 using KovlChangeKey_t =
@@ -130,7 +141,7 @@ using GovlUpdateDrawOrder_t = Change_t<Calls_t<&Database_t::govl_update_draw_ord
 
 using JovlInsert_t = Change_t<Calls_t<&Database_t::jovl_erase, true>, JnxOverlayDataId_t>;
 using JovlUpdate_t =
-    Change_t<Calls_t<&Database_t::jovl_update, true>, JnxOverlayDataId_t, JnxOverlayData_t>;
+    Replacement_t<Calls_t<&Database_t::jovl_update, true>, JnxOverlayDataId_t, JnxOverlayData_t>;
 using JovlErase_t =
     Erasure_t<Calls_t<&Database_t::jovl_insert>, JnxOverlayDataId_t, JnxOverlayData_t>;
 using JovlChangeKey_t =

@@ -515,20 +515,23 @@ public:
     bool GeoTaggedPhotoIsUsed(const std::wstring& path) const;
     bool SonarFileIsUsed(const std::wstring& path) const;
     bool JnxFileIsUsed(const std::wstring& path) const;
-    // Whether any record names that file or folder, or something inside it, however it is written.
-    // What is used is never deleted with a record.
-    virtual bool PathIsUsed(const std::wstring& path) const;
-
-    // For a record that is gone for good: deletes those of its files that no stored record names,
-    // and that are not claimed.
+    // For a record that is gone for good. Its files in the workspace are deleted by one of the next
+    // DeleteDiscardedFiles(): as soon as neither a stored record names them, nor one that Undo can
+    // bring back, nor a document on the disk.
     void DiscardFiles(Waypoint_t& erased) const;
     void DiscardFiles(Track_t& erased) const;
-    void DiscardFiles(KmlOverlayData_t& erased, KmlGroundOverlays_t& held) const;
-    void DiscardFiles(JnxOverlayData_t& erased) const;
-    FileClaims_t& FileClaims() { return mFileClaims; }
-    // For a database that is gone for good: deletes the files of its waypoints and overlays. One
-    // without a record journal does not own them, and deletes nothing.
+    void DiscardFiles(const KmlOverlayData_t& erased, const KmlGroundOverlays_t& held) const;
+    void DiscardFiles(const JnxOverlayData_t& erased) const;
+    void DeleteDiscardedFiles() const;
+    void DeleteNewlyDiscardedFiles() const;  // when there are any since it last looked
+    FileClaims_t& FileClaims() const { return mFileClaims; }
+    // For a database that is gone for good: deletes the files of its waypoints and overlays that no
+    // document names. One without a record journal does not own them, and deletes nothing.
     void Cleanup();
+
+protected:
+    // False for a database whose records only borrow files of the workspace.
+    virtual bool OwnsFiles() const { return true; }
 
 private:
     class BulkEraser_t;
@@ -577,7 +580,8 @@ private:
     }
 
     void MarkReadOnly(bool isReadOnly);
-    bool PathMustStay(const std::wstring& path) const;
+    void Discard(const std::wstring& path) const;
+    void DeleteDiscardedFiles(bool keepsThoseOfRecords) const;
 
     wpt_iterator UpdateAsCopy(const WaypointId_t& readOnlyKey, const Waypoint_t& waypoint,
                               bool isJournalled);
@@ -656,7 +660,9 @@ private:
 
     ChangedTables_t mChangedTables;
     mutable Broadcaster_t mBroadcaster;
-    FileClaims_t mFileClaims;
+    mutable FileClaims_t mFileClaims;
+    mutable std::set<std::wstring> mDiscardedFiles;
+    mutable bool mHasNewDiscardedFiles = false;
     // The numbers that new names try next.
     mutable std::uint32_t mNextWaypointNumber = 1;
     mutable std::uint32_t mNextRouteNumber = 1;

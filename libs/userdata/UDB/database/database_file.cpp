@@ -4,6 +4,7 @@
 #include "DOC/input.h"
 #include "DOC/output.h"
 #include "UDB/doc_info.h"
+#include "UDB/files/known_documents.h"
 
 namespace udb {
 
@@ -40,13 +41,18 @@ void ReadDatabase(const std::wstring& path, Database_t& database) {
 void ReadDatabase(doc::Input_t& in, Database_t& database) {
     RefuseNewer(in.Info().headerVersion, DatabaseInfo().headerVersion);
     RefuseNewer(in.Info().dataVersion.version, DatabaseInfo().dataVersion.version);
+    if (!in.Folder().empty()) {
+        NoteDocumentFolder(in.Folder());
+    }
     database.read(in);
     database.transaction_complete();
 }
 
 void SaveDatabase(const Database_t& database, const std::wstring& path) {
     doc::Output_t out(DatabaseInfo(), WithFolder(path));
+    NoteDocumentFolder(out.Folder());
     database.write(out).Commit();
+    database.DeleteDiscardedFiles();
 }
 
 }  // namespace udb

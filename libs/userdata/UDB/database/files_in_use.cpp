@@ -1,39 +1,92 @@
 #include "UDB/database/files_in_use.h"
 
 #include <algorithm>
+#include <filesystem>
+#include <iterator>
+#include <set>
+#include <utility>
 
+#include "UDB/data_folders.h"
+#include "UDB/files/known_documents.h"
 #include "UDB/overlays/overlay_paths.h"
+#include "WIN/files/file_operations.h"
+#include "WIN/files/workspace.h"
 #include "base/files/file_error.h"
 #include "base/files/path.h"
+#include "plat/fs.h"
 #include "plat/utf8.h"
 
 namespace udb {
 
 namespace {
 
-// Tells whether a path names one file or folder, or something inside it.
-class PathPattern_t {
+// A "/" at the end of files too, so that only whole names match when paths are compared.
+std::wstring AsFolder(const std::wstring& path) {
+    const std::wstring folder = base::file::NormalizePath(path + L"/");
+    if (folder.find(L"/../") == folder.npos) {
+        return folder;
+    }
+    const std::filesystem::path system = base::file::SystemPath(folder);
+    return plat::ReadableWide(system.lexically_normal().string());
+}
+
+// Those of some files and folders of the workspace that nothing names.
+class Unnamed_t {
 public:
-    explicit PathPattern_t(const std::wstring& path) : mPath(AsFolder(path)) {
-        const std::wstring bare = mPath.substr(0, mPath.size() - 1);
-        mName = bare.substr(bare.rfind(L'/') + 1);
+    // Those that are written as if they lay elsewhere can't be compared, and are left out.
+    explicit Unnamed_t(const std::set<std::wstring>& paths) : mPaths(paths) {
+        std::erase_if(mPaths, [this](const auto& path) { return !path.starts_with(mWorkspace); });
     }
 
-    bool operator()(const std::wstring& other) const {
-        // The name rules out nearly all paths, and costs far less than normalising them.
-        return !other.empty() && other.find(mName) != std::wstring::npos &&
-               AsFolder(other).starts_with(mPath);
+    // A name counts for whatever it leads to, for what that holds, and for the folders around it.
+    void Strike(const std::wstring& name) {
+        const std::wstring path = AsFolder(name);
+        if (!path.starts_with(mWorkspace)) {
+            return;
+        }
+        const std::size_t ownFolderEnd = path.find(L'/', mWorkspace.size());
+        if (ownFolderEnd >= path.size() - 1) {
+            return;  // such a folder belongs to nobody, and not all that it holds is meant
+        }
+        for (std::size_t end = ownFolderEnd; end != path.npos; end = path.find(L'/', end + 1)) {
+            mPaths.erase(path.substr(0, end + 1));
+        }
+        const auto isInside = [&](auto entry) {
+            return entry != mPaths.end() && entry->starts_with(path);
+        };
+        for (auto entry = mPaths.lower_bound(path); isInside(entry);) {
+            entry = mPaths.erase(entry);
+        }
     }
+
+    const std::set<std::wstring>& Paths() const { return mPaths; }
 
 private:
-    static std::wstring AsFolder(const std::wstring& path) {
-        const std::wstring normal = base::file::NormalizePath(path);
-        return normal.ends_with(L'/') ? normal : normal + L'/';
-    }
-
-    std::wstring mPath;  // ends in "/"
-    std::wstring mName;  // its last component
+    const std::wstring mWorkspace = AsFolder(win::AppWorkspace());
+    std::set<std::wstring> mPaths;  // as AsFolder() makes them
 };
+
+// Also the folders that are empty then. What can't be deleted stays; the log tells of it.
+void DeleteOwnFiles(const std::set<std::wstring>& paths) {
+    std::set<std::wstring> folders;
+    for (const std::wstring& path : paths) {
+        const std::wstring file = path.substr(0, path.size() - 1);
+        if (plat::fs::IsFolder(base::file::SystemPath(file))) {
+            folders.insert(file);
+        } else if (win::FileExists(file) && RemoveOwnFile(file)) {
+            folders.insert(file.substr(0, file.rfind(L'/')));
+        }
+    }
+    const auto deleteIfEmpty = [](const std::wstring& folder) {
+        return IsOwnFile(folder) && !plat::fs::Remove(base::file::SystemPath(folder));
+    };
+    while (!folders.empty()) {  // the inner ones first
+        const std::wstring folder = std::move(folders.extract(std::prev(folders.end())).value());
+        if (deleteIfEmpty(folder)) {
+            folders.insert(folder.substr(0, folder.rfind(L'/')));
+        }
+    }
+}
 
 const SideFile_t& ThumbnailFile(const Waypoint_t& waypoint) {
     return waypoint.Thumbnail().ImageFile();
@@ -165,14 +218,6 @@ bool Database_t::JnxFileIsUsed(const std::wstring& path) const {
         mRasterOverlays, [&](const auto& entry) { return entry.second.JnxFilePath().Equal(path); });
 }
 
-bool Database_t::PathIsUsed(const std::wstring& path) const {
-    return !path.empty() && AnyPathIn(*this, PathPattern_t(path));
-}
-
-bool Database_t::PathMustStay(const std::wstring& path) const {
-    return !path.empty() && (mFileClaims.AnyOf(PathPattern_t(path)) || PathIsUsed(path));
-}
-
 void Database_t::DiscardFiles(Waypoint_t& erased) const {
     // Side files go by name: a copy may not yet know where a save has put its file.
     const auto isShared = [&](const auto& fileOf) {
@@ -181,10 +226,12 @@ void Database_t::DiscardFiles(Waypoint_t& erased) const {
         return !name.empty() &&
                (IsClaimed(mFileClaims, name) || std::ranges::any_of(mWaypoints, namesIt));
     };
+    if (erased.HasPhoto()) {
+        Discard(erased.PhotoPath());
+    }
     IgnoringFileErrors([&] {
-        erased.CleanupFilesOnDisk({.photo = PathMustStay(erased.PhotoPath()),
-                                   .thumbnail = isShared(ThumbnailFile),
-                                   .logs = isShared(LogsFile)});
+        erased.CleanupFilesOnDisk(
+            {.photo = true, .thumbnail = isShared(ThumbnailFile), .logs = isShared(LogsFile)});
     });
 }
 
@@ -195,30 +242,64 @@ void Database_t::DiscardFiles(Track_t& erased) const {
     if (!IsClaimed(mFileClaims, erased.SideFileName()) && std::ranges::none_of(mTracks, namesIt)) {
         IgnoringFileErrors([&] { erased.Cleanup(); });
     }
-    if (erased.SonarFileName().IsKnown() && !PathMustStay(erased.SonarFileName().GetValue())) {
-        erased.CleanupSonarFile();
+    if (erased.SonarFileName().IsKnown()) {
+        Discard(erased.SonarFileName().GetValue());
     }
 }
 
-void Database_t::DiscardFiles(KmlOverlayData_t& erased, KmlGroundOverlays_t& held) const {
-    bool isAnyInUse = false;
-    for (auto& [id, groundOverlay] : held) {
-        const std::wstring folder =
-            base::file::PathComponents_t(groundOverlay.FilePath()).directory;
-        if (!kovl_find(id).empty() || !kovl_find(folder).empty()) {
-            isAnyInUse = true;
-        } else if (groundOverlay.HasImagePath() && !PathMustStay(groundOverlay.ImagePath())) {
-            groundOverlay.ClearGroundOverlayImages();
-        }
-    }
-    if (!isAnyInUse && !PathMustStay(erased.FolderPath())) {
-        erased.CleanupFilesOnDisk();
+void Database_t::DiscardFiles(const KmlOverlayData_t& erased,
+                              const KmlGroundOverlays_t& held) const {
+    for (const std::wstring& path : FilesOf(erased, held)) {
+        Discard(path);
     }
 }
 
-void Database_t::DiscardFiles(JnxOverlayData_t& erased) const {
-    if (erased.JnxFilePath().IsKnown() && !PathMustStay(erased.JnxFilePath().GetValue())) {
-        erased.CleanupJnxFile();
+void Database_t::DiscardFiles(const JnxOverlayData_t& erased) const {
+    if (erased.JnxFilePath().IsKnown()) {
+        Discard(erased.JnxFilePath().GetValue());
+    }
+}
+
+void Database_t::Discard(const std::wstring& path) const {
+    if (OwnsFiles() && !path.empty()) {
+        mDiscardedFiles.insert(AsFolder(path));
+        mHasNewDiscardedFiles = true;
+    }
+}
+
+void Database_t::DeleteNewlyDiscardedFiles() const {
+    if (std::exchange(mHasNewDiscardedFiles, false)) {
+        DeleteDiscardedFiles();
+    }
+}
+
+void Database_t::DeleteDiscardedFiles() const {
+    DeleteDiscardedFiles(true);
+}
+
+void Database_t::DeleteDiscardedFiles(bool keepsThoseOfRecords) const {
+    Unnamed_t unnamed(mDiscardedFiles);
+    const auto strike = [&unnamed](const std::wstring& path) {
+        unnamed.Strike(path);
+        return false;  // to be shown all
+    };
+    if (!unnamed.Paths().empty() && keepsThoseOfRecords) {
+        AnyPathIn(*this, strike);
+    }
+    if (!unnamed.Paths().empty()) {
+        mFileClaims.AnyOf(strike);
+    }
+    if (unnamed.Paths().empty()) {
+        return;
+    }
+    const auto inDocuments = OwnFilesInDocuments();
+    if (!inDocuments) {
+        return;
+    }
+    std::ranges::for_each(*inDocuments, strike);
+    DeleteOwnFiles(unnamed.Paths());
+    for (const std::wstring& path : unnamed.Paths()) {
+        mDiscardedFiles.erase(path);
     }
 }
 
@@ -226,15 +307,21 @@ void Database_t::Cleanup() {
     if (!RecordJournal()) {
         return;
     }
-    for (auto& [key, overlay] : mRasterOverlays) {
-        overlay.CleanupJnxFile();
+    for (const auto& [key, overlay] : mRasterOverlays) {
+        DiscardFiles(overlay);
     }
-    for (auto& [key, overlay] : mKmlOverlays) {
-        overlay.CleanupFilesOnDisk();
+    for (const auto& [key, overlay] : mKmlOverlays) {
+        KmlGroundOverlays_t held;
+        GovlsFromKovl(overlay, held);
+        DiscardFiles(overlay, held);
     }
     for (auto& [key, waypoint] : mWaypoints) {
-        waypoint.CleanupFilesOnDisk();
+        if (waypoint.HasPhoto()) {
+            Discard(waypoint.PhotoPath());
+        }
+        waypoint.CleanupFilesOnDisk({.photo = true});
     }
+    DeleteDiscardedFiles(false);
 }
 
 }  // namespace udb

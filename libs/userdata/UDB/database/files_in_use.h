@@ -4,10 +4,11 @@
 
 namespace udb {
 
-// What Database_t::DiscardFiles() would delete for a record.
+// What a record names.
 FileClaims_t::Files_t FilesOf(const Waypoint_t& waypoint);
 FileClaims_t::Files_t FilesOf(const Track_t& track);
-FileClaims_t::Files_t FilesOf(const KmlOverlayData_t& overlay, const KmlGroundOverlays_t& held);
+FileClaims_t::Files_t FilesOf(const KmlOverlayData_t& overlay,
+                              const KmlGroundOverlays_t& held = {});
 FileClaims_t::Files_t FilesOf(const JnxOverlayData_t& overlay);
 
 // Of all records, without their side files.

@@ -4,6 +4,7 @@
 #include "UDB/database/database_file.h"
 #include "UDB/database/merge.h"
 #include "UDB/database/testing.h"
+#include "UDB/overlays/testing.h"
 #include "UDB/testing.h"
 #include "UDB/tracks/testing.h"
 #include "WIN/files/file_operations.h"
@@ -61,7 +62,8 @@ protected:
 TEST_F(FilesInUse, ThoseOfAWaypointGoWithTheLastThatNamesThem) {
     const std::wstring photo = NewFile(GeoTaggedPhotosFilePath(), L"shared.png");
     mDb.wpt_insert(Wpt(L"View", Type_t::Photo), CacheWithPhoto(photo));
-    mDb.wpt_insert(Wpt(L"Other"), CacheWithPhoto(GeoTaggedPhotosFilePath() + L"./shared.png"));
+    mDb.wpt_insert(Wpt(L"Other"),
+                   CacheWithPhoto(GeoTaggedPhotosFilePath() + L"../GeotaggedPhotos/./shared.png"));
     AddRoute(L"Trip", {L"View"});
     EXPECT_TRUE(mDb.GeoTaggedPhotoIsUsed(photo));
 
@@ -102,18 +104,100 @@ TEST_F(FilesInUse, TheyStayWhileAnyRecordThatNamesThemCanComeBack) {
     EXPECT_FALSE(win::FileExists(photo));
 }
 
-TEST_F(FilesInUse, AnUndoneMergeLeavesThoseOfItsSource) {
-    for (const bool isUndone : {true, false}) {
-        const std::wstring photo =
-            NewFile(GeoTaggedPhotosFilePath(), isUndone ? L"u.png" : L"e.png");
-        Database_t source(Name_t(), 8);
-        source.wpt_insert(Wpt(L"View", Type_t::Photo), CacheWithPhoto(photo));
-        MergeDatabase(source, mDb, true);
+TEST_F(FilesInUse, TheyStayWhileAnEarlierStateOfARecordNamesThem) {
+    const std::wstring photo = NewFile(GeoTaggedPhotosFilePath(), L"before.png");
+    Waypoint_t waypoint;
+    waypoint.PhotoPath(photo);
+    mDb.wpt_insert(Wpt(L"Erased"), waypoint);
+    mDb.wpt_insert(Wpt(L"Changed"), waypoint);
+    Complete();
+    mUndo.clear();
+    mDb.wpt_erase(Wpt(L"Erased"));
+    Complete();
+    waypoint.PhotoPath({});
+    mDb.wpt_update(Wpt(L"Changed"), waypoint, true);
+    Complete();
+    for (const wchar_t* name : {L"A", L"B", L"C", L"D"}) {
+        AddWaypoint(name);
+        Complete();
+    }
+    for (int step = 0; step < 5; ++step) {
+        Undo();
+    }
+    EXPECT_EQ(WaypointOf(L"Changed").PhotoPath(), photo);
+    EXPECT_TRUE(win::FileExists(photo));
+}
+
+TEST_F(FilesInUse, AMergedOneStaysWhileItsSourceLivesAndWhenTheMergeIsUndone) {
+    const std::tuple<const wchar_t*, bool, bool> cases[] = {
+        {L"undone.png", true, false}, {L"shared.png", false, true}, {L"erased.png", false, false}};
+    for (const auto& [name, isUndone, sourceLives] : cases) {
+        const std::wstring photo = NewFile(GeoTaggedPhotosFilePath(), name);
+        auto source = std::make_unique<Database_t>(Name_t(), 8);
+        source->wpt_insert(Wpt(L"View", Type_t::Photo), CacheWithPhoto(photo));
+        MergeDatabase(*source, mDb, true);
+        if (!sourceLives) {
+            source.reset();
+        }
         isUndone ? Undo() : void(mDb.wpt_erase(Wpt(L"View")));
         mRedo.clear();
         Forget();
-        EXPECT_EQ(win::FileExists(photo), isUndone);
+        EXPECT_EQ(win::FileExists(photo), isUndone || sourceLives);
     }
+}
+
+TEST_F(FilesInUse, ThoseOfTheWorkspaceStayUntilNoDocumentNamesThem) {
+    const std::wstring photo = NewFile(GeoTaggedPhotosFilePath(), L"Düne.png");
+    const std::wstring sonar = NewFile(SonarRecordingsFolderPath(), L"echo");
+    const std::wstring raster = NewFile(JnxFilesPath(), L"air.jnx");
+    const std::wstring picture = NewFile(KmlFilesPath() + L"Trip/", L"a.png");
+    const std::wstring files[] = {photo, sonar, raster, picture};
+    const auto areThere = [&] {
+        return std::ranges::count_if(files, [](const auto& file) { return win::FileExists(file); });
+    };
+    Waypoint_t waypoint;
+    waypoint.PhotoPath(photo);
+    Track_t track = TrackOf(RandomWalk(2));
+    track.SonarFileName(sonar);
+    const KmlGroundOverlays_t parts = {{KmlGroundOverlayId_t("0"), GroundOverlay({}, {}, picture)}};
+    mDb.wpt_insert(Wpt(L"View"), waypoint);
+    mDb.trk_insert(Trk(L"Walk"), track);
+    mDb.jovl_insert(Raster(L"Air"), RasterOverlay(raster));
+    mDb.kovl_insert(Kml(L"Trip"), KmlOverlay(parts, KmlFilesPath() + L"Trip/"), parts);
+    AddWaypoint(L"Camp");
+    Complete();
+    SaveDatabase(mDb, mFolder + L"data");
+    Put(L"backup", Content(L"data"));
+
+    const auto opened = OpenDatabase(mFolder + L"data");
+    opened->record_to(&mUndo);
+    opened->bulk_erase({Wpt(L"View")}, {}, {Trk(L"Walk")}, {Kml(L"Trip")}, {Raster(L"Air")});
+    opened->transaction_complete();
+    mUndo.clear();
+    EXPECT_EQ(areThere(), 4) << "quitting now brings all back";
+    SaveDatabase(*opened, mFolder + L"data");
+    EXPECT_EQ(areThere(), 4) << "the copy names them";
+    plat::fs::Remove(Narrow(mFolder + L"backup"));
+    SaveDatabase(*opened, mFolder + L"data");
+    EXPECT_EQ(areThere(), 0);
+    EXPECT_FALSE(win::DirectoryExists(KmlFilesPath() + L"Trip"));
+    EXPECT_TRUE(win::DirectoryExists(KmlFilesPath()));
+}
+
+TEST_F(FilesInUse, AFileGoesWhenUndoForgetsAnErasureThatWasSaved) {
+    const std::wstring photo = NewFile(GeoTaggedPhotosFilePath(), L"saved.png");
+    Waypoint_t waypoint;
+    waypoint.PhotoPath(photo);
+    mDb.wpt_insert(Wpt(L"View"), waypoint);
+    AddWaypoint(L"Camp");
+    Complete();
+    SaveDatabase(mDb, mFolder + L"data");
+    mDb.wpt_erase(Wpt(L"View"));
+    Complete();
+    SaveDatabase(mDb, mFolder + L"data");
+    EXPECT_TRUE(win::FileExists(photo)) << "Undo can bring it back";
+    Forget();
+    EXPECT_FALSE(win::FileExists(photo));
 }
 
 TEST_F(FilesInUse, OnlyADatabaseWithAJournalCleansUpAndOnlyItsOwn) {

@@ -47,15 +47,18 @@ Place_t<Key> FindPlace(const Key& key, const Record& record, const Table& source
     }
 }
 
-void JournalBorrowedFiles(const Database_t& source, Database_t& destination) {
+// Both name them from now on, and neither may delete what the other needs.
+void ShareFiles(const Database_t& source, Database_t& destination) {
+    const FileClaims_t::Files_t files = PathsIn(source);
+    FileClaims_t::Share(files, source.FileClaims(), destination.FileClaims());
     jnl::Journal_t* const journal = destination.RecordJournal();
     if (journal && journal->HasOpenTransaction()) {
-        journal->push(std::make_unique<FilesBorrowed_t>(destination, PathsIn(source)));
+        journal->push(std::make_unique<FilesBorrowed_t>(destination, files));
     }
 }
 
 bool Finish(const Database_t& source, Database_t& destination, bool completesTransaction) {
-    JournalBorrowedFiles(source, destination);
+    ShareFiles(source, destination);
     const bool hasChanges = destination.ChangedTables().any();
     if (completesTransaction) {
         destination.transaction_complete();

@@ -212,9 +212,13 @@ TEST_F(OverlayTables, TheFilesOfAKmlOverlayGoUnlessAnotherNeedsThem) {
         {"the folder", {}, folder, true, true},
         {"the picture", {{cShared, GroundOverlay({}, {}, image)}}, L"/other/", true, true},
         {"a folder inside", {}, folder + L"sub/", false, true},
+        {"nothing known, but somebody's file lies there", {}, L"/other/", false, true},
     };
     for (const auto& c : cases) {
         SCOPED_TRACE(c.what);
+        if (c.otherFolder == folder + L"sub/") {
+            Touched(folder + L"sub/b.png");
+        }
         mDb.fast_clear();
         AddKml(L"Erased", {{cOwn, GroundOverlay({}, folder + L"doc.kml", Touched(image))}}, folder);
         AddKml(L"Other", c.otherParts, c.otherFolder);

@@ -120,6 +120,7 @@ std::size_t Database_t::PerformJovlErase(const JnxOverlayDataId_t& key, JnxOverl
     const std::size_t count = mRasterOverlays.erase(key);
     if (!isJournalled) {
         DiscardFiles(overlay);
+        DeleteDiscardedFiles();
     }
     return count;
 }

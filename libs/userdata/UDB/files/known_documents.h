@@ -1,0 +1,19 @@
+#pragma once
+
+#include <optional>
+#include <string>
+#include <vector>
+
+// The documents of the user's data in the folders where this program has opened or saved one. Those
+// beside it count too, since they may be copies of it.
+//
+// They may name files of the workspace, which must stay for that long. Any thread may ask.
+namespace udb {
+
+void NoteDocumentFolder(const std::wstring& folder);
+
+// The paths below the workspace's own folders that the documents name now, absolute and normalised.
+// Nothing when a document can't be read, since it may name any.
+std::optional<std::vector<std::wstring>> OwnFilesInDocuments();
+
+}  // namespace udb
