@@ -5,6 +5,7 @@
 #include <vector>
 
 #include "ADV/impl/text.h"
+#include "GEO/places_within.h"
 #include "base/chrono.h"
 #include "measurement/units.h"
 
@@ -24,11 +25,10 @@ const udb::Track_t* FindTrack(const udb::Database_t& database, const udb::TrackI
 
 void AddWaypointsNear(const udb::Track_t& track, const udb::Database_t& source,
                       udb::Database_t& target) {
-    geo::Box_t box = track.BoundingBox();
+    const geo::Box_t box = geo::PlacesWithin(cNearTheTrack, track.BoundingBox());
     if (box.empty()) {
         return;
     }
-    box.Expand(cNearTheTrack, cNearTheTrack);
     for (const udb::WaypointId_t& key : source.wpt_find(box, udb::Filter_t())) {
         const udb::Waypoint_t& waypoint = source.wpt_find(key)->second;
         if (!key.Type().IsRouteOnly() &&

@@ -65,6 +65,8 @@ TEST(Recipe, TakesTheUsersWaypointsBesideEachTrack) {
     Add(database, 1, Type_t::Photo, At(-0.0008, 0.002));
     Add(database, 1, Type_t::User, At(0.00225, 0.00225));  // in the middle of the square
     Add(database, 1, Type_t::MapPoint);
+    database.trk_insert(Trk(L"North"), TrackThrough({At(70, 5), At(70.001, 5)}));
+    Add(database, 1, Type_t::User, At(70.0005, 5.0024));  // 91 metres to the east
 
     std::set<AdventureRecipe_t> recipes;
     PossibleAdventures(database, recipes);
@@ -73,7 +75,7 @@ TEST(Recipe, TakesTheUsersWaypointsBesideEachTrack) {
         found += recipe.MainTrackId().Name().Str() +
                  std::to_wstring(recipe.Database().Waypoints().size()) + recipe.DeviceName();
     }
-    EXPECT_EQ(L"B0C0A1Watch", found);
+    EXPECT_EQ(L"B0C0North1A1Watch", found);
     EXPECT_THROW(PossibleAdventures(database, recipes, [] { return true; }), glo::Terminate_t);
 
     TrimOldTracks(database, glo::Time_t(1000 + 90 * 60));

@@ -95,6 +95,28 @@ TEST_F(Search, WaypointsInCirclesAndRings) {
     EXPECT_THROW(mDb.wpt_find(geo::Box_t(), mAll), base::except::OutOfRange_t);
 }
 
+// Ninety metres to the east or west, at every latitude and across the date line.
+TEST_F(Search, CirclesAreRoundEverywhere) {
+    for (const double latitude : {0.0, 47.0, -60.0, 70.0, 89.9}) {
+        for (const double longitude : {10.0, 180.0}) {
+            SCOPED_TRACE(latitude);
+            mDb.fast_clear();
+            const double east =
+                90 / (std::cos(latitude * M_PI / 180) * M_PI / 180 * geo::gcEarthRadius);
+            const geo::Circle_t circle = Circle(At(latitude, longitude), 100);
+            AddWaypoint(L"East", At(latitude, std::remainder(longitude + east, 360)));
+            AddWaypoint(L"West", At(latitude, longitude - east));
+            AddWaypoint(L"Far", At(latitude, longitude - 1.2 * east));
+            EXPECT_EQ(NamesIn(mDb.wpt_find(circle, {}, mAll)), "East,West");
+            const Track_t track = TrackThrough(
+                {At(latitude - 0.001, longitude - east), At(latitude + 0.001, longitude - east)});
+            mDb.trk_insert(Trk(L"Walk"), track);
+            EXPECT_EQ(NamesIn(mDb.trk_find(circle, mAll)), "Walk");
+            EXPECT_FALSE(track.ClosestPoint(circle).IsEnd());
+        }
+    }
+}
+
 TEST_F(Search, WaypointsByText) {
     Waypoint_t shop;
     shop.Description(L"Main Street");

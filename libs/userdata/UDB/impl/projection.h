@@ -3,14 +3,15 @@
 #include <algorithm>
 #include <cmath>
 
-#include "GEO/box.h"
 #include "GEO/line.h"
+#include "GEO/places_within.h"
 
 // What the hit tests of routes and tracks share.
 namespace udb {
 
+// Holds the whole circle. What it holds besides is to be told by its distance.
 inline geo::Box_t BoxAround(const geo::Circle_t& circle) {
-    return {circle.centre, circle.radius, circle.radius};
+    return geo::PlacesWithin(circle.radius, {circle.centre, circle.centre});
 }
 
 // A position, projected onto the great circle through a line.

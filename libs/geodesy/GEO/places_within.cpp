@@ -1,0 +1,25 @@
+#include "GEO/places_within.h"
+
+#include <algorithm>
+#include <cmath>
+
+namespace geo {
+
+Box_t PlacesWithin(const Semidiff_t& distance, const Box_t& box) {
+    if (box.empty()) {
+        return box;
+    }
+    constexpr std::uint32_t cHalfRound = 1u << 31;
+    Box_t wider = box;
+    wider.Expand(distance, 0);
+    // A step along the shorter of the two parallels takes most degrees. At a pole it takes them
+    // all.
+    const double shortest =
+        std::cos(RadiansFromSemicircles(std::max(wider.North(), -wider.South())));
+    const double byLongitude = std::ceil(distance.Semicircles() / shortest) + 1;
+    wider.Expand(0,
+                 byLongitude < cHalfRound ? static_cast<std::uint32_t>(byLongitude) : cHalfRound);
+    return wider;
+}
+
+}  // namespace geo
