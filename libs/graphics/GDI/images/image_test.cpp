@@ -130,6 +130,8 @@ TEST_F(Image, TakesALargePhotoButNotAHugeOne) {
     const std::size_t heightAndWidth = huge.find("\xff\xc0") + 5;
     huge.replace(heightAndWidth, 4, "\x30\0\x30\0"s);  // 576 MB
     EXPECT_THROW(Loaded(huge), InvalidImage_t);
+    EXPECT_EQ(Size_t(128, 128), Loaded(huge, 128).Size());  // never held at full size
+    huge.replace(heightAndWidth, 4, "\x50\0\x50\0"s);
     EXPECT_THROW(Loaded(huge, 128), InvalidImage_t);
 
     std::string hollow = cTga;

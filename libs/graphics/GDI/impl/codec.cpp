@@ -24,6 +24,8 @@ using namespace std::string_view_literals;
 
 constexpr int cMostMegabytes = 512;
 constexpr qint64 cMostPixels = (qint64{cMostMegabytes} << 20) / sizeof(std::uint32_t);
+// Of a JPEG that is read scaled down. A progressive one still takes some bytes for each.
+constexpr qint64 cMostPixelsToScaleDown = 2 * cMostPixels;
 constexpr int cDotsPerMeter = 2835;  // 72 to the inch
 constexpr int cJpegQuality = 50;
 
@@ -118,13 +120,15 @@ QImage ReadByQt(QIODevice& file, const Format_t& format, unsigned int longestSid
 
     QImageReader reader(&file, format.qtName);
     reader.setAutoDetectImageFormat(false);
+    const bool isThumbnail = longestSide != 0;
+    const bool scalesDown = isThumbnail && format.type == ImageType_t::Jpeg;
     const QSize size = reader.size();
-    if (size.isEmpty() || qint64{size.width()} * size.height() > cMostPixels) {
+    if (size.isEmpty() || qint64{size.width()} * size.height() >
+                              (scalesDown ? cMostPixelsToScaleDown : cMostPixels)) {
         return {};
     }
-    const bool isThumbnail = longestSide != 0;
     reader.setAutoTransform(isThumbnail);
-    if (isThumbnail && format.type == ImageType_t::Jpeg) {
+    if (scalesDown) {
         reader.setScaledSize(Fitted(size, longestSide));  // its decoder skips most of the work
     }
     const bool leavesGaps = format.type == ImageType_t::Bmp || format.type == ImageType_t::Tiff;

@@ -34,8 +34,8 @@ bool Project(const geo::Circle_t& circle, const Waypoints_t& waypoints, const Ro
         geo::Polyline_t::const_iterator after;
         double distance = 0;
         if (point->Path().BoundingBox().Overlaps(box) &&
-            shape.ProjectedPosition(circle.centre, foot, after, distance) && distance < best &&
-            after != shape.end()) {
+            shape.ProjectedPosition(circle.centre, foot, after, distance) &&
+            distance <= circle.radius.Meters() && distance < best && after != shape.end()) {
             best = distance;
             position = foot;
             found = point;
@@ -66,10 +66,10 @@ Route_t::iterator StartOfNearestLeg(const geo::Circle_t& circle, const Waypoints
 template <typename Iterator>
 Iterator ThisOrNext(Iterator point, Iterator end, const geo::Position_t& centre,
                     const Waypoints_t& waypoints) {
-    const Iterator next = std::next(point);
-    if (next == end) {
+    if (point == end || std::next(point) == end) {
         return point;
     }
+    const Iterator next = std::next(point);
     const double toThis = geo::Distance(centre, point->Position(waypoints));
     return geo::Distance(centre, next->Position(waypoints)) < toThis ? next : point;
 }

@@ -17,7 +17,7 @@ Route_t::via_iterator ClosestLeg(const geo::Position_t& position,
 double DistanceToClosestLeg(const geo::Position_t& position,
                             const RoutePointPositionIntf_t& waypoints, const Route_t& route);
 
-// ----- These follow the shapes of the legs whose boxes meet that of the circle.
+// ----- These follow the shapes of the legs that come into the circle.
 
 // The place nearest to the centre, the point whose leg holds it, and the position of that leg that
 // comes after it.

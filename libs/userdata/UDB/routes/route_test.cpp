@@ -232,6 +232,9 @@ TEST(RouteGeometry, FindsWhatIsNearest) {
     EXPECT_EQ(ClosestViaPoint(circle(0.01, 1.6), waypoints, route), route.Via(2));
     EXPECT_EQ(ClosestPoint(circle(0, 2.01), waypoints, route), std::prev(route.end()));
     EXPECT_EQ(ClosestPoint(circle(1, 1), waypoints, route), route.end());
+    EXPECT_EQ(ClosestPoint(circle(0.08, 1.6), waypoints, route)->TurnDirections(), L"b");
+    EXPECT_EQ(ClosestPoint(circle(0.09, 1.6), waypoints, route), route.end());
+    EXPECT_EQ(ClosestPoint(circle(0.07, -0.07), waypoints, route), route.end());  // its box has it
 
     geo::Position_t foot;
     Route_t::via_iterator via;
