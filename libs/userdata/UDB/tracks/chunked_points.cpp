@@ -76,11 +76,23 @@ void ChunkedPoints_t::Erase(iterator first, const std::vector<bool>& isUnwanted)
         return;
     }
     iterator next = first;
+    bool hasLostStart = false;  // the segment that `next` is in
+    const auto handOnMark = [&hasLostStart](iterator point) {
+        if (std::exchange(hasLostStart, false) && !point->NewSegment) {
+            BeginSegmentAt(point);
+        }
+    };
     for (const bool erases : isUnwanted) {
         const iterator point = next++;
         if (erases) {
+            hasLostStart |= point->NewSegment;
             point.Chunk()->points.erase(point.Point());
+        } else {
+            handOnMark(point);
         }
+    }
+    if (!next.IsEnd()) {
+        handOnMark(next);
     }
     Mend(first.Chunk(), next.IsEnd() ? mChunks.end() : std::next(next.Chunk()));
 }
@@ -89,6 +101,10 @@ void ChunkedPoints_t::Splice(iterator where, ChunkedPoints_t& other, iterator fi
                              iterator last) {
     if (&other == this && (where == first || where == last)) {
         return;
+    }
+    if (!last.IsEnd() && !last->NewSegment &&
+        std::any_of(first, last, [](const Trackpoint_t& point) { return point.NewSegment; })) {
+        BeginSegmentAt(last);  // the points before it in its segment leave
     }
     // Cutting moves points to another chunk, so the three places are remembered by number.
     const auto target = where.Index();
@@ -184,6 +200,13 @@ void ChunkedPoints_t::ContinueInNewChunk() {
     const Trackpoint_t repeat = Unmarked(mChunks.back().points.back());
     mChunks.emplace_back().push_back(repeat);
     mChunks.back().hasRepeat = true;
+}
+
+void ChunkedPoints_t::BeginSegmentAt(iterator point) {
+    point->NewSegment = true;
+    if (point.Point() == point.Chunk()->OwnBegin()) {
+        DropRepeat(*point.Chunk());
+    }
 }
 
 // Removes the chunks without points of their own, and puts the repeats and statistics of the others

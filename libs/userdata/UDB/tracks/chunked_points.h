@@ -10,9 +10,10 @@ namespace udb {
 
 // The points of a track: a plain list from outside, and chunks with their statistics inside.
 //
-// An edit adds, changes or removes exactly the points that it names; only the first point loses its
-// mark. Each edit works on the chunks' own points and then mends the chunks that it touched: see
-// Mend().
+// An edit adds, changes or removes exactly the points that it names. Marks follow the segments: the
+// first point has none, and when the start of a segment goes, the next point that stays in it takes
+// the mark. Each edit works on the chunks' own points and then mends the chunks that it touched:
+// see Mend().
 class ChunkedPoints_t {
 public:
     using Chunks_t = std::list<TrackChunk_t>;
@@ -63,6 +64,7 @@ private:
 
     Chunk_t CutBefore(iterator point);
     void ContinueInNewChunk();
+    static void BeginSegmentAt(iterator point);
     void Mend(Chunk_t first, Chunk_t last);
     void MendHead(Chunk_t chunk);
 

@@ -28,22 +28,30 @@ double SpeedOf(double meters, double seconds) {
     return seconds > 0 ? meters / seconds : cUnknown;
 }
 
-// The straight line between two places on a plain chart of latitudes and longitudes. Offsets from
-// it are measured along the axis that it crosses more steeply, in semicircles.
+// The straight way between two places on a plain chart of latitudes and longitudes. Beside it,
+// offsets are measured along the axis that it crosses more steeply, and elsewhere from its nearer
+// end. They are in semicircles of that axis.
 class Chord_t {
 public:
-    Chord_t(const geo::Position_t& start, const geo::Position_t& end) : mStart(start) {
-        const double north = NorthOfStart(end);
-        const double east = EastOfStart(end);
-        mRunsEastWest = std::abs(east) >= std::abs(north);
-        if (north != 0) {
-            mSlope = mRunsEastWest ? north / east : east / north;
+    Chord_t(const geo::Position_t& start, const geo::Position_t& end)
+        : mStart(start), mNorth(NorthOfStart(end)), mEast(EastOfStart(end)) {
+        mRunsEastWest = std::abs(mEast) >= std::abs(mNorth);
+        if (mNorth != 0) {
+            mSlope = mRunsEastWest ? mNorth / mEast : mEast / mNorth;
         }
     }
 
     double OffsetOf(const geo::Position_t& position) const {
         const double north = NorthOfStart(position);
         const double east = EastOfStart(position);
+        const double along = mRunsEastWest ? east : north;
+        const double length = mRunsEastWest ? mEast : mNorth;
+        if (along * length < 0) {
+            return OffsetFromEnd(north, east, position);
+        }
+        if (std::abs(along) > std::abs(length)) {
+            return OffsetFromEnd(north - mNorth, east - mEast, position);
+        }
         return std::abs(mRunsEastWest ? north - east * mSlope : east - north * mSlope);
     }
 
@@ -53,6 +61,10 @@ public:
     }
 
 private:
+    double OffsetFromEnd(double north, double east, const geo::Position_t& position) const {
+        const double cosine = std::cos(position.LatRadians());
+        return std::hypot(north, east * cosine) / (mRunsEastWest ? 1 : cosine);
+    }
     double NorthOfStart(const geo::Position_t& position) const {
         return static_cast<double>(position.Lat()) - mStart.Lat();
     }
@@ -61,6 +73,8 @@ private:
     }
 
     geo::Position_t mStart;
+    double mNorth;
+    double mEast;
     bool mRunsEastWest = true;
     double mSlope = 0;
 };
@@ -107,7 +121,8 @@ Simplifier_t::Simplifier_t(TrackIterator_t<true> first, TrackIterator_t<true> la
         const bool hasAltitude =
             point->Altitude.IsKnown() && std::isfinite(point->Altitude.GetValue());
         const double time = point->Time.IsKnown() ? point->Time.GetValue().Seconds() : cUnknown;
-        mOrigins.push_back({mSamples.size(), time, point.Point() == point.Chunk()->points.begin()});
+        mOrigins.push_back({mSamples.size(), time, point.Point() == point.Chunk()->points.begin(),
+                            point->NewSegment || mSamples.empty()});
         mSamples.push_back({point->Position, point->Position.Cartesian(),
                             hasAltitude ? point->Altitude.GetValue() : cUnknown});
     }
@@ -123,7 +138,11 @@ Deviation_t Simplifier_t::DouglasFilterRec(const Deviation_t& tolerance, thr::Pr
     };
     Deviation_t least{cLargest, cLargest, cLargest};
     // A smooth track is split nearly as often in depth as it has points: too deep for recursion.
-    std::vector<Stretch_t> open = {{0, mSamples.size() - 1, Kinds_t().set()}};
+    std::vector<Stretch_t> open;
+    const std::vector<std::size_t> starts = SegmentStarts();
+    for (std::size_t segment = starts.size() - 1; segment > 0; --segment) {
+        open.push_back({starts[segment - 1], starts[segment] - 1, Kinds_t().set()});
+    }
     while (!open.empty()) {
         if (cancelled()) {
             throw glo::Terminate_t(__FILE__, __LINE__);
@@ -152,6 +171,12 @@ Deviation_t Simplifier_t::DouglasFilterRec(const Deviation_t& tolerance, thr::Pr
 
 void Simplifier_t::ReduceTo(std::size_t limit, double distanceTolerance, thr::Progress_t& progress,
                             const thr::CancelRequested_t& cancelled) {
+    const std::vector<std::size_t> starts = SegmentStarts();
+    std::size_t ends = 0;
+    for (std::size_t segment = 1; segment < starts.size(); ++segment) {
+        ends += std::min<std::size_t>(starts[segment] - starts[segment - 1], 2);
+    }
+    mKeepsSegments = ends <= limit;
     Deviation_t tolerance{std::fmax(distanceTolerance, 0), cFirstAltitudeTolerance, cLargest};
     while (mSamples.size() > limit) {
         const Deviation_t least = DouglasFilterRec(tolerance, progress, cancelled);
@@ -195,6 +220,17 @@ Simplifier_t::Measure_t Simplifier_t::CalcMaxDistanceFromLine(std::size_t first,
     }
     most.distance = chord.Meters(most.distance, mSamples[split].position);
     return {most, split};
+}
+
+std::vector<std::size_t> Simplifier_t::SegmentStarts() const {
+    std::vector<std::size_t> starts = {0};
+    for (std::size_t at = 1; at < mOrigins.size(); ++at) {
+        if (mKeepsSegments && mOrigins[at].beginsSegment) {
+            starts.push_back(at);
+        }
+    }
+    starts.push_back(mOrigins.size());
+    return starts;
 }
 
 void Simplifier_t::DropRemoved() {

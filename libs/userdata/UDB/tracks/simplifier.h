@@ -15,13 +15,15 @@ namespace udb {
 
 // How far the points of a stretch stray from the straight way between its ends.
 struct Deviation_t {
-    double distance = 0;  // metres to either side
+    double distance = 0;  // metres to either side, or beyond an end
     double altitude = 0;  // metres above the straight slope; dips don't count
     double speed = 0;     // metres a second, of a leg against the whole stretch
 };
 
 // Finds the points that a track can do without, by the Douglas-Peucker method: a stretch that
 // strays too far is split in two, and one that doesn't keeps only its ends.
+//
+// Each segment is thinned by itself and keeps both its ends.
 //
 // It works on a flat copy of what it needs and leaves the track alone.
 class Simplifier_t {
@@ -38,6 +40,7 @@ public:
     Deviation_t DouglasFilterRec(const Deviation_t& tolerance, thr::Progress_t& progress,
                                  const thr::CancelRequested_t& cancelled);
     // Passes with growing tolerances, until at most `limit` points are left; that is 2 or more.
+    // When the segments have more ends than that, they are thinned as one.
     void ReduceTo(std::size_t limit, double distanceTolerance, thr::Progress_t& progress,
                   const thr::CancelRequested_t& cancelled);
     // Between two of the points that are left, by their numbers among those.
@@ -57,16 +60,19 @@ private:
         std::size_t index;
         double time;  // NaN when unknown
         bool followsGap;
+        bool beginsSegment;
         double metersSoFar = 0;
         double secondsSoFar = 0;
     };
 
+    std::vector<std::size_t> SegmentStarts() const;  // also behind the last
     void DropRemoved();
     void MeasureLegs();
 
     std::vector<Sample_t> mSamples;
     std::vector<Origin_t> mOrigins;
     std::vector<bool> mIsRemoved;
+    bool mKeepsSegments = true;
 };
 
 }  // namespace udb

@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <cfloat>
+#include <set>
 
 #include "GLO/exception.h"
 #include "THR/cancel.h"
@@ -49,6 +50,16 @@ void ExpectHolds(Track_t& track, Points_t& list) {
     }
 }
 
+void ErasePlainly(Points_t& list, std::ptrdiff_t from, std::ptrdiff_t to) {
+    const auto first = list.begin() + from;
+    const auto last = list.begin() + to;
+    if (last != list.end() &&
+        std::any_of(first, last, [](auto& each) { return each.NewSegment; })) {
+        last->NewSegment = true;
+    }
+    list.erase(first, last);
+}
+
 void EditAtRandom(unsigned int seed) {
     std::mt19937 random(seed);
     const auto fresh = [&](std::size_t count) {
@@ -82,7 +93,7 @@ void EditAtRandom(unsigned int seed) {
             track.update(track.begin() + from, list[from] = point, false);
         } else if (kind == 2) {
             EXPECT_EQ(track.erase(track.begin() + from, track.begin() + to, false).Index(), from);
-            list.erase(list.begin() + from, list.begin() + to);
+            ErasePlainly(list, from, to);
         } else if (kind == 3) {
             Points_t otherList = fresh(250);
             otherList.front().NewSegment = false;
@@ -90,7 +101,7 @@ void EditAtRandom(unsigned int seed) {
             const auto [first, last] = std::minmax({place(other), place(other)});
             track.splice(track.begin() + from, other, other.begin() + first, other.begin() + last);
             list.insert(list.begin() + from, otherList.begin() + first, otherList.begin() + last);
-            otherList.erase(otherList.begin() + first, otherList.begin() + last);
+            ErasePlainly(otherList, first, last);
             ExpectHolds(other, otherList);
         } else {
             track.reverse();
@@ -118,14 +129,23 @@ void KeepPlainly(const Track_t& track, int a, int b, double meters, double heigh
     const auto run = [&](int i) { return geo::Distance(start.Position, track[i].Position); };
     const auto speed = track.Stats(track.begin() + a, track.begin() + b + 1).AverageSpeed();
     const bool isFlat = std::abs(east(b)) >= std::abs(north(b));
+    const auto offset = [&](int i) {
+        const double share = isFlat ? east(i) / east(b) : north(i) / north(b);
+        if (share >= 0 && share <= 1) {
+            return std::abs(isFlat ? north(i) - east(i) * north(b) / east(b)
+                                   : east(i) - north(i) * east(b) / north(b));
+        }
+        const double cosine = std::cos(track[i].Position.LatRadians());
+        return std::hypot(north(i) - (share > 1) * north(b),
+                          (east(i) - (share > 1) * east(b)) * cosine) /
+               (isFlat ? 1 : cosine);
+    };
     double most[3] = {};
     int split = a;
     for (int i = a + 1; i < b; ++i) {
         const auto leg = track.Stats(track.begin() + i).AverageSpeed();
         const double measures[] = {
-            std::abs(isFlat ? north(i) - east(i) * north(b) / east(b)
-                            : east(i) - north(i) * east(b) / north(b)),
-            rise(i) - rise(b) / run(b) * run(i),
+            offset(i), rise(i) - rise(b) / run(b) * run(i),
             i + 1 < b && leg.IsKnown() ? std::abs(leg.GetValue() - speed.GetValue()) : 0};
         for (int kind = 0; kind < 3; ++kind) {
             if (measures[kind] > most[kind]) {
@@ -388,12 +408,52 @@ TEST(Track, IsSimplifiedAsByPlainRecursion) {
         points[97 + seed].NewSegment = true;
         Track_t track = TrackOf(points);
         Points_t kept(points.begin(), points.begin() + 6);
-        KeepPlainly(track, 5, 329, 4.0 * seed, 2, kept);
+        KeepPlainly(track, 5, 96 + seed, 4.0 * seed, 2, kept);
+        kept.push_back(points[97 + seed]);
+        KeepPlainly(track, 97 + seed, 329, 4.0 * seed, 2, kept);
         thr::Progress_t progress;
         track.DouglasFilter(track.begin() + 5, track.end() - 1, 4.0 * seed, 2.0, DBL_MAX, progress,
                             cNever);
         ExpectHolds(track, kept);
     }
+}
+
+TEST(Track, ThinningKeepsTurningPointsAndSegments) {
+    thr::Progress_t progress;
+    const auto thinned = [&](const std::vector<std::pair<double, double>>& places,
+                             std::set<std::size_t> starts, auto&&... limits) {
+        Points_t points;
+        for (const auto& [north, east] : places) {
+            points.emplace_back(At(north, east));
+            points.back().NewSegment = starts.contains(points.size() - 1);
+        }
+        Track_t track = TrackOf(points);
+        track.DouglasFilter(track.begin(), track.end() - 1, limits...);
+        std::string left;
+        for (const Trackpoint_t& point : track) {
+            const auto found = std::ranges::find(points, point.Position, &Trackpoint_t::Position);
+            left += (point.NewSegment ? "|" : " ") + std::to_string(found - points.begin());
+        }
+        return left;
+    };
+    const auto to500m = [&](const auto& places, const std::set<std::size_t>& starts = {}) {
+        return thinned(places, starts, 500.0, DBL_MAX, DBL_MAX, progress, cNever);
+    };
+    const auto toCount = [&](std::size_t count, const auto& places,
+                             const std::set<std::size_t>& starts) {
+        return thinned(places, starts, count, progress, cNever, 10.0);
+    };
+    using Places_t = std::vector<std::pair<double, double>>;
+    // There and back, and a bit further back.
+    EXPECT_EQ(to500m(Places_t{{0, 0}, {0, 3000}, {0, 6000}, {0, 3001}, {0, 1}}), " 0 2 4");
+    EXPECT_EQ(to500m(Places_t{{0, 0}, {3000, 0}, {6000, 0}, {3001, 0}, {-1000, 0}}), " 0 2 4");
+    EXPECT_EQ(to500m(Places_t{{0, 0}, {0, 400}, {0, 0}}), " 0 0");
+    // Two walks on one meridian, a day apart.
+    const Places_t walks = {{0, 0}, {500, 0}, {1100, 0}, {90000, 0}, {90500, 0}, {91100, 0}};
+    EXPECT_EQ(to500m(walks, {3}), " 0 2|3 5");
+    EXPECT_EQ(toCount(4, walks, {3}), " 0 2|3 5");
+    EXPECT_EQ(toCount(3, walks, {3}).find('|'), 2u) << "no line leads across the gap";
+    EXPECT_EQ(toCount(2, walks, {3}), " 0|5");
 }
 
 TEST(Track, SimplifyingEndsAndMayBeCancelled) {
