@@ -115,7 +115,7 @@ void Track_t::push_back(const Trackpoint_t& point, bool) {
 }
 
 Track_t::iterator Track_t::insert(iterator where, const Trackpoint_t& point, bool recalc) {
-    mDeviceStats.MakeUnknown();
+    DropDeviceStats();
     if (where.IsEnd()) {
         push_back(point);
         return std::prev(end());
@@ -131,6 +131,7 @@ Track_t::iterator Track_t::insert(iterator where, const Trackpoint_t& point, boo
 
 void Track_t::update(iterator where, const Trackpoint_t& point, bool recalc) {
     base::Assert(!where.IsEnd());
+    DropDeviceStats();
     Points().Replace(where, point);
     PointsChanged();
     mIsMetaDataCurrent = false;
@@ -140,7 +141,7 @@ void Track_t::update(iterator where, const Trackpoint_t& point, bool recalc) {
 }
 
 Track_t::iterator Track_t::erase(iterator first, iterator last, bool recalc) {
-    mDeviceStats.MakeUnknown();
+    DropDeviceStats();
     const auto index = first.Index();
     mPoints.Erase(first, last);
     FinishEdit(recalc);
@@ -148,6 +149,7 @@ Track_t::iterator Track_t::erase(iterator first, iterator last, bool recalc) {
 }
 
 void Track_t::clear() {
+    DropDeviceStats();
     mPoints = {};
     mArePointsLoaded = true;
     mSummary = {};
@@ -158,12 +160,15 @@ void Track_t::splice(iterator where, Track_t& other, iterator first, iterator la
     if (first.IsEnd() || first == last) {
         return;
     }
+    DropDeviceStats();
+    other.DropDeviceStats();
     Points().Splice(where, other.Points(), first, last);
     FinishEdit(true);
     other.FinishEdit(true);
 }
 
 void Track_t::reverse() {
+    DropDeviceClimbs();
     Points().Reverse();
     PointsChanged();
     RecalcStats();
@@ -182,13 +187,19 @@ void Track_t::SetTrackToMapElevation(const HeightIntf_t& heights) {
         const Number_t depth = heights.Depth(point.Position);
         found.emplace_back(depth, depth.IsKnown() ? Number_t() : heights.Elevation(point));
     }
+    bool hasChanged = false;
     iterator point = begin();
     for (const auto& [depth, elevation] : found) {
         if (depth.IsKnown() || elevation.IsKnown()) {
+            hasChanged |= point->Altitude != elevation;
             point->Depth = depth;
             point->Altitude = elevation;
         }
         ++point;
+    }
+    if (hasChanged && mDeviceStats.IsKnown()) {
+        mDeviceStats.GetValue().MaxElevation = mDeviceStats.GetValue().MinElevation = {};
+        DropDeviceClimbs();
     }
     PositionDataChanged();
     RecalcStats();
@@ -276,6 +287,21 @@ ChunkedPoints_t& Track_t::Points() {
 const ChunkedPoints_t& Track_t::Points() const {
     LazyLoadSegments();
     return mPoints;
+}
+
+void Track_t::DropDeviceStats() {
+    DropDeviceClimbs();
+    mDeviceStats.MakeUnknown();
+}
+
+void Track_t::DropDeviceClimbs() {
+    if (!mDeviceStats.IsKnown()) {
+        return;
+    }
+    DeviceTrackStats_t& device = mDeviceStats.GetValue();
+    device.Ascent = device.AvgAscentRate = device.MaxAscentRate = {};
+    device.Descent = device.AvgDescentRate = device.MaxDescentRate = {};
+    mSummary.ascent = mSummary.descent = {};  // nothing replaces them where there are no altitudes
 }
 
 void Track_t::PointsChanged() const {

@@ -99,7 +99,8 @@ public:
 
     const glo::Optional_t<StartingLine_t>& StartingLine() const { return mStartingLine; }
     void StartingLine(const StartingLine_t& line);  // the track's box takes it in
-    // They override what is computed, until a point is inserted or erased.
+    // They override what is computed, until points are inserted, changed or erased. Those of climbs
+    // go when the track is reversed, and those of heights when it gets the map's.
     const glo::Optional_t<DeviceTrackStats_t>& DeviceStats() const { return mDeviceStats; }
     void DeviceStats(const glo::Optional_t<DeviceTrackStats_t>& stats);
 
@@ -301,6 +302,9 @@ private:
 
         std::unique_ptr<TrackFilterIntf_t> object = std::make_unique<NullFilter_t>();
     };
+
+    void DropDeviceStats();
+    void DropDeviceClimbs();
 
     ChunkedPoints_t& Points();  // loaded
     const ChunkedPoints_t& Points() const;

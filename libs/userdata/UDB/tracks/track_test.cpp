@@ -456,6 +456,60 @@ TEST(Track, ThinningKeepsTurningPointsAndSegments) {
     EXPECT_EQ(toCount(2, walks, {3}), " 0|5");
 }
 
+TEST(Track, ADevicesFiguresGoWithWhatTheyWereAbout) {
+    const auto reported = [](const Points_t& points) {
+        DeviceTrackStats_t device;
+        device.Distance = 11000;
+        device.Ascent = 300;
+        device.Descent = device.MaxAscentRate = 20;
+        device.MaxElevation = 900;
+        device.Calories = 500;
+        Track_t track = TrackOf(points);
+        track.DeviceStats(device);
+        return track;
+    };
+    Points_t bare = Straight(5);
+    for (Trackpoint_t& point : bare) {
+        point.Altitude = {};
+    }
+    for (const Points_t& points : {Straight(5), bare}) {
+        Track_t track = reported(points);
+        EXPECT_EQ(track.Ascent().GetValue(), 300);
+        track.reverse();
+        EXPECT_FALSE(track.Ascent().Equal(300));
+        EXPECT_FALSE(track.DeviceStats().GetValue().MaxAscentRate.IsKnown());
+        EXPECT_EQ(track.Stats().distance, 11000);
+        EXPECT_EQ(track.DeviceStats().GetValue().Calories.GetValue(), 500u);
+
+        Track_t other = reported(points);
+        track.splice(track.end(), other, other.begin(), other.begin() + 3);
+        EXPECT_FALSE(track.DeviceStats().IsKnown() || other.DeviceStats().IsKnown());
+        EXPECT_NEAR(other.Distance(), 100, 1);
+
+        Track_t moved = reported(points);
+        moved.update(moved.begin(), points[1], true);
+        EXPECT_NEAR(moved.Distance(), 300, 1);
+        EXPECT_FALSE(moved.Ascent().Equal(300));
+        Track_t cleared = reported(points);
+        cleared.clear();
+        EXPECT_EQ(cleared.Distance(), 0);
+    }
+
+    struct Map_t : HeightIntf_t {
+        Track_t::Number_t Depth(const geo::Position_t&) const override { return {}; }
+        Track_t::Number_t Elevation(const Trackpoint_t&) const override { return height; }
+        Track_t::Number_t height;
+    } map;
+    Track_t track = reported(Straight(5));
+    track.SetTrackToMapElevation(map);
+    EXPECT_EQ(track.Stats().maxAltitude.GetValue(), 900);
+    map.height = 70.0;
+    track.SetTrackToMapElevation(map);
+    EXPECT_EQ(track.Stats().maxAltitude.GetValue(), 70);
+    EXPECT_EQ(track.Stats().distance, 11000);
+    EXPECT_FALSE(track.Ascent().Equal(300));
+}
+
 TEST(Track, SimplifyingEndsAndMayBeCancelled) {
     Points_t points = RandomWalk(2000);
     points.back().Position = points.front().Position;
