@@ -28,4 +28,8 @@ TEST(PlacesWithin, HoldsEveryPlaceOfACircle) {
         }
     }
     EXPECT_TRUE(geo::PlacesWithin(distance, {}).empty());
+
+    const geo::Position_t equator;  // five degrees are fewer metres here than elsewhere
+    const geo::Position_t north = geo::testing::At(5, 0);
+    EXPECT_TRUE(geo::PlacesWithin({equator, north}, {equator, equator}).Contains(north));
 }

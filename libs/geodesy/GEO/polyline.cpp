@@ -8,6 +8,7 @@
 #include "DOC/output.h"
 #include "GEO/box.h"
 #include "GEO/impl/vector.h"
+#include "GEO/places_within.h"
 
 namespace geo {
 
@@ -90,7 +91,7 @@ double Polyline_t::Area() const {
 }
 
 Polyline_t::const_iterator Polyline_t::ClosestPoint(const Circle_t& circle) const {
-    if (!Box_t(*this).Overlaps(Box_t(circle.centre, circle.radius, circle.radius))) {
+    if (!Box_t(*this).Overlaps(PlacesWithin(circle.radius, {circle.centre, circle.centre}))) {
         return end();
     }
     const double radius = circle.radius.Meters();

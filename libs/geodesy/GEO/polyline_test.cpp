@@ -77,9 +77,8 @@ TEST(Polyline, FindsThePointThatACircleReaches) {
         SCOPED_TRACE(c.what);
         EXPECT_EQ(c.index, line.ClosestPoint(c.circle) - line.begin());
     }
-    // The search looks at a box that is as wide as it is high in degrees.
     const Polyline_t east = Through({geo::Line_t(geo::Vector_t(At(60, 0), 90e3, 90)).end});
-    EXPECT_EQ(east.end(), east.ClosestPoint({At(60, 0), Meters(100e3)}));
+    EXPECT_EQ(east.begin(), east.ClosestPoint({At(60, 0), Meters(100e3)}));
 }
 
 TEST(Polyline, FindsItsNearestPlace) {
