@@ -1,10 +1,15 @@
 #include "UDB/database/database_file.h"
 
+#include <algorithm>
+
 #include "DOC/exception.h"
 #include "DOC/input.h"
 #include "DOC/output.h"
+#include "UDB/data_folders.h"
+#include "UDB/database/files_in_use.h"
 #include "UDB/doc_info.h"
 #include "UDB/files/known_documents.h"
+#include "WIN/files/workspace.h"
 
 namespace udb {
 
@@ -13,6 +18,15 @@ namespace {
 // Without a folder a document would count as one in memory, and have no side files.
 std::wstring WithFolder(const std::wstring& path) {
     return path.find(L'/') == std::wstring::npos ? L"./" + path : path;
+}
+
+bool NamesFilesOfWorkspace(const Database_t& database) {
+    const FileClaims_t::Files_t files = PathsIn(database);
+    return std::ranges::any_of(gcOwnFolders, [&files](const wchar_t* name) {
+        const std::wstring folder = win::AppWorkspace() + name + L"/";
+        return std::ranges::any_of(files,
+                                   [&](const auto& file) { return file.starts_with(folder); });
+    });
 }
 
 void RefuseNewer(doc::Version_t received, doc::Version_t newest) {
@@ -51,6 +65,9 @@ void ReadDatabase(doc::Input_t& in, Database_t& database) {
 void SaveDatabase(const Database_t& database, const std::wstring& path) {
     doc::Output_t out(DatabaseInfo(), WithFolder(path));
     NoteDocumentFolder(out.Folder());
+    if (NamesFilesOfWorkspace(database)) {
+        ListDocumentFolder(out.Folder());
+    }
     database.write(out).Commit();
     database.DeleteDiscardedFiles();
 }

@@ -8,6 +8,7 @@
 #include "UDB/testing.h"
 #include "UDB/tracks/testing.h"
 #include "WIN/files/file_operations.h"
+#include "WIN/files/workspace.h"
 
 using namespace udb;
 using namespace udb::testing;
@@ -182,6 +183,32 @@ TEST_F(FilesInUse, ThoseOfTheWorkspaceStayUntilNoDocumentNamesThem) {
     EXPECT_EQ(areThere(), 0);
     EXPECT_FALSE(win::DirectoryExists(KmlFilesPath() + L"Trip"));
     EXPECT_TRUE(win::DirectoryExists(KmlFilesPath()));
+}
+
+TEST_F(FilesInUse, ThoseOfTheWorkspaceStayForDocumentsOfAnEarlierRun) {
+    const std::wstring photo = NewFile(GeoTaggedPhotosFilePath(), L"earlier.png");
+    Waypoint_t waypoint;
+    waypoint.PhotoPath(photo);
+    mDb.wpt_insert(Wpt(L"View"), waypoint);
+    Complete();
+    SaveDatabase(mDb, mFolder + L"data");
+    const std::string list = Narrow(win::AppWorkspace() + L"DocumentFolders");
+    std::string folders;
+    plat::fs::ReadFile(list, folders);
+    EXPECT_NE(('\n' + folders).find("\n" + Narrow(mFolder) + "\n"), folders.npos);
+
+    // Written on another system, where a "\\" parts the folders.
+    std::string document = Content(L"data");
+    document.replace(document.find("GeotaggedPhotos/") + 15, 1, "\\");
+    Put(L"earlier/data", document);
+    plat::fs::WriteFile(list, folders + Narrow(mFolder) + "earlier/\n");
+    mDb.wpt_erase(Wpt(L"View"));
+    Forget();
+    SaveDatabase(mDb, mFolder + L"data");
+    EXPECT_TRUE(win::FileExists(photo));
+    plat::fs::Remove(Narrow(mFolder + L"earlier/data"));
+    SaveDatabase(mDb, mFolder + L"data");
+    EXPECT_FALSE(win::FileExists(photo));
 }
 
 TEST_F(FilesInUse, AFileGoesWhenUndoForgetsAnErasureThatWasSaved) {

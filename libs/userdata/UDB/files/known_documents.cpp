@@ -1,10 +1,14 @@
 #include "UDB/files/known_documents.h"
 
+#include <algorithm>
+#include <filesystem>
 #include <map>
 #include <mutex>
 #include <set>
+#include <sstream>
 #include <string_view>
 #include <tuple>
+#include <utility>
 
 #include "UDB/data_folders.h"
 #include "UDB/doc_info.h"
@@ -21,33 +25,78 @@ namespace {
 using Names_t = std::set<std::string>;
 
 // Whatever the document's version is, its records hold paths as plain text, with a zero behind it.
-Names_t NamesIn(std::string_view document) {
+// The separators are those of the system that it was written on.
+Names_t NamesIn(std::string document) {
+    std::ranges::replace(document, '\\', '/');
+    const std::string_view text = document;
     // An adventure has folders of the same names, with copies of its own.
     constexpr std::string_view cEndOfAdventure = ".adb/";
     Names_t names;
     for (const wchar_t* folder : gcOwnFolders) {
         const std::string start = plat::ReadableUtf8(folder) + "/";
-        for (std::size_t at = document.find(start); at != document.npos;
-             at = document.find(start, at + start.size())) {
-            if (!document.substr(0, at).ends_with(cEndOfAdventure)) {
-                names.emplace(document.substr(at, document.find('\0', at) - at));
+        for (std::size_t at = text.find(start); at != text.npos;
+             at = text.find(start, at + start.size())) {
+            if (!text.substr(0, at).ends_with(cEndOfAdventure)) {
+                names.emplace(text.substr(at, text.find('\0', at) - at));
             }
         }
     }
     return names;
 }
 
+using Folders_t = std::set<std::string>;  // absolute, ending in "/"
+
+std::string Absolute(const std::wstring& folder) {
+    return std::filesystem::absolute(base::file::SystemPath(folder)).lexically_normal().string();
+}
+
+// The list in the workspace has a folder a line.
+std::string ListPath() {
+    return base::file::SystemPath(win::AppWorkspace() + L"DocumentFolders");
+}
+
+bool ReadList(Folders_t& folders) {
+    std::string list;
+    const std::error_code error = plat::fs::ReadFile(ListPath(), list);
+    std::istringstream lines(list);
+    for (std::string folder; std::getline(lines, folder);) {
+        folders.insert(folder);
+    }
+    return !error || plat::fs::IsMissing(error);
+}
+
+void WriteList(const Folders_t& folders) {
+    std::string list;
+    for (const std::string& folder : folders) {
+        list += folder + "\n";
+    }
+    plat::fs::WriteFile(ListPath(), list);
+}
+
 class KnownDocuments_t {
 public:
     void Note(const std::wstring& folder) {
         const std::lock_guard lock(mMutex);
-        mFolders.insert(base::file::SystemPath(folder));
+        mFolders.insert(Absolute(folder));
+    }
+
+    // Without the list, those of this run are known all the same.
+    void List(const std::wstring& folder) {
+        const std::lock_guard lock(mMutex);
+        Folders_t listed;
+        if (ReadList(listed) && listed.insert(Absolute(folder)).second) {
+            WriteList(listed);
+        }
     }
 
     // False when one of them can't be read.
     bool CollectNames(Names_t& names) {
         const std::lock_guard lock(mMutex);
-        for (const std::string& folder : mFolders) {
+        Folders_t folders = mFolders;
+        if (!ReadList(folders)) {
+            return false;
+        }
+        for (const std::string& folder : folders) {
             std::vector<std::string> files;
             const std::error_code error = plat::fs::List(folder, files);
             if (error && plat::fs::Exists(folder)) {
@@ -91,12 +140,12 @@ private:
             return nullptr;
         }
         Document_t& document = mDocuments[path];
-        document = {state, NamesIn(content)};
+        document = {state, NamesIn(std::move(content))};
         return &document.names;
     }
 
     std::mutex mMutex;
-    std::set<std::string> mFolders;
+    Folders_t mFolders;
     std::map<std::string, Document_t> mDocuments;  // by path
 };
 
@@ -109,6 +158,10 @@ KnownDocuments_t& KnownDocuments() {
 
 void NoteDocumentFolder(const std::wstring& folder) {
     KnownDocuments().Note(folder);
+}
+
+void ListDocumentFolder(const std::wstring& folder) {
+    KnownDocuments().List(folder);
 }
 
 std::optional<std::vector<std::wstring>> OwnFilesInDocuments() {

@@ -4,13 +4,15 @@
 #include <string>
 #include <vector>
 
-// The documents of the user's data in the folders where this program has opened or saved one. Those
-// beside it count too, since they may be copies of it.
+// The documents of the user's data in the folders where one was opened or saved. Those beside it
+// count too, since they may be copies of it.
 //
-// They may name files of the workspace, which must stay for that long. Any thread may ask.
+// They may name files of the workspace, which must stay for that long. What lies on a medium that is
+// not there doesn't count. Any thread may ask.
 namespace udb {
 
-void NoteDocumentFolder(const std::wstring& folder);
+void NoteDocumentFolder(const std::wstring& folder);  // until this program ends
+void ListDocumentFolder(const std::wstring& folder);  // for later ones, in the workspace
 
 // The paths below the workspace's own folders that the documents name now, absolute and normalised.
 // Nothing when a document can't be read, since it may name any.
