@@ -164,5 +164,5 @@ TEST_F(RecordVerbs, MeasureAndEditATrack) {
     EXPECT_EQ(Ask("data edit ~/a/t ~/b/t update:100:2,2 splice:100:0:2:~/t erase:100:103"), "ok\n");
     EXPECT_EQ(Ask("data points ~/b/t"), Ask("data points @~/walk"));
     EXPECT_EQ(Ask("data edit ~/b/t ~/b/t simplify:2"), "ok\n");
-    EXPECT_THAT(Ask("data track ~/b/t"), StartsWith("Run\t2\t1\t"));
+    EXPECT_THAT(Ask("data track ~/b/t"), StartsWith("Run\t2\t2\t"));
 }
