@@ -196,15 +196,13 @@ TEST(PointAddresses, KeepLabelsTrailsAndPositionsInStep) {
         EXPECT_EQ("12/77@380,0 ", houses("77"));
         EXPECT_EQ("40TWO@700,20 ", houses("40"));
         EXPECT_EQ("50A@800,0 50B@850,0 ", houses("50"));
+        EXPECT_EQ("50B@850,0 50A@800,0 ", houses("50b"));
         EXPECT_EQ("60@900,-10 ", houses("60"));
         EXPECT_EQ(4u, Houses(wa, {.nmbr_txt = "100", .lbl_id = LabelOf(wa, "ROW")}).size());
         EXPECT_EQ(0u, wa.host.LentSidFiles());
     }
 }
 
-// One range has the points 1, 3, 5 on side A and 2, 4 on side B. Their steps have 7 bits and are
-// 16, 16, 16, -40 and 48, of which 64 are the whole road. The table lists the maps 1 and 9, and the
-// keys of the second can't be used.
 TEST(HouseSearch, FindsExactNumbersBesideAPointAddress) {
     for (const std::string way :
          {"0,0 1000,0", "marks=1 0,0 500,0 1000,0", "marks=1 1000,0 500,0 0,0"}) {
@@ -237,6 +235,9 @@ TEST(HouseSearch, ReadsASlashAndAHyphenAsTheyAreShown) {
     EXPECT_EQ(std::pair(15, true), std::pair(plain[0].number, plain[0].IsExact()));
 }
 
+// One range has the points 1, 3, 5 on side A and 2, 4 on side B. Their steps have 7 bits and are
+// 16, 16, 16, -40 and 48, of which 64 are the whole road. The table lists the maps 1 and 9, and the
+// keys of the second can't be used.
 TEST(PointAddresses, AreReadFromLiteralBytesInTheTileOrInATable) {
     const std::string points = "012701131008802d36364421130f920080202c0600";
     const std::string table =

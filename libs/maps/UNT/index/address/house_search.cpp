@@ -1,5 +1,6 @@
 #include "UNT/index/address/house_search.h"
 
+#include <algorithm>
 #include <tuple>
 
 #include "UNT/core/math/geometry.h"
@@ -141,7 +142,7 @@ private:
         }
         UNT_TRY(FindLinkMatches(mTile, mWanted, link, mMatches));
         for (Match_t& match : mMatches) {
-            match.skey |= match.IsExact() && IsOtherTrail(match) ? 1 : 0;
+            match.skey |= match.IsExact() && IsOtherHouse(match) ? 1 : 0;
             insert_ainfo(match);
             if (mRequest.cache_ctl && mPass == 0) {
                 mPasses = match.IsExact() ? 1 : 2;
@@ -150,13 +151,22 @@ private:
         return Status_t::Ok;
     }
 
-    // Whether 12/3 was typed and this is 12/4.
-    bool IsOtherTrail(const Match_t& match) const {
-        std::array<char, 32> text{};
-        MDB_bld_adr_nmbr_str_ex(text, match.number, match.nmbr_fmt, match.trail_number,
-                                match.trail_fmt, {});
-        return mRequest.nmbr_txt.find('/') != std::string::npos &&
-               TextIn(text) != mRequest.nmbr_txt;
+    // Whether 12/3 or 12C was typed, and this is another house 12.
+    bool IsOtherHouse(const Match_t& match) {
+        const std::string& typed = mRequest.nmbr_txt;
+        if (!match.IsPointAddress() || typed.find_first_not_of("0123456789") == typed.npos) {
+            return false;
+        }
+        std::string suffix;
+        if (match.pnt_lbl_id != gcNone &&
+            ReadTileName(mTile, match.pnt_lbl_id, suffix) != Status_t::Ok) {
+            return true;
+        }
+        std::array<char, gcLabelBufferSize> shown{};
+        MDB_bld_adr_nmbr_str_ex(shown, match.number, match.nmbr_fmt, match.trail_number,
+                                match.trail_fmt, suffix);
+        const auto capital = [&](char c) { return UNI_toupper_cp(c, mTile.code_page); };
+        return !std::ranges::equal(TextIn(shown), typed, {}, capital, capital);
     }
 
     void insert_ainfo(const Match_t& match) {
