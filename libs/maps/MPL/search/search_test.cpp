@@ -217,6 +217,24 @@ TEST(MapDirectory, FindsAHouseWhereItsOwnFamilyHasIt) {
         EXPECT_NEAR(900 * 256, latitudeIn(far), 512);
     }
 
+    // So it stays for each thread while a third family comes and goes.
+    std::vector<std::jthread> threads;
+    for (int i = 0; i < 4; ++i) {
+        threads.emplace_back([&] {
+            for (int round = 0; round < 10; ++round) {
+                EXPECT_NEAR(100 * 256, latitudeIn(near), 512);
+                EXPECT_NEAR(900 * 256, latitudeIn(far), 512);
+            }
+        });
+    }
+    const MadeFamily_t third(recipe(50));
+    for (int round = 0; round < 10; ++round) {
+        EXPECT_NEAR(500 * 256, latitudeIn(third), 512);
+        third.Remove();
+        third.Install();
+    }
+    threads.clear();
+
     int failed = 0;
     for (bool isFound = false; !isFound;) {
         near.Remove();
@@ -233,7 +251,7 @@ TEST(MapDirectory, FindsAHouseWhereItsOwnFamilyHasIt) {
 }
 
 TEST(MapDirectory, FindsWhatSoundMapsHaveBesideADamagedOne) {
-    for (const std::string form : {"", "labels=tiles"}) {
+    for (const std::string form : {"", "labels=tiles", "labels=tiles groups"}) {
         std::string recipe = gcProduct;
         for (int i = 1; i <= 3; ++i) {
             const std::string n = std::to_string(i);
@@ -255,24 +273,30 @@ TEST(MapDirectory, FindsWhatSoundMapsHaveBesideADamagedOne) {
             found.push_back(MapsOf(*directory, directory->FindIntersections({main, side})));
             return found;
         };
-        const std::vector<std::uint32_t> all = {11, 12, 13}, sound = {11, 13};
+        const std::vector<std::uint32_t> all = {11, 12, 13};
         ASSERT_THAT(find(), ElementsAre(all, all));
         const std::string leaves = std::to_string(family.id) + ".qmap/Product1/0000000";
-        for (const std::string extension : {"NET", "RGN", "LBL", "TRE"}) {
-            SCOPED_TRACE(form + extension);
-            const std::string name = "/T." + extension;
-            const std::string bytes = family.made.files.at(leaves + "2" + name);
+        for (const auto& [leaf, extension] : std::vector<std::pair<std::uint32_t, std::string>>{
+                 {1, "LBL"}, {2, "NET"}, {2, "RGN"}, {2, "LBL"}, {2, "TRE"}}) {
+            SCOPED_TRACE(form + extension + std::to_string(leaf));
+            std::vector<std::uint32_t> sound = all;
+            std::erase(sound, 10 + leaf);
+            const std::wstring towns = leaf == 1 ? L"Town2,Town3," : L"Town1,Town3,";
+            const std::string name = leaves + std::to_string(leaf) + "/T." + extension;
+            const std::string bytes = family.made.files.at(name);
             for (const std::size_t size : {bytes.size() - 10, std::size_t{30}}) {
-                map_writer::WriteFiles({{leaves + "2" + name, bytes.substr(0, size)}},
-                                       family.folder);
+                map_writer::WriteFiles({{name, bytes.substr(0, size)}}, family.folder);
                 const auto found = find();
                 if (size == 30 || extension == "NET") {
                     EXPECT_THAT(found, ElementsAre(sound, sound)) << size;
                 } else {
                     EXPECT_THAT(found, ::testing::Each(::testing::AnyOf(sound, all))) << size;
                 }
+                EXPECT_THAT(Names(Cities(*directory), *directory),
+                            ::testing::AnyOf(towns, L"Town1,Town2,Town3,"))
+                    << size;
             }
-            map_writer::WriteFiles({{leaves + "2" + name, bytes}}, family.folder);
+            map_writer::WriteFiles({{name, bytes}}, family.folder);
         }
         for (const char leaf : {'1', '2', '3'}) {
             map_writer::WriteFiles({{leaves + leaf + "/T.NET", "damaged"}}, family.folder);

@@ -13,11 +13,13 @@ template <typename Ask, typename Answer>
 Status_t AskReadable(std::uint32_t number, int step, std::uint32_t count, const Ask& ask,
                      Answer& answer) {
     constexpr std::uint32_t cMostUnreadable = 64;
+    const Answer otherwise = answer;
     for (std::uint32_t passed = 0; passed < std::min(count, cMostUnreadable); ++passed) {
         if (const Status_t status = ask(number + step * static_cast<int>(passed), answer);
             status != Status_t::NotFound) {
             return status;
         }
+        answer = otherwise;
     }
     return count <= cMostUnreadable ? Status_t::Ok : Status_t::Failure;
 }

@@ -28,7 +28,12 @@ Status_t GetNamesOfCity(Index_t& index, std::uint32_t number, Containers_t& name
 
 Status_t FindCityGroupByNames(Index_t& index, std::uint32_t city, RecordRun_t& group) {
     Containers_t key, names;
-    UNT_TRY(GetNamesOfCity(index, city, key));
+    const Status_t status = PassingOverMaps(index, GetNamesOfCity(index, city, key));
+    if (status == Status_t::NotFound) {  // nobody can tell what is like it
+        group = {city, 1};
+        return Status_t::Ok;
+    }
+    UNT_TRY(status);
     const auto compare = [&](std::uint32_t other, bool& answer) {
         UNT_TRY(GetNamesOfCity(index, other, names));
         UNT_TRY(IsSameName(index, key.city, names.city, answer));

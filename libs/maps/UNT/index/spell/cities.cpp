@@ -1,5 +1,7 @@
 #include "UNT/index/spell/cities.h"
 
+#include <functional>
+
 #include "UNT/index/file/accelerators.h"
 #include "UNT/index/file/duplicates.h"
 #include "UNT/index/file/street_lists.h"
@@ -91,8 +93,12 @@ private:
         UNT_TRY(CityAt(place, number));
         UNT_TRY(MDB_mdr_get_city(mIndex, mSearch.city, number));
         UNT_TRY(ReadName(mIndex, mSearch.city, mSearch.name));
-        UNT_TRY(ReadRegionNames(mIndex, number, mSearch.state_name, mSearch.cntry_name));
+        mSearch.state_name.clear();
+        mSearch.cntry_name.clear();
+        UNT_TRY(
+            IfReadable(ReadRegionNames(mIndex, number, mSearch.state_name, mSearch.cntry_name)));
         UNT_TRY(MDB_mdr_find_exact_city_matches(mIndex, number, duplicates));
+        UNT_TRY(BeginReadable(duplicates, std::bind_front(ReadCityName, std::ref(mIndex))));
         mSearch.city_idx = duplicates.first;
         mSearch.dup_cnt = duplicates.count;
         mSearch.canon_city_idx = mSearch.city.base_city;

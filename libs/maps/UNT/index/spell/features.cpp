@@ -150,8 +150,7 @@ public:
         UNT_TRY(NarrowToMode(text, mSearch.range, &mIndex.feat_cache, reusePrefix));
         std::uint32_t place = 0;
         UNT_TRY(Locate(text, mSearch.range, place, mSearch.match_cnt));
-        const Status_t status = PassingOver(MoveTo(place));
-        return status == Status_t::NotFound ? Status_t::Ok : status;  // it has no name to show
+        return IfReadable(MoveTo(place));
     }
 
     Status_t Start(std::string_view text, bool reusePrefix) {

@@ -58,6 +58,26 @@ protected:
     Status_t PassingOver(Status_t status) override { return PassingOverMaps(mIndex, status); }
     bool NamesLieInMaps() const override { return mIndex.labels.sz == 0; }
 
+    // For what an entry can do without, should a damaged map keep it back.
+    Status_t IfReadable(Status_t status) {
+        status = PassingOver(status);
+        return status == Status_t::NotFound ? Status_t::Ok : status;
+    }
+
+    // A group of alike records, of which one at least can be read, stands under its first such one.
+    template <typename ReadName>
+    Status_t BeginReadable(RecordRun_t& group, ReadName read) {
+        std::string name;
+        while (NamesLieInMaps() && group.count > 1) {
+            const Status_t status = PassingOver(read(group.first, name));
+            if (status != Status_t::NotFound) {
+                return status;
+            }
+            group = RecordRun_t::Between(group.first + 1, group.End());
+        }
+        return Status_t::Ok;
+    }
+
     MDB_mdr_work_area_type& mIndex;
 };
 

@@ -3,6 +3,7 @@
 #include <unicode/uchar.h>
 
 #include <algorithm>
+#include <functional>
 
 #include "UNT/core/text/characters.h"
 #include "UNT/index/file/duplicates.h"
@@ -46,6 +47,7 @@ private:
     Status_t MoveTo(std::uint32_t place) {
         RecordRun_t duplicates;
         UNT_TRY(mdb_mdr_find_exact_pcode_matches(mIndex, place, duplicates));
+        UNT_TRY(BeginReadable(duplicates, std::bind_front(ReadPostalCodeName, std::ref(mIndex))));
         mSearch.rec_idx = duplicates.first;
         mSearch.dup_cnt = duplicates.count;
         mSearch.cur_pos = duplicates.first - 1;

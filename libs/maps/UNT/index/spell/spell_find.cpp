@@ -146,8 +146,11 @@ Status_t NameWalk_t::Seek(RecordRun_t run, bool forward, std::uint32_t& place) {
         const std::uint32_t candidate = forward ? run.first + passed : run.Last() - passed;
         bool isWanted = false;
         UNT_TRY(ProgressAt(candidate));
-        UNT_TRY(IsWanted(candidate, isWanted));
-        if (isWanted) {
+        const Status_t status = PassingOver(IsWanted(candidate, isWanted));
+        if (status != Status_t::Ok && status != Status_t::NotFound) {
+            return status;
+        }
+        if (status == Status_t::Ok && isWanted) {
             place = candidate;
             return Status_t::Ok;
         }

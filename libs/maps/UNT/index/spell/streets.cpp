@@ -1,6 +1,7 @@
 #include "UNT/index/spell/streets.h"
 
 #include <algorithm>
+#include <functional>
 #include <map>
 #include <set>
 #include <tuple>
@@ -164,6 +165,7 @@ private:
         UNT_TRY(MDB_mdr_get_lloc_rec(mIndex, mList, place, street));
         UNT_TRY(ReadName(mIndex, TrimmedStreet_t{street}, mSearch.name, form));
         UNT_TRY(FindStreetGroup(mIndex, mList, place, mSearch.duplicates));
+        UNT_TRY(BeginReadable(mSearch.duplicates, std::bind_front(&StreetWalk_t::ReadKey, this)));
         mSearch.rec_idx = staysOnRecord ? place : mSearch.duplicates.first;
         mSearch.dup_cnt = mSearch.duplicates.count;
         mSearch.cur_pos = mSearch.rec_idx - 1;
