@@ -735,6 +735,38 @@ TEST(Calculation, TheFirstAndLastStretchOfARoadThatMeetsItselfTakeTheirTolls) {
     }
 }
 
+//     +-----+
+//  X--A--+--B--Y    A ring whose two halves join the same nodes, with a toll booth on it, and a
+//  lane
+//   \    +--+ /     that goes around it.
+//    +-------+
+TEST(Calculation, ABoothOnARingIsAvoided) {
+    for (const std::string format : {"1", "2"}) {
+        Land_t land("tile 1 id=1 format=" + format + R"(
+            level 0
+            node X 500,0
+            node A 1000,0
+            node B 1500,0
+            node Y 2000,0
+            road 6 0,0 X
+            road 6 X A
+            road 6 A B 1500,300 1000,300 A
+            road 6 1000,-300 A
+            road 6 B Y
+            road 6 X 500,-800 2000,-800 Y
+            road 6 Y 2500,0
+            rule 0 A B subtype=1 both-ways)");
+        const auto length = [&](std::uint8_t tollLevel) {
+            land.request.config = {.toll_level = tollLevel};
+            EXPECT_EQ(Ok, land.request.Calculate(Place(100, 0), Place(2400, 0))) << format;
+            EXPECT_EQ(0, land.request.relaxed_avoids);
+            return land.request.route != nullptr ? land.request.route->total_distance : 0;
+        };
+        EXPECT_NEAR(2300 * 2.3887, length(1), 12);
+        EXPECT_NEAR((2300 + 1600) * 2.3887, length(2), 12);
+    }
+}
+
 // A town, and a lane that leads from its far corner back to where the trip begins. On the lowest
 // level the whole town would have to be searched.
 TEST(Calculation, WithoutMemoryForAnExacterSearchTheFirstOneIsRepeated) {

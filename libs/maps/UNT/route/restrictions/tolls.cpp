@@ -1,6 +1,7 @@
 #include "UNT/route/restrictions/tolls.h"
 
 #include <algorithm>
+#include <array>
 
 #include "UNT/route/restrictions/in_force.h"
 
@@ -28,12 +29,11 @@ Status_t AddTollsOfStretch(RTE_wa_type* search, const MDB_rte_cfg_type& cfg,
     const std::uint32_t to = booth.restr_nodes[stretch + 1];
     const std::uint32_t link = booth.restr_links[stretch];
     NodeSite_t site;
-    MDB_adj_node_info_type adj;
+    std::array<MDB_adj_node_info_type, gcMaxAdjacencies> adjs;  // a ring leads there both ways
     std::uint8_t count = 0;
-    const Status_t status =
-        ReadNodeSite(map, search, from, {.all_segments = true, .node = to, .link_id = link}, site,
-                     {&adj, 1}, count);
-    if (status != Status_t::Ok || count != 1) {
+    const Status_t status = ReadNodeSite(
+        map, search, from, {.all_segments = true, .node = to, .link_id = link}, site, adjs, count);
+    if (status != Status_t::Ok || count == 0) {
         return Status_t::Failure;
     }
     return ForEachLinkRestriction(map, search, site, gcTollTypes, [&](const Restriction_t& toll) {
@@ -47,8 +47,8 @@ Status_t AddTollsOfStretch(RTE_wa_type* search, const MDB_rte_cfg_type& cfg,
         bool isDue = false;
         if (IsCongestionCharge(toll)) {
             tolls.charge = true;
-            UNT_TRY(rte_check_congestion_toll_applicability(search, cfg, toll, &adj, site.node, map,
-                                                            isDue));
+            UNT_TRY(rte_check_congestion_toll_applicability(search, cfg, toll, &adjs[0], site.node,
+                                                            map, isDue));
         }
         tolls.chargeIsDue = tolls.chargeIsDue || isDue;
         return Status_t::Ok;
