@@ -93,6 +93,18 @@ TEST(Calculation, ALongRoadBecomesFewEntriesButKeepsItsViasAndChangesOfSpeed) {
     EXPECT_NEAR(1800 * 2.3887, route.total_distance, 12);
 }
 
+TEST(Calculation, PassesAViaAtAJunction) {
+    Land_t land(gcStreet);
+    for (const int east : {400, 401, 800, 1200}) {
+        const MDB_rte_shape_point_type vias[] = {{Place(east, 0), 0}};
+        land.request.via_points = vias;
+        land.request.config = {};
+        ASSERT_EQ(Ok, land.request.Calculate(gcWest, gcEast)) << east;
+        EXPECT_EQ(0, land.request.relaxed_avoids);
+        EXPECT_NEAR(1400 * 2.3887, land.request.route->total_distance, 12);
+    }
+}
+
 TEST(Calculation, TellsWhatIsWrongWithARequest) {
     using Change_t = void (*)(RouteRequest_t&);
     static const std::vector<MDB_rte_shape_point_type> many(63, {Place(600, 0), 0});

@@ -207,6 +207,8 @@ struct Preparing_t {
                                                 const MapPreference_t& isPreferred);
     RouteCode_t SnapEnds();
     RouteCode_t PlaceVia(Via_t& via);
+    RouteCode_t PlaceRegion(Via_t& via);
+    RouteCode_t SnapVia(Via_t& via);
     void KeepBaseMap();
     bool AreEndsConnected();
     bool IsInBaseMap(const MDB_rte_goal_type& goal) const {
@@ -280,31 +282,45 @@ RouteCode_t Preparing_t::SnapEnds() {
 }
 
 RouteCode_t Preparing_t::PlaceVia(Via_t& via) {
+    return via.IsRegion() ? PlaceRegion(via) : SnapVia(via);
+}
+
+RouteCode_t Preparing_t::PlaceRegion(Via_t& via) {
     via.bbox = MDB_calc_bbox_around_position(via.posn, via.radius);
-    if (via.IsRegion()) {
-        MDB_uline_type line;
-        bool hasRoads = false;
-        const MDB_rte_cfg_type& cfg = *request.cfg;
-        const bool skipBase = !IsInBaseMap(request.start_goal) && !IsInBaseMap(request.goal_goal);
-        const Status_t status =
-            mdb_does_fuzzy_region_contain_roads(maps, cfg, skipBase, line, via, hasRoads);
-        if (status != Status_t::Ok || !hasRoads) {
-            return status != Status_t::Ok ? CodeOf(status) : RouteCode_t::NoRoadAtVia;
-        }
-        return CodeOf(
-            mdb_est_max_rte_lvl_in_fuzzy_region(maps, cfg, skipBase, line, via, via.level));
+    MDB_uline_type line;
+    bool hasRoads = false;
+    const MDB_rte_cfg_type& cfg = *request.cfg;
+    const bool skipBase = !IsInBaseMap(request.start_goal) && !IsInBaseMap(request.goal_goal);
+    const Status_t status =
+        mdb_does_fuzzy_region_contain_roads(maps, cfg, skipBase, line, via, hasRoads);
+    if (status != Status_t::Ok || !hasRoads) {
+        return status != Status_t::Ok ? CodeOf(status) : RouteCode_t::NoRoadAtVia;
     }
+    return CodeOf(mdb_est_max_rte_lvl_in_fuzzy_region(maps, cfg, skipBase, line, via, via.level));
+}
+
+RouteCode_t Preparing_t::SnapVia(Via_t& via) {
+    constexpr std::int32_t cJunctionRadius = 4 * gcSemicirclesPerMetre;
+
+    via.bbox = MDB_calc_bbox_around_position(via.posn, 0);
     const auto snapped =
         Snapping_t(request, tile, LaterPoint(request, via.posn), request.start_nod_wa.family_id)
             .Run(maps, nullptr);
     if (!snapped || (snapped->goal.node_a == gcNone && snapped->goal.node_b == gcNone)) {
         return RouteCode_t::NoRoadAtVia;
     }
-    via.node_a = snapped->goal.node_a;
-    via.node_b = snapped->goal.node_b;
-    via.map_id = snapped->goal.map_id;
-    via.link_id = snapped->goal.net_ofs;
-    via.level = snapped->goal.Level();
+    const MDB_rte_goal_type& goal = snapped->goal;
+    // At a junction each of its roads will do.
+    if (goal.node_a == gcNone || goal.node_b == gcNone) {
+        via.posn = goal.posn;
+        via.radius = cJunctionRadius;
+        return PlaceRegion(via);
+    }
+    via.node_a = goal.node_a;
+    via.node_b = goal.node_b;
+    via.map_id = goal.map_id;
+    via.link_id = goal.net_ofs;
+    via.level = goal.Level();
     return RouteCode_t::Ok;
 }
 
