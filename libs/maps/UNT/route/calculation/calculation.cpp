@@ -420,7 +420,7 @@ bool Calculation_t::IsRoundabout() const {
 
     const std::uint64_t airLine = AirLine() / gcSemicirclesPerMetre;
     const std::uint64_t most = airLine > cShortTrip          ? 2 * airLine + cAllowanceMetres
-                               : HasMotor(mCfg.vehicle_type) ? airLine * 3 / 2
+                               : HasMotor(mCfg.vehicle_type) ? 2 * airLine
                                                              : airLine * 6 / 5;
     return mRoute->total_distance > most;
 }
