@@ -324,6 +324,23 @@ TEST_F(Mtp, TheOldFileStaysUntilTheNewOneIsWhole) {
     });
 }
 
+TEST_F(Mtp, AFileIsNeverTakenForAnotherSpelledAlike) {
+    for (const char* trouble : {"", "always SetObjectPropValue refuse 0xA80A", "capacity 1 7"}) {
+        SCOPED_TRACE(trouble);
+        EmulatedMtpDevice_t device("storage 1 4 card Card\n" + std::string(trouble));
+        device.Put("card/Id.txt", "x");
+        device.Put("card/A.gpx", "A");
+        device.Put("card/a.gpx", "a");
+        device.Put("new", "new");
+        EXPECT_EQ("ok\n\nok\n\n",
+                  device.Probe("mtp send 1 " + device.Path("new") + " a.gpx\nmtp receive 1 a.gpx " +
+                               device.Path("back") + "\n"));
+        EXPECT_EQ("new A", device.Content("back") + " " + device.Content("card/A.gpx"));
+        EXPECT_EQ("ok\n\nok\n\n", device.Probe("mtp rename 1 a.gpx A.gpx\nmtp remove 1 a.gpx\n"));
+        EXPECT_EQ("new(missing)", device.Content("card/A.gpx") + device.Content("card/a.gpx"));
+    }
+}
+
 TEST_F(Mtp, AFullStorageGetsItsOldFileBack) {
     const std::string old = VariedBytes(600);
     for (const char* trouble : {"on SendObjectInfo refuse 0x200C", "on SendObject refuse 0x2002",

@@ -54,8 +54,9 @@ void MtpXferImpl_t::RenameFile(const std::wstring& from, const std::wstring& to)
     fil::File_t source(copy.Path());
     TransferProgress_t unwatched;
     const std::wstring oldPath = Existing(from).Path();
+    const bool isReplaced = FileExists(to) && Existing(to).Path() == oldPath;
     SendFile(source, to, unwatched);
-    if (mtp::PathToKey(oldPath) != mtp::PathToKey(AbsolutePath(to))) {
+    if (!isReplaced) {
         RemoveFile(oldPath);
     }
 }
@@ -101,7 +102,9 @@ bool MtpXferImpl_t::IsStillThere(const std::wstring& path) {
         FileSize(path);
         return true;
     } catch (const mtp::Exception_t&) {  // the device does not know it
-        mTree.erase(mtp::PathToKey(AbsolutePath(path)));
+        if (const mtp::Object_t* const gone = mTree.Find(AbsolutePath(path))) {
+            mTree.EraseWithContents(*gone);
+        }
         return false;
     }
 }

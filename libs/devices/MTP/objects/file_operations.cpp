@@ -72,7 +72,7 @@ void DeleteObjectFromDevice(TransactionManager_t& manager, const std::wstring& o
 
 // After a failure we can't know what the folder holds.
 void ListAgain(FileSystemMap_t& tree, const Object_t& folder) {
-    tree.at(folder.FileSystemKey()).scanned = false;
+    tree.EntryOf(folder).scanned = false;
 }
 
 // Makes a folder, or announces a file whose content follows.
@@ -309,7 +309,7 @@ bool RenameOnDevice(TransactionManager_t& manager, FileSystemMap_t& tree, const 
     if (!info || info->fileName != name) {
         return false;
     }
-    tree.erase(file.FileSystemKey());
+    tree.EraseWithContents(file);
     file.name = name;
     tree.Add(file);
     return true;
@@ -325,7 +325,7 @@ void RemoveFromDevice(TransactionManager_t& manager, FileSystemMap_t& tree,
         throw Exception_t(__FILE__, __LINE__, L"A storage can't be removed");
     }
     DeleteObjectFromDevice(manager, object->objectId);
-    tree.EraseWithContents(PathToKey(path));
+    tree.EraseWithContents(*object);
 }
 
 }  // namespace mtp

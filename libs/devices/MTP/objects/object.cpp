@@ -1,9 +1,11 @@
 #include "MTP/objects/object.h"
 
+#include <algorithm>
 #include <cwchar>
 #include <ranges>
 
 #include "GLO/text.h"
+#include "base/except.h"
 #include "base/files/path.h"
 
 namespace mtp {
@@ -40,29 +42,87 @@ bool IsObjectName(const std::wstring& name) {
 }
 
 bool FileSystemMap_t::Add(const Object_t& object) {
-    return IsObjectName(object.name) && emplace(object.FileSystemKey(), object).second;
+    if (!IsObjectName(object.name) || Exactly(object) != end()) {
+        return false;
+    }
+    const std::wstring key = object.FileSystemKey();
+    const auto [first, last] = equal_range(key);
+    if (std::any_of(first, last, [&](const auto& entry) {
+            return entry.second.parentPath == object.parentPath;
+        })) {
+        mSharedKeys.insert(key);
+    }
+    emplace(key, object);
+    return true;
 }
 
-void FileSystemMap_t::EraseWithContents(const std::wstring& key) {
-    const auto contents = Below(*this, key);
-    erase(contents.begin(), contents.end());
-    erase(key);
+void FileSystemMap_t::EraseWithContents(const Object_t& object) {
+    const auto entry = Exactly(object);
+    const std::wstring path = object.Path() + L"/";
+    const auto contents = Below(*this, object.FileSystemKey());
+    for (auto each = contents.begin(); each != contents.end();) {
+        each = each->second.Path().starts_with(path) ? erase(each) : std::next(each);
+    }
+    if (entry != end()) {
+        erase(entry);  // last, since the object may be this one
+    }
 }
 
 const Object_t* FileSystemMap_t::Find(const std::wstring& path) const {
     const auto entry = find(PathToKey(path));
-    return entry == end() ? nullptr : &entry->second;
+    if (entry == end() || entry->second.isStorage) {
+        return entry == end() ? nullptr : &entry->second;
+    }
+    std::wstring normal = base::file::NormalizePath(path);
+    if (normal.ends_with(L'/')) {
+        normal.pop_back();
+    }
+    const std::size_t slash = normal.rfind(L'/');
+    const Object_t* const folder = Find(normal.substr(0, slash));
+    return folder == nullptr ? nullptr : FindIn(*folder, normal.substr(slash + 1));
+}
+
+const Object_t* FileSystemMap_t::FindIn(const Object_t& folder, const std::wstring& name) const {
+    const std::wstring folderPath = folder.Path();
+    const std::wstring key = PathToKey(folderPath + L"/" + name);
+    const Object_t* spelledOtherwise = nullptr;
+    for (auto [entry, last] = equal_range(key); entry != last; ++entry) {
+        const Object_t& object = entry->second;
+        if (object.parentPath == folderPath) {
+            if (object.name == name) {
+                return &object;
+            }
+            spelledOtherwise = &object;
+        }
+    }
+    return mSharedKeys.contains(key) ? nullptr : spelledOtherwise;
+}
+
+Object_t& FileSystemMap_t::EntryOf(const Object_t& object) {
+    const auto entry = Exactly(object);
+    if (entry == end()) {
+        throw base::except::Assert_t(__FILE__, __LINE__);
+    }
+    return entry->second;
 }
 
 std::vector<Object_t> FileSystemMap_t::ChildrenOf(const Object_t& folder) const {
-    const std::wstring folderKey = folder.FileSystemKey();
+    const std::wstring folderPath = folder.Path();
     std::vector<Object_t> children;
-    for (const auto& [key, object] : Below(*this, folderKey)) {
-        if (key.rfind(L'/') == folderKey.size()) {
+    for (const auto& [key, object] : Below(*this, folder.FileSystemKey())) {
+        if (object.parentPath == folderPath) {
             children.push_back(object);
         }
     }
     return children;
+}
+
+FileSystemMap_t::iterator FileSystemMap_t::Exactly(const Object_t& object) {
+    const auto [first, last] = equal_range(object.FileSystemKey());
+    const auto entry = std::find_if(first, last, [&](const auto& each) {
+        return each.second.parentPath == object.parentPath && each.second.name == object.name;
+    });
+    return entry == last ? end() : entry;
 }
 
 }  // namespace mtp

@@ -2,6 +2,7 @@
 
 #include <cstdint>
 #include <map>
+#include <set>
 #include <string>
 #include <vector>
 
@@ -48,15 +49,29 @@ bool IsObjectName(const std::wstring& name);
 enum class Session_t : std::uint64_t { None = 0 };
 
 // The tree of one storage, as far as it has been listed: its objects by their keys.
-class FileSystemMap_t : public std::map<std::wstring, Object_t> {
+//
+// Some devices tell "a.gpx" and "A.gpx" apart. So the exact spelling wins, for folders too, and
+// another one finds an object only where nothing else can be meant. A name that two objects of a
+// folder have shared is found by its exact spelling alone, also when one of them is gone: whoever
+// removes or replaces a file twice must not get at its neighbour.
+class FileSystemMap_t : public std::multimap<std::wstring, Object_t> {
 public:
-    // False, and nothing changes, when its key is taken or its name is no name.
+    // False, and nothing changes, when its path is taken or its name is no name.
     bool Add(const Object_t& object);
-    void EraseWithContents(const std::wstring& key);
-    const Object_t* Find(const std::wstring& path) const;  // null when it is not there
+    void EraseWithContents(const Object_t& object);
+    // Null when it is not there.
+    const Object_t* Find(const std::wstring& path) const;
+    const Object_t* FindIn(const Object_t& folder, const std::wstring& name) const;
+    // The entry of an object that is there.
+    Object_t& EntryOf(const Object_t& object);
     std::vector<Object_t> ChildrenOf(const Object_t& folder) const;
 
     Session_t session = Session_t::None;  // of its handles
+
+private:
+    iterator Exactly(const Object_t& object);
+
+    std::set<std::wstring> mSharedKeys;  // kept when the tree is built anew
 };
 
 // Names an object among those of all devices.

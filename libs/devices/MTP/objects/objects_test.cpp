@@ -98,6 +98,11 @@ TEST_F(MtpObjects, ListsOnlyWhatPathsLeadThrough) {
         mtp::ScanFileSystemAt(mDevice->manager, mStorage, mStorage.Path() + L"Other", mTree));
     EXPECT_EQ("", mDevice->Operations());
 
+    Put(L"card/brelko/other");
+    Plug("hide brelko");
+    EXPECT_EQ("described", Content(L"mirror/Card/BRELKO/BrelkoDevice.XML"));
+    plat::fs::RemoveAll(Narrow(mFolder + L"card/brelko"));
+
     Plug("hide .System\non GetAllObjectHandles refuse 0x2005");
     EXPECT_FALSE(Walk(L".System"));
     plat::fs::RemoveAll(Narrow(mFolder + L"card/BRELKO"));
@@ -126,6 +131,7 @@ TEST_F(MtpObjects, AListingThatFailedIsTriedAgain) {
     mDevice->Tell("always GetObjectInfo refuse 0x2002");
     EXPECT_TRUE(Walk(L"Folder/good"));
     EXPECT_THROW(Send("new", L"Folder/file"), Error_t);
+    EXPECT_THROW(Send("new", L"Folder/GOOD"), Error_t);  // it could be that one's exact name
     EXPECT_THAT(mDevice->Operations(), Not(HasSubstr("Send")));
     mDevice->Tell("calm");
     EXPECT_TRUE(Walk(L"Folder/file") && !Walk(L"Folder/other"));
@@ -201,6 +207,37 @@ TEST_F(MtpObjects, Removing) {
     Remove(L"a0");
     EXPECT_FALSE(Walk(L"a0"));
     EXPECT_THAT(Names(L"card"), ElementsAre("a.txt"));
+}
+
+TEST_F(MtpObjects, NamesThatDifferOnlyInCaseStayApart) {
+    for (const char* file : {"a.gpx", "A.gpx", "Only.gpx", "b/x", "b/y", "B/x"}) {
+        Put(L"card/" + plat::ReadableWide(file), file);
+    }
+    Plug();
+    const struct {
+        const wchar_t* path;
+        const char* found;  // null when nothing is
+    } cases[] = {{L"a.gpx", "a.gpx"},       {L"A.gpx", "A.gpx"}, {L"a.GPX", nullptr},
+                 {L"ONLY.GPX", "Only.gpx"}, {L"b/x", "b/x"},     {L"B/X", "B/x"},
+                 {L"B/y", nullptr},         {L"b/Y", "b/y"}};
+    for (const auto& c : cases) {
+        SCOPED_TRACE(plat::ReadableUtf8(c.path));
+        ASSERT_EQ(c.found != nullptr, Walk(c.path));
+        if (c.found != nullptr) {
+            Receive(c.path, mFolder + L"back");
+            EXPECT_EQ(c.found, Content(L"back"));
+        }
+    }
+    // Nothing gives way to a name that only resembles it, not even to one that was there before.
+    Send("new", L"a.GPX");
+    for (int i = 0; i < 2; ++i) {
+        Remove(L"a.gpx");
+        Remove(L"B");
+    }
+    EXPECT_THAT(Names(L"card"), ElementsAre("A.gpx", "Only.gpx", "a.GPX", "b"));
+    EXPECT_THAT(Names(L"card/b"), ElementsAre("x", "y"));
+    Send("newer", L"a.gpx");
+    EXPECT_EQ("A.gpx", Content(L"card/A.gpx"));
 }
 
 TEST_F(MtpObjects, FoldersAreMadeOnceAndOnlyInside) {

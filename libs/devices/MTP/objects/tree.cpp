@@ -1,11 +1,14 @@
 #include "MTP/objects/tree.h"
 
+#include <ranges>
+
 #include "GLO/text.h"
 #include "MTP/data/data_stream.h"
 #include "MTP/exception.h"
 #include "MTP/objects/file_operations.h"
 #include "MTP/objects/mirror.h"
 #include "WIN/files/folders.h"
+#include "base/files/path.h"
 
 namespace mtp {
 
@@ -73,14 +76,10 @@ Handles_t AddChildren(TransactionManager_t& manager, const Handles_t& handles,
     return undescribed;
 }
 
-// Gives the entry, with its children in the tree; null when there is none.
-const Object_t* Visit(TransactionManager_t& manager, const Object_t& storage,
-                      const std::wstring& key, FileSystemMap_t& tree) {
-    const auto entry = tree.find(key);
-    if (entry == tree.end()) {
-        return nullptr;
-    }
-    Object_t& object = entry->second;
+// Gives the entry of an object of the tree, with its children in the tree too.
+const Object_t& Visit(TransactionManager_t& manager, const Object_t& storage,
+                      const Object_t& visited, FileSystemMap_t& tree) {
+    Object_t& object = tree.EntryOf(visited);
     if (object.IsFolder()) {
         const Listing_t listing = object.vendorListed ? Listing_t::Vendor : Listing_t::Public;
         const Handles_t handles = object.FolderNeedsScanned()
@@ -89,7 +88,7 @@ const Object_t* Visit(TransactionManager_t& manager, const Object_t& storage,
         object.undescribed = AddChildren(manager, handles, object, listing, tree);
         object.scanned = true;
     }
-    return &object;
+    return object;
 }
 
 void AddHiddenObjects(TransactionManager_t& manager, const Object_t& storage,
@@ -124,12 +123,12 @@ bool ScanFileSystem(TransactionManager_t& manager, const Object_t& storage, File
         return false;
     }
     tree.Add(storage);
-    Visit(manager, storage, storage.FileSystemKey(), tree);
+    Visit(manager, storage, storage, tree);
 
     const std::wstring path = storage.Path() + cDescriptionFile;
     if (storage.IsInternalStorage() && ScanFileSystemAt(manager, storage, path, tree)) {
+        const Object_t description = *tree.Find(path);  // a hidden one may be spelled alike
         AddHiddenObjects(manager, storage, tree);
-        const Object_t& description = *tree.Find(path);
         const std::wstring copy = MirrorPath(description.Path());
         win::EnsureValidPath(copy);
         TransferFromDevice(manager, description.objectId, copy);
@@ -139,24 +138,28 @@ bool ScanFileSystem(TransactionManager_t& manager, const Object_t& storage, File
 
 bool ScanFileSystemAt(TransactionManager_t& manager, const Object_t& storage,
                       const std::wstring& path, FileSystemMap_t& tree) {
-    const std::wstring target = PathToKey(path) + L"/";
-    std::wstring key = storage.FileSystemKey();
-    if (!target.starts_with(key + L"/")) {
+    if (!(PathToKey(path) + L"/").starts_with(storage.FileSystemKey() + L"/")) {
         return false;
     }
-    const Object_t* reached = Visit(manager, storage, key, tree);
-    for (const std::wstring& step : glo::StrTokenize(target.substr(key.size()), L"/")) {
-        if (reached == nullptr) {
-            return false;
-        }
-        key += L"/" + step;
-        // To call it missing could make somebody write over it.
-        if (!tree.contains(key) && !reached->undescribed.empty()) {
+    const auto steps = glo::StrTokenize(base::file::NormalizePath(path), L"/");
+    const std::size_t stepsToStorage = glo::StrTokenize(storage.Path(), L"/").size();
+    if (tree.Find(storage.Path()) == nullptr) {
+        return false;
+    }
+    const Object_t* reached = &Visit(manager, storage, storage, tree);
+    for (const std::wstring& step : steps | std::views::drop(stepsToStorage)) {
+        const Object_t* const next = tree.FindIn(*reached, step);
+        // To call it missing, or to take another spelling for it, could make somebody write over
+        // the wrong file.
+        if ((next == nullptr || next->name != step) && !reached->undescribed.empty()) {
             throw Exception_t(__FILE__, __LINE__, L"The device did not list all of a folder");
         }
-        reached = Visit(manager, storage, key, tree);
+        if (next == nullptr) {
+            return false;
+        }
+        reached = &Visit(manager, storage, *next, tree);
     }
-    return reached != nullptr;
+    return true;
 }
 
 }  // namespace mtp
