@@ -11,6 +11,8 @@
 #include "FIL/error.h"
 #include "FIL/file.h"
 #include "TUI/message_box.h"
+#include "WIN/files/folders.h"
+#include "plat/fs.h"
 #include "plat/maker.h"
 #include "plat/utf8.h"
 #include "support/emulated_mtp_device.h"
@@ -46,6 +48,10 @@ std::vector<std::wstring> Found(const dxh::DeviceXferIntf_t& files, const std::w
     std::vector<std::wstring> found;
     files.RecursiveFindFiles(pattern, found);
     return found;
+}
+
+fs::path RecoveredFolder() {
+    return fs::path(plat::ReadableUtf8(win::AppDataPath(L"Recovered"))).parent_path();
 }
 
 class Mtp : public testing::Test {
@@ -343,6 +349,7 @@ TEST_F(Mtp, AFileIsNeverTakenForAnotherSpelledAlike) {
 
 TEST_F(Mtp, AFullStorageGetsItsOldFileBack) {
     const std::string old = VariedBytes(600);
+    const fs::path kept = RecoveredFolder();
     for (const char* trouble : {"on SendObjectInfo refuse 0x200C", "on SendObject refuse 0x2002",
                                 "on SendObject stall", "on DeleteObject refuse 0x200F"}) {
         SCOPED_TRACE(trouble);
@@ -357,6 +364,30 @@ TEST_F(Mtp, AFullStorageGetsItsOldFileBack) {
                     ContainsRegex("^error[^\n]*\n\nok\n\nok\n\n$"));
         EXPECT_TRUE(device.Content("kept") == old);
         EXPECT_TRUE(device.Content("card/a.gpx") == VariedBytes(500));
+        EXPECT_TRUE(!fs::exists(kept) || fs::is_empty(kept));
+    }
+}
+
+TEST_F(Mtp, TheOnlyCopyOfAFileIsKeptWhereTheErrorSays) {
+    const std::string old = VariedBytes(600);
+    for (const char* trouble : {"on SendObject unplug", "on SendObjectInfo unplug",
+                                "on DeleteObject unplug", "always SendObjectInfo refuse 0x200C"}) {
+        SCOPED_TRACE(trouble);
+        EmulatedMtpDevice_t device(std::string("storage 1 4 card Card\ncapacity 1 1000\n") +
+                                   trouble);
+        device.Put("card/Id.txt", "x");
+        device.Put("card/a.gpx", old);
+        device.Put("new", VariedBytes(500));
+        const std::string answer = device.Probe("mtp send 1 " + device.Path("new") + " a.gpx\n");
+        EXPECT_THAT(answer, testing::StartsWith("error\tdxh::CommunicationsError_t"));
+        const std::size_t place = answer.find('/');
+        ASSERT_NE(answer.npos, place);
+        const fs::path copy = answer.substr(place, answer.find('\n') - place);
+        std::string content;
+        plat::fs::ReadFile(copy, content);
+        EXPECT_TRUE(content == old) << copy;
+        EXPECT_EQ(RecoveredFolder(), copy.parent_path());
+        fs::remove(copy);
     }
 }
 

@@ -75,6 +75,7 @@ private:
     bool IsStillThere(const std::wstring& path);
     void ReplaceInPlace(fil::File_t& source, const std::wstring& path,
                         TransferProgress_t& progress);
+    void PutBack(const mtp::Object_t& old, mtp::Session_t session, const std::wstring& copy);
     void ReceiveWithDate(const std::wstring& path, const std::wstring& localPath);
     void Remove(const mtp::Object_t& object);
 

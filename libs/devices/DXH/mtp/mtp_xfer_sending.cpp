@@ -3,11 +3,15 @@
 // MTP can't replace a file in one step. So the new file is sent beside the old one, and takes its
 // name when that is gone: a cable that is pulled leaves one of them whole. Devices that can't
 // rename get the new file twice.
+#include "DXH/exception.h"
 #include "DXH/mtp/mtp_xfer_impl.h"
 #include "FIL/file.h"
 #include "MTP/devices/controller.h"
 #include "MTP/exception.h"
+#include "MTP/objects/mirror.h"
 #include "MTP/transport/transaction.h"
+#include "WIN/files/file_names.h"
+#include "WIN/files/folders.h"
 #include "WIN/files/temp_file.h"
 #include "base/files/path.h"
 #include "plat/fs.h"
@@ -17,6 +21,7 @@ namespace dxh {
 namespace {
 
 using base::file::PathComponents_t;
+using base::file::SystemPath;
 using mtp::Controller;
 
 // Where a file lies until it has its name. With its extension the device can use it there too.
@@ -26,6 +31,33 @@ std::wstring PlaceBeside(const std::wstring& path) {
     return parts.directory + parts.base.substr(0, cLongestBase) + L" (unfinished)" +
            parts.extension;
 }
+
+// Where a file waits on this computer while the device has no copy of it. The system clears the
+// folder for temporary files, so it lies elsewhere, and what is still needed at the end stays.
+class WaitingFile_t {
+public:
+    explicit WaitingFile_t(const std::wstring& name) {
+        const std::wstring folder = win::AppDataPath(L"Recovered");
+        win::EnsureValidPath(folder);
+        do {
+            mPath = folder + win::UniqueFileName(mtp::MirrorName(name), folder);
+        } while (plat::fs::CreateFile(SystemPath(mPath)) == std::errc::file_exists);
+    }
+    ~WaitingFile_t() {
+        if (!isNeeded) {
+            plat::fs::Remove(SystemPath(mPath));
+        }
+    }
+    WaitingFile_t(const WaitingFile_t&) = delete;
+    WaitingFile_t& operator=(const WaitingFile_t&) = delete;
+
+    const std::wstring& Path() const { return mPath; }
+
+    bool isNeeded = false;
+
+private:
+    std::wstring mPath;
+};
 
 }  // namespace
 
@@ -109,21 +141,41 @@ bool MtpXferImpl_t::IsStillThere(const std::wstring& path) {
     }
 }
 
-// The old file waits on this computer, and goes back if the device does not take the new one.
+// The old file waits on this computer, and goes back if the device does not take the new one. Where
+// it can't go back it stays, and the error names its place.
 void MtpXferImpl_t::ReplaceInPlace(fil::File_t& source, const std::wstring& path,
                                    TransferProgress_t& progress) {
-    const win::SmartTempFile_t copy(L"Replaced", 0);
-    ReceiveWithDate(path, copy.Path());
     const mtp::Object_t old = Existing(path);
+    const mtp::Session_t session = mTree.session;
+    WaitingFile_t copy(old.name);
+    ReceiveWithDate(path, copy.Path());
+    copy.isNeeded = true;
     try {
         Transmit(source, path, progress);
     } catch (const base::except::Exception_t&) {
-        if (!FileExists(path) || Existing(path).objectId != old.objectId) {
-            fil::File_t oldContent(copy.Path());
-            TransferProgress_t unwatched;
-            Transmit(oldContent, old.Path(), unwatched);
-        }
+        PutBack(old, session, copy.Path());
+        copy.isNeeded = false;
         throw;
+    }
+    copy.isNeeded = false;
+}
+
+void MtpXferImpl_t::PutBack(const mtp::Object_t& old, mtp::Session_t session,
+                            const std::wstring& copy) {
+    try {
+        const mtp::Object_t* const found = ScanFileSystem(old.Path());
+        if (mTree.session != session) {  // another card may be there now
+            throw CommunicationsError_t(__FILE__, __LINE__, L"The device was gone");
+        }
+        if (found == nullptr || found->objectId != old.objectId || !IsStillThere(old.Path())) {
+            fil::File_t content(copy);
+            TransferProgress_t unwatched;
+            Transmit(content, old.Path(), unwatched);
+        }
+    } catch (const base::except::Exception_t&) {
+        throw CommunicationsError_t(__FILE__, __LINE__,
+                                    L"The device may have lost its old file " + old.name +
+                                        L". A copy of it is kept here: " + copy);
     }
 }
 
@@ -131,7 +183,7 @@ void MtpXferImpl_t::ReceiveWithDate(const std::wstring& path, const std::wstring
     TransferProgress_t unwatched;
     ReceiveFile(path, localPath, unwatched);
     if (const long date = ModificationDate(path).Seconds()) {
-        plat::fs::SetModified(base::file::SystemPath(localPath), static_cast<double>(date));
+        plat::fs::SetModified(SystemPath(localPath), static_cast<double>(date));
     }
 }
 
