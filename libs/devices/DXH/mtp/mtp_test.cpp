@@ -280,6 +280,28 @@ TEST_F(Mtp, FilesBehaveAsOnAVolume) {
     });
 }
 
+TEST_F(Mtp, ASearchFindsEveryFileOrFails) {
+    EmulatedMtpDevice_t device("storage 1 4 card Card");
+    device.Run([&] {
+        for (const char* name : {"card/Id.txt", "card/a/b/one.gpx", "card/a/b/two.gpx"}) {
+            device.Put(name, "x");
+        }
+        const auto search = [&](const std::string& trouble) {
+            dxh::MtpDeviceManager().EraseDevices();
+            const auto card = Search().at(0);
+            device.Tell(trouble);
+            return Found(card->GetFileXferIntf(), L"*.gpx").size();
+        };
+        EXPECT_EQ(2u, search("on GetObjectInfo refuse 0x2002"));
+        const std::string first = "on GetObjectInfo none\n";  // of the folder "a/b"
+        EXPECT_EQ(2u, search(first + "on GetObjectInfo refuse 0x2002"));
+        EXPECT_EQ(1u, search(first + "on GetObjectInfo refuse 0x200F"));  // the user may not see it
+        EXPECT_THROW(search(first + "always GetObjectInfo refuse 0x2002"),
+                     dxh::CommunicationsError_t);
+        EXPECT_EQ(2u, search("calm"));
+    });
+}
+
 TEST_F(Mtp, TheOldFileStaysUntilTheNewOneIsWhole) {
     const std::string missing = "(missing)";
     const struct {

@@ -287,11 +287,20 @@ mtp::ObjectRef_t MtpXferImpl_t::Reference(const Object_t& object) const {
     return {mDeviceKey, object.isStorage ? std::wstring() : object.objectId, mTree.session};
 }
 
-// Appends what lies below the folder, each folder behind its contents.
-void MtpXferImpl_t::Collect(const Object_t& folder, unsigned int depth, bool withSystemFolders,
-                            std::vector<Object_t>& objects) {
+// False when the device has not described each object in the folder. The next call asks again.
+bool MtpXferImpl_t::ListWhole(const Object_t& folder) {
     if (!Controller().ScanFileSystemAt(mDeviceKey, mStorage, folder.Path(), mTree)) {
         ThrowGone();
+    }
+    return mTree.EntryOf(folder).undescribed.empty();
+}
+
+// Appends what lies below the folder, each folder behind its contents. Throws rather than leave out
+// a file, which would count as one that the device does not have.
+void MtpXferImpl_t::Collect(const Object_t& folder, unsigned int depth, bool withSystemFolders,
+                            std::vector<Object_t>& objects) {
+    if (!ListWhole(folder) && !ListWhole(folder)) {
+        throw CommunicationsError_t(__FILE__, __LINE__, L"The device did not list all of a folder");
     }
     for (const Object_t& child : mTree.ChildrenOf(folder)) {
         if (child.IsFolder() && depth > 1 &&

@@ -66,6 +66,7 @@ private:
     void BuildTree();
     const mtp::Object_t& Existing(const std::wstring& path);
     mtp::ObjectRef_t Reference(const mtp::Object_t& object) const;
+    bool ListWhole(const mtp::Object_t& folder);
     void Collect(const mtp::Object_t& folder, unsigned int depth, bool withSystemFolders,
                  std::vector<mtp::Object_t>& objects);
     void Transmit(fil::File_t& source, const std::wstring& path, TransferProgress_t& progress);

@@ -95,7 +95,8 @@ void AddHiddenObjects(TransactionManager_t& manager, const Object_t& storage,
                       FileSystemMap_t& tree) {
     try {
         const Handles_t handles = ChildHandles(manager, storage, storage, Listing_t::Vendor);
-        AddChildren(manager, handles, storage, Listing_t::Vendor, tree);
+        const Handles_t again = AddChildren(manager, handles, storage, Listing_t::Vendor, tree);
+        AddChildren(manager, again, storage, Listing_t::Vendor, tree);
     } catch (const glo::CommunicationsError_t&) {  // not every model knows this listing
     }
 }
