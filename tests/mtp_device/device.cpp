@@ -83,6 +83,8 @@ void Device_t::Do(const Words_t& words) {
         mContents.date = words.at(1);
     } else if (command == "size") {
         mContents.statedSize = number(1);
+    } else if (command == "renumber") {
+        mContents.renumbers = true;
     } else if (command == "session") {
         mContents.session = number(1);
     } else if (command == "packet") {

@@ -285,6 +285,10 @@ Reply_t Responder_t::Rename(std::uint32_t handle, const std::string& name) {
     }
     fs::rename(object.path, path);
     mHandles.erase(object.path);
+    if (mContents.renumbers) {
+        mObjects.erase(handle);
+        return {};
+    }
     mHandles[path] = handle;
     object.path = path;
     object.name = name;

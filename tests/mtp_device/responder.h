@@ -40,6 +40,7 @@ struct Contents_t {
     std::optional<std::string> date;
     std::optional<std::uint32_t> statedSize;
     std::optional<std::uint32_t> session;
+    bool renumbers = false;  // renamed files
 };
 
 // Carries out operations on the folders that play the storages. It knows nothing of packets.

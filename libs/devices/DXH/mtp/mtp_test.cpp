@@ -307,30 +307,34 @@ TEST_F(Mtp, TheOldFileStaysUntilTheNewOneIsWhole) {
     const struct {
         const char* trouble;
         std::string file;
-        std::string besideIt;
+        std::string unfinished;
+        std::string complete;
     } cases[] = {
-        {"", "new", missing},
-        {"always SetObjectPropValue refuse 0xA80A", "new", missing},
-        {"always SetObjectPropValue stall", "new", missing},
-        {"on DeleteObject stall", "new", missing},
-        {"on DeleteObject refuse 0x200F", "old", missing},
-        {"on SendObject refuse 0x2002", "old", missing},
-        {"on SendObject unplug", "old", ""},
-        {"on SetObjectPropValue unplug", missing, "new"},
-        {"on SetObjectPropValue refuse 0xA80A\non SendObject none\non SendObject unplug", "",
-         "new"},
+        {"", "new", missing, missing},
+        {"always SetObjectPropValue refuse 0xA80A", "new", missing, missing},
+        {"always SetObjectPropValue stall", "new", missing, missing},
+        {"on DeleteObject stall", "new", missing, missing},
+        {"on DeleteObject refuse 0x200F", "old", missing, missing},
+        {"on SendObject refuse 0x2002", "old", missing, missing},
+        {"on SendObject unplug", "old", "", missing},
+        {"on SetObjectPropValue unplug", "old", "new", missing},
+        {"on DeleteObject unplug", "old", missing, "new"},
+        {"on SetObjectPropValue none\non SetObjectPropValue unplug", missing, missing, "new"},
+        {"renumber", "new", missing, missing},  // from now on
     };
     EmulatedMtpDevice_t device("storage 1 4 card Card");
     device.Run([&] {
         device.Put("card/Id.txt", "x");
         device.Put("new", "new");
+        device.Put("card/a (unfinished).gpx", "the user's own");
         for (const auto& c : cases) {
             SCOPED_TRACE(c.trouble);
             device.Put("card/a.gpx", "old");
             const auto card = Search().at(0);
+            const dxh::DeviceXferIntf_t& files = card->GetFileXferIntf();
             const auto send = [&] {
                 fil::File_t source(Wide(device.Path("new")));
-                card->GetFileXferIntf().SendFile(source, L"A.gpx", mProgress, mCancel);
+                files.SendFile(source, L"A.gpx", mProgress, mCancel);
             };
             device.Tell(c.trouble);
             if (c.file == "new") {
@@ -339,14 +343,76 @@ TEST_F(Mtp, TheOldFileStaysUntilTheNewOneIsWhole) {
                 EXPECT_THROW(send(), dxh::CommunicationsError_t);
             }
             EXPECT_EQ(c.file, device.Content(c.file == "old" ? "card/a.gpx" : "card/A.gpx"));
-            EXPECT_EQ(c.besideIt, device.Content("card/A (unfinished).gpx"));
+            EXPECT_EQ(c.unfinished, device.Content("card/A.gpx.unfinished-6c1f40"));
+            EXPECT_EQ(c.complete, device.Content("card/A.gpx.complete-6c1f40.gpx"));
 
             device.Tell("calm\nplug");
             Search();
+            EXPECT_EQ(3u, files.FileSize(L"A.gpx"));
+            EXPECT_EQ(3u, Found(files, L"*").size());
             send();
             EXPECT_EQ("new", device.Content("card/A.gpx"));
-            EXPECT_THAT(Found(card->GetFileXferIntf(), L"*"), ElementsAre(L"A.gpx", L"Id.txt"));
-            card->GetFileXferIntf().RemoveFile(L"A.gpx");
+            EXPECT_THAT(Found(files, L"*"),
+                        UnorderedElementsAre(L"A.gpx", L"Id.txt", L"a (unfinished).gpx"));
+            EXPECT_EQ(3, std::distance(fs::directory_iterator(device.Path("card")), {}));
+            files.RemoveFile(L"A.gpx");
+            dxh::MtpDeviceManager().EraseDevices();
+        }
+    });
+}
+
+TEST_F(Mtp, HalfOfANewFileIsNoFile) {
+    EmulatedMtpDevice_t device("storage 1 4 card Card");
+    device.Run([&] {
+        device.Put("card/Id.txt", "x");
+        device.Put("new", "new");
+        const auto card = Search().at(0);
+        const dxh::DeviceXferIntf_t& files = card->GetFileXferIntf();
+        const auto send = [&](const std::wstring& path) {
+            fil::File_t source(Wide(device.Path("new")));
+            files.SendFile(source, path, mProgress, mCancel);
+        };
+        device.Tell("on SendObject unplug");
+        EXPECT_THROW(send(L"b/a.gpx"), dxh::CommunicationsError_t);
+        device.Tell("plug");
+        Search();
+        EXPECT_THAT(Found(files, L"*"), ElementsAre(L"Id.txt"));
+        send(L"b/other.gpx");
+        EXPECT_EQ(1, std::distance(fs::directory_iterator(device.Path("card/b")), {}));
+
+        const std::wstring longName(245, L'n');  // has no room for a mark
+        for (int i = 0; i < 2; ++i) {
+            send(longName);
+            EXPECT_EQ(3u, files.FileSize(longName));
+        }
+    });
+}
+
+TEST_F(Mtp, ACompleteFileIsTheFileWhenItsOldOneIsGone) {
+    const std::string mark = ".complete-6c1f40";
+    EmulatedMtpDevice_t device(cStorages);
+    device.Run([&] {
+        device.Put("card/Id.txt", "x");
+        for (const char* manner : {"always SetObjectPropValue refuse 0x200E", "calm", "renumber"}) {
+            SCOPED_TRACE(manner);
+            device.Tell(manner);
+            const bool isProtected = std::string(manner).starts_with("always");
+            fs::remove_all(device.Path("inner"));
+            device.Put(cDescriptionPath + mark + ".xml", cDescription);
+            device.Put("card/a/one.gpx" + mark + ".gpx", "1");
+            device.Put("card/a/two.gpx" + mark + ".gpx", "new");
+            device.Put("card/a/two.gpx", "2");
+            const dxh::Devices_t devices = Search();
+            EXPECT_EQ(3900000000u, devices.at(cInner)->ReceiveUnitId());
+            const dxh::DeviceXferIntf_t& files = devices.at(cCard)->GetFileXferIntf();
+            EXPECT_THAT(Found(files, L"*.gpx"), UnorderedElementsAre(L"a/one.gpx", L"a/two.gpx"));
+            files.ReceiveFile(L"a/one.gpx", Wide(device.Path("back")), mProgress, mCancel);
+            EXPECT_EQ("1", device.Content("back"));
+            EXPECT_EQ(isProtected ? "(missing)" : "1", device.Content("card/a/one.gpx"));
+
+            files.RemoveFile(L"a/two.gpx");
+            files.RemoveFile(L"a/one.gpx");
+            EXPECT_TRUE(fs::is_empty(device.Path("card/a")));
             dxh::MtpDeviceManager().EraseDevices();
         }
     });

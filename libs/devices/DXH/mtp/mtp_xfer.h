@@ -16,14 +16,14 @@ class MtpXferImpl_t;
 // `ReceiveFileIfNeeded`, and what is written there does not reach the device.
 //
 // A folder is listed when a path first leads through it; what the device adds to it later is not
-// seen. When the device can't tell, that is an error: never a file that is missing or empty. Only
-// a search passes over a single object that the device does not describe. A request to cancel
-// counts only before a transfer begins.
+// seen. When the device can't tell, that is an error: never a file that is missing or empty. A
+// request to cancel counts only before a transfer begins.
 //
-// A new file replaces an old one only when it is whole on the device. If the connection breaks in
-// that moment, the new file may be left as "name (unfinished)", until one of that name is sent
-// again. On a storage without room for both the old file goes first; it comes back when the device
-// refuses the new one, but not when the connection breaks.
+// A new file replaces an old one only when it is whole on the device, and a connection that breaks
+// leaves the old or the new one (see MTP/objects/arriving_file.h). On a storage without room for
+// both, and on a device that can't rename files, the old file goes first. It comes back when the
+// device refuses the new one. Where it can't, a copy stays on this computer, and the error tells
+// its path.
 class MtpXfer_t : public DeviceXferIntf_t {
 public:
     MtpXfer_t(const std::wstring& deviceKey, const std::wstring& productName,

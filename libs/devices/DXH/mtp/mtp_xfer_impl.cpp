@@ -1,10 +1,13 @@
 #include "DXH/mtp/mtp_xfer_impl.h"
 
+#include <algorithm>
+
 #include "DXH/exception.h"
 #include "DXH/impl/volume_paths.h"
 #include "FIL/error.h"
 #include "GLO/text.h"
 #include "MTP/devices/controller.h"
+#include "MTP/objects/arriving_file.h"
 #include "MTP/objects/file_operations.h"
 #include "MTP/objects/mirror.h"
 #include "MTP/reading/readers.h"
@@ -45,7 +48,7 @@ void ThrowOn(const std::error_code& error) {
 }
 
 bool Fits(const SearchPattern_t& search, const Object_t& object) {
-    return !object.IsFolder() &&
+    return !object.IsFolder() && !mtp::IsArrivingName(object.name) &&
            (!search.extension ||
             glo::WNoCaseEqualTo_t()(*search.extension, PathComponents_t(object.name).extension));
 }
@@ -176,9 +179,15 @@ void MtpXferImpl_t::CreateDirectory(const std::wstring& path) {
 }
 
 void MtpXferImpl_t::RemoveFile(const std::wstring& path) {
-    if (FileExists(path)) {
-        Remove(Existing(path));
+    if (!FileExists(path)) {
+        return;
     }
+    const Object_t file = Existing(path);
+    const std::wstring complete = file.parentPath + L"/" + mtp::CompleteName(file.name);
+    if (const Object_t* const leftover = mTree.Find(complete)) {  // or it would take the place
+        Remove(*leftover);
+    }
+    Remove(file);
 }
 
 // Not every device removes a folder that holds something.
@@ -189,6 +198,10 @@ void MtpXferImpl_t::RemoveFolderAndContents(const std::wstring& path) {
     const Object_t folder = Existing(path);
     std::vector<Object_t> contents;
     Collect(folder, gcMaximumSearchDepth, true, contents);
+    // These first, or they would take the places of removed files.
+    std::ranges::stable_partition(contents, [](const Object_t& object) {
+        return !object.IsFolder() && mtp::IsArrivingName(object.name);
+    });
     for (const Object_t& object : contents) {
         Remove(object);
     }

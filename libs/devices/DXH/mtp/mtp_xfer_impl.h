@@ -70,9 +70,10 @@ private:
     void Collect(const mtp::Object_t& folder, unsigned int depth, bool withSystemFolders,
                  std::vector<mtp::Object_t>& objects);
     void Transmit(fil::File_t& source, const std::wstring& path, TransferProgress_t& progress);
-    bool HasRoomBeside(const std::wstring& path, std::uint64_t size);
-    void ReplaceByWayOfSpare(fil::File_t& source, const std::wstring& path,
-                             TransferProgress_t& progress);
+    bool TransmitUnfinished(fil::File_t& source, const std::wstring& path,
+                            const std::wstring& nextName, TransferProgress_t& progress);
+    void SendNew(fil::File_t& source, const std::wstring& path, TransferProgress_t& progress);
+    void Replace(fil::File_t& source, const std::wstring& path, TransferProgress_t& progress);
     bool IsStillThere(const std::wstring& path);
     void ReplaceInPlace(fil::File_t& source, const std::wstring& path,
                         TransferProgress_t& progress);
@@ -85,7 +86,8 @@ private:
     const std::wstring mMirror;  // ours alone; the storage's root lies in it
     const mtp::Object_t mStorage;
     const std::wstring mVolumePrefix;
-    mtp::FileSystemMap_t mTree;  // empty when it has to be built
+    mtp::FileSystemMap_t mTree;                                     // empty when it has to be built
+    mtp::Session_t mSessionWithoutRenaming = mtp::Session_t::None;  // the device refused it there
 };
 
 }  // namespace dxh

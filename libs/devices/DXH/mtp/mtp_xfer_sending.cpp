@@ -1,13 +1,16 @@
 // The operations of MtpXferImpl_t that send files.
 //
 // MTP can't replace a file in one step. So the new file is sent beside the old one, and takes its
-// name when that is gone: a cable that is pulled leaves one of them whole. Devices that can't
-// rename get the new file twice.
+// name when that is gone: a cable that is pulled leaves one of them whole. The names on the way are
+// explained in MTP/objects/arriving_file.h. Devices that can't rename get the file under its own
+// name at once, when this computer has a copy of the old one.
 #include "DXH/exception.h"
 #include "DXH/mtp/mtp_xfer_impl.h"
 #include "FIL/file.h"
 #include "MTP/devices/controller.h"
 #include "MTP/exception.h"
+#include "MTP/objects/arriving_file.h"
+#include "MTP/objects/file_operations.h"
 #include "MTP/objects/mirror.h"
 #include "MTP/transport/transaction.h"
 #include "WIN/files/file_names.h"
@@ -23,14 +26,6 @@ namespace {
 using base::file::PathComponents_t;
 using base::file::SystemPath;
 using mtp::Controller;
-
-// Where a file lies until it has its name. With its extension the device can use it there too.
-std::wstring PlaceBeside(const std::wstring& path) {
-    constexpr std::size_t cLongestBase = 200;  // the whole name is limited
-    const PathComponents_t parts(path);
-    return parts.directory + parts.base.substr(0, cLongestBase) + L" (unfinished)" +
-           parts.extension;
-}
 
 // Where a file waits on this computer while the device has no copy of it. The system clears the
 // folder for temporary files, so it lies elsewhere, and what is still needed at the end stays.
@@ -65,18 +60,27 @@ void MtpXferImpl_t::SendFile(fil::File_t& source, const std::wstring& path,
                              TransferProgress_t& progress) {
     RemoveUnfinished(path);
     if (!FileExists(path)) {
-        Transmit(source, path, progress);
-        RemoveFile(PlaceBeside(path));  // it has stood for this one
-    } else if (HasRoomBeside(path, mtp::RestOf(source))) {
-        ReplaceByWayOfSpare(source, path, progress);
+        SendNew(source, path, progress);
+    } else if (mtp::RestOf(source) <= FreeSpace()) {
+        Replace(source, path, progress);
     } else {
         ReplaceInPlace(source, path, progress);
     }
 }
 
+// All that lies in the folder of the path. A complete file stays unless its old one is seen.
 void MtpXferImpl_t::RemoveUnfinished(const std::wstring& path) {
-    if (FileExists(path)) {
-        RemoveFile(PlaceBeside(path));
+    const std::wstring place = PathComponents_t(AbsolutePath(path)).directory;
+    if (!DirectoryExists(place)) {
+        return;
+    }
+    const mtp::Object_t folder = Existing(place);
+    for (const mtp::Object_t& object : mTree.ChildrenOf(folder)) {
+        const std::wstring old = mtp::NameOfComplete(object.name);
+        if (!object.IsFolder() && (mtp::IsUnfinishedName(object.name) ||
+                                   (!old.empty() && mTree.FindIn(folder, old) != nullptr))) {
+            Remove(object);
+        }
     }
 }
 
@@ -99,32 +103,54 @@ void MtpXferImpl_t::Transmit(fil::File_t& source, const std::wstring& path,
     Controller().SendFile(mDeviceKey, mTree, mStorage, source, AbsolutePath(path), progress);
 }
 
-// A device that can't rename holds the new file twice for a moment, when the old one is gone.
-bool MtpXferImpl_t::HasRoomBeside(const std::wstring& path, std::uint64_t size) {
-    const std::uint64_t free = FreeSpace();
-    return size <= free && 2 * size <= free + FileSize(path);
-}
-
-void MtpXferImpl_t::ReplaceByWayOfSpare(fil::File_t& source, const std::wstring& path,
-                                        TransferProgress_t& progress) {
+// False when the device can't rename the file; then it has nothing of it.
+bool MtpXferImpl_t::TransmitUnfinished(fil::File_t& source, const std::wstring& path,
+                                       const std::wstring& nextName, TransferProgress_t& progress) {
+    const PathComponents_t parts(AbsolutePath(path));
+    if (mSessionWithoutRenaming == mTree.session || !mtp::HasArrivingNames(parts.BaseExtension())) {
+        return false;
+    }
     const std::uint64_t start = source.CurrentPosition();
     const std::uint32_t completed = progress.Completed();
-    const std::wstring spare = AbsolutePath(PlaceBeside(path));
-    Transmit(source, spare, progress);
+    const std::wstring unfinished = parts.directory + mtp::UnfinishedName(parts.BaseExtension());
+    Transmit(source, unfinished, progress);
+    if (Controller().RenameFile(mDeviceKey, mTree, mStorage, unfinished, nextName)) {
+        return true;
+    }
+    mSessionWithoutRenaming = mTree.session;
+    RemoveFile(unfinished);
+    source.AbsoluteSeek(start);
+    progress.Completed(completed, false);
+    return false;
+}
+
+void MtpXferImpl_t::SendNew(fil::File_t& source, const std::wstring& path,
+                            TransferProgress_t& progress) {
+    const std::wstring name = PathComponents_t(AbsolutePath(path)).BaseExtension();
+    if (!TransmitUnfinished(source, path, name, progress)) {
+        Transmit(source, path, progress);
+    }
+}
+
+void MtpXferImpl_t::Replace(fil::File_t& source, const std::wstring& path,
+                            TransferProgress_t& progress) {
+    const PathComponents_t parts(AbsolutePath(path));
+    const std::wstring name = parts.BaseExtension();
+    if (!TransmitUnfinished(source, path, mtp::CompleteName(name), progress)) {
+        ReplaceInPlace(source, path, progress);
+        return;
+    }
+    const std::wstring complete = parts.directory + mtp::CompleteName(name);
     try {
         Controller().RemoveObject(mDeviceKey, mTree, AbsolutePath(path));
     } catch (const glo::CommunicationsError_t&) {
         if (IsStillThere(path)) {
-            RemoveFile(spare);
+            RemoveFile(complete);
             throw;
         }
     }
-    const std::wstring name = PathComponents_t(AbsolutePath(path)).BaseExtension();
-    if (!Controller().RenameFile(mDeviceKey, mTree, spare, name)) {
-        source.AbsoluteSeek(start);
-        progress.Completed(completed, false);
-        Transmit(source, path, progress);
-        RemoveFile(spare);
+    if (!Controller().RenameFile(mDeviceKey, mTree, mStorage, complete, name)) {
+        throw CommunicationsError_t(__FILE__, __LINE__, L"The device did not rename a new file");
     }
 }
 
@@ -147,11 +173,16 @@ void MtpXferImpl_t::ReplaceInPlace(fil::File_t& source, const std::wstring& path
                                    TransferProgress_t& progress) {
     const mtp::Object_t old = Existing(path);
     const mtp::Session_t session = mTree.session;
+    if (mtp::RestOf(source) > FreeSpace(path)) {
+        throw mtp::StorageFull_t(__FILE__, __LINE__);
+    }
+    mtp::RefuseTooLarge(mtp::RestOf(source));
     WaitingFile_t copy(old.name);
     ReceiveWithDate(path, copy.Path());
     copy.isNeeded = true;
     try {
-        Transmit(source, path, progress);
+        Controller().RemoveObject(mDeviceKey, mTree, old.Path());
+        SendNew(source, path, progress);
     } catch (const base::except::Exception_t&) {
         PutBack(old, session, copy.Path());
         copy.isNeeded = false;
@@ -167,11 +198,14 @@ void MtpXferImpl_t::PutBack(const mtp::Object_t& old, mtp::Session_t session,
         if (mTree.session != session) {  // another card may be there now
             throw CommunicationsError_t(__FILE__, __LINE__, L"The device was gone");
         }
-        if (found == nullptr || found->objectId != old.objectId || !IsStillThere(old.Path())) {
-            fil::File_t content(copy);
-            TransferProgress_t unwatched;
-            Transmit(content, old.Path(), unwatched);
+        if (found != nullptr && found->objectId == old.objectId && IsStillThere(old.Path())) {
+            return;
         }
+        RemoveUnfinished(old.Path());
+        RemoveFile(old.Path());  // some of the new one
+        fil::File_t content(copy);
+        TransferProgress_t unwatched;
+        SendNew(content, old.Path(), unwatched);
     } catch (const base::except::Exception_t&) {
         throw CommunicationsError_t(__FILE__, __LINE__,
                                     L"The device may have lost its old file " + old.name +

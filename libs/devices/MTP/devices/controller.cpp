@@ -129,8 +129,11 @@ void Controller_t::SendFile(const std::wstring& key, FileSystemMap_t& tree, cons
 }
 
 bool Controller_t::RenameFile(const std::wstring& key, FileSystemMap_t& tree,
-                              const std::wstring& path, const std::wstring& name) {
-    const auto work = [&](auto& manager) { return RenameOnDevice(manager, tree, path, name); };
+                              const Object_t& storage, const std::wstring& path,
+                              const std::wstring& name) {
+    const auto work = [&](auto& manager) {
+        return RenameOnDevice(manager, tree, storage, path, name);
+    };
     return GetDevice(key)->During(tree.session, work, Failure<bool>(L"rename a file"));
 }
 

@@ -50,8 +50,8 @@ public:
 
     void SendFile(const std::wstring& key, FileSystemMap_t& tree, const Object_t& storage,
                   fil::File_t& source, const std::wstring& path, TransferProgress_t& progress);
-    bool RenameFile(const std::wstring& key, FileSystemMap_t& tree, const std::wstring& path,
-                    const std::wstring& name);
+    bool RenameFile(const std::wstring& key, FileSystemMap_t& tree, const Object_t& storage,
+                    const std::wstring& path, const std::wstring& name);
     void RemoveObject(const std::wstring& key, FileSystemMap_t& tree, const std::wstring& path);
     void CreateFolder(const std::wstring& key, FileSystemMap_t& tree, const Object_t& storage,
                       const std::wstring& path);

@@ -231,6 +231,11 @@ bool ModificationDate(TransactionManager_t& manager, const std::wstring& objectI
     return SetProperty(manager, objectId, gcMtpObjPropDateModified, MtpDateString(time));
 }
 
+void SetFileName(TransactionManager_t& manager, const std::wstring& objectId,
+                 const std::wstring& name) {
+    SetProperty(manager, objectId, gcMtpObjPropFileName, name);
+}
+
 std::uint32_t ReadPartialObject(TransactionManager_t& manager, const std::wstring& objectId,
                                 std::uint32_t offset, std::uint32_t length, void* destination) {
     const auto data = OrNothing([&] {
@@ -299,20 +304,27 @@ void TransferToDevice(TransactionManager_t& manager, FileSystemMap_t& tree, cons
     }
 }
 
-bool RenameOnDevice(TransactionManager_t& manager, FileSystemMap_t& tree, const std::wstring& path,
-                    const std::wstring& name) {
+bool RenameOnDevice(TransactionManager_t& manager, FileSystemMap_t& tree, const Object_t& storage,
+                    const std::wstring& path, const std::wstring& name) {
     CheckNewName(name);
-    Object_t file = *tree.Find(path);
-    SetProperty(manager, file.objectId, gcMtpObjPropFileName, name);
-    const auto info =
-        GetObjectInfo(manager, NumberOfId(file.objectId));  // only this tells for sure
-    if (!info || info->fileName != name) {
-        return false;
+    const Object_t* const listed = tree.Find(path);
+    if (listed == nullptr) {
+        throw Exception_t(__FILE__, __LINE__, L"The file to rename is gone");
     }
+    Object_t file = *listed;
+    SetFileName(manager, file.objectId, name);
+    const auto info = GetObjectInfo(manager, NumberOfId(file.objectId));
     tree.EraseWithContents(file);
+    if (info && info->fileName == name) {
+        file.name = name;
+        tree.Add(file);
+        return true;
+    }
+    ListAgain(tree, *tree.Find(file.parentPath));
     file.name = name;
-    tree.Add(file);
-    return true;
+    ScanFileSystemAt(manager, storage, file.Path(), tree);
+    const Object_t* const renamed = tree.Find(file.Path());
+    return renamed != nullptr && renamed->name == name;
 }
 
 void RemoveFromDevice(TransactionManager_t& manager, FileSystemMap_t& tree,

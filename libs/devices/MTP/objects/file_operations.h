@@ -40,6 +40,9 @@ glo::Optional_t<glo::Time_t> ModificationDate(TransactionManager_t& manager,
                                               const std::wstring& objectId);
 bool ModificationDate(TransactionManager_t& manager, const std::wstring& objectId,
                       const glo::Time_t& time);
+// Only asks for it; what the device answers is not reliable.
+void SetFileName(TransactionManager_t& manager, const std::wstring& objectId,
+                 const std::wstring& name);
 std::uint32_t ReadPartialObject(TransactionManager_t& manager, const std::wstring& objectId,
                                 std::uint32_t offset, std::uint32_t length, void* destination);
 
@@ -60,9 +63,9 @@ void TransferToDevice(TransactionManager_t& manager, FileSystemMap_t& tree, cons
                       fil::File_t& source, const std::wstring& path, TransferProgress_t& progress);
 
 // Gives a file that is in the tree another name, which is free in its folder. False when the device
-// does not do that, as many don't.
-bool RenameOnDevice(TransactionManager_t& manager, FileSystemMap_t& tree, const std::wstring& path,
-                    const std::wstring& name);
+// does not do that, as many don't. Others give the file a new number with it.
+bool RenameOnDevice(TransactionManager_t& manager, FileSystemMap_t& tree, const Object_t& storage,
+                    const std::wstring& path, const std::wstring& name);
 
 // Does nothing when the path is not in the tree. An object that is gone already counts as removed.
 void RemoveFromDevice(TransactionManager_t& manager, FileSystemMap_t& tree,

@@ -5,6 +5,7 @@
 #include "GLO/text.h"
 #include "MTP/data/data_stream.h"
 #include "MTP/exception.h"
+#include "MTP/objects/arriving_file.h"
 #include "MTP/objects/file_operations.h"
 #include "MTP/objects/mirror.h"
 #include "WIN/files/folders.h"
@@ -76,16 +77,41 @@ Handles_t AddChildren(TransactionManager_t& manager, const Handles_t& handles,
     return undescribed;
 }
 
+// False when a file has got a new number along with its name, and is missing from the tree.
+bool NameCompleteFiles(TransactionManager_t& manager, const Object_t& folder,
+                       FileSystemMap_t& tree) {
+    bool isWhole = true;
+    for (Object_t& file : tree.ChildrenOf(folder)) {
+        const std::wstring name = NameOfComplete(file.name);
+        if (name.empty() || file.IsFolder() || tree.FindIn(folder, name) != nullptr) {
+            continue;
+        }
+        SetFileName(manager, file.objectId, name);
+        const bool isKnown = GetObjectInfo(manager, NumberOfId(file.objectId)).has_value();
+        tree.EraseWithContents(file);
+        if (isKnown) {
+            file.name = name;
+            tree.Add(file);
+        }
+        isWhole = isWhole && isKnown;
+    }
+    return isWhole;
+}
+
 // Gives the entry of an object of the tree, with its children in the tree too.
 const Object_t& Visit(TransactionManager_t& manager, const Object_t& storage,
                       const Object_t& visited, FileSystemMap_t& tree) {
     Object_t& object = tree.EntryOf(visited);
     if (object.IsFolder()) {
         const Listing_t listing = object.vendorListed ? Listing_t::Vendor : Listing_t::Public;
-        const Handles_t handles = object.FolderNeedsScanned()
-                                      ? ChildHandles(manager, storage, object, listing)
-                                      : object.undescribed;
+        const auto list = [&] { return ChildHandles(manager, storage, object, listing); };
+        const Handles_t handles = object.FolderNeedsScanned() ? list() : object.undescribed;
         object.undescribed = AddChildren(manager, handles, object, listing, tree);
+        object.scanned = false;  // a failure below lets the next use list it again
+        if (!handles.empty() && object.undescribed.empty() &&
+            !NameCompleteFiles(manager, object, tree)) {
+            object.undescribed = AddChildren(manager, list(), object, listing, tree);
+        }
         object.scanned = true;
     }
     return object;

@@ -13,6 +13,9 @@
 // A single object that is gone, forbidden or described wrongly is left out. One that the device
 // fails to describe for another reason is asked for again at each use of its folder. Until then it
 // could have any name, so a path that is not found in that folder throws too.
+//
+// A complete file that has lost its old one (arriving_file.h) gets its name when its folder is
+// listed. Where the device refuses, as on a protected card, only the tree calls it so.
 namespace mtp {
 
 // Sets the id, name, format and parent id. False when the device refuses; `response` tells why.
