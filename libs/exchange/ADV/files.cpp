@@ -5,6 +5,7 @@
 #include "ADV/moved_bundle.h"
 #include "ADV/qadv1.h"
 #include "UDB/database/database_file.h"
+#include "UDB/files/side_folders.h"
 #include "WIN/files/file_operations.h"
 #include "WIN/files/folders.h"
 #include "XML/writer.h"
@@ -255,6 +256,7 @@ void Adventure_t::WriteArchive(const std::wstring& path) const {
     archive.SkipMissingFiles(true);
     archive.ReplaceExisting(true);
     archive.AddDirectory(mPaths.root, {}, L"*");
+    archive.LeaveOut(udb::UnnamedSideFiles(mPaths.root));  // of what was changed or erased
     archive.Zip();
 }
 

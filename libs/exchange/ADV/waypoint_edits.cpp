@@ -176,7 +176,6 @@ void Adventure_t::UpdatePhoto(const std::wstring& name, const std::wstring& path
                               std::ranges::count_if(mDatabase.Waypoints(), [&](const auto& entry) {
                                   return showsIt(entry.second);
                               }) == 1;
-        waypoint.Duplicate();  // the old thumbnail stays, for Undo
         SetPhoto(waypoint, isItsOwn && win::CopyFile(path, namesake) ? namesake : CopyPhoto(path),
                  description);
     });

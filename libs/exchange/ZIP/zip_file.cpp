@@ -5,6 +5,7 @@
 #include <algorithm>
 #include <ctime>
 #include <limits>
+#include <set>
 #include <utility>
 #include <vector>
 
@@ -104,6 +105,11 @@ void ZipFile_t::AddDirectory(const std::wstring& folder, const std::wstring& pre
             AddFile(path, AsFolder(prefix) + path.substr(root.size()));
         }
     }
+}
+
+void ZipFile_t::LeaveOut(const std::vector<std::wstring>& paths) {
+    const std::set<std::wstring> unwanted(paths.begin(), paths.end());
+    std::erase_if(mFiles, [&](const auto& file) { return unwanted.contains(file.second); });
 }
 
 void ZipFile_t::Zip() const {

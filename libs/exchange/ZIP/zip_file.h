@@ -2,6 +2,7 @@
 
 #include <map>
 #include <string>
+#include <vector>
 
 #include "ZIP/exception.h"
 
@@ -26,6 +27,8 @@ public:
     // now. The prefix is a folder in the archive, or empty.
     void AddDirectory(const std::wstring& folder, const std::wstring& prefix,
                       const std::wstring& pattern);
+
+    void LeaveOut(const std::vector<std::wstring>& paths);
 
     // Leaves out the archive itself. Throws base::file::Exception_t or a class derived from it.
     void Zip() const;

@@ -40,9 +40,11 @@ TEST_F(Zip, PacksATreeThatAnotherToolReads) {
     Put(L"tree/Grüße.txt", large);
     Put(L"tree/deep/er/.empty.txt");
     Put(L"tree/other.jpg");
+    Put(L"tree/deep/unwanted.txt");
     plat::fs::SetModified(Narrow(mFolder + L"tree/deep/er/.empty.txt"), 0);
     ZipFile_t zip(mFolder + L"a.zip");
     zip.AddDirectory(mFolder + L"tree", L"in", L"*.txt");
+    zip.LeaveOut({mFolder + L"tree/deep/unwanted.txt"});
     zip.Zip();
 
     EXPECT_EQ((Files_t{{L"in/Grüße.txt", large}, {L"in/deep/er/.empty.txt", ""}}),

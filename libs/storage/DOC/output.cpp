@@ -1,7 +1,9 @@
 #include "DOC/output.h"
 
-#include <exception>
+#include <algorithm>
+#include <iterator>
 #include <optional>
+#include <set>
 #include <utility>
 
 #include "BIN/fstream.h"
@@ -9,6 +11,8 @@
 #include "base/files/path.h"
 #include "base/files/replacement.h"
 #include "plat/fs.h"
+#include "plat/many_files.h"
+#include "plat/utf8.h"
 
 namespace doc {
 
@@ -24,37 +28,61 @@ public:
         }
     }
 
+    ~NewFile_t() {
+        if (!mIsInPlace) {
+            std::ranges::for_each(mSideFiles, plat::fs::Remove);
+        }
+    }
+
     bin::ostream& Stream() { return mStream; }
 
+    void AddSideFile(const std::wstring& path) {
+        mSideFiles.push_back(base::file::SystemPath(path));
+    }
+
     void Commit() {
-        Close();
-        mReplacement->Commit();
-    }
-
-    void Finish() {
-        Close();
-        if (plat::fs::Sync(base::file::SystemPath(mReplacement->Path()))) {
-            throw base::file::Exception_t(__FILE__, __LINE__, mPath);
-        }
-    }
-
-private:
-    void Close() {
-        if (mIsClosed) {
-            return;
-        }
         const bool isWritten = !mStream.fail();
         mStream.close();
         if (!isWritten || mStream.fail()) {
             throw base::file::Exception_t(__FILE__, __LINE__, mPath);
         }
-        mIsClosed = true;
+        SyncSideFiles();
+        try {
+            mReplacement->Commit();
+            mIsInPlace = true;
+        } catch (const base::file::Exception_t&) {
+            // The new document may have got its name, and then it needs its side files.
+            mIsInPlace = !plat::fs::Exists(base::file::SystemPath(mReplacement->Path()));
+            throw;
+        }
+    }
+
+private:
+    // With their names, and those of the folders that they are in.
+    void SyncSideFiles() const {
+        if (mSideFiles.empty()) {
+            return;
+        }
+        std::set<std::string> folders = {FolderOf(base::file::SystemPath(mPath))};
+        std::ranges::transform(mSideFiles, std::inserter(folders, folders.end()), FolderOf);
+        std::vector<std::string> all = mSideFiles;
+        all.insert(all.end(), folders.begin(), folders.end());
+        if (const auto error = plat::fs::SyncAll(all)) {
+            throw base::file::Exception_t(__FILE__, __LINE__, plat::ReadableWide(error.message()),
+                                          mPath);
+        }
+    }
+
+    static std::string FolderOf(const std::string& path) {
+        const std::string folder = path.substr(0, path.rfind('/') + 1);
+        return folder.empty() ? "./" : folder;
     }
 
     const std::wstring mPath;
     std::optional<base::file::Replacement_t> mReplacement;
     bin::ofstream mStream;
-    bool mIsClosed = false;  // with everything written
+    std::vector<std::string> mSideFiles;
+    bool mIsInPlace = false;
 };
 
 }  // namespace impl
@@ -81,22 +109,17 @@ Output_t::~Output_t() = default;
 void Output_t::Commit() {
     base::Assert(mFile);
     mFile->Commit();
-    std::exception_ptr failure;
     for (const std::function<void()>& step : std::exchange(mStepsAfterCommit, {})) {
-        try {
-            step();
-        } catch (...) {
-            failure = failure ? failure : std::current_exception();
-        }
-    }
-    if (failure) {
-        std::rethrow_exception(failure);
+        step();
     }
 }
 
-void Output_t::Finish() {
-    base::Assert(mFile);
-    mFile->Finish();
+void Output_t::AddSideFile(const std::wstring& path) {
+    if (mDocument) {
+        mDocument->AddSideFile(path);
+    } else if (mFile) {
+        mFile->AddSideFile(path);
+    }
 }
 
 void Output_t::AfterCommit(std::function<void()> step) {

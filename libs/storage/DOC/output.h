@@ -34,15 +34,14 @@ public:
     bin::ostream& Stream() { return mStream; }
 
     // Only for a document on a path. When anything could not be written it throws
-    // base::file::Exception_t, and the old file is still there.
+    // base::file::Exception_t, and the old file is still there. Only when the very last step fails,
+    // which waits until the new name is on the medium, the new one is.
     void Commit();
-    // The first half of Commit(), for a side file that waits for its document: closes the new file
-    // and waits until it is on the medium. Throws likewise.
-    void Finish();
 
-    // For what must not happen unless the document is saved, such as replacing a side file. The
-    // step runs at the end of Commit(), which throws what it throws, after the other steps have
-    // run.
+    // For a new file that records of the document name. Commit() waits until it is on the medium
+    // before the document takes its place. With a document that is never saved it is removed.
+    void AddSideFile(const std::wstring& path);
+    // For what must not happen unless the document is saved. The step runs at the end of Commit().
     void AfterCommit(std::function<void()> step);
 
 private:

@@ -74,11 +74,9 @@ TEST_F(BadInput, NamesOfSideFiles) {
         if (!ReadInto(waypoint, bytes, form) || !waypoint.GeocacheData().IsKnown()) {
             return;
         }
-        for (const auto& [file, folder] :
-             {std::pair(waypoint.Thumbnail().ImageFile(), L"Thumbnails/"),
-              std::pair(waypoint.GeocacheData().GetValue().LogsFile(), L"GeocacheLogs/")}) {
-            const std::wstring& path = file.Path();
-            EXPECT_TRUE(path.empty() || path.substr(0, path.rfind(L'/') + 1) == mFolder + folder);
+        for (const SideFile_t& file :
+             {waypoint.Thumbnail().ImageFile(), waypoint.GeocacheData().GetValue().LogsFile()}) {
+            EXPECT_TRUE(!file.HasName() || IsPlainFileName(file.Name()));
         }
         Written(waypoint);  // loads both
     });

@@ -4,11 +4,9 @@
 #include "DOC/exception.h"
 #include "UDB/doc_info.h"
 #include "UDB/exception.h"
-#include "UDB/files/side_file.h"
-#include "UDB/tracks/segment_file.h"
+#include "UDB/files/side_folders.h"
 #include "UDB/tracks/track_line.h"
 #include "base/files/path.h"
-#include "plat/fs.h"
 
 namespace probe {
 
@@ -42,14 +40,6 @@ std::wstring PathOf(const std::string& word) {
     return path.find(L'/') == path.npos ? L"./" + path : path;
 }
 
-// One that can't be made shows when a file is to be written there.
-void MakeSideFolders(const std::wstring& folder) {
-    for (const std::wstring& side :
-         {udb::LogsFolder(folder), udb::ThumbnailFolder(folder), udb::SegmentsFolder(folder)}) {
-        plat::fs::CreateFolders(base::file::SystemPath(side));
-    }
-}
-
 }  // namespace
 
 doc::Info_t ReadDocument(const std::string& word, const std::function<void(doc::Input_t&)>& read) {
@@ -81,7 +71,7 @@ void WriteDocument(const std::string& word, const doc::Info_t& header, Answer_t&
         return;
     }
     const std::wstring path = PathOf(word);
-    MakeSideFolders(base::file::PathComponents_t(path).directory);
+    udb::MakeSideFolders(base::file::PathComponents_t(path).directory);
     doc::Output_t out(header, path);
     write(out);
     out.Commit();

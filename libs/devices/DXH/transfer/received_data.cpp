@@ -70,7 +70,6 @@ void FixReceivedWptLinks(udb::Database_t& database, const std::wstring& baseFold
         }
         waypoint.Links(links);
         if (waypoint.HasPhoto()) {
-            waypoint.Duplicate();  // or the new thumbnail would delete the one that Undo needs
             waypoint.RefreshThumbnail();
         }
         database.wpt_update(key, waypoint, true);

@@ -123,7 +123,6 @@ using Rt0Update_t = Change_t<Calls_t<&Database_t::rt0_update>, Route0_t>;
 using Rt0Erase_t = Change_t<Calls_t<&Database_t::rt0_insert>, Route0_t>;
 
 using TrkInsert_t = Change_t<Calls_t<&Database_t::trk_erase>, TrackId_t>;
-// A later save may replace the side file of the kept track: see SegmentFile_t for why that is safe.
 using TrkUpdate_t = Replacement_t<Calls_t<&Database_t::trk_update>, TrackId_t, Track_t>;
 using TrkErase_t = Erasure_t<Calls_t<&Database_t::trk_insert>, TrackId_t, Track_t>;
 using TrkChangeKey_t = Change_t<Reverses_t<&Database_t::trk_change_key>, TrackId_t, TrackId_t>;

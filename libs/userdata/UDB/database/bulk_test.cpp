@@ -130,8 +130,6 @@ TEST_F(Bulk, DuplicatesAreNumbered) {
     AddWaypoint(L"Cache", {}, Type_t::Geocache);
     EXPECT_EQ(Duplicate({Wpt(L"a"), Wpt(L"Cache")}, {Rte(L"trip")}), "A1,Bend1 Trip 1 Walk 001");
     EXPECT_EQ(ViasOf(L"Trip 1"), "A,Bend1");
-    EXPECT_NE(mDb.trk_find(Trk(L"Walk"))->second.SideFileName(),
-              mDb.trk_find(Trk(L"Walk 001"))->second.SideFileName());
 
     AddRoute({}, {L"A", L"Bend"});
     EXPECT_EQ(Duplicate({}, {Rte(L"A to Bend")}, true), "A2,Bend2 A2 to Bend2 Walk 002");

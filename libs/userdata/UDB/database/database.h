@@ -605,7 +605,7 @@ private:
 
     bool MergeGeocache(const Database_t& source, wpt_iterator theirs, wpt_iterator ours);
 
-    trk_iterator InsertWritableCopy(const TrackId_t& key, Track_t track);
+    trk_iterator InsertWritableCopy(const TrackId_t& key, const Track_t& track);
     std::size_t RemoveMap(const Map_t& map);
 
     void ReplaceKmlOverlay(KmlOverlays_t::iterator entry, const KmlOverlayData_t& overlay);

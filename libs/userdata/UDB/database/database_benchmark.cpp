@@ -3,8 +3,11 @@
 // - Open should take no longer than SQLite needs to fill a table, a name index and an R*Tree with
 //   the same rows, and under 2 kB a waypoint. Save should take at most half of that.
 // - A box search with about 100 hits should take at most twice as long as in Boost's R-tree.
+// - Saving 2,000 new geocaches, each with a file for its logs, should take at most twice as long as
+//   writing the same files and waiting once for the disk.
 // - Merging ten times the records should take at most fifteen times as long.
 #include <benchmark/benchmark.h>
+#include <fcntl.h>
 #include <malloc.h>
 #include <sqlite3.h>
 #include <unistd.h>
@@ -12,10 +15,13 @@
 #include <boost/geometry.hpp>
 #include <boost/geometry/index/rtree.hpp>
 #include <filesystem>
+#include <fstream>
+#include <map>
 #include <random>
 
 #include "UDB/database/database_file.h"
 #include "UDB/database/merge.h"
+#include "plat/fs.h"
 #include "plat/utf8.h"
 
 using namespace udb;
@@ -51,12 +57,13 @@ const Database_t& Large() {
 
 class SampleFile_t {
 public:
-    SampleFile_t() {
+    explicit SampleFile_t(const Database_t& database = Large()) {
         std::filesystem::create_directory(mFolder);
-        SaveDatabase(Large(), Path());
+        SaveDatabase(database, Path());
     }
     ~SampleFile_t() { std::filesystem::remove_all(mFolder); }
 
+    const std::filesystem::path& Folder() const { return mFolder; }
     std::wstring Path() const { return plat::ReadableWide((mFolder / "data").string()); }
 
 private:
@@ -130,6 +137,49 @@ void Save(benchmark::State& state) {
     }
 }
 
+// The files of a database are new only once.
+Database_t Caches() {
+    Database_t database = Sample(2000);
+    for (int i = 0; i < 2000; ++i) {
+        const auto entry = database.wpt_find({Name_t(L"Place " + std::to_wstring(i) + L"."), {}});
+        GeocacheData_t cache;
+        for (int log = 0; log < 5; ++log) {
+            cache.AddLog(
+                {L"2019-05-01", L"Found it", {{L"1", L"Ann"}}, {{L"Thanks", L""}}, {}, {}});
+        }
+        Waypoint_t waypoint = entry->second;
+        waypoint.GeocacheData(cache);
+        database.wpt_update(entry->first, waypoint, false);
+    }
+    return database;
+}
+
+void SaveCaches(benchmark::State& state) {
+    const SampleFile_t file{Database_t()};
+    const Database_t database = Caches();
+    for (auto _ : state) {
+        SaveDatabase(database, file.Path());
+    }
+}
+
+void WriteFilesOfCaches(benchmark::State& state) {
+    const SampleFile_t file(Caches());
+    std::map<std::filesystem::path, std::string> files;
+    for (const auto& entry : std::filesystem::recursive_directory_iterator(file.Folder())) {
+        if (entry.is_regular_file()) {
+            plat::fs::ReadFile(entry.path(), files[entry.path().string() + " again"]);
+        }
+    }
+    const int folder = open(file.Folder().c_str(), O_RDONLY | O_DIRECTORY);
+    for (auto _ : state) {
+        for (const auto& [path, content] : files) {
+            std::ofstream(path, std::ios::binary) << content;
+        }
+        syncfs(folder);
+    }
+    close(folder);
+}
+
 template <typename Find>
 void SearchWindows(benchmark::State& state, Find find) {
     std::mt19937 random(2);
@@ -185,6 +235,8 @@ void FiveTimes(benchmark::internal::Benchmark* run) {
 BENCHMARK(FillSqlite)->Apply(FiveTimes);
 BENCHMARK(Open)->Apply(FiveTimes);
 BENCHMARK(Save)->Apply(FiveTimes);
+BENCHMARK(WriteFilesOfCaches)->Apply(FiveTimes);
+BENCHMARK(SaveCaches)->Apply(FiveTimes);
 BENCHMARK(SearchBoost)->Unit(benchmark::kMicrosecond);
 BENCHMARK(Search)->Unit(benchmark::kMicrosecond);
 BENCHMARK(Merge)->Arg(cCount / 10)->Arg(cCount)->Apply(FiveTimes);

@@ -1,6 +1,9 @@
 #include "UDB/database/database_file.h"
 
 #include <algorithm>
+#include <ctime>
+#include <mutex>
+#include <set>
 
 #include "DOC/exception.h"
 #include "DOC/input.h"
@@ -9,6 +12,7 @@
 #include "UDB/database/files_in_use.h"
 #include "UDB/doc_info.h"
 #include "UDB/files/known_documents.h"
+#include "UDB/files/side_folders.h"
 #include "WIN/files/workspace.h"
 
 namespace udb {
@@ -27,6 +31,14 @@ bool NamesFilesOfWorkspace(const Database_t& database) {
         return std::ranges::any_of(files,
                                    [&](const auto& file) { return file.starts_with(folder); });
     });
+}
+
+// Of this process.
+bool IsFirstSaveIn(const std::wstring& folder) {
+    static auto& mutex = *new std::mutex;
+    static auto& folders = *new std::set<std::wstring>;
+    const std::lock_guard lock(mutex);
+    return folders.insert(folder).second;
 }
 
 void RefuseNewer(doc::Version_t received, doc::Version_t newest) {
@@ -62,13 +74,20 @@ void ReadDatabase(doc::Input_t& in, Database_t& database) {
     database.transaction_complete();
 }
 
-void SaveDatabase(const Database_t& database, const std::wstring& path) {
-    doc::Output_t out(DatabaseInfo(), WithFolder(path));
+void SaveDatabase(const Database_t& database, const std::wstring& givenPath) {
+    const std::wstring path = WithFolder(givenPath);
+    doc::Output_t out(DatabaseInfo(), path);
     NoteDocumentFolder(out.Folder());
     if (NamesFilesOfWorkspace(database)) {
         ListDocumentFolder(out.Folder());
     }
-    database.write(out).Commit();
+    database.write(out);
+    KeepSideFilesOf(path);
+    out.Commit();
+    KeepSideFilesOf(path);  // Undo may have brought back a name that was long forgotten
+    if (IsFirstSaveIn(out.Folder())) {
+        ClearSideFolders(out.Folder(), static_cast<double>(std::time(nullptr)));
+    }
     database.DeleteDiscardedFiles();
 }
 

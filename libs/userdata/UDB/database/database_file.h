@@ -18,7 +18,11 @@ void ReadDatabase(const std::wstring& path, Database_t& database);
 // From a document that is open already, whose magic number the caller has checked.
 void ReadDatabase(doc::Input_t& in, Database_t& database);
 
-// In the newest version. Throws base::file::Exception_t, and the old file is then still there.
+// In the newest version. Throws base::file::Exception_t, and the old file is then still there, with
+// all that it names; or, when only the last step fails (see doc::Output_t::Commit), the new one is.
+//
+// A process's first save in a folder also clears it of side files that nobody has named for a month
+// (files/side_folders.h).
 void SaveDatabase(const Database_t& database, const std::wstring& path);
 
 }  // namespace udb

@@ -12,7 +12,7 @@ namespace udb {
 // bring back, and those that another database in memory has taken over or given.
 class FileClaims_t {
 public:
-    using Files_t = std::vector<std::wstring>;  // paths, and names of side files
+    using Files_t = std::vector<std::wstring>;  // paths
     using Claim_t = std::shared_ptr<const Files_t>;
 
     // Holds for as long as a copy of the result lives, which may be longer than this object.

@@ -88,30 +88,6 @@ void DeleteOwnFiles(const std::set<std::wstring>& paths) {
     }
 }
 
-const SideFile_t& ThumbnailFile(const Waypoint_t& waypoint) {
-    return waypoint.Thumbnail().ImageFile();
-}
-
-const SideFile_t& LogsFile(const Waypoint_t& waypoint) {
-    static const SideFile_t cNone;
-    const auto& cache = waypoint.GeocacheData();
-    return cache.IsKnown() ? cache.GetValue().LogsFile() : cNone;
-}
-
-bool IsClaimed(const FileClaims_t& claims, const std::string& sideFile) {
-    const std::wstring name = plat::ReadableWide(sideFile);
-    return claims.AnyOf([&](const std::wstring& file) { return file == name; });
-}
-
-// A file that stays behind does no harm, and whoever discards an action can do nothing about it.
-template <typename Function>
-void IgnoringFileErrors(Function remove) {
-    try {
-        remove();
-    } catch (const base::file::Exception_t&) {  // it is in the log
-    }
-}
-
 // ----- Whether one of the paths in a record matches. Some may be empty.
 
 bool AnyPathIn(const Track_t::Text_t& path, const auto& matches) {
@@ -166,24 +142,20 @@ auto CollectorInto(FileClaims_t::Files_t& files) {
     };
 }
 
-FileClaims_t::Files_t Collect(const auto& holder,
-                              std::initializer_list<std::string> sideFiles = {}) {
+FileClaims_t::Files_t Collect(const auto& holder) {
     FileClaims_t::Files_t files;
     AnyPathIn(holder, CollectorInto(files));
-    for (const std::string& name : sideFiles) {
-        CollectorInto(files)(plat::ReadableWide(name));
-    }
     return files;
 }
 
 }  // namespace
 
 FileClaims_t::Files_t FilesOf(const Waypoint_t& waypoint) {
-    return Collect(waypoint, {ThumbnailFile(waypoint).Name(), LogsFile(waypoint).Name()});
+    return Collect(waypoint);
 }
 
 FileClaims_t::Files_t FilesOf(const Track_t& track) {
-    return Collect(track, {track.SideFileName()});
+    return Collect(track);
 }
 
 FileClaims_t::Files_t FilesOf(const KmlOverlayData_t& overlay, const KmlGroundOverlays_t& held) {
@@ -219,29 +191,12 @@ bool Database_t::JnxFileIsUsed(const std::wstring& path) const {
 }
 
 void Database_t::DiscardFiles(Waypoint_t& erased) const {
-    // Side files go by name: a copy may not yet know where a save has put its file.
-    const auto isShared = [&](const auto& fileOf) {
-        const std::string& name = fileOf(erased).Name();
-        const auto namesIt = [&](const auto& entry) { return fileOf(entry.second).Name() == name; };
-        return !name.empty() &&
-               (IsClaimed(mFileClaims, name) || std::ranges::any_of(mWaypoints, namesIt));
-    };
     if (erased.HasPhoto()) {
         Discard(erased.PhotoPath());
     }
-    IgnoringFileErrors([&] {
-        erased.CleanupFilesOnDisk(
-            {.photo = true, .thumbnail = isShared(ThumbnailFile), .logs = isShared(LogsFile)});
-    });
 }
 
 void Database_t::DiscardFiles(Track_t& erased) const {
-    const auto namesIt = [&](const auto& entry) {
-        return entry.second.SideFileName() == erased.SideFileName();
-    };
-    if (!IsClaimed(mFileClaims, erased.SideFileName()) && std::ranges::none_of(mTracks, namesIt)) {
-        IgnoringFileErrors([&] { erased.Cleanup(); });
-    }
     if (erased.SonarFileName().IsKnown()) {
         Discard(erased.SonarFileName().GetValue());
     }
@@ -315,11 +270,10 @@ void Database_t::Cleanup() {
         GovlsFromKovl(overlay, held);
         DiscardFiles(overlay, held);
     }
-    for (auto& [key, waypoint] : mWaypoints) {
+    for (const auto& [key, waypoint] : mWaypoints) {
         if (waypoint.HasPhoto()) {
             Discard(waypoint.PhotoPath());
         }
-        waypoint.CleanupFilesOnDisk({.photo = true});
     }
     DeleteDiscardedFiles(false);
 }

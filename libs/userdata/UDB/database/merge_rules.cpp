@@ -41,7 +41,7 @@ Waypoint_t MergedListing(const Database_t& source, wpt_iterator theirs, Waypoint
     Database_t::geocache_merge_manage_symbol(source, theirs, ours);
     const Waypoint_t& other = theirs->second;
     if (IsGeocache(other) && LatestTimestamp(other) >= LatestTimestamp(ours)) {
-        ours.ReplaceGeocacheData(Duplicated(other.GeocacheData().GetValue()));
+        ours.GeocacheData(Duplicated(other.GeocacheData().GetValue()));
         ours.Links(other.Links());
         ours.Position(other.Position());
         ours.UpdateTimeStamp();

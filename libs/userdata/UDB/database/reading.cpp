@@ -106,7 +106,6 @@ void ReportDuplicate(const WaypointId_t& key, const Waypoint_t& read, const Wayp
 
 void ModernizeDisplay(Waypoint_t& waypoint) {
     if (!waypoint.PhotoPath().empty()) {
-        waypoint.Duplicate();  // or the new thumbnail would delete the file's own
         waypoint.RefreshThumbnail();
     }
     const DisplayMode_t mode = waypoint.DisplayMode();

@@ -98,9 +98,7 @@ void Database_t::GloballyUniqueTrkKey(TrackId_t& key, const Databases_t& databas
     key = FirstFreeKey(key, isTaken, NumberedTrkKey);
 }
 
-// With a side file of its own, or saving it would replace that of the read-only track.
-trk_iterator Database_t::InsertWritableCopy(const TrackId_t& key, Track_t track) {
-    track.Duplicate();
+trk_iterator Database_t::InsertWritableCopy(const TrackId_t& key, const Track_t& track) {
     Record<TrkInsert_t>(key);
     return mTracks.insert({key, track}).first;
 }

@@ -3,12 +3,10 @@
 #include "DOC/output.h"
 #include "UDB/database/database.h"
 #include "UDB/doc_info.h"
-#include "UDB/files/side_file.h"
+#include "UDB/files/side_folders.h"
 #include "UDB/impl/record_types.h"
 #include "UDB/legacy/database_100to143.h"
-#include "UDB/tracks/segment_file.h"
 #include "WIN/system_info.h"
-#include "base/files/file_operations.h"
 
 namespace udb {
 
@@ -40,13 +38,6 @@ private:
     bin::record_t mRecord{'\0'};
     doc::Output_t mContent;
 };
-
-// One that can't be made shows when a file is to be written there.
-void MakeSideFolders(const std::wstring& folder) {
-    for (const auto sideFolder : {ThumbnailFolder, LogsFolder, SegmentsFolder}) {
-        base::file::EnsureValidPath(sideFolder(folder));
-    }
-}
 
 void CheckVersionForTracks(const doc::Output_t& out) {
     if (out.DataVersion() < gcFirstVersionWithTrackSegments) {

@@ -1,23 +1,116 @@
 #include "UDB/files/side_file.h"
 
+#include <algorithm>
+#include <mutex>
+#include <vector>
+
 #include "DOC/input.h"
 #include "DOC/output.h"
-#include "THR/stack.h"
-#include "UDB/data_folders.h"
-#include "WIN/files/file_operations.h"
+#include "UDB/impl/stack_form.h"
 #include "WIN/system_info.h"
+#include "base/files/file_error.h"
 #include "base/files/path.h"
+#include "plat/fs.h"
+#include "plat/many_files.h"
 #include "plat/utf8.h"
 
 namespace udb {
 
-std::wstring LogsFolder(const std::wstring& documentFolder) {
-    return documentFolder + L"GeocacheLogs/";
+namespace {
+
+std::string NameIn(const std::wstring& path) {
+    return plat::ReadableUtf8(path.substr(path.rfind(L'/') + 1));
 }
 
-std::wstring ThumbnailFolder(const std::wstring& documentFolder) {
-    return documentFolder + L"Thumbnails/";
+bool IsSameFile(const std::wstring& a, const std::wstring& b) {
+    plat::fs::Status first;
+    plat::fs::Status second;
+    return !plat::fs::GetStatus(base::file::SystemPath(a), first) &&
+           !plat::fs::GetStatus(base::file::SystemPath(b), second) &&
+           first.device == second.device && first.inode == second.inode;
 }
+
+bool IsThere(const std::wstring& path) {
+    return plat::fs::Exists(base::file::SystemPath(path));
+}
+
+std::optional<std::string> ContentOf(const std::wstring& path) {
+    std::string content;
+    if (plat::fs::ReadFile(base::file::SystemPath(path), content)) {
+        return std::nullopt;
+    }
+    return content;
+}
+
+std::wstring NewPathIn(const std::wstring& folder) {
+    return folder + plat::ReadableWide(win::CreateGUID());
+}
+
+void Create(const std::wstring& path, const std::string& content, doc::Output_t& document) {
+    if (const auto error = plat::fs::WriteNewFile(base::file::SystemPath(path), content)) {
+        throw base::file::Exception_t(__FILE__, __LINE__, plat::ReadableWide(error.message()),
+                                      path);
+    }
+    document.AddSideFile(path);
+}
+
+}  // namespace
+
+// Where copies of one file lie, that of the latest document first. None until the document that
+// brings the file is saved.
+class SideFile_t::Places_t {
+public:
+    Places_t() {
+        const std::lock_guard lock(Mutex());
+        All().insert(this);
+    }
+    ~Places_t() {
+        const std::lock_guard lock(Mutex());
+        All().erase(this);
+    }
+    Places_t(const Places_t&) = delete;
+    Places_t& operator=(const Places_t&) = delete;
+
+    std::vector<std::wstring> Paths() const {
+        const std::lock_guard lock(Mutex());
+        return mPaths;
+    }
+    std::string Name() const {
+        const std::lock_guard lock(Mutex());
+        return mPaths.empty() ? "" : NameIn(mPaths.front());
+    }
+    void PutFirst(const std::wstring& path) {
+        const std::lock_guard lock(Mutex());
+        std::erase(mPaths, path);
+        mPaths.insert(mPaths.begin(), path);
+    }
+    bool IsFirstReport() {
+        const std::lock_guard lock(Mutex());
+        return !std::exchange(mIsReported, true);
+    }
+
+    static std::set<std::string> AllNames() {
+        const std::lock_guard lock(Mutex());
+        std::set<std::string> names;
+        for (const Places_t* file : All()) {
+            std::ranges::transform(file->mPaths, std::inserter(names, names.end()), NameIn);
+        }
+        return names;
+    }
+
+private:
+    static std::mutex& Mutex() {
+        static auto& mutex = *new std::mutex;
+        return mutex;
+    }
+    static std::set<const Places_t*>& All() {
+        static auto& all = *new std::set<const Places_t*>;
+        return all;
+    }
+
+    std::vector<std::wstring> mPaths;
+    bool mIsReported = false;
+};
 
 bool IsPlainFileName(const std::string& name) {
     constexpr std::size_t cLongestName = 255;  // bytes
@@ -26,23 +119,20 @@ bool IsPlainFileName(const std::string& name) {
            base::file::IsSafeComponent(wide);
 }
 
-void SideFile_t::Renew() {
-    mName = win::CreateGUID();
-    mPath.clear();
+std::string SideFile_t::Name() const {
+    return mFile ? mFile->Name() : "";
 }
 
-bool SideFile_t::Exists() {
-    if (!mPath.empty() && !win::FileExists(mPath)) {
-        mPath.clear();
+bool SideFile_t::Load(const std::wstring& whatIsMissing,
+                      const std::function<bool(const std::wstring&)>& read) const {
+    const std::vector<std::wstring> paths = mFile ? mFile->Paths() : std::vector<std::wstring>();
+    if (std::ranges::any_of(paths, [&](const auto& path) { return IsThere(path) && read(path); })) {
+        return true;
     }
-    return !mPath.empty();
-}
-
-void SideFile_t::Remove() {
-    if (Exists()) {
-        win::RemoveFile(mPath);
-        mPath.clear();
+    if (!paths.empty() && mFile->IsFirstReport()) {
+        win::Log(whatIsMissing + L" Its side file is missing or damaged: " + paths.front());
     }
+    return false;
 }
 
 void SideFile_t::Read(doc::Input_t& in, const std::wstring& sideFolder) {
@@ -50,34 +140,73 @@ void SideFile_t::Read(doc::Input_t& in, const std::wstring& sideFolder) {
     in >> name;
     SideFile_t read;
     if (IsPlainFileName(name)) {
-        read.mName = name;
-        read.mPath = sideFolder + plat::ReadableWide(name);
+        read.mFile = std::make_shared<Places_t>();
+        read.mFile->PutFirst(sideFolder + plat::ReadableWide(name));
     }
     in.Deliver(std::move(read), *this);
 }
 
 void SideFile_t::Write(doc::Output_t& out, const std::wstring& sideFolder,
-                       const std::function<void(const std::wstring&)>& create) {
-    out << mName;
-    if (!HasName()) {
-        return;
+                       const Content_t& inMemory) {
+    const std::wstring path = PathIn(sideFolder, out, inMemory);
+    out << NameIn(path);
+    if (!path.empty()) {
+        mFile = mFile ? mFile : std::make_shared<Places_t>();
+        out.AfterCommit([file = mFile, path] { file->PutFirst(path); });
     }
-    const std::wstring path = sideFolder + plat::ReadableWide(mName);
-    if (!win::FileExists(path)) {
-        create(path);
+}
+
+// Where the document will look for it. Empty when there is neither a file nor any content.
+std::wstring SideFile_t::PathIn(const std::wstring& folder, doc::Output_t& out,
+                                const Content_t& inMemory) const {
+    const std::vector<std::wstring> known = mFile ? mFile->Paths() : std::vector<std::wstring>();
+    const auto isInFolder = [&](const std::wstring& path) {
+        return path.substr(0, path.rfind(L'/') + 1) == folder;
+    };
+    const auto there = std::ranges::find_if(known, isInFolder);
+    const bool isKnownThere = there != known.end();
+    const std::wstring path = isKnownThere    ? *there
+                              : known.empty() ? L""
+                                              : folder + plat::ReadableWide(NameIn(known.front()));
+    const bool isThere = !path.empty() && IsThere(path);
+    const auto isThatFile = [&](const std::wstring& each) { return IsSameFile(each, path); };
+    if (isThere && (isKnownThere || std::ranges::any_of(known, isThatFile))) {
+        return path;
     }
-    const bool isExport = path != mPath && Exists() && IsInWorkspace(mPath) && !IsInWorkspace(path);
-    if (!isExport) {
-        mPath = path;
+
+    std::optional<std::string> content;
+    for (auto place = known.begin(); place != known.end() && !content; ++place) {
+        content = ContentOf(*place);
     }
+    content = content ? content : inMemory();
+    if (!content || (isThere && ContentOf(path) == content)) {
+        return path;
+    }
+    // A name is taken over only by a document that can't have it yet. Where one has, a file that is
+    // still on its way there must not meet another, nor one that is half written.
+    const bool isFree = !path.empty() && !isThere && !isKnownThere;
+    const std::wstring newPath = isFree ? path : NewPathIn(folder);
+    Create(newPath, *content, out);
+    return newPath;
 }
 
 void SideFile_t::Push(thr::Stack_t& stack) const {
-    stack << mName << mPath;
+    stack << (mFile ? mFile->Paths() : std::vector<std::wstring>());
 }
 
 void SideFile_t::Pop(thr::Stack_t& stack) {
-    stack >> mPath >> mName;
+    std::vector<std::wstring> paths;
+    stack >> paths;
+    Renew();
+    if (!paths.empty()) {
+        mFile = std::make_shared<Places_t>();
+        std::for_each(paths.rbegin(), paths.rend(),
+                      [this](const std::wstring& path) { mFile->PutFirst(path); });
+    }
+}
+
+std::set<std::string> SideFile_t::NamesInMemory() {
+    return Places_t::AllNames();
 }
 
 }  // namespace udb

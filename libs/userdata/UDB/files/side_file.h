@@ -1,6 +1,9 @@
 #pragma once
 
 #include <functional>
+#include <memory>
+#include <optional>
+#include <set>
 #include <string>
 
 #include "DOC/fwd.h"
@@ -9,50 +12,63 @@ namespace thr {
 class Stack_t;
 }
 
-// Records keep their large parts in files of their own, in folders beside the document. Whoever
-// writes a document with a folder makes those folders first.
 namespace udb {
-
-// Both take the folder of a document, and end in "/" as that does.
-std::wstring LogsFolder(const std::wstring& documentFolder);
-std::wstring ThumbnailFolder(const std::wstring& documentFolder);
 
 // Whether a stored name can only mean a file right in its folder: it is not empty, "." or "..",
 // holds no separator of any system, and a volume would take it.
 bool IsPlainFileName(const std::string& name);
 
-// The name and the place of a side file that is written once and never changed.
+// The file with the large part of a record, such as the points of a track. It lies in a folder
+// beside the document (side_folders.h), which holds its name.
+//
+// It is written once and never changed. So whoever knows its name finds what was meant: an older
+// copy of the document, another program, a step of Undo. When the record's part changes, Renew()
+// drops the name, and the next document gets a new file. Nothing here deletes one; that is the
+// business of ClearSideFolders().
+//
+// A record that is saved in several folders knows the file in each, and reads the one that is
+// there. When none is, the record is still saved with the name: the file may come later, as in a
+// folder that is being synced. Copies of a record share what they know, also between threads.
 class SideFile_t {
 public:
-    bool HasName() const { return !mName.empty(); }
-    const std::string& Name() const { return mName; }
-    // Where it was last read from or written to. Empty while the record holds everything itself.
-    const std::wstring& Path() const { return mPath; }
+    // Gives the content that is in memory, or nothing when it is not loaded or empty.
+    using Content_t = std::function<std::optional<std::string>()>;
 
-    // Makes it a new file that is not written yet. The old one stays on the disk.
-    void Renew();
+    // In the document that was last read or saved. Empty while there is no file yet.
+    std::string Name() const;
+    bool HasName() const { return !Name().empty(); }
 
-    // Forgets the path when no file is there.
-    bool Exists();
-    // Deletes the file and forgets the path. Throws base::file::Exception_t.
-    void Remove();
+    // The part in memory is no longer that of the file.
+    void Renew() { mFile.reset(); }
+
+    // Hands the paths to `read` until it accepts the content of one. When none is sound, the log
+    // tells it once, with these words.
+    bool Load(const std::wstring& whatIsMissing,
+              const std::function<bool(const std::wstring&)>& read) const;
 
     // The document holds the name. One that is not plain is dropped: there is no file then.
     void Read(doc::Input_t& in, const std::wstring& sideFolder);
-    // Calls `create` with the path when a file of the name is missing in that folder. Until that
-    // returns, Path() is still the earlier one. It also stays when a file of the workspace is
-    // written to a folder outside: Remove() must not take it from the user's export.
-    void Write(doc::Output_t& out, const std::wstring& sideFolder,
-               const std::function<void(const std::wstring&)>& create);
+    // Sees to it that the folder has the file, if there is any content to be found. Throws
+    // base::file::Exception_t when it can't be written.
+    void Write(doc::Output_t& out, const std::wstring& sideFolder, const Content_t& inMemory);
 
     void Push(thr::Stack_t& stack) const;
     void Pop(thr::Stack_t& stack);
 
-    friend bool operator==(const SideFile_t&, const SideFile_t&) = default;
+    friend bool operator==(const SideFile_t& a, const SideFile_t& b) {
+        return a.Name() == b.Name();
+    }
+
+    // Of all records that this process has in memory, also for Undo and Redo.
+    static std::set<std::string> NamesInMemory();
 
 private:
-    std::string mName;
-    std::wstring mPath;
+    class Places_t;
+
+    std::wstring PathIn(const std::wstring& folder, doc::Output_t& out,
+                        const Content_t& inMemory) const;
+
+    std::shared_ptr<Places_t> mFile;  // null while there is no file
 };
 
 // A copy of a record, with side files of its own.

@@ -3,8 +3,10 @@
 #include <algorithm>
 #include <iterator>
 
+#include "BIN/stringstream.h"
 #include "DOC/exception.h"
 #include "UDB/doc_info.h"
+#include "UDB/files/side_folders.h"
 #include "UDB/geocaches/rating.h"
 #include "UDB/impl/stored_form.h"
 
@@ -105,37 +107,36 @@ const std::vector<GeocacheData_t::TravelBug_t>& GeocacheData_t::TravelBugs() con
     return mTravelBugs;
 }
 
-// Also without a path: a copy of this record may have written the file of its name meanwhile.
 void GeocacheData_t::AddLog(const Log_t& log) {
-    Duplicate();
+    LoadLogsOnce();
+    mLogsFile.Renew();
     mLogs.push_back(log);
 }
 
 void GeocacheData_t::AddTravelBug(const TravelBug_t& travelBug) {
-    Duplicate();
+    LoadLogsOnce();
+    mLogsFile.Renew();
     mTravelBugs.push_back(travelBug);
 }
 
 void GeocacheData_t::LazyLoadLogs() const {
-    if (!mLogsFile.Exists()) {
-        return;
-    }
-    mLogs.clear();
-    mTravelBugs.clear();
-    try {
-        doc::Input_t in(mLogsFile.Path(), false);  // its own version decides its layout
-        ReadLogsSection(in);
-    } catch (const doc::InvalidRecordTypeException_t&) {  // it doesn't begin with a header
-    }
+    const auto read = [this](const std::wstring& path) {
+        try {
+            doc::Input_t in(path, false);  // its own version decides its layout
+            ReadLogsSection(in);
+            return !in.Failed();
+        } catch (const doc::InvalidRecordTypeException_t&) {  // it doesn't begin with a header
+            return false;
+        }
+    };
+    mLogsFile.Load(L"A geocache has no logs.", read);
 }
 
 void GeocacheData_t::Duplicate() {
     LoadLogsOnce();
-    mLogsFile.Renew();
-}
-
-void GeocacheData_t::Cleanup() const {
-    mLogsFile.Remove();
+    if (HoldsLogs()) {
+        mLogsFile.Renew();
+    }
 }
 
 void GeocacheData_t::Read(doc::Input_t& in) {
@@ -201,23 +202,27 @@ void GeocacheData_t::WriteLogs(doc::Output_t& out) const {
         WriteLogsSection(out);
         return;
     }
-    if (HoldsLogs() && !mLogsFile.HasName()) {  // they came from a document in memory
-        mLogsFile.Renew();
+    mLogsFile.Write(out, LogsFolder(out.Folder()), [this] { return LogsForFile(); });
+}
+
+std::optional<std::string> GeocacheData_t::LogsForFile() const {
+    if (!HoldsLogs()) {
+        return std::nullopt;
     }
-    mLogsFile.Write(out, LogsFolder(out.Folder()), [this](const std::wstring& path) {
-        LoadLogsOnce();
-        doc::Output_t file(DatabaseInfo(), path);
-        WriteLogsSection(file);
-        file.Commit();
-    });
+    bin::stringstream stream;
+    doc::Output_t file(DatabaseInfo(), stream);
+    WriteLogsSection(file);
+    return stream.str();
 }
 
 void GeocacheData_t::ReadLogsSection(doc::Input_t& in) const {
     UseUtf8(in);
     auto logs = ReadGroups<Log_t>(in);
     auto travelBugs = ReadGroups<TravelBug_t>(in);
-    in.Deliver(std::move(logs), mLogs);
-    in.Deliver(std::move(travelBugs), mTravelBugs);
+    if (!in.Failed()) {
+        mLogs = std::move(logs);
+        mTravelBugs = std::move(travelBugs);
+    }
 }
 
 void GeocacheData_t::WriteLogsSection(doc::Output_t& out) const {

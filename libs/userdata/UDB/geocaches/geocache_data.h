@@ -1,5 +1,6 @@
 #pragma once
 
+#include <optional>
 #include <string>
 #include <vector>
 
@@ -14,8 +15,9 @@ struct GeocacheData100to143_t;
 // What a listing service tells about a geocache. A text that it does not give is empty.
 //
 // Logs and travel bugs can be many. A document with a folder keeps them in a side file, which is
-// read when they are first asked for; one in memory holds them itself. Since const members load
-// and remember, only one thread may use the record at a time.
+// read when they are first asked for; one in memory holds them itself. A missing or damaged file is
+// still named when the record is written again. Since const members load and remember, only one
+// thread may use the record at a time.
 class GeocacheData_t {
 public:
     struct Person_t {
@@ -92,17 +94,14 @@ public:
     // Empty when their file is missing or damaged.
     const std::vector<Log_t>& Logs() const;
     const std::vector<TravelBug_t>& TravelBugs() const;
-    // A side file never changes, so both do what Duplicate() does first.
     void AddLog(const Log_t& log);
     void AddTravelBug(const TravelBug_t& travelBug);
 
     const SideFile_t& LogsFile() const { return mLogsFile; }
     // Replaces the two lists by those of the side file, if there is one.
     void LazyLoadLogs() const;
-    // Makes the record independent of its side file: the next Write() creates a new one.
+    // Makes the record independent of its side file, which may lie on a volume that goes away.
     void Duplicate();
-    // Deletes the side file. Throws base::file::Exception_t.
-    void Cleanup() const;
 
     // Before version 146 there are no tags and only the first two ratings, in steps of a half.
     void Read(doc::Input_t& in);
@@ -143,6 +142,7 @@ private:
     void WriteLogs(doc::Output_t& out) const;
     void ReadLogsSection(doc::Input_t& in) const;
     void WriteLogsSection(doc::Output_t& out) const;
+    std::optional<std::string> LogsForFile() const;
 
     mutable std::vector<Log_t> mLogs;
     mutable std::vector<TravelBug_t> mTravelBugs;

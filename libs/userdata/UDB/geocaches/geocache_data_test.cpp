@@ -117,10 +117,8 @@ TEST_F(GeocacheLogs, AreWrittenOnce) {
     Put(path, "untouched");
     EXPECT_EQ(Written(cache, mB), bytes);
     EXPECT_EQ(Content(path), "untouched");
-
-    cache.Cleanup();
     Written(GeocacheData_t(), mB);
-    EXPECT_THAT(Names(L"b/GeocacheLogs"), IsEmpty());
+    EXPECT_THAT(Names(L"b/GeocacheLogs"), ElementsAre(name));
 }
 
 TEST_F(GeocacheLogs, GoAlongIntoEveryDocument) {
@@ -142,15 +140,25 @@ TEST_F(GeocacheLogs, ThatAreAddedJoinThoseOnTheDisk) {
     EXPECT_THAT(NotLoaded().Logs(), ElementsAre(cLog));
 }
 
-TEST_F(GeocacheLogs, AreEmptyWhenTheirFileIsDamagedOrMissing) {
+TEST_F(GeocacheLogs, WhoseFileIsDamagedOrMissingAreStillNamed) {
+    const std::string sound = Content(L"a/GeocacheLogs/L");
+    GeocacheData_t cache = NotLoaded();
     for (const std::string& content :
          {std::string(), HeaderBytes() + cLogs, Bytes("00000000 6600 00000000 58 0000")}) {
         Put(L"a/GeocacheLogs/L", content);
-        EXPECT_THAT(NotLoaded().Logs(), IsEmpty());
+        EXPECT_THAT(cache.Logs(), IsEmpty());
+        cache.Duplicate();
+        EXPECT_EQ(Written(cache, mA), WithLogsIn("L"));
+        EXPECT_EQ(Content(L"a/GeocacheLogs/L"), content);
     }
-    const auto missing = Read<GeocacheData_t>(WithLogsIn("M"), mA);
-    EXPECT_THAT(missing.Logs(), IsEmpty());
-    EXPECT_EQ(missing.LogsFile().Path(), L"");
+    plat::fs::Remove(Narrow(mFolder + L"a/GeocacheLogs/L"));
+    EXPECT_EQ(Written(cache, mA), WithLogsIn("L"));
+    EXPECT_EQ(Written(cache, mB), WithLogsIn("L"));
+    EXPECT_THAT(Names(L"b/GeocacheLogs"), IsEmpty());
+
+    Put(L"a/GeocacheLogs/L", sound);
+    cache.AddLog(cLog);
+    EXPECT_THAT(cache.Logs(), ElementsAre(cLog, cLog));
 }
 
 TEST_F(GeocacheLogs, AreNeverLookedForOutsideTheirFolder) {
@@ -158,14 +166,12 @@ TEST_F(GeocacheLogs, AreNeverLookedForOutsideTheirFolder) {
     const auto cache = Read<GeocacheData_t>(WithLogsIn(outside), mB);
     EXPECT_THAT(cache.Logs(), IsEmpty());
     EXPECT_EQ(Written(cache, mB), WithLogsIn(""));
-    cache.Cleanup();
     EXPECT_THAT(Names(L"a/GeocacheLogs"), ElementsAre("L"));
 }
 
 TEST_F(GeocacheLogs, ThatCannotBeSavedAreReportedAndKept) {
     const GeocacheData_t cache = NotLoaded();
     EXPECT_THROW(Written(cache, {.folder = mFolder + L"missing/"}), base::file::Exception_t);
-    EXPECT_EQ(cache.LogsFile().Path(), mFolder + L"a/GeocacheLogs/L");
     EXPECT_THAT(cache.Logs(), ElementsAre(cLog));
 }
 

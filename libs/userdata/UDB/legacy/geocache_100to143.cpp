@@ -52,7 +52,6 @@ GeocacheData_t::GeocacheData_t(const GeocacheData100to143_t& old)
             mTravelBugs.push_back({TextOf(bug.name), bug.id, bug.referenceCode});
         }
     }
-    mLogsFile.Renew();
 }
 
 }  // namespace udb

@@ -7,7 +7,6 @@ Track_t::Track_t(const Track100to143_t& old)
       mColor(old.color),
       mDescription(old.description),
       mLinks(old.links) {
-    mFile.Renew();
     for (const std::vector<Trackpoint_t>& segment : old.segments) {
         for (std::size_t index = mPoints.empty() ? 0 : 1; index < segment.size(); ++index) {
             mPoints.AppendAcrossGaps(segment[index]);

@@ -82,11 +82,11 @@ void Track_t::AddMovieTimeIndex(unsigned int movieTime,
 }
 
 bool Track_t::empty() const {
-    return mIsSummaryCurrent ? mSummary.pointCount == 0 : Points().empty();
+    return size() == 0;
 }
 
 std::size_t Track_t::size() const {
-    return mIsSummaryCurrent ? mSummary.pointCount : Points().size();
+    return mIsSummaryCurrent && !mHasOnlyPositions ? mSummary.pointCount : Points().size();
 }
 
 const Trackpoint_t& Track_t::operator[](std::size_t index) const {
@@ -175,7 +175,8 @@ void Track_t::reverse() {
 }
 
 void Track_t::PositionDataChanged() {
-    Points().MendAll();
+    LazyLoadSegments();
+    mPoints.MendAll();
     PointsChanged();
     mIsMetaDataCurrent = false;
 }
@@ -281,6 +282,14 @@ bool Track_t::FuzzyEquals(const Track_t& other) const {
 
 ChunkedPoints_t& Track_t::Points() {
     LazyLoadSegments();
+    if (mHasOnlyPositions) {
+        // In place, for the sake of iterators.
+        if (const auto found = PointsInFile(); found && found->size() == mPoints.size()) {
+            std::ranges::copy(*found, mPoints.begin());
+            mPoints.MendAll();
+            mHasOnlyPositions = mAreStatsCurrent = false;
+        }
+    }
     return mPoints;
 }
 
@@ -305,8 +314,11 @@ void Track_t::DropDeviceClimbs() {
 }
 
 void Track_t::PointsChanged() const {
+    if (std::exchange(mHasOnlyPositions, false)) {
+        mIsMetaDataCurrent = false;  // from now on they are all that there is
+    }
     InvalidateTrackLines();
-    mFile.MarkChanged();
+    mFile.Renew();
     mIsSummaryCurrent = mAreStatsCurrent = false;
 }
 

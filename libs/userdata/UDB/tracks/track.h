@@ -4,6 +4,7 @@
 #include <bitset>
 #include <cstdint>
 #include <memory>
+#include <optional>
 #include <string>
 #include <utility>
 #include <vector>
@@ -11,9 +12,9 @@
 #include "GEO/line.h"
 #include "GLO/smart_ptr.h"
 #include "UDB/extensions/extensions.h"
+#include "UDB/files/side_file.h"
 #include "UDB/tracks/chunked_points.h"
 #include "UDB/tracks/device_track_stats.h"
-#include "UDB/tracks/segment_file.h"
 #include "UDB/tracks/track_filter.h"
 #include "UDB/tracks/track_line.h"
 #include "UDB/values/color.h"
@@ -45,8 +46,9 @@ public:
 //
 // Summary, statistics and lines are computed when they are asked for. A track from a document with
 // a folder has its summary and line at once, and reads its points from a side file at first need.
-// So only one thread may use it at a time, also through const members. It is a value, but its
-// copies share that file: see Duplicate().
+// So only one thread may use it at a time, also through const members. While that file is missing
+// or damaged, the points have only their positions; summary and line stay as they were stored, and
+// so does the whole record when it is written, until somebody edits the points.
 class Track_t : public glo::RefCounter_t {
 public:
     using iterator = ChunkedPoints_t::iterator;
@@ -252,18 +254,15 @@ public:
 
     // From gcOldestRecordVersion on.
     void Read(doc::Input_t& in);
-    // From gcFirstVersionWithTrackSegments on. A new side file takes its place when the document is
-    // committed. Throws base::file::Exception_t when it can't be written.
+    // From gcFirstVersionWithTrackSegments on. Throws base::file::Exception_t when the side file
+    // can't be written.
     void Write(doc::Output_t& out) const;
-    // Without a sound side file the points have only their positions.
     void LazyLoadSegments() const;
-    // For a copy that is to live beside its original: it gets a side file of its own.
+    // Makes it independent of its side file, which may lie on a volume that goes away.
     void Duplicate();
-    const std::string& SideFileName() const { return mFile.Identity(); }  // empty without one
-    // Both are for a track that is gone for good. The first deletes its side file, or throws. The
-    // second is false when the recording can't be deleted, or is not the workspace's own
-    // (IsOwnFile).
-    void Cleanup();
+    std::string SideFileName() const { return mFile.Name(); }  // empty without one
+    // For a track that is gone for good. False when the recording can't be deleted, or is not the
+    // workspace's own (IsOwnFile).
     bool CleanupSonarFile();
 
 private:
@@ -306,7 +305,7 @@ private:
     void DropDeviceStats();
     void DropDeviceClimbs();
 
-    ChunkedPoints_t& Points();  // loaded
+    ChunkedPoints_t& Points();  // loaded; for edits, so it looks again for a missing side file
     const ChunkedPoints_t& Points() const;
     const Summary_t& Summary() const;  // current
     bool Contains(Info_t info) const;
@@ -315,10 +314,11 @@ private:
     void WidenBoxByStartingLine() const;
     bool AscentDescentImpl(const_iterator first, const_iterator last, double& ascent,
                            double& descent) const;
-    void RecreateSegments() const;
+    std::optional<ChunkedPoints_t> PointsInFile() const;
+    std::optional<std::string> PointsForFile() const;
+    ChunkedPoints_t PointsOfLine() const;
     void ReadPoints(doc::Input_t& in);
     void SettleWhatWasRead(const doc::Input_t& in);
-    void WritePoints(doc::Output_t& out) const;
     void ReadLaterFields(doc::Input_t& in);
     void WriteLaterFields(doc::Output_t& out) const;
 
@@ -339,7 +339,8 @@ private:
 
     mutable ChunkedPoints_t mPoints;
     mutable bool mArePointsLoaded = true;
-    mutable SegmentFile_t mFile;
+    mutable bool mHasOnlyPositions = false;  // its side file is missing or damaged
+    mutable SideFile_t mFile;
 
     // What is derived from the points, and whether it is current. A line is, unless it is empty.
     mutable Summary_t mSummary;

@@ -1,8 +1,10 @@
+#include "BIN/stringstream.h"
+#include "DOC/exception.h"
 #include "UDB/data_folders.h"
 #include "UDB/doc_info.h"
+#include "UDB/files/side_folders.h"
 #include "UDB/impl/stored_form.h"
 #include "UDB/tracks/track.h"
-#include "base/files/file_error.h"
 
 namespace udb {
 
@@ -49,6 +51,11 @@ ChunkedPoints_t ReadSegments(doc::Input_t& in, const TrackLine_t& line) {
     return points;
 }
 
+bool HasKnownHeader(const doc::Input_t& in) {
+    return !in.Failed() && in.Info().magic == DatabaseInfo().magic &&
+           in.Info().dataVersion <= DatabaseInfo().dataVersion;
+}
+
 void WriteSegments(doc::Output_t& out, const ChunkedPoints_t& points) {
     out << bin::impl::StoredCount(points.size());
     for (const Trackpoint_t& point : points) {
@@ -78,11 +85,8 @@ void Track_t::Read(doc::Input_t& in) {
 void Track_t::Write(doc::Output_t& out) const {
     base::Assert(out.DataVersion() >= gcFirstVersionWithTrackSegments);
     const bool wasLoaded = mArePointsLoaded;
-    // Loading may find the side file damaged, and change all that follows. So it comes first.
-    const auto isFileCurrent = [&] {
-        return !out.Folder().empty() && mFile.IsCurrentIn(out.Folder());
-    };
-    if (!isFileCurrent() || !mIsMetaDataCurrent) {
+    const bool isInMemory = out.Folder().empty();
+    if (isInMemory || !mIsMetaDataCurrent) {
         LazyLoadSegments();
     }
     const Summary_t& summary = Summary();
@@ -91,59 +95,82 @@ void Track_t::Write(doc::Output_t& out) const {
     UseUtf8(out);
     out << mIsDisplayed << mColor << mLinks << mDescription;
     out << summary.area << summary.averageSpeed << summary.box << summary.totalTime;
-    out << summary.distance << summary.startTime << line << bin::impl::StoredCount(size());
-    const bool canDropPoints = !wasLoaded && isFileCurrent();
-    WritePoints(out);
+    out << summary.distance << summary.startTime << line;
+    out << bin::impl::StoredCount(isInMemory ? size() : summary.pointCount);
+    if (isInMemory) {
+        WriteSegments(out, mPoints);
+    } else {
+        mFile.Write(out, SegmentsFolder(out.Folder()), [this] { return PointsForFile(); });
+    }
     WriteLaterFields(out);
-    if (canDropPoints) {
+    if (!wasLoaded && !isInMemory) {
         mPoints = {};
-        mArePointsLoaded = false;
+        mArePointsLoaded = mHasOnlyPositions = false;
     }
 }
 
 void Track_t::LazyLoadSegments() const {
-    if (mArePointsLoaded) {
-        return;
-    }
-    const bool isSound = mFile.Load([this](doc::Input_t& in) {
-        mPoints = ReadSegments(in, mLine);
-        return !in.Failed() && mPoints.size() == mSummary.pointCount;
-    });
-    mArePointsLoaded = true;
-    if (!isSound) {
-        RecreateSegments();
+    if (!mArePointsLoaded) {
+        std::optional<ChunkedPoints_t> found = PointsInFile();
+        mHasOnlyPositions = !found;
+        mPoints = found ? std::move(*found) : PointsOfLine();
+        mArePointsLoaded = true;
     }
 }
 
 void Track_t::Duplicate() {
-    LazyLoadSegments();
-    mFile.Renew();
-}
-
-void Track_t::Cleanup() {
-    mFile.Remove();
+    Points();
+    if (!mHasOnlyPositions) {
+        mFile.Renew();
+    }
 }
 
 bool Track_t::CleanupSonarFile() {
     return !mSonarFileName.IsKnown() || RemoveOwnFile(mSonarFileName.GetValue());
 }
 
-// The last resort: points with nothing but the positions of the line.
-void Track_t::RecreateSegments() const {
-    mPoints = {};
-    for (const geo::Position_t& position : mLine.Positions()) {
-        mPoints.AppendAcrossGaps(Trackpoint_t(position));
+std::optional<ChunkedPoints_t> Track_t::PointsInFile() const {
+    ChunkedPoints_t points;
+    const auto read = [&](const std::wstring& path) {
+        try {
+            doc::Input_t in(path, false);
+            points = HasKnownHeader(in) ? ReadSegments(in, mLine) : ChunkedPoints_t();
+            return !in.Failed() && points.size() == mSummary.pointCount;
+        } catch (const doc::InvalidRecordTypeException_t&) {  // it doesn't begin with a header
+            return false;
+        }
+    };
+    if (!mFile.Load(L"A track has only its positions, without times and heights.", read)) {
+        return std::nullopt;
     }
-    PointsChanged();
-    RecalcMetaData();
-    RecalcStats();
+    return points;
+}
+
+// None that would say less than a file which is missing now.
+std::optional<std::string> Track_t::PointsForFile() const {
+    if (!mArePointsLoaded || mHasOnlyPositions || mPoints.empty()) {
+        return std::nullopt;
+    }
+    bin::stringstream stream;
+    doc::Output_t file(DatabaseInfo(), stream);
+    WriteSegments(file, mPoints);
+    return stream.str();
+}
+
+// The last resort: points with nothing but their positions.
+ChunkedPoints_t Track_t::PointsOfLine() const {
+    ChunkedPoints_t points;
+    for (const geo::Position_t& position : mLine.Positions()) {
+        points.AppendAcrossGaps(Trackpoint_t(position));
+    }
+    return points;
 }
 
 void Track_t::ReadPoints(doc::Input_t& in) {
     if (in.Folder().empty()) {
         mPoints = ReadSegments(in, mLine);
     } else {
-        mFile.ReadIdentity(in);
+        mFile.Read(in, SegmentsFolder(in.Folder()));
         mArePointsLoaded = mSummary.pointCount == 0 && mLine.Positions().empty();
     }
 }
@@ -152,26 +179,12 @@ void Track_t::SettleWhatWasRead(const doc::Input_t& in) {
     mIsSummaryCurrent = true;
     mIsMetaDataCurrent = in.DataVersion() >= cFirstVersionWithAllMetaData && !in.DistrustsMarks();
     if (mArePointsLoaded && mPoints.size() != mSummary.pointCount) {
-        RecreateSegments();
+        mPoints = PointsOfLine();
+        RecalcMetaData();
+        RecalcStats();
     }
     if (in.DataVersion() < cFirstVersionWithAscent) {
         RecalcAscentDescent();
-    }
-}
-
-void Track_t::WritePoints(doc::Output_t& out) const {
-    if (out.Folder().empty()) {
-        WriteSegments(out, mPoints);
-        return;
-    }
-    mFile.WriteIdentity(out, !empty());
-    if (mFile.IsCurrentIn(out.Folder())) {
-        return;
-    }
-    if (empty()) {
-        mFile.Save(out, nullptr);
-    } else {
-        mFile.Save(out, [this](doc::Output_t& file) { WriteSegments(file, Points()); });
     }
 }
 
@@ -211,7 +224,7 @@ void Track_t::WriteLaterFields(doc::Output_t& out) const {
         out << mDeviceName << mDevicePartNumber;
     }
     for (std::size_t info = 0; info < MetaDataCount(version); ++info) {
-        out << Contains(static_cast<Info_t>(info));
+        out << (mHasOnlyPositions ? mMetaData[info] : Contains(static_cast<Info_t>(info)));
     }
     if (version >= cFirstVersionWithAuxText) {
         out << mAuxText;

@@ -1,6 +1,7 @@
 #include <fstream>
 #include <map>
 
+#include "UDB/files/side_folders.h"
 #include "UDB/testing.h"
 #include "UDB/tracks/testing.h"
 #include "UDB/tracks/track_id.h"
@@ -157,91 +158,105 @@ TEST_F(TrackFiles, PointsAreReadAtFirstNeed) {
     EXPECT_TRUE(track.equal(mOriginal));
 }
 
-TEST_F(TrackFiles, OnlyACommitReplacesTheSideFile) {
-    for (const int count : {10, 240}) {
-        const Track_t before = Load();
-        Track_t track = Load();
-        track.erase(track.begin(), track.begin() + count, false);
-        Save(track, L"t", false);
-        EXPECT_EQ(Names(L"TrackSegments").size(), 1u);
-        EXPECT_TRUE(Load().equal(before));
-        Save(track);
-        EXPECT_TRUE(Load().equal(track));
-    }
-    EXPECT_TRUE(Names(L"TrackSegments").empty());
-}
-
-TEST_F(TrackFiles, AnEarlierCopyKeepsItsPoints) {
+TEST_F(TrackFiles, EachEditGetsAFileOfItsOwn) {
     Track_t track = Load();
     const Track_t forUndo = track;
+    const std::string record = Content(L"t");
+    const std::string side = Content(mSide);
     track.reverse();
+    Save(track, L"t", false);
+    EXPECT_EQ(Names(L"TrackSegments").size(), 1u);
     Save(track);
+    EXPECT_TRUE(Load().equal(track));
+
+    // The old one is still there for a copy of the document, and for Undo.
+    EXPECT_EQ(Content(mSide), side);
+    Put(L"before", record);
+    EXPECT_TRUE(Load(L"before").equal(mOriginal));
     Save(forUndo);
     EXPECT_TRUE(Load().equal(mOriginal));
     Save(track);
     EXPECT_TRUE(Load().equal(track));
+    EXPECT_EQ(Names(L"TrackSegments").size(), 2u);
+
+    track.clear();
+    Save(track);
+    EXPECT_TRUE(Load().empty());
+    EXPECT_EQ(Names(L"TrackSegments").size(), 2u);
 }
 
-TEST_F(TrackFiles, ACopyOutlivesTheCleanupOfItsOriginal) {
-    Track_t erased = Load();
-    const Track_t copy = erased;
-    erased.Cleanup();
-    EXPECT_EQ(Content(mSide), "(missing)");
+TEST_F(TrackFiles, AnotherFolderGetsACopyOfTheFile) {
+    const Track_t track = Load();
+    const std::string side = Content(mSide);
+    Put(mSide, "not even read");
+    Save(track, L"other/t");
+    EXPECT_EQ(Content(L"other/" + mSide), "not even read");
+    Put(mSide, side);
+
+    // A file of that name which holds something else is never replaced.
+    Save(Load(), L"other/t");
+    EXPECT_EQ(Content(L"other/" + mSide), "not even read");
+    EXPECT_TRUE(Load(L"other/t").equal(mOriginal));
+
+    // Both places are known from then on, whatever they are called.
+    Track_t known = Load();
+    Save(known, L"other/../other/t");
+    EXPECT_EQ(Names(L"other/TrackSegments").size(), 3u);
+    Save(known, L"other/t");
+    EXPECT_EQ(Names(L"other/TrackSegments").size(), 3u);
+    plat::fs::Remove(Narrow(mFolder + mSide));
+    EXPECT_TRUE(known.equal(mOriginal));
+}
+
+TEST_F(TrackFiles, ADuplicateNeedsNoFileOfItsOriginal) {
+    Track_t copy = Load();
+    copy.Duplicate();
+    plat::fs::Remove(Narrow(mFolder + mSide));
     Save(copy);
     EXPECT_TRUE(Load().equal(mOriginal));
 }
 
-TEST_F(TrackFiles, AFolderIsKnownByAnyOfItsNames) {
-    Track_t track = Load();
-    const Track_t forUndo = track;
-    track.reverse();
-    Save(track, L"other/../t");
-    EXPECT_TRUE(forUndo.equal(mOriginal));
-
-    Put(mSide, "damaged");
-    Save(Load(), L"./t");
-    EXPECT_EQ(Content(mSide), "damaged");  // neither read nor replaced
-    track = Load();
-    track.reverse();
-    Save(track, L"./t");
-    EXPECT_EQ(Content(mSide + L".damaged"), "damaged");
-}
-
-TEST_F(TrackFiles, ASideFileThatCannotBeWrittenStopsTheSave) {
+TEST_F(TrackFiles, AFileThatCannotBeWrittenStopsTheSave) {
     Track_t track = Load();
     track.reverse();
-    plat::fs::SetLocked(Narrow(mFolder + mSide), true);
-    EXPECT_THROW(Save(track), base::file::Exception_t);
-    EXPECT_TRUE(Load().equal(mOriginal));
-    plat::fs::SetLocked(Narrow(mFolder + mSide), false);
+    EXPECT_THROW(Save(track, L"missing/t"), base::file::Exception_t);
+    plat::fs::CreateFolders(Narrow(mFolder + L"missing"));
+    EXPECT_THROW(Save(track, L"missing/t"), base::file::Exception_t);
+    EXPECT_TRUE(Names(L"missing").empty());
     Save(track);
     EXPECT_TRUE(Load().equal(track));
 }
 
-TEST_F(TrackFiles, AnotherFolderGetsThePoints) {
-    Put(L"other/" + mSide, "an older file");
-    Save(Load(), L"other/t");
-    Track_t copy = Load();
-    copy.Duplicate();
-    Save(copy, L"copy");
-    Load().Cleanup();
-    EXPECT_EQ(Content(mSide), "(missing)");
-    EXPECT_TRUE(Load(L"other/t").equal(mOriginal));
-    EXPECT_TRUE(Load(L"copy").equal(mOriginal));
-}
-
-TEST_F(TrackFiles, ADamagedSideFileIsKept) {
+TEST_F(TrackFiles, WithoutASoundFileTheRecordStaysAsItWas) {
     const std::string record = Content(L"t");
-    for (const std::string& bytes :
-         {std::string("no header at all"), Content(mSide).substr(0, 500)}) {
-        Put(L"t", record);
+    const std::string side = Content(mSide);
+    for (const std::string& bytes : {std::string("no header at all"), side.substr(0, 500)}) {
         Put(mSide, bytes);
-        const Track_t track = Load();
+        Track_t track = Load();
         EXPECT_EQ(track[249].Position, mOriginal[249].Position);
         EXPECT_FALSE(track.ContainsAnyTimeInfo());
+        EXPECT_FALSE(track.Stats().totalTime);
+        track.Duplicate();
         Save(track);
-        EXPECT_EQ(Content(mSide + L".damaged"), bytes);
+        EXPECT_EQ(Content(L"t"), record);
+        EXPECT_EQ(Content(mSide), bytes);
+
+        // It may come later. An edit looks for it again.
+        const auto point = track.begin();
+        Put(mSide, side);
+        track.push_back(mOriginal[0]);
+        EXPECT_EQ(point->Time, mOriginal[0].Time);
+        track.erase(std::prev(track.end()), track.end(), false);
+        EXPECT_TRUE(track.equal(mOriginal));
     }
+
+    Put(mSide, "damaged");
+    Track_t edited = Load();
+    edited.push_back(Trackpoint_t({1, 2}));
+    Save(edited);
+    EXPECT_EQ(Load().size(), 251u);
+    EXPECT_FALSE(Load().ContainsAnyTimeInfo());
+    EXPECT_EQ(Content(mSide), "damaged");
 }
 
 TEST_F(TrackFiles, StoredNamesReachNoOtherFile) {
@@ -250,7 +265,6 @@ TEST_F(TrackFiles, StoredNamesReachNoOtherFile) {
     Put(L"t", record.replace(record.find(identity), identity.size(), "../precious"));
     Put(L"precious", "mine");
     Track_t track = Load();
-    track.Cleanup();
     Save(track);
     track.SonarFileName(mFolder + L"precious");
     EXPECT_FALSE(track.CleanupSonarFile());

@@ -142,6 +142,10 @@ void Track_t::RecalcStats() const {
     for (const TrackChunk_t& chunk : mPoints.Chunks()) {
         AddChunk(mStats, chunk.stats, chunk);
     }
+    if (mHasOnlyPositions) {  // the stored summary knows more
+        mIsSummaryCurrent = mAreStatsCurrent = true;
+        return;
+    }
     mSummary.area = mStats.Area();
     mSummary.averageSpeed = mStats.AverageSpeed();
     mSummary.box = mStats.box;
@@ -157,7 +161,10 @@ void Track_t::RecalcStats() const {
 void Track_t::RecalcAscentDescent() const {
     double ascent = 0;
     double descent = 0;
-    if (Points().empty()) {
+    if (LazyLoadSegments(); mHasOnlyPositions) {
+        return;
+    }
+    if (mPoints.empty()) {
         mSummary.ascent = mSummary.descent = {};
     } else if (ReportsAscentAndDescent(mDeviceStats)) {
         mSummary.ascent = mDeviceStats.GetValue().Ascent;
@@ -169,7 +176,9 @@ void Track_t::RecalcAscentDescent() const {
 }
 
 void Track_t::RecalcMetaData() const {
-    LazyLoadSegments();
+    if (LazyLoadSegments(); mHasOnlyPositions) {
+        return;
+    }
     mMetaData.reset();
     UpdateMetaData(begin(), end());
     mIsMetaDataCurrent = true;
@@ -242,7 +251,9 @@ void Track_t::UpdateZoomLine(TrackZoomLevel_t level) const {
 
 void Track_t::InvalidateTrackLines() const {
     LazyLoadSegments();  // until then the line has the only positions
-    mLine.clear();
+    if (!mHasOnlyPositions) {
+        mLine.clear();
+    }
     for (TrackLine_t& line : mZoomLines) {
         line.clear();
     }
@@ -259,7 +270,7 @@ bool Track_t::Contains(Info_t info) const {
     if (!mIsMetaDataCurrent) {
         RecalcMetaData();
     }
-    return mMetaData[info];
+    return mMetaData[info] && !mHasOnlyPositions;
 }
 
 void Track_t::WidenBoxByStartingLine() const {

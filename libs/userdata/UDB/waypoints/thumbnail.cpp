@@ -2,12 +2,9 @@
 
 #include "BIN/stringstream.h"
 #include "GDI/images/image.h"
+#include "UDB/files/side_folders.h"
 #include "UDB/files/workspace_paths.h"
 #include "UDB/impl/stored_form.h"
-#include "base/files/file_error.h"
-#include "base/files/path.h"
-#include "plat/fs.h"
-#include "plat/utf8.h"
 
 namespace udb {
 
@@ -37,35 +34,27 @@ std::shared_ptr<CoreGraphicsImage_t> Loaded(const std::wstring& path, unsigned i
     }
 }
 
-void SavePng(const CoreGraphicsImage_t& image, const std::wstring& path) {
+std::string Png(const CoreGraphicsImage_t& image) {
     bin::stringstream png;
     image.ImageToPngStream(png, false);
-    if (const auto error = plat::fs::WriteFile(base::file::SystemPath(path), png.str())) {
-        throw base::file::Exception_t(__FILE__, __LINE__, plat::ReadableWide(error.message()),
-                                      path);
-    }
+    return png.str();
 }
 
 }  // namespace
 
 Thumbnail_t::Thumbnail_t(const std::wstring& photoPath)
-    : mImage(photoPath.empty() ? nullptr : Loaded(photoPath, gcMaxSize)), mSourcePath(photoPath) {
-    if (mImage) {
-        mFile.Renew();
-    }
-}
+    : mImage(photoPath.empty() ? nullptr : Loaded(photoPath, gcMaxSize)), mSourcePath(photoPath) {}
 
 Thumbnail_t::Thumbnail_t(glo::AutoPtr<CoreGraphicsImage_t> image, const std::wstring& photoPath)
     : mImage(UnlessEmpty(std::shared_ptr<CoreGraphicsImage_t>(image.Release()))),
-      mSourcePath(photoPath) {
-    mFile.Renew();
-}
+      mSourcePath(photoPath) {}
 
 bool Thumbnail_t::HasImage() const {
-    if (!mImage && mFile.Exists()) {
-        mImage = Loaded(mFile.Path(), cFullSize);
-    }
-    return mImage != nullptr;
+    const auto load = [this](const std::wstring& path) {
+        mImage = Loaded(path, cFullSize);
+        return mImage != nullptr;
+    };
+    return mImage || mFile.Load(L"A photo has no thumbnail.", load);
 }
 
 const CoreGraphicsImage_t& Thumbnail_t::Image() const {
@@ -74,12 +63,9 @@ const CoreGraphicsImage_t& Thumbnail_t::Image() const {
 }
 
 void Thumbnail_t::Duplicate() {
-    HasImage();  // loads it while its file is still known
-    mFile.Renew();
-}
-
-void Thumbnail_t::Cleanup() {
-    mFile.Remove();
+    if (HasImage()) {
+        mFile.Renew();
+    }
 }
 
 void Thumbnail_t::Read(doc::Input_t& in) {
@@ -104,7 +90,7 @@ void Thumbnail_t::Read(doc::Input_t& in) {
 void Thumbnail_t::Write(doc::Output_t& out) const {
     base::Assert(out.DataVersion() >= cFirstVersionWithThumbnails);
     UseUtf8(out);
-    const bool isPresent = HasImage();
+    const bool isPresent = UsesSideFile(out) ? mImage || mFile.HasName() : HasImage();
     out << isPresent;
     if (!isPresent) {
         return;
@@ -114,7 +100,7 @@ void Thumbnail_t::Write(doc::Output_t& out) const {
     }
     if (UsesSideFile(out)) {
         mFile.Write(out, ThumbnailFolder(out.Folder()),
-                    [this](const std::wstring& path) { SavePng(*mImage, path); });
+                    [this] { return mImage ? std::optional(Png(*mImage)) : std::nullopt; });
     } else {
         WriteImage(out);
     }
@@ -124,7 +110,6 @@ void Thumbnail_t::ReadImage(doc::Input_t& in, Thumbnail_t& thumbnail) {
     const auto image = std::make_shared<CoreGraphicsImage_t>(in.Stream());
     if (!in.Failed()) {
         thumbnail.mImage = UnlessEmpty(image);
-        thumbnail.mFile.Renew();
     }
 }
 

@@ -16,8 +16,9 @@ namespace udb {
 // A small image of a waypoint's photo. Copies share it.
 //
 // A document with a folder keeps it as a PNG side file, which is read when it is first asked for;
-// one in memory holds it itself. Since const members load and remember, only one thread may use
-// the object at a time.
+// one in memory holds it itself. A missing or damaged file is still named when the thumbnail is
+// written again. Since const members load and remember, only one thread may use the object at a
+// time.
 class Thumbnail_t {
 public:
     static constexpr unsigned int gcMaxSize = 128;  // pixels, on the longer side
@@ -33,10 +34,8 @@ public:
     const std::wstring& SourcePath() const { return mSourcePath; }  // of the photo
 
     const SideFile_t& ImageFile() const { return mFile; }
-    // Makes it independent of its side file: the next Write() creates a new one.
+    // Makes it independent of its side file, which may lie on a volume that goes away.
     void Duplicate();
-    // Deletes the side file. Throws base::file::Exception_t.
-    void Cleanup();
 
     // Only from version 112 on.
     void Read(doc::Input_t& in);

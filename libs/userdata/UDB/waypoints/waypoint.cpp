@@ -137,20 +137,6 @@ void Waypoint_t::ExtFeatureId(const ExtFeatureId_t& id) {
     UpdateTimeStamp();
 }
 
-void Waypoint_t::GeocacheData(const GeocacheData_t& data) {
-    if (mGeocacheData.IsKnown() && data.LogsFile() != mGeocacheData.GetValue().LogsFile()) {
-        mGeocacheData.GetValue().Cleanup();
-    }
-    mGeocacheData.SetValue(data);
-}
-
-void Waypoint_t::Thumbnail(const Thumbnail_t& thumbnail) {
-    if (thumbnail.ImageFile() != mThumbnail.ImageFile()) {
-        mThumbnail.Cleanup();
-    }
-    mThumbnail = thumbnail;
-}
-
 bool Waypoint_t::HasPhoto() const {
     return IsSupportedImageFile(mPhotoPath);
 }
@@ -188,15 +174,9 @@ void Waypoint_t::Duplicate() {
     }
 }
 
-void Waypoint_t::CleanupFilesOnDisk(const KeptFiles_t& kept) {
-    if (!kept.photo && HasPhoto()) {
+void Waypoint_t::CleanupFilesOnDisk() {
+    if (HasPhoto()) {
         RemoveOwnFile(mPhotoPath);
-    }
-    if (!kept.thumbnail) {
-        mThumbnail.Cleanup();
-    }
-    if (!kept.logs && mGeocacheData.IsKnown()) {
-        mGeocacheData.GetValue().Cleanup();
     }
 }
 

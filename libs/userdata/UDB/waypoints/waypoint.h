@@ -27,21 +27,14 @@ struct WaypointId100to143_t;
 // A place of the user's, with all that belongs to it. Its name and type are in its key
 // (WaypointId_t). Lengths are in metres, temperatures in degrees Celsius.
 //
-// It is a value, but its copies share its files on the disk: see Duplicate() and
-// CleanupFilesOnDisk(). Only one thread may use it at a time, also through const members.
+// It is a value, but its copies share its photo: see CleanupFilesOnDisk(). Only one thread may use
+// it at a time, also through const members.
 class Waypoint_t : public glo::RefCounter_t {
 public:
     using Number_t = glo::Optional_t<double>;
     using Time_t = glo::Optional_t<glo::Time_t>;
     using Categories_t = std::bitset<16>;  // a bit for each name of WaypointCategoryNames()
     using ContactInfos_t = std::vector<ContactInfo_t>;
-
-    // Which of its files other records still need.
-    struct KeptFiles_t {
-        bool photo = false;
-        bool thumbnail = false;
-        bool logs = false;
-    };
 
     // None of them sets the times.
     Waypoint_t() = default;
@@ -142,17 +135,12 @@ public:
     const ExtFeatureId_t& ExtFeatureId() const { return BestMapIds().extFeatureId; }
     void ExtFeatureId(const ExtFeatureId_t& id);
 
-    // ----- What has files on the disk. None of this moves the time stamp. A side file that can't
-    // be deleted throws base::file::Exception_t.
+    // ----- What has files on the disk. None of this moves the time stamp.
 
-    // Both setters delete the side file of what they replace, unless the new value is a copy that
-    // still uses it.
     const glo::Optional_t<GeocacheData_t>& GeocacheData() const { return mGeocacheData; }
-    void GeocacheData(const GeocacheData_t& data);
+    void GeocacheData(const GeocacheData_t& data) { mGeocacheData = data; }
     const Thumbnail_t& Thumbnail() const { return mThumbnail; }
-    void Thumbnail(const Thumbnail_t& thumbnail);
-    // Leaves the side file of the old data, for a copy that still needs it.
-    void ReplaceGeocacheData(const GeocacheData_t& data) { mGeocacheData = data; }
+    void Thumbnail(const Thumbnail_t& thumbnail) { mThumbnail = thumbnail; }
 
     const std::wstring& PhotoPath() const { return mPhotoPath; }
     void PhotoPath(const std::wstring& path) { mPhotoPath = path; }  // the same photo, elsewhere
@@ -164,12 +152,11 @@ public:
     // Looks for a missing photo in the workspace's folder of photos. True when it took one there.
     bool FixPhotoPath();
 
-    // For a copy that is to live beside its original: it gets side files of its own.
+    // Makes it independent of its side files, which may lie on a volume that goes away.
     void Duplicate();
-    // For a waypoint that is gone for good. Deletes its side files, and its photo if that is one of
-    // the workspace's own files (IsOwnFile) and can be deleted.
-    void CleanupFilesOnDisk() { CleanupFilesOnDisk({}); }
-    void CleanupFilesOnDisk(const KeptFiles_t& kept);
+    // For a waypoint that is gone for good. Deletes its photo if that is one of the workspace's own
+    // files (IsOwnFile) and can be deleted.
+    void CleanupFilesOnDisk();
 
     // ----- Its place in a stack of waypoints that the map shows as one. It is never stored. A new
     // copy takes it, but assigning or reading leaves the target's.

@@ -105,71 +105,59 @@ TEST_F(WaypointFiles, AThumbnailIsSavedOnceAndLoadedAtFirstUse) {
 
     plat::fs::Remove(Narrow(mFolder + file));
     Written(thumbnail, mDocument);
-    EXPECT_THAT(Names(L"Thumbnails"), ElementsAre(name));
+    EXPECT_THAT(Names(L"Thumbnails"), SizeIs(1));
     EXPECT_THROW(Written(thumbnail, {.folder = mFolder + L"missing/"}), base::file::Exception_t);
 }
 
 TEST_F(WaypointFiles, WhatIsNoImageCountsAsNoThumbnail) {
     Put(L"Thumbnails/damaged", "no picture");
     Put(L"Thumbnails/a\\b", Png(1, 1));
-    Thumbnail_t cases[] = {Thumbnail_t(mFolder + L"Thumbnails/damaged"),
-                           Thumbnail_t(std::make_unique<gdi::CoreGraphicsImage_t>(), mPhoto),
-                           Read<Thumbnail_t>(Bytes("01 '' 00000000")),
-                           ThumbnailIn("damaged"),
-                           ThumbnailIn("missing"),
-                           ThumbnailIn(""),
-                           ThumbnailIn("a\\b"),
-                           ThumbnailIn("../photo.png")};
-    for (Thumbnail_t& thumbnail : cases) {
+    const Thumbnail_t cases[] = {Thumbnail_t(mFolder + L"Thumbnails/damaged"),
+                                 Thumbnail_t(std::make_unique<gdi::CoreGraphicsImage_t>(), mPhoto),
+                                 Read<Thumbnail_t>(Bytes("01 '' 00000000")),
+                                 ThumbnailIn(""),
+                                 ThumbnailIn("a\\b"),
+                                 ThumbnailIn("../photo.png")};
+    for (const Thumbnail_t& thumbnail : cases) {
         EXPECT_EQ(Written(thumbnail, mDocument), Bytes("00")) << &thumbnail - cases;
-        thumbnail.Cleanup();
     }
-    EXPECT_THAT(Names(L"Thumbnails"), ElementsAre("a\\b"));
-    EXPECT_EQ(Content(L"photo.png"), Png(512, 128));
+    EXPECT_THAT(Names(L"Thumbnails"), ElementsAre("a\\b", "damaged"));
 }
 
-TEST_F(WaypointFiles, ADuplicateOutlivesItsOriginal) {
-    Waypoint_t original = Saved(mPhoto);
+TEST_F(WaypointFiles, AThumbnailThatCannotBeReadKeepsItsName) {
+    Put(L"Thumbnails/late", "half of a pic");
+    for (const char* name : {"late", "missing"}) {
+        Thumbnail_t thumbnail = ThumbnailIn(name);
+        EXPECT_FALSE(thumbnail.HasImage());
+        thumbnail.Duplicate();
+        EXPECT_EQ(Written(thumbnail, mDocument), Bytes("01 '/a.jpg'") + name + '\0');
+        EXPECT_EQ(Written(thumbnail), Bytes("00"));
+        Put(L"Thumbnails/" + plat::ReadableWide(name), Png(1, 1));
+        EXPECT_TRUE(thumbnail.HasImage());
+    }
+}
+
+TEST_F(WaypointFiles, ADuplicateNeedsNoneOfItsOriginals) {
+    const Waypoint_t original = Saved(mPhoto);
     Waypoint_t copy = original;
     copy.Duplicate();
-    EXPECT_TRUE(IsWhole(SavedAgain(original)));
-
-    original.CleanupFilesOnDisk();
-    EXPECT_EQ(SideFiles(), 0u);
+    for (const wchar_t* folder : {L"Thumbnails/", L"GeocacheLogs/"}) {
+        plat::fs::Remove(Narrow(mFolder + folder) + Names(folder).at(0));
+    }
+    EXPECT_FALSE(IsWhole(original));
     EXPECT_TRUE(IsWhole(SavedAgain(copy)));
 }
 
-TEST_F(WaypointFiles, SettersDeleteTheFilesOfWhatTheyReplace) {
+TEST_F(WaypointFiles, NoEditDeletesASideFile) {
     Waypoint_t waypoint = Saved(mPhoto);
     const Waypoint_t forUndo = waypoint;
-    GeocacheData_t edited = waypoint.GeocacheData().GetValue();
-    edited.hints = L"new";
-    waypoint.GeocacheData(edited);
-    waypoint.Thumbnail(Thumbnail_t(waypoint.Thumbnail()));
-    EXPECT_TRUE(IsWhole(forUndo));
-    EXPECT_TRUE(IsWhole(SavedAgain(waypoint)));
-
     waypoint.GeocacheData({});
     waypoint.Thumbnail({});
-    EXPECT_EQ(SideFiles(), 0u);
-}
-
-TEST_F(WaypointFiles, DiscardingAWaypointSparesTheDocumentsOutsideTheWorkspace) {
-    const Form_t database{.folder = win::AppWorkspace() + L"Database/"};
-    const std::wstring sideFolders[] = {ThumbnailFolder(database.folder),
-                                        LogsFolder(database.folder)};
-    for (const std::wstring& folder : sideFolders) {
-        plat::fs::CreateFolders(Narrow(folder));
-    }
-    Waypoint_t waypoint = Saved(mPhoto);  // imported
-    Written(waypoint, database);
-    const std::string exported = Written(waypoint, mDocument);
-
     waypoint.CleanupFilesOnDisk();
-    EXPECT_TRUE(IsWhole(Read<Waypoint_t>(exported, mDocument)));
-    for (const std::wstring& folder : sideFolders) {
-        EXPECT_TRUE(std::filesystem::is_empty(Narrow(folder)));
-    }
+    SavedAgain(waypoint);
+    EXPECT_TRUE(IsWhole(forUndo));
+    EXPECT_TRUE(IsWhole(SavedAgain(forUndo)));
+    EXPECT_EQ(SideFiles(), 2u);
 }
 
 TEST_F(WaypointFiles, OnlyAPhotoInTheWorkspaceGoesWithItsWaypoint) {
@@ -187,11 +175,9 @@ TEST_F(WaypointFiles, ANewPhotoBringsANewThumbnail) {
     for (const std::wstring& ignored : {mPhoto, mFolder + L"other.bmp", mFolder + L"missing.png"}) {
         waypoint.ResetPhotoImage(ignored);
         EXPECT_EQ(waypoint.PhotoPath(), mPhoto);
-        EXPECT_THAT(Names(L"Thumbnails"), SizeIs(1));
     }
     Put(L"other.png", Png(64, 256));
     waypoint.ResetPhotoImage(mFolder + L"other.png");
-    EXPECT_THAT(Names(L"Thumbnails"), IsEmpty());
     EXPECT_EQ(waypoint.Thumbnail().Image().Width(), 32u);
 
     Waypoint_t withoutPhoto;

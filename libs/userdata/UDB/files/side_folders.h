@@ -1,0 +1,37 @@
+#pragma once
+
+#include <string>
+#include <vector>
+
+// The folders of side files (side_file.h), which lie beside a document. All documents of a folder
+// share them.
+//
+// A file whose record was erased stays, because it may be missed: by a copy of the document, by a
+// program that has it open, by a user who takes a document away and brings it back. So it goes only
+// when nobody has named it for a month. The first look that finds it unnamed takes away its right
+// to be written to and sets its date, which survives on every kind of volume. A look a month later
+// that finds it so deletes it. Whatever a document names, or has named until it was replaced, gets
+// its right back.
+namespace udb {
+
+// These take the folder of a document, and end in "/" as that does.
+std::wstring LogsFolder(const std::wstring& documentFolder);
+std::wstring ThumbnailFolder(const std::wstring& documentFolder);
+std::wstring SegmentsFolder(const std::wstring& documentFolder);
+
+// Whoever writes a document with a folder does this first. A folder that can't be made shows when a
+// file is to be written there.
+void MakeSideFolders(const std::wstring& documentFolder);
+
+// For a document that is about to be replaced, whose month begins only now, and for a new one.
+void KeepSideFilesOf(const std::wstring& documentPath);
+
+// The side files that no document in that folder names. Only those whose names are made as ours
+// are. None when a document can't be read, since it may name them.
+std::vector<std::wstring> UnnamedSideFiles(const std::wstring& documentFolder);
+
+// Looks for those of them that no record in memory names either, also for Undo, and deletes what
+// was found so a month ago too. The time is in seconds since 1970.
+void ClearSideFolders(const std::wstring& documentFolder, double now);
+
+}  // namespace udb
