@@ -190,8 +190,8 @@ public:
     void RenamePhoto(const std::wstring& from, const std::wstring& to);
     void RenameAnnotation(const std::wstring& from, const std::wstring& to);
     void RenameVideo(const std::wstring& from, const std::wstring& to);
-    // A file with the name of its present photo takes that one's place, for good. One that is
-    // missing, or no picture by its name, leaves it the photo that it has.
+    // The present photo stays in the bundle, for Undo and until the adventure is written. A file
+    // that is missing, or no picture by its name, leaves the waypoint the photo that it has.
     void UpdatePhoto(const std::wstring& name, const std::wstring& path,
                      const std::wstring& description);
     void UpdateAnnotation(const std::wstring& name, const std::wstring& description);

@@ -19,6 +19,7 @@
 #include "UDB/testing.h"
 #include "WIN/files/file_operations.h"
 #include "XML/error.h"
+#include "ZIP/archive.h"
 #include "support/damaged_input.h"
 #include "support/full_disk.h"
 #include "support/test_folder.h"
@@ -332,13 +333,29 @@ TEST_F(Adventure, KeepsEveryPhoto) {
     EXPECT_THAT(Read(Waypoint(*mOne, L"B").PhotoPath()), HasSubstr("first"));
     EXPECT_THAT(Read(Waypoint(*mOne, L"B1").PhotoPath()), HasSubstr("third"));
     mOne->UpdatePhoto(L"B", Photo(L"4/a.jpg", "fourth"), L"");
-    mOne->UpdatePhoto(L"B", mFolder + L"missing.jpg", L"Only this changes");
-    EXPECT_EQ(mBundle + L"Photos/a.jpg", Waypoint(*mOne, L"B").PhotoPath());
+    const std::wstring fourth = Waypoint(*mOne, L"B").PhotoPath();
+    EXPECT_THAT(Read(fourth), HasSubstr("fourth"));
+    for (const std::wstring& path : {fourth, mFolder + L"missing.jpg"}) {
+        mOne->UpdatePhoto(L"B", path, L"Only this changes");
+        EXPECT_EQ(fourth, Waypoint(*mOne, L"B").PhotoPath());
+    }
 
     mOne->RemovePhoto(L"b");
     EXPECT_EQ(Wpt(L"B1"), mOne->CoverPhotoId().GetValue());
     ForgetAllEdits();
-    EXPECT_THAT(Read(mBundle + L"Photos/a.jpg"), HasSubstr("fourth"));
+    EXPECT_THAT(Read(fourth), HasSubstr("fourth"));
+    EXPECT_THAT(Read(mBundle + L"Photos/a.jpg"), HasSubstr("first"));  // the saved one names it
+}
+
+TEST_F(Adventure, PacksNothingThatWasErased) {
+    mOne->AddTrack(Trk(L"Secret"), Line());
+    mOne->Write();
+    mOne->RemoveTrack(Trk(L"Secret"));
+    mOne->WriteArchive(mFolder + L"one.zip");
+    const zip::Archive_t archive(mFolder + L"one.zip", 1'000'000);
+    EXPECT_EQ(1, std::ranges::count_if(archive.Entries(), [](const auto& entry) {
+                  return entry.name.starts_with(L"TrackSegments/");
+              }));
 }
 
 TEST_F(Adventure, MergesRoutesThroughRenamedWaypoints) {

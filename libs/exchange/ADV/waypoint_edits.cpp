@@ -1,4 +1,3 @@
-#include <algorithm>
 #include <atomic>
 
 #include "ADV/adventure.h"
@@ -167,17 +166,8 @@ void Adventure_t::UpdatePhoto(const std::wstring& name, const std::wstring& path
             waypoint.Description(description);
             return;
         }
-        const std::wstring namesake =
-            win::NormalizePath(mPaths.photos + base::file::PathComponents_t(path).BaseExtension());
-        const auto showsIt = [&](const udb::Waypoint_t& each) {
-            return win::NormalizePath(each.PhotoPath()) == namesake;
-        };
-        const bool isItsOwn = !mPaths.photos.empty() && showsIt(waypoint) &&
-                              std::ranges::count_if(mDatabase.Waypoints(), [&](const auto& entry) {
-                                  return showsIt(entry.second);
-                              }) == 1;
-        SetPhoto(waypoint, isItsOwn && win::CopyFile(path, namesake) ? namesake : CopyPhoto(path),
-                 description);
+        const bool isTheSame = win::NormalizePath(path) == win::NormalizePath(waypoint.PhotoPath());
+        SetPhoto(waypoint, isTheSame ? waypoint.PhotoPath() : CopyPhoto(path), description);
     });
 }
 

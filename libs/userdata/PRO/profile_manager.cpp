@@ -10,6 +10,7 @@
 #include "WIN/files/file_names.h"
 #include "WIN/files/file_operations.h"
 #include "WIN/files/folders.h"
+#include "WIN/registry_store.h"
 #include "base/except.h"
 
 namespace pro {
@@ -126,12 +127,15 @@ void ProfileManager_t::ChangeProfileImage(int id, const std::wstring& path) {
     if (!copy) {
         return;
     }
+    const std::wstring old = profile.ImageName();
     // If the old file was gone, the copy may have taken its name.
-    if (MayDeleteImage(profile) && win::NormalizePath(profile.ImageName()) != *copy) {
-        win::RemoveFile(profile.ImageName());
-    }
+    const bool isOldUnwanted = MayDeleteImage(profile) && win::NormalizePath(old) != *copy;
     profile.mIsCustom.Set(true);
     profile.mImageName.Set(*copy);
+    // Until the settings are written, those on the disk name the old one.
+    if (isOldUnwanted && win::MacRegistryStore().Synchronize()) {
+        win::RemoveFile(old);
+    }
     Broadcast(&ProfileListener_t::ProfileUpdated, id);
 }
 
