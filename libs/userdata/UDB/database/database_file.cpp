@@ -77,11 +77,11 @@ void ReadDatabase(doc::Input_t& in, Database_t& database) {
 void SaveDatabase(const Database_t& database, const std::wstring& givenPath) {
     const std::wstring path = WithFolder(givenPath);
     doc::Output_t out(DatabaseInfo(), path);
+    database.write(out);
     NoteDocumentFolder(out.Folder());
     if (NamesFilesOfWorkspace(database)) {
         ListDocumentFolder(out.Folder());
     }
-    database.write(out);
     KeepSideFilesOf(path);
     out.Commit();
     KeepSideFilesOf(path);  // Undo may have brought back a name that was long forgotten

@@ -1,4 +1,8 @@
 // The files of records that were erased or replaced.
+#include <unistd.h>
+
+#include <filesystem>
+
 #include "GDI/images/image.h"
 #include "UDB/data_folders.h"
 #include "UDB/database/database_file.h"
@@ -203,6 +207,29 @@ TEST_F(FilesInUse, ThoseOfTheWorkspaceStayForDocumentsOfAnEarlierRun) {
     plat::fs::Remove(Narrow(mFolder + L"earlier/data"));
     SaveDatabase(mDb, mFolder + L"data");
     EXPECT_FALSE(win::FileExists(photo));
+}
+
+TEST_F(FilesInUse, TheyStayWhileAStickWithADocumentIsUnplugged) {
+    const std::filesystem::path stick = "/dev/shm/suite-test-" + std::to_string(getpid());
+    plat::fs::Status here;
+    plat::fs::Status there;
+    plat::fs::GetStatus(Narrow(mFolder), here);
+    if (plat::fs::GetStatus("/dev/shm", there) || here.device == there.device) {
+        GTEST_SKIP() << "there is no second file system";
+    }
+    std::filesystem::create_directory(stick);
+    std::filesystem::create_symlink(stick, Narrow(mFolder + L"stick"));
+    const std::wstring photo = NewFile(GeoTaggedPhotosFilePath(), L"stick.png");
+    Waypoint_t waypoint;
+    waypoint.PhotoPath(photo);
+    mDb.wpt_insert(Wpt(L"View"), waypoint);
+    Complete();
+    SaveDatabase(mDb, mFolder + L"stick/data");
+    std::filesystem::rename(stick, stick.string() + "~");
+    mDb.wpt_erase(Wpt(L"View"));
+    Forget();
+    EXPECT_TRUE(win::FileExists(photo));
+    std::filesystem::remove_all(stick.string() + "~");
 }
 
 TEST_F(FilesInUse, AFileGoesWhenUndoForgetsAnErasureThatWasSaved) {

@@ -1,17 +1,12 @@
 #include "UDB/files/known_documents.h"
 
-#include <algorithm>
 #include <filesystem>
 #include <map>
 #include <mutex>
 #include <set>
 #include <sstream>
-#include <string_view>
-#include <tuple>
-#include <utility>
 
-#include "UDB/data_folders.h"
-#include "UDB/doc_info.h"
+#include "UDB/files/document_names.h"
 #include "WIN/files/workspace.h"
 #include "base/files/path.h"
 #include "plat/fs.h"
@@ -21,27 +16,19 @@ namespace udb {
 
 namespace {
 
-// As the document holds them: relative to the workspace.
-using Names_t = std::set<std::string>;
+std::optional<std::uint64_t> DeviceOf(const std::string& path) {
+    plat::fs::Status status;
+    return plat::fs::GetStatus(path, status) ? std::nullopt : std::optional(status.device);
+}
 
-// Whatever the document's version is, its records hold paths as plain text, with a zero behind it.
-// The separators are those of the system that it was written on.
-Names_t NamesIn(std::string document) {
-    std::ranges::replace(document, '\\', '/');
-    const std::string_view text = document;
-    // An adventure has folders of the same names, with copies of its own.
-    constexpr std::string_view cEndOfAdventure = ".adb/";
-    Names_t names;
-    for (const wchar_t* folder : gcOwnFolders) {
-        const std::string start = plat::ReadableUtf8(folder) + "/";
-        for (std::size_t at = text.find(start); at != text.npos;
-             at = text.find(start, at + start.size())) {
-            if (!text.substr(0, at).ends_with(cEndOfAdventure)) {
-                names.emplace(text.substr(at, text.find('\0', at) - at));
-            }
+// The documents of a stick that is unplugged will be back; those of a deleted folder won't.
+bool IsDeleted(const std::string& folder, std::uint64_t device) {
+    for (std::size_t end = folder.size(); end > 0; end = folder.rfind('/', end - 1)) {
+        if (const auto present = DeviceOf(folder.substr(0, end))) {
+            return end < folder.size() - 1 && present == device;
         }
     }
-    return names;
+    return false;
 }
 
 using Folders_t = std::set<std::string>;  // absolute, ending in "/"
@@ -73,15 +60,18 @@ void WriteList(const Folders_t& folders) {
     plat::fs::WriteFile(ListPath(), list);
 }
 
-class KnownDocuments_t {
+class KnownFolders_t {
 public:
     void Note(const std::wstring& folder) {
-        const std::lock_guard lock(mMutex);
-        mFolders.insert(Absolute(folder));
+        const std::string path = Absolute(folder);
+        if (const auto device = DeviceOf(path)) {
+            const std::lock_guard lock(mMutex);
+            mDevices.insert_or_assign(path, *device);
+        }
     }
 
     // Without the list, those of this run are known all the same.
-    void List(const std::wstring& folder) {
+    void List(const std::wstring& folder) const {
         const std::lock_guard lock(mMutex);
         Folders_t listed;
         if (ReadList(listed) && listed.insert(Absolute(folder)).second) {
@@ -89,88 +79,59 @@ public:
         }
     }
 
-    // False when one of them can't be read.
-    bool CollectNames(Names_t& names) {
+    std::optional<DocumentNames_t> Names() const {
         const std::lock_guard lock(mMutex);
-        Folders_t folders = mFolders;
+        Folders_t folders;
         if (!ReadList(folders)) {
-            return false;
+            return std::nullopt;
         }
+        for (const auto& [folder, device] : mDevices) {
+            folders.insert(folder);
+        }
+        DocumentNames_t all;
         for (const std::string& folder : folders) {
-            std::vector<std::string> files;
-            const std::error_code error = plat::fs::List(folder, files);
-            if (error && plat::fs::Exists(folder)) {
-                return false;
-            }
-            for (const std::string& file : files) {
-                const Names_t* const found = NamesInFile(folder + file);
-                if (!found) {
-                    return false;
-                }
-                names.insert(found->begin(), found->end());
+            if (const auto names = NamesInDocumentsOf(folder)) {
+                all.Add(*names);
+            } else if (!IsGone(folder)) {
+                return std::nullopt;
             }
         }
-        return true;
+        return all;
     }
 
 private:
-    using State_t = std::tuple<std::uint64_t, std::uint64_t, std::uint64_t, double>;
-    struct Document_t {
-        State_t state;
-        Names_t names;
-    };
-
-    // Reads it only when it has changed. None for what is no document, null for a failure.
-    const Names_t* NamesInFile(const std::string& path) {
-        static const auto& cNone = *new Names_t;
-        plat::fs::Status status;
-        if (plat::fs::GetStatus(path, status) || status.kind != plat::fs::Kind::File) {
-            return &cNone;  // a link that leads nowhere, a pipe, or gone meanwhile
-        }
-        const State_t state(status.device, status.inode, status.size, status.modified);
-        const auto known = mDocuments.find(path);
-        if (known != mDocuments.end() && known->second.state == state) {
-            return &known->second.names;
-        }
-        std::string content;
-        if (!plat::fs::IsAccessible(path, 4)) {
-            return nullptr;
-        }
-        if (IsKvxOrUdbFile(plat::ReadableWide(path)) && plat::fs::ReadFile(path, content)) {
-            return nullptr;
-        }
-        Document_t& document = mDocuments[path];
-        document = {state, NamesIn(std::move(content))};
-        return &document.names;
+    bool IsGone(const std::string& folder) const {
+        const auto known = mDevices.find(folder);
+        return known == mDevices.end() ? !plat::fs::Exists(folder)
+                                       : IsDeleted(folder, known->second);
     }
 
-    std::mutex mMutex;
-    Folders_t mFolders;
-    std::map<std::string, Document_t> mDocuments;  // by path
+    mutable std::mutex mMutex;
+    std::map<std::string, std::uint64_t> mDevices;  // by folder
 };
 
-KnownDocuments_t& KnownDocuments() {
-    static auto& documents = *new KnownDocuments_t;
-    return documents;
+KnownFolders_t& KnownFolders() {
+    static auto& folders = *new KnownFolders_t;
+    return folders;
 }
 
 }  // namespace
 
 void NoteDocumentFolder(const std::wstring& folder) {
-    KnownDocuments().Note(folder);
+    KnownFolders().Note(folder);
 }
 
 void ListDocumentFolder(const std::wstring& folder) {
-    KnownDocuments().List(folder);
+    KnownFolders().List(folder);
 }
 
 std::optional<std::vector<std::wstring>> OwnFilesInDocuments() {
-    Names_t names;
-    if (!KnownDocuments().CollectNames(names)) {
+    const std::optional<DocumentNames_t> names = KnownFolders().Names();
+    if (!names) {
         return std::nullopt;
     }
     std::vector<std::wstring> paths;
-    for (const std::string& name : names) {
+    for (const std::string& name : names->ownFiles) {
         paths.push_back(
             base::file::NormalizePath(win::AppWorkspace() + L"/" + plat::ReadableWide(name)));
     }

@@ -7,8 +7,9 @@
 // The documents of the user's data in the folders where one was opened or saved. Those beside it
 // count too, since they may be copies of it.
 //
-// They may name files of the workspace, which must stay for that long. What lies on a medium that is
-// not there doesn't count. Any thread may ask.
+// They may name files of the workspace, which must stay for that long. So they stay while a medium
+// is unplugged that was there in this run. One of an earlier run doesn't count until it is back.
+// Any thread may ask.
 namespace udb {
 
 void NoteDocumentFolder(const std::wstring& folder);  // until this program ends

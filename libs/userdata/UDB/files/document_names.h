@@ -1,0 +1,26 @@
+#pragma once
+
+#include <optional>
+#include <set>
+#include <string>
+
+// The files that documents of the user's data name, found in their bytes, whatever their version
+// is. A document is read again only when it has changed. Any thread may ask.
+namespace udb {
+
+struct DocumentNames_t {
+    std::set<std::string> sideFiles;  // only names as win::CreateGUID() makes them
+    std::set<std::string> ownFiles;   // of the workspace, and relative to it
+
+    void Add(const DocumentNames_t& other);
+};
+
+// Whether it is a name as those in DocumentNames_t::sideFiles.
+bool IsSideFileName(const std::string& name);
+
+// Both give nothing when a document can't be read, since it may name any file. Other files name
+// none.
+std::optional<DocumentNames_t> NamesInDocument(const std::string& path);
+std::optional<DocumentNames_t> NamesInDocumentsOf(const std::string& folder);  // it ends in "/"
+
+}  // namespace udb
