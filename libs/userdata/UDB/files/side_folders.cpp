@@ -1,6 +1,8 @@
 #include "UDB/files/side_folders.h"
 
 #include <algorithm>
+#include <cmath>
+#include <ctime>
 #include <iterator>
 #include <optional>
 #include <set>
@@ -19,7 +21,9 @@ namespace {
 
 using Paths_t = std::set<std::string>;
 
-constexpr double cMonth = 30 * 24 * 3600;  // seconds
+constexpr double cDay = 24 * 3600;  // seconds
+constexpr double cMonth = 31 * cDay;
+constexpr double cYear = 365 * cDay;
 
 bool IsLink(const std::string& folder) {
     plat::fs::Status status;
@@ -57,24 +61,29 @@ Paths_t WithoutNamed(Paths_t files, const std::string& folder) {
     return files;
 }
 
-void CountAsNamed(const std::string& file) {
+// A file that was found unnamed is dated to the midnight before. Every kind of volume keeps that,
+// and whoever copies a file either keeps it too or makes it a file of today.
+bool WasFoundUnnamed(const std::string& file) {
     plat::fs::Status status;
-    if (!plat::fs::GetStatus(file, status) && plat::fs::IsLocked(status)) {
-        plat::fs::SetLocked(file, false);
+    return !plat::fs::GetStatus(file, status) && std::fmod(status.modified, cDay) == 0;
+}
+
+void CountAsNamed(const std::string& file) {
+    if (WasFoundUnnamed(file)) {
+        plat::fs::SetModified(file, static_cast<double>(std::time(nullptr)));
     }
 }
 
 void CountAsUnnamed(const std::string& file, double now) {
-    plat::fs::Status status;
     const std::optional<double> touched = plat::fs::LastTouched(file);
-    if (!touched || plat::fs::GetStatus(file, status)) {
+    if (!touched) {
         return;
     }
-    if (!plat::fs::IsLocked(status)) {
-        if (!plat::fs::SetModified(file, now)) {
-            plat::fs::SetLocked(file, true);
-        }
-    } else if (now - *touched > cMonth) {
+    const double age = now - *touched;
+    const bool isClockSound = age >= 0 && age < cYear;  // else it was wrong then, or it is now
+    if (!WasFoundUnnamed(file) || !isClockSound) {
+        plat::fs::SetModified(file, std::floor(now / cDay) * cDay);
+    } else if (age > cMonth) {
         plat::fs::Remove(file);
     }
 }

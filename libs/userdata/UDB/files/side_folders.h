@@ -8,10 +8,9 @@
 //
 // A file whose record was erased stays, because it may be missed: by a copy of the document, by a
 // program that has it open, by a user who takes a document away and brings it back. So it goes only
-// when nobody has named it for a month. The first look that finds it unnamed takes away its right
-// to be written to and sets its date, which survives on every kind of volume. A look a month later
-// that finds it so deletes it. Whatever a document names, or has named until it was replaced, gets
-// its right back.
+// when nobody has named it for a month. The first look that finds it unnamed marks it by its date.
+// A look a month later that finds it marked and untouched deletes it. Whatever a document names, or
+// has named until it was replaced, loses the mark.
 namespace udb {
 
 // These take the folder of a document, and end in "/" as that does.

@@ -49,12 +49,29 @@ TEST_F(SideFolders, AFileGoesAMonthAfterItWasFoundUnnamed) {
     LookAfter(100);
     LookAfter(129);
     EXPECT_TRUE(IsThere(old));
-    LookAfter(131);
+    LookAfter(132);
     EXPECT_FALSE(IsThere(old));
     EXPECT_TRUE(IsThere(present));
     LookAfter(1000);
     LookAfter(2000);
     EXPECT_THAT(Names(L"TrackSegments"), SizeIs(2));
+}
+
+TEST_F(SideFolders, AClockThatJumpsOrACopyBeginsTheMonthAnew) {
+    const std::wstring old = SaveTrack(L"data", 3);
+    SaveTrack(L"data", 4);
+    LookAfter(-20'000);
+    LookAfter(0);
+    LookAfter(4000);
+    LookAfter(100);
+    EXPECT_TRUE(IsThere(old));
+    const std::string content = Content(old);
+    Remove(old);
+    Put(old, content);
+    LookAfter(140);
+    EXPECT_TRUE(IsThere(old));
+    LookAfter(180);
+    EXPECT_FALSE(IsThere(old));
 }
 
 TEST_F(SideFolders, WhateverADocumentNamesStays) {
@@ -79,7 +96,7 @@ TEST_F(SideFolders, WhateverADocumentNamesStays) {
     SaveTrack(L"data", 5);
     LookAfter(100);
     EXPECT_TRUE(IsThere(old));
-    LookAfter(131);
+    LookAfter(132);
     EXPECT_FALSE(IsThere(old));
 }
 
