@@ -36,8 +36,7 @@ Status_t get_list_entry_parent_to_grandparent_adjacency(RTE_wa_type& wa,
 
 // Whether two adjacencies of a node are the same way out. A road may leave it by several.
 inline bool IsSameWay(const MDB_adj_node_info_type& a, const MDB_adj_node_info_type& b) {
-    return a.link_id == b.link_id && a.Direction() == b.Direction() &&
-           a.first_node == b.first_node;
+    return a.link_id == b.link_id && a.Direction() == b.Direction() && a.first_node == b.first_node;
 }
 
 // How the vehicle turns between the way back from a node and the way on, in 1/256 of a turn.
