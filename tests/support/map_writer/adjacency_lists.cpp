@@ -54,10 +54,14 @@ std::string Format1Length(std::int64_t units, bool& isCurved, int& head) {
 }
 
 // Where a link comes by twice, others go between: of two arcs in a row that lead the same way along
-// a link, the second would continue the first.
-std::vector<Node_t::Visit_t> Apart(const std::vector<Node_t::Visit_t>& visits) {
+// a link, the second would continue the first. The two ends of a ring lead different ways.
+std::vector<Node_t::Visit_t> Apart(const std::vector<Node_t::Visit_t>& visits,
+                                   const std::vector<Link_t>& links) {
     const auto isAgain = [&](const Node_t::Visit_t& visit) {
-        return std::ranges::find(visits, visit.link, &Node_t::Visit_t::link)->stop != visit.stop;
+        const std::size_t first =
+            std::ranges::find(visits, visit.link, &Node_t::Visit_t::link)->stop;
+        const bool endsRing = first == 0 && visit.stop + 1 == links[visit.link].stops.size();
+        return first != visit.stop && !endsRing;
     };
     std::vector<Node_t::Visit_t> apart = visits;
     const auto again = std::ranges::stable_partition(apart, std::not_fn(isAgain));
@@ -84,7 +88,7 @@ AdjacencyLists_t::AdjacencyLists_t(const Tile_t& tile, const Network_t& network,
     : mNetwork(network), mNodFlags(nodFlags), mHalfHeadings(tile.Has("half-headings")) {
     for (const Node_t& node : network.nodes) {
         Arcs_t& arcs = mArcs.emplace_back();
-        const std::vector<Node_t::Visit_t> visits = Apart(node.visits);
+        const std::vector<Node_t::Visit_t> visits = Apart(node.visits, network.links);
         for (const Node_t::Visit_t& visit : visits) {
             AddArcs(visit, true, arcs);
         }
