@@ -2,6 +2,14 @@
 
 #include <sys/resource.h>
 
+// Whether a program can go on without free descriptors. The sanitizers can't: where they check the
+// type of an object, they open a pipe, and take the object for damaged without one.
+#ifdef __SANITIZE_ADDRESS__
+inline constexpr bool gcCanLackFiles = false;
+#else
+inline constexpr bool gcCanLackFiles = true;
+#endif
+
 // While it lives, the process can open no file with a descriptor of this number or above: by
 // default none at all.
 class NoFreeFiles_t {

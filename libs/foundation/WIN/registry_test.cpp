@@ -97,6 +97,9 @@ TEST(RegistryStore, KeepsWhatAnotherProgramStoresMeanwhile) {
 
 // An exception makes the log, which asks for a setting. All of that needs descriptors.
 TEST(RegistryStore, LosesNothingWhileNoFileCanBeOpened) {
+    if (!gcCanLackFiles) {
+        GTEST_SKIP();
+    }
     const std::string path = plat::fs::Folder(plat::fs::Place::Configuration) + "/" +
                              plat::Bundle::Main().Identifier() + ".plist";
     plat::Defaults(path).Set("RegistryRoot", plat::Value::Dictionary{{"Stored", 5}});

@@ -86,6 +86,9 @@ TEST(RouteBuilder, FollowsTheRoadsWithATextForEachTurn) {
 
 // A map whose road files don't open looks like one without roads, and the leg would be straight.
 TEST(RouteBuilder, FollowsTheRoadsOrTellsThatDescriptorsRunOut) {
+    if (!gcCanLackFiles) {
+        GTEST_SKIP();
+    }
     const MadeFamily_t family(gcProduct + InTwoTiles("20"));
     const auto calculate = [&] {
         return PointsOf(*Trip_t({gcOnAB, gcOnDF}).Calculate(family.ProductId()).route);

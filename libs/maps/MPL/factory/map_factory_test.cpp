@@ -151,6 +151,9 @@ TEST(MdrMaps, TellCitiesFromOtherResults) {
 }
 
 TEST(MapFactory, TellsAMapFromALackOfDescriptors) {
+    if (!gcCanLackFiles) {
+        GTEST_SKIP();
+    }
     const MadeFamily_t family(gcProduct + "leaf 1\ntile A\nroad 6 0,0 9,0\n");
     const MapFactory_t factory = family.Factory();
     bool hasOpened = false;

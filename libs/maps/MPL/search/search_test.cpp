@@ -235,6 +235,9 @@ TEST(MapDirectory, FindsAHouseWhereItsOwnFamilyHasIt) {
     }
     threads.clear();
 
+    if (!gcCanLackFiles) {
+        GTEST_SKIP();
+    }
     int failed = 0;
     for (bool isFound = false; !isFound;) {
         near.Remove();
