@@ -110,8 +110,13 @@ void MakeSideFolders(const std::wstring& documentFolder) {
 
 void KeepSideFilesOf(const std::wstring& documentPath) {
     const std::string path = base::file::SystemPath(documentPath);
+    Paths_t marked = FilesBeside(path.substr(0, path.rfind('/') + 1));
+    std::erase_if(marked, [](const std::string& file) { return !WasFoundUnnamed(file); });
+    if (marked.empty()) {  // as a rule, and then the document need not be read
+        return;
+    }
     const std::optional<DocumentNames_t> names = NamesInDocument(path);
-    for (const std::string& file : FilesBeside(path.substr(0, path.rfind('/') + 1))) {
+    for (const std::string& file : marked) {
         if (!names || names->sideFiles.contains(NameOf(file))) {
             CountAsNamed(file);
         }
