@@ -52,7 +52,8 @@ Search Typed(Search search, const std::string& text, std::uint32_t flags) {
 
 std::string Cities(Index_t& index, const std::string& text, std::string_view steps,
                    std::uint32_t flags = 0, MDB_mdr_city_sws_type search = {}) {
-    search = Typed(search, text, flags);
+    search.txt_elem_cnt = MDB_chr_coll_elem_cnt(index.srt_wa, text);
+    search.flags = flags;
     return Walk(index, MDB_mdr_splfnd_nrst_city(index, text, search, true), search,
                 MDB_mdr_splfnd_nxt_city, MDB_mdr_splfnd_prev_city, steps);
 }
@@ -270,6 +271,32 @@ TEST(CitySearch, FindsNamesWithCharactersThatTheOrderIgnores) {
             }
         }
         EXPECT_EQ("LA BAULE,LA CIOTAT", Cities(index, "'", "n", 3));
+    }
+}
+
+// The order takes ß for ss, so a name is found by either spelling, also by half of it.
+TEST(CitySearch, FindsNamesWithLettersThatTheOrderExpands) {
+    SortTable_t table = LatinTable();
+    table.id = table.version = 1;
+    for (const std::string form : {"", "groups accelerator=3", "labels=tiles", "version=1"}) {
+        auto files = map_writer::MakeFiles(
+            "sort I order=\"Aa Ee Gg Hh Ii Mm Nn Oo Rr Ss ß Tt\"\ntile A id=1\npoint 4 0,0\n"
+            "town GROßHEIM\ntown GROSSAU\ntown GROTTE\ntown MEIßNER\ntown MEISSEN\nindex I " +
+            form);
+        files["I.SRT"] = SortFile({table});
+        MadeIndex_t index(files);
+        for (const auto& [typed, expected] :
+             std::map<std::string, std::string>{{"GRO", "GROSSAU,GRO\xDFHEIM,GROTTE,-"},
+                                                {"GROS", "GROSSAU,GRO\xDFHEIM,-"},
+                                                {"GROSS", "GROSSAU,GRO\xDFHEIM,-"},
+                                                {"gro\xDF", "GROSSAU,GRO\xDFHEIM,-"},
+                                                {"GROSSH", "GRO\xDFHEIM,-"},
+                                                {"GRO\xDFT", "-"},
+                                                {"MEI\xDF", "MEISSEN,MEI\xDFNER,-"},
+                                                {"MEISSN", "MEI\xDFNER,-"}}) {
+            const std::string steps(std::ranges::count(expected, ','), 'n');
+            EXPECT_EQ(expected, Cities(index, typed, steps, 3)) << form << " " << typed;
+        }
     }
 }
 
