@@ -2,7 +2,10 @@
 
 #include <gtest/gtest.h>
 
+#include <chrono>
 #include <fstream>
+#include <future>
+#include <thread>
 
 #include "NET/exception.h"
 #include "THR/cancel.h"
@@ -82,6 +85,23 @@ TEST_F(Update, LeavesAFileThatMayBeInUseUntilTheNextOneIsWhole) {
         inUse.clear();
     }
     EXPECT_THROW(first.CheckFile(), net::Exception_t);
+}
+
+TEST_F(Update, TwoWindowsCanDownloadTheSameFile) {
+    mServer.AddFile("signs.bin", std::string(60'000, 'x'));
+    mServer.Offer(R"({"trouble": {"/files/signs.bin": {"rate": 100}}})");
+    const auto download = [&](std::chrono::milliseconds delay) {
+        return std::async(std::launch::async, [=, this] {
+            std::this_thread::sleep_for(delay);
+            app::BrelkoUpdate update(Offer("signs.bin", "e10e00213711c5bf7eef265049936551"));
+            app::BrelkoProgressController progress;
+            return update.downloadUpdate(*progress.watchNewNetProgress(), mCancelled);
+        });
+    };
+    auto first = download({});
+    auto second = download(std::chrono::milliseconds(300));  // in the middle of the first
+    EXPECT_TRUE(first.get());
+    EXPECT_TRUE(second.get());
 }
 
 TEST_F(Update, SystemSoftwareThatCannotBeHadIsAnError) {

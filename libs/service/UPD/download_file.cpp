@@ -28,7 +28,7 @@ struct Address_t {
 
 void Receive(net::BinaryHttpFile_t& file, const std::wstring& url, const std::wstring& target,
              net::Progress_t* progress, const thr::CancelRequested_t& cancelled) {
-    base::file::Replacement_t replacement(target, L".part", cOfThisUserAlone);
+    base::file::Replacement_t replacement(target, cOfThisUserAlone);
     file.ReadFile(replacement.Path(), progress, cancelled);
     unsigned int status = 0;
     if (!file.QueryInfoStatusCode(status)) {

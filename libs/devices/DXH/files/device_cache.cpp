@@ -74,7 +74,7 @@ bool SyncDeviceFileToCacheFile(const DeviceXferIntf_t& files, const std::wstring
     const glo::Time_t changed = files.ModificationDate(devicePath);
     try {
         win::EnsureValidPath(cachePath);
-        base::file::Replacement_t copy(cachePath, L"_tmp");  // records may show the old file
+        base::file::Replacement_t copy(cachePath);  // records may show the old file
         files.ReceiveFile(devicePath, copy.Path(), progress, cancelRequested);
         if (cancelRequested()) {
             return false;

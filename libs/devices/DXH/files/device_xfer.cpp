@@ -456,8 +456,7 @@ void DeviceXfer_t::SendFile(fil::FileIntf_t& source, const std::wstring& path,
         throw DeviceFull(mDisplayName);
     }
     try {
-        base::file::Replacement_t replacement(target, cUnfinished,
-                                              base::file::Replacement_t::AmongOthers_t());
+        base::file::Replacement_t replacement(target, cUnfinished);
         fil::File_t copy(replacement.Path(), fil::File_t::OpenForWrite);
         if (!fil::CopyFile(source, copy, progress, cancelRequested, cBlockSize)) {
             return;  // cancelled

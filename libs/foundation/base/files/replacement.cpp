@@ -9,8 +9,6 @@ namespace base::file {
 
 namespace {
 
-constexpr unsigned int cForEverybody = 0666;  // less the user's umask
-
 void ThrowOn(const std::error_code& error, const std::wstring& path) {
     if (!error) {
         return;
@@ -31,35 +29,22 @@ void ThrowOn(const std::error_code& error, const std::wstring& path) {
 
 }  // namespace
 
-Replacement_t::Replacement_t(const std::wstring& path)
+Replacement_t::Replacement_t(const std::wstring& path, unsigned int modeOfNewFile)
     : mGivenPath(path), mTarget(plat::fs::AfterLinks(SystemPath(path))) {
-    ThrowOn(plat::fs::CreateBeside(mTarget, cForEverybody, {}, mNewFile), path);
+    ThrowOn(plat::fs::CreateBeside(mTarget, modeOfNewFile, {}, mNewFile), path);
     mIsPending = mNewFile != mTarget;
-}
-
-Replacement_t::Replacement_t(const std::wstring& path, const std::wstring& suffix,
-                             unsigned int mode)
-    : mGivenPath(path), mTarget(SystemPath(path)), mNewFile(SystemPath(path + suffix)) {
-    Assert(!suffix.empty());
-    if (path.empty()) {
-        ThrowOn(make_error_code(std::errc::no_such_file_or_directory), path);
-    }
-    RefuseFolder();
-    plat::fs::Remove(mNewFile);
-    ThrowOn(plat::fs::CreateFile(mNewFile, mode), path);
-    mIsPending = true;
 }
 
 // The lock tells others that the file is no leftover. One of them may find it before it is locked,
 // and remove it.
-Replacement_t::Replacement_t(const std::wstring& path, const std::wstring& suffix, AmongOthers_t)
+Replacement_t::Replacement_t(const std::wstring& path, const std::wstring& suffix)
     : mGivenPath(path), mTarget(SystemPath(path)), mNewFile(SystemPath(path + suffix)) {
     Assert(!suffix.empty());
     RefuseFolder();
     if (plat::fs::RemoveUnlessLocked(mNewFile) == std::errc::device_or_resource_busy) {
         ThrowInUse(path);
     }
-    ThrowOn(plat::fs::CreateFile(mNewFile, cForEverybody), path);
+    ThrowOn(plat::fs::CreateFile(mNewFile), path);
     mHeld.emplace(mNewFile);
     if (!mHeld->Lock() || !IsOwnFile()) {
         ThrowInUse(path);

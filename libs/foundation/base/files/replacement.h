@@ -23,18 +23,16 @@ class Replacement_t {
 public:
     // For a file of the user's. The second file is hidden and gets the old one's permissions. What
     // a killed program left of one goes with a later save in that folder. A link is followed and a
-    // locked file is refused. A pipe or a device is written to directly.
-    explicit Replacement_t(const std::wstring& path);
+    // locked file is refused. A pipe or a device is written to directly. Programs that replace the
+    // same file at once don't disturb each other: the last one's stays.
+    explicit Replacement_t(const std::wstring& path, unsigned int modeOfNewFile = 0666);
 
-    // For a file that the program manages. The second file is `path + suffix`, so that one left by
-    // a crash can be found; it is removed first. A link or a locked file at `path` is replaced.
-    Replacement_t(const std::wstring& path, const std::wstring& suffix, unsigned int mode = 0666);
-
-    // The same for a file that several programs may replace at once, such as one on a device. What
-    // another one is still writing is left alone, and the constructor throws. Commit() renames only
-    // the file that was made here, and nothing else is ever removed.
-    struct AmongOthers_t {};
-    Replacement_t(const std::wstring& path, const std::wstring& suffix, AmongOthers_t);
+    // For a file on a device, where a second one takes much room. The second file is
+    // `path + suffix`, so that one left by a crash can be found; it is removed first. What another
+    // program is still writing is left alone, and the constructor throws. Commit() renames only the
+    // file that was made here, and nothing else is ever removed. A link or a locked file at `path`
+    // is replaced.
+    Replacement_t(const std::wstring& path, const std::wstring& suffix);
 
     ~Replacement_t();
     Replacement_t(const Replacement_t&) = delete;
@@ -54,7 +52,7 @@ private:
     std::string mTarget;
     std::string mNewFile;
     bool mIsPending = false;              // the second file exists and is ours to remove
-    std::optional<plat::fs::Held> mHeld;  // the second file, among others
+    std::optional<plat::fs::Held> mHeld;  // the second file on a device
 };
 
 }  // namespace base::file

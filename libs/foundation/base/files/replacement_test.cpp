@@ -60,21 +60,33 @@ TEST_F(ReplacementTest, RefusesWhatMustStay) {
 
 TEST_F(ReplacementTest, DoesNotWriteThroughALinkLeftUnderItsSuffix) {
     Put(L"other", "kept");
-    std::filesystem::create_symlink("other", Narrow(mFolder + L"a.part"));
-    Replacement_t replacement(mFolder + L"a", L".part", 0600);
+    std::filesystem::create_symlink("other", Narrow(mFolder + L"a_tmp"));
+    Replacement_t replacement(mFolder + L"a", L"_tmp");
     Write(replacement, "new");
     replacement.Commit();
     EXPECT_EQ("new", Content(L"a"));
     EXPECT_EQ("kept", Content(L"other"));
-    EXPECT_EQ(0600u, Mode(L"a"));
     EXPECT_EQ((Names_t{"a", "other"}), Names());
 }
 
+// Two programs download the same file.
+TEST_F(ReplacementTest, EachOfTwoWritesItsOwnFile) {
+    Replacement_t first(mFolder + L"a", 0600);
+    Write(first, "first, a long file");
+    Replacement_t second(mFolder + L"a", 0600);
+    Write(second, "half");
+    first.Commit();
+    EXPECT_EQ("first, a long file", Content(L"a"));
+    Write(second, "second");
+    second.Commit();
+    EXPECT_EQ("second", Content(L"a"));
+    EXPECT_EQ(0600u, Mode(L"a"));
+    EXPECT_EQ((Names_t{"a"}), Names());
+}
+
 // Two programs send a file to the same place on a device.
-TEST_F(ReplacementTest, AmongOthersItTouchesOnlyItsOwnFile) {
-    const auto replace = [&] {
-        return Replacement_t(mFolder + L"a", L"_tmp", Replacement_t::AmongOthers_t());
-    };
+TEST_F(ReplacementTest, OnADeviceItTouchesOnlyItsOwnFile) {
+    const auto replace = [&] { return Replacement_t(mFolder + L"a", L"_tmp"); };
     Put(L"a", "old");
     Put(L"a_tmp", "left by a killed program");
     {
