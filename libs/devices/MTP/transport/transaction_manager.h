@@ -17,7 +17,8 @@ using TransferProgress_t = thr::PhasedProgress_t<thr::TransferPhase_t>;
 // thread. Any thread may call.
 class TransactionManager_t {
 public:
-    static constexpr std::chrono::seconds gcTimeLimit{10};  // for each transfer
+    // For each transfer. The answer to a file that was sent may take six times as long.
+    static constexpr std::chrono::seconds gcTimeLimit{10};
 
     // The pipes must live until `Shutdown`.
     void Initialize(BulkPipes_t& pipes, std::chrono::milliseconds limit = gcTimeLimit);

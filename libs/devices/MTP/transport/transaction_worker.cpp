@@ -16,6 +16,8 @@ using Container_t = TransactionBase_t::Container_t;
 constexpr std::size_t cLargestTransfer = 64 * 1024;
 // An exchange that failed may have left containers in the pipe.
 constexpr int cMostStalePackets = 2;
+// A device answers when it has stored the whole file, perhaps on a slow card.
+constexpr int cLimitsToStoreAFile = 6;
 // Stands for any length that does not fit, so the end of such data can't be told.
 constexpr std::uint32_t cUnknownLength = std::numeric_limits<std::uint32_t>::max();
 
@@ -69,6 +71,8 @@ TransactionWorker_t::TransactionWorker_t(BulkPipes_t& pipes, std::chrono::millis
 
 std::error_code TransactionWorker_t::Perform(TransactionBase_t& transaction,
                                              thr::Progress_t& progress) {
+    const bool sendsFile = transaction.Operation().code == gcMtpOpSendObject;
+    mAnswerLimit = mLimit * (sendsFile ? cLimitsToStoreAFile : 1);
     std::error_code error = WriteOperation(transaction.Operation());
     const Direction_t direction = transaction.TransferDirection();
     if (!error && direction == Direction_t::ToDevice && transaction.SizeToSend()) {
@@ -189,7 +193,7 @@ std::error_code TransactionWorker_t::Seek(Test isWanted, Start_t& start) {
 }
 
 std::error_code TransactionWorker_t::ReadStart(Start_t& start) {
-    const auto error = mPipes.Read(Buffer(mPipes.InPacketSize()), mLimit, start.size);
+    const auto error = mPipes.Read(Buffer(mPipes.InPacketSize()), mAnswerLimit, start.size);
     start.container = error ? Container_t() : ContainerIn(Buffer(start.size));
     return error;
 }

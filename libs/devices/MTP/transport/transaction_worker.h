@@ -44,6 +44,7 @@ private:
 
     BulkPipes_t& mPipes;
     std::chrono::milliseconds mLimit;
+    std::chrono::milliseconds mAnswerLimit{};  // until the present transaction's answer begins
     Bytes_t mBuffer;
     // The device sends the header of its data in a packet of its own, and expects the same of us.
     bool mSplitHeaderData = false;

@@ -22,9 +22,9 @@ public:
 
     std::size_t InPacketSize() const override { return 64; }
     std::size_t OutPacketSize() const override { return 64; }
-    std::error_code Read(std::span<std::uint8_t> buffer, std::chrono::milliseconds,
+    std::error_code Read(std::span<std::uint8_t> buffer, std::chrono::milliseconds limit,
                          std::size_t& count) override {
-        if (packets.empty()) {
+        if (packets.empty() || limit < delay) {
             return std::make_error_code(std::errc::timed_out);
         }
         count = packets.front().size();
@@ -48,6 +48,7 @@ public:
     }
 
     Packets_t packets;
+    std::chrono::seconds delay{0};
     mtp::TransactionManager_t manager;
 };
 
@@ -96,6 +97,21 @@ TEST(MtpTransport, KeepsFiveParametersOfAResponse) {
     mtp::DataTransaction_t transaction(mtp::Direction_t::None, 0x1003);
     pipes.manager.PerformTransaction(transaction);
     EXPECT_THAT(transaction.Response().parameters, testing::ElementsAre(1, 2, 3, 4, 5));
+}
+
+TEST(MtpTransport, ADeviceHasAMinuteToStoreAFile) {
+    for (const auto& [operation, isAnswered] : {std::pair{0x100D, true}, {0x100B, false}}) {
+        ScriptedPipes_t pipes({cOk});
+        pipes.delay = std::chrono::seconds(60);
+        mtp::DataTransaction_t transaction(mtp::Direction_t::ToDevice,
+                                           static_cast<std::uint16_t>(operation));
+        const auto perform = [&] { pipes.manager.PerformTransaction(transaction); };
+        if (isAnswered) {
+            EXPECT_NO_THROW(perform());
+        } else {
+            EXPECT_THROW(perform(), glo::CommunicationsError_t);
+        }
+    }
 }
 
 TEST(MtpTransport, EndlessEmptyPacketsTimeOut) {
