@@ -16,6 +16,7 @@
 #include "plat/maker.h"
 #include "plat/utf8.h"
 #include "support/emulated_mtp_device.h"
+#include "support/probe.h"
 #include "support/varied_bytes.h"
 
 namespace {
@@ -415,6 +416,26 @@ TEST_F(Mtp, ACompleteFileIsTheFileWhenItsOldOneIsGone) {
             EXPECT_TRUE(fs::is_empty(device.Path("card/a")));
             dxh::MtpDeviceManager().EraseDevices();
         }
+    });
+}
+
+TEST_F(Mtp, AnotherProgramsSearchLeavesOurCopies) {
+    EmulatedMtpDevice_t device("storage 1 4 card Card");
+    device.Run([&] {
+        const fs::path mirrors = plat::ReadableUtf8(win::AppTempPath() + L"Mirrors");
+        for (const char* killed : {"2/device", "3/device"}) {
+            fs::create_directories(mirrors / killed);
+        }
+        device.Put("card/Id.txt", "x");
+        device.Put("card/a.gpx", "a");
+        const auto card = Search().at(0);
+        const dxh::DeviceXferIntf_t& files = card->GetFileXferIntf();
+        files.ReceiveFileIfNeeded(L"a.gpx", mProgress, mCancel);
+        const std::string copy = plat::ReadableUtf8(files.HostPath(L"a.gpx"));
+        device.Tell("unplug\nplug");  // now the other one can have the device
+        EXPECT_THAT(ProbeAnswers({"mtp list"}), HasSubstr("Summit 7 Card"));
+        EXPECT_TRUE(fs::exists(copy));
+        EXPECT_TRUE(fs::is_empty(mirrors / "2") && fs::is_empty(mirrors / "3"));
     });
 }
 

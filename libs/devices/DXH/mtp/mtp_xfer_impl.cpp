@@ -59,7 +59,7 @@ MtpXferImpl_t::MtpXferImpl_t(const std::wstring& deviceKey, const std::wstring& 
                              const Object_t& storage)
     : mDeviceKey(deviceKey),
       mProductName(productName),
-      mMirror(win::NormalizePath(win::AppTempPath() + FolderName(deviceKey) + L"/" +
+      mMirror(win::NormalizePath(mtp::MirrorRoot() + FolderName(deviceKey) + L"/" +
                                  FolderName(storage.objectId))),
       mStorage(PlacedIn(mMirror + L"/" + FolderName(productName), storage)),
       mVolumePrefix(mStorage.Path() + L"/") {

@@ -1,9 +1,15 @@
 #include "MTP/objects/mirror.h"
 
+#include <memory>
+
 #include "FIL/file.h"
 #include "GLO/text.h"
 #include "MTP/objects/object.h"
 #include "WIN/files/folders.h"
+#include "base/files/path.h"
+#include "plat/fs.h"
+#include "plat/process_lock.h"
+#include "plat/utf8.h"
 
 namespace mtp {
 
@@ -14,7 +20,49 @@ constexpr std::size_t cLongestName = 255;  // bytes
 constexpr std::size_t cKeptOfBase = 48;
 constexpr std::size_t cKeptOfExtension = 8;
 
+// Leaves the folder itself, which another program may be about to lock.
+void Empty(const std::string& folder) {
+    std::vector<std::string> names;
+    plat::fs::List(folder, names);
+    for (const std::string& name : names) {
+        plat::fs::RemoveAll(folder + name);
+    }
+}
+
+// The first folder below the parent that no running program has. It is ours until this process
+// ends. What dead ones left in theirs goes.
+class OwnFolder_t {
+public:
+    explicit OwnFolder_t(const std::string& parent) {
+        for (int number = 1;; ++number) {
+            const std::string path = parent + std::to_string(number) + "/";
+            if (mLock && !plat::fs::IsFolder(path)) {
+                return;
+            }
+            auto lock = std::make_unique<const plat::ProcessLock>(path);
+            if (lock->IsHeld()) {
+                Empty(path);
+            }
+            if (!mLock && !lock->IsHeldByAnother()) {
+                mPath = plat::ReadableWide(path);
+                mLock = std::move(lock);
+            }
+        }
+    }
+    const std::wstring& Path() const { return mPath; }
+
+private:
+    std::wstring mPath;
+    std::unique_ptr<const plat::ProcessLock> mLock;
+};
+
 }  // namespace
+
+const std::wstring& MirrorRoot() {
+    static const auto& folder =
+        *new OwnFolder_t(base::file::SystemPath(win::AppTempPath() + L"Mirrors/"));
+    return folder.Path();
+}
 
 std::wstring MirrorName(const std::wstring& name) {
     const std::wstring safe = base::file::SafeComponent(name);

@@ -8,6 +8,9 @@ namespace mtp {
 
 struct Object_t;
 
+// Where this program keeps its mirrors; ends in "/". Each running one has a folder of its own.
+const std::wstring& MirrorRoot();
+
 // A name as one step of a path on our disk. Most stay as they are; one that the disk would not take
 // or that would lead elsewhere is shortened or escaped, and gets a mark that keeps it apart.
 std::wstring MirrorName(const std::wstring& name);
