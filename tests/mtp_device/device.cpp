@@ -268,7 +268,9 @@ void Device_t::Answer(const Request_t& request) {
 }
 
 Device_t::Trouble_t Device_t::NextTrouble(const std::string& operation) {
-    const auto found = std::ranges::find(mTroubles, operation, &Trouble_t::operation);
+    const auto found = std::ranges::find_if(mTroubles, [&](const Trouble_t& trouble) {
+        return trouble.operation == operation || trouble.operation == "Any";
+    });
     if (found == mTroubles.end()) {
         return {};
     }

@@ -40,8 +40,8 @@ namespace mtp_device {
 //
 // Troubles are `none`, `refuse CODE`, `stale COUNT` (old responses come first), `unplug`, and three
 // that begin after an optional count of packets of the answer: `stall`, `silent` and `empty` (only
-// empty packets). Operations are named as in the transcript, which has a line for each container,
-// and for events such as "claimed", "halt cleared" and "reset":
+// empty packets). Operations are named as in the transcript; `Any` is whichever comes next. The
+// transcript has a line for each container, and for events such as "claimed" and "reset":
 //
 //     > GetObject 10000000 0100 0910 07000000 02000000
 //     < data 0c040000 0200 0910 07000000 packets 2*512 12

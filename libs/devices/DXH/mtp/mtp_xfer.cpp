@@ -75,9 +75,12 @@ std::wstring MtpXfer_t::DisplayName() const {
     return mImpl->DisplayName();
 }
 
-// A failed transfer has emptied the tree, so that the device is asked for it.
+// The tree may be older than a pulled cable, so the storage is asked for something too.
 void MtpXfer_t::RequireDevice() const {
-    Locked([&] { mImpl->IsDirectory({}); });
+    Locked([&] {
+        mImpl->IsDirectory({});
+        mImpl->FreeSpace();
+    });
 }
 
 bool MtpXfer_t::FileExists(const std::wstring& path) const {
