@@ -2,6 +2,7 @@
 #include <gmock/gmock.h>
 
 #include <algorithm>
+#include <filesystem>
 
 #include "DXH/testing.h"
 #include "support/emulated_mtp_device.h"
@@ -82,7 +83,7 @@ TEST_F(MapTransferVerbs, ThreeMapsTravelToEveryKindOfDevice) {
     }
 }
 
-TEST_F(MapTransferVerbs, AnImageThatWasCutShortHidesNoOther) {
+TEST_F(MapTransferVerbs, AnImageThatIsDamagedOrTooLargeHidesNoOther) {
     ProbeAnswers({"image build " + mPath + "whole.img 1000000 none " + cProduct});
     const std::string image = Content(L"whole.img");
     EmulatedMtpDevice_t device("storage 0x10001 3 inner Memory");
@@ -95,8 +96,37 @@ TEST_F(MapTransferVerbs, AnImageThatWasCutShortHidesNoOther) {
     device.Put("inner/Brelko/Maps/a.img", image.substr(0, 7000));
     device.Put("inner/Brelko/Maps/b.img", image.substr(0, 300));
     device.Put("inner/Brelko/Maps/c.img", image + "x");
+    device.Put("inner/Brelko/Maps/aa.img", "");
+    std::filesystem::resize_file(device.Path("inner/Brelko/Maps/aa.img"), std::uint64_t{1} << 32);
     EXPECT_EQ(device.Probe("device contents mtp:65537"), cThreeMaps + "\n");
     EXPECT_EQ(ProbeAnswers({"device contents " + device.Path("inner")}), cThreeMaps);
+}
+
+TEST_F(MapTransferVerbs, MapsThatCannotBeReadAreAskedAbout) {
+    const std::string old = plain_image::Write({{{{"OLD", "maps"}}}});
+    const struct {
+        const char* trouble;
+        std::uint64_t size;
+        bool isAsked;
+    } cases[] = {
+        {"", old.size(), false},
+        {"on GetPartialObject refuse 0x2019", old.size(), true},      // busy
+        {"always GetPartialObject refuse 0x2005", old.size(), true},  // it doesn't know that
+        {"size 0", old.size(), true},
+        {"capacity 1 9000000000", std::uint64_t{1} << 32, true},
+        {"", 300, false},  // damaged
+        {"", 0, false},
+    };
+    for (const auto& c : cases) {
+        SCOPED_TRACE(c.trouble + std::string(" ") + std::to_string(c.size));
+        EmulatedMtpDevice_t device(std::string("storage 1 4 card Card\n") + c.trouble);
+        device.Put("card/Id.txt", "x");
+        device.Put("card/Brelko/qmapsupp.img", old);
+        std::filesystem::resize_file(device.Path("card/Brelko/qmapsupp.img"), c.size);
+        EXPECT_THAT(device.Probe(std::string("device install mtp:1 Topo ") + cProduct + "\n"),
+                    c.isAsked ? testing::ContainsRegex("^error\tglo::ExitThread_t")
+                              : testing::ContainsRegex("\nok\n\n$"));
+    }
 }
 
 TEST_F(MapTransferVerbs, AUnitOnUsbTakesMapsAndListsThem) {

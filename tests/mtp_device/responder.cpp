@@ -192,7 +192,9 @@ Reply_t Responder_t::GetObjectInfo(const Request_t& request) {
     PutNumber(info, object.storage, 4);
     PutNumber(info, isFolder ? cFolderFormat : cFileFormat, 2);
     info.resize(cSizeOffset);
-    PutNumber(info, mContents.statedSize.value_or(SizeOf(object.path)), 4);
+    constexpr std::uint64_t cLargestStated = 0xFFFFFFFF;  // stands for all larger ones too
+    PutNumber(info, mContents.statedSize.value_or(std::min(SizeOf(object.path), cLargestStated)),
+              4);
     info.resize(cParentOffset);
     PutNumber(info, object.parent == cRoot ? 0 : object.parent, 4);
     PutNumber(info, isFolder, 2);

@@ -13,6 +13,8 @@ inline constexpr std::uint16_t gcUsbOpTypeResponse = 3;
 
 // From this size on, an object does not fit the 32-bit length of a container.
 inline constexpr std::uint64_t gcTooLargeSize = (std::uint64_t{1} << 32) - gcBulkDataHeaderSize;
+// What a device states of an object that has 4 GiB or more, or whose size it doesn't know.
+inline constexpr std::uint32_t gcUnknownSize = 0xFFFFFFFF;
 
 // As a parent: the root of a storage.
 inline constexpr std::uint32_t gcRootHandle = 0xFFFFFFFF;

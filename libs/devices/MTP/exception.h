@@ -18,4 +18,11 @@ public:
         : Exception_t(sourceFile, line, L"The storage is full") {}
 };
 
+// A file can't travel, whatever the device does.
+class TooLarge_t : public Exception_t {
+public:
+    TooLarge_t(const char* sourceFile, unsigned short line)
+        : Exception_t(sourceFile, line, L"The file is too large for MTP") {}
+};
+
 }  // namespace mtp

@@ -49,7 +49,7 @@ public:
         mtp::Controller().SendFile(cKey, mTree, mStorages.front(), source, Path(), progress);
     }
     void Receive() {
-        mtp::Controller().ReceiveFile({cKey, mTree.Find(Path())->objectId, mTree.session},
+        mtp::Controller().ReceiveFile({cKey, mTree.Find(Path())->objectId, mTree.session}, 0,
                                       mLocal.Path());
     }
 

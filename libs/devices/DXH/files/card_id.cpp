@@ -14,6 +14,14 @@ namespace {
 
 constexpr std::uint64_t cLongestFile = 4096;  // a longer file of that name holds something else
 
+std::optional<std::wstring> IdIn(const std::wstring& localPath) {
+    std::string text;
+    if (plat::fs::ReadFile(base::file::SystemPath(localPath), text, cLongestFile)) {
+        return std::nullopt;
+    }
+    return plat::ReadableWide(text.substr(0, text.find('\0')));  // not all end in a zero
+}
+
 }  // namespace
 
 std::optional<std::wstring> ReadCardIdFile(const DeviceXferIntf_t& files,
@@ -24,7 +32,7 @@ std::optional<std::wstring> ReadCardIdFile(const DeviceXferIntf_t& files,
             TransferProgress_t progress;
             thr::CancelRequestedFunctor_t nobodyCancels;
             files.ReceiveFile(path, copy.Path(), progress, nobodyCancels);
-            return CardIdIn(copy.Path());
+            return IdIn(copy.Path());  // the device may have stated another size
         }
     } catch (const base::except::Exception_t&) {
     }
@@ -48,9 +56,7 @@ void SendCardIdFile(const DeviceXferIntf_t& files, const std::wstring& id,
 }
 
 std::wstring CardIdIn(const std::wstring& localPath) {
-    std::string text;
-    plat::fs::ReadFile(base::file::SystemPath(localPath), text, cLongestFile);
-    return plat::ReadableWide(text.substr(0, text.find('\0')));  // not all end in a zero
+    return IdIn(localPath).value_or(std::wstring());
 }
 
 }  // namespace dxh

@@ -70,7 +70,8 @@ std::optional<std::wstring> PartNumberFor(const udb::Database_t& maps) {
     return partNumber.empty() ? std::nullopt : std::optional(partNumber);
 }
 
-// A damaged image has none, and hides none of the others.
+// An image that is damaged or too large for the device to give has none, and hides none of the
+// others.
 void AddMapsOf(const DeviceXferIntf_t& files, const std::wstring& image, udb::Database_t& maps,
                const TransferContext_t& context) {
     const win::SmartTempFile_t list(L"kvx", 0);
@@ -78,6 +79,11 @@ void AddMapsOf(const DeviceXferIntf_t& files, const std::wstring& image, udb::Da
         ReceiveKvxFile(files.MediaPointer(image, true, {}, context.cancelRequested), list.Path());
     } catch (const BadStream_t&) {
         return;
+    } catch (const CommunicationsError_t& error) {
+        if (error.Code() == CommunicationsError_t::gcTooLarge) {
+            return;
+        }
+        throw;
     }
     context.progress.Increment(1);
     if (!ReadKvxFile(list.Path(), maps)) {

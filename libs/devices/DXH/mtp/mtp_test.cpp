@@ -419,6 +419,52 @@ TEST_F(Mtp, ACompleteFileIsTheFileWhenItsOldOneIsGone) {
     });
 }
 
+TEST_F(Mtp, ACopyIsAsLongAsTheDeviceSaysAtLeast) {
+    const struct {
+        const char* statedSize;
+        bool isCopied;
+    } cases[] = {
+        {"4", true}, {"6", false},         {"4294967290", false},
+        {"0", true}, {"0xFFFFFFFF", true},  // these say nothing
+    };
+    for (const auto& c : cases) {
+        SCOPED_TRACE(c.statedSize);
+        EmulatedMtpDevice_t device(std::string("storage 1 4 card Card\nsize ") + c.statedSize);
+        device.Put("card/Id.txt", "12345");
+        device.Put("card/a.gpx", "12345");
+        device.Put("back", "old");
+        const std::string answers = device.Probe("mtp receive 1 a.gpx " + device.Path("back") +
+                                                 "\nmtp rename 1 a.gpx b.gpx\n");
+        EXPECT_THAT(answers,
+                    ContainsRegex(c.isCopied ? "^(ok\n\n){2}$" : "^(error[^\n]*\n\n){2}$"));
+        EXPECT_EQ(c.isCopied ? "12345" : "old", device.Content("back"));
+        EXPECT_EQ("12345", device.Content(c.isCopied ? "card/b.gpx" : "card/a.gpx"));
+        EXPECT_EQ("12345", device.Content("card/Id.txt"));
+    }
+}
+
+TEST_F(Mtp, OnlyAnEmptyIdFileGetsANewId) {
+    const struct {
+        const char* trouble;
+        std::string content;
+        bool isReplaced;
+    } cases[] = {
+        {"", "", true},
+        {"size 0", "", true},
+        {"size 0", "old", false},
+        {"size 0", std::string(5000, 'x'), false},  // something else of that name
+        {"size 0\nalways GetObject refuse 0x2002", "old", false},
+        {"always GetObject refuse 0x2002", "", false},
+    };
+    for (const auto& c : cases) {
+        SCOPED_TRACE(c.trouble + std::string(" ") + std::to_string(c.content.size()));
+        EmulatedMtpDevice_t device(std::string("storage 1 4 card Card\n") + c.trouble);
+        device.Put("card/Id.txt", c.content);
+        EXPECT_THAT(device.Probe("mtp list\n"), HasSubstr("media"));
+        EXPECT_EQ(c.isReplaced, device.Content("card/Id.txt") != c.content);
+    }
+}
+
 TEST_F(Mtp, AnotherProgramsSearchLeavesOurCopies) {
     EmulatedMtpDevice_t device("storage 1 4 card Card");
     device.Run([&] {

@@ -27,6 +27,9 @@ auto Reported(const std::wstring& deviceName, Work work) {
         throw;
     } catch (const mtp::StorageFull_t&) {
         throw DeviceFull(deviceName);
+    } catch (const mtp::TooLarge_t& error) {
+        throw CommunicationsError_t(__FILE__, __LINE__, error.Reason(),
+                                    CommunicationsError_t::gcTooLarge);
     } catch (const glo::CommunicationsError_t& error) {
         throw CommunicationsError_t(__FILE__, __LINE__, error.Reason());
     } catch (const base::file::Exception_t& error) {

@@ -217,11 +217,10 @@ void MtpXferImpl_t::ReceiveFile(const std::wstring& path, const std::wstring& lo
     }
     const mtp::ObjectRef_t file = MtpFileId(path);
     try {
-        const std::uint32_t size = Controller().CheckedObjectSize(file);
-        mtp::RefuseTooLarge(size);
+        const std::uint32_t size = Controller().KnownSize(file).value_or(0);
         progress.Phase(thr::TransferPhase_t::Data, size + gcStepsOfReading);
         win::EnsureValidPath(localPath);
-        Controller().ReceiveFile(file, localPath);
+        Controller().ReceiveFile(file, size, localPath);
         progress.Increment(size);
     } catch (const glo::CommunicationsError_t&) {
         mTree.clear();  // the device may no longer have what the tree says
@@ -245,8 +244,10 @@ glo::SmartPtr_t<dsk::Media_t> MtpXferImpl_t::MediaPointer(const std::wstring& pa
     if (!FileExists(path)) {
         throw FileNotFound_t(__FILE__, __LINE__);
     }
+    const mtp::ObjectRef_t file = MtpFileId(path);
+    mtp::RefuseTooLarge(Controller().CheckedObjectSize(file));  // its reader would not say why
     // Maps that came with the device are known by it.
-    return new mtp::CardMedia_t(MtpFileId(path), name.empty() ? path : name);
+    return new mtp::CardMedia_t(file, name.empty() ? path : name);
 }
 
 const Object_t* MtpXferImpl_t::ScanFileSystem(const std::wstring& path) {

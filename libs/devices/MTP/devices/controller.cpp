@@ -22,8 +22,9 @@ auto Failure(const std::wstring& what) {
     };
 }
 
+template <typename Result = std::uint32_t>
 auto SizeFailure(const ObjectRef_t& object) {
-    return Failure<std::uint32_t>(L"get object size\nid: " + object.objectId);
+    return Failure<Result>(L"get object size\nid: " + object.objectId);
 }
 
 }  // namespace
@@ -83,9 +84,16 @@ std::uint32_t Controller_t::CheckedObjectSize(const ObjectRef_t& object) {
     return GetDevice(object.deviceKey)->During(object.session, work, SizeFailure(object));
 }
 
-void Controller_t::ReceiveFile(const ObjectRef_t& object, const std::wstring& localPath) {
+std::optional<std::uint32_t> Controller_t::KnownSize(const ObjectRef_t& object) {
+    const auto work = [&](auto& manager) { return mtp::KnownSize(manager, object.objectId); };
+    return GetDevice(object.deviceKey)
+        ->During(object.session, work, SizeFailure<std::optional<std::uint32_t>>(object));
+}
+
+void Controller_t::ReceiveFile(const ObjectRef_t& object, std::uint32_t leastSize,
+                               const std::wstring& localPath) {
     const auto work = [&](auto& manager) {
-        TransferFromDevice(manager, object.objectId, localPath);
+        TransferFromDevice(manager, object.objectId, leastSize, localPath);
     };
     GetDevice(object.deviceKey)->During(object.session, work, Failure(L"receive a file"));
 }

@@ -4,6 +4,7 @@
 #include <list>
 #include <map>
 #include <memory>
+#include <optional>
 #include <string>
 
 #include "GLO/optional.h"
@@ -40,7 +41,9 @@ public:
 
     std::uint32_t ObjectSize(const ObjectRef_t& object);
     std::uint32_t CheckedObjectSize(const ObjectRef_t& object);
-    void ReceiveFile(const ObjectRef_t& object, const std::wstring& localPath);
+    std::optional<std::uint32_t> KnownSize(const ObjectRef_t& object);
+    void ReceiveFile(const ObjectRef_t& object, std::uint32_t leastSize,
+                     const std::wstring& localPath);
     // Unknown, false or 0 bytes from a closed device.
     glo::Optional_t<glo::Time_t> CreationDate(const ObjectRef_t& object);
     glo::Optional_t<glo::Time_t> ModificationDate(const ObjectRef_t& object);

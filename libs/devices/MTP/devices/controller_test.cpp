@@ -78,7 +78,7 @@ TEST(MtpController, AClosedDeviceDoesNotPretend) {
     EmulatedMtpDevice_t("busy").Run([] {
         mtp::FileSystemMap_t tree;
         EXPECT_THROW(Controller().BytesAvailable(cKey, L"1"), mtp::Exception_t);
-        EXPECT_THROW(Controller().ReceiveFile({cKey, L"1"}, L"/dev/null"), mtp::Exception_t);
+        EXPECT_THROW(Controller().ReceiveFile({cKey, L"1"}, 0, L"/dev/null"), mtp::Exception_t);
         EXPECT_THROW(Controller().RemoveObject(cKey, tree, L"/a"), mtp::Exception_t);
         EXPECT_THROW(Controller().CreateFolder(cKey, tree, {}, L"/a"), mtp::Exception_t);
         EXPECT_FALSE(Controller().ScanFileSystem(cKey, {}, tree));

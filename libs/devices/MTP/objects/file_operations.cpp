@@ -97,6 +97,15 @@ Object_t CreateObject(TransactionManager_t& manager, const ObjectInfo_t& info,
     return object;
 }
 
+// Whether the device confirms that the object has no byte there.
+bool EndsAt(TransactionManager_t& manager, const std::wstring& objectId, std::uint64_t offset) {
+    const auto data = OrNothing([&] {
+        return Ask(manager, gcMtpOpGetPartialObject,
+                   {NumberOfId(objectId), static_cast<std::uint32_t>(offset), 1});
+    });
+    return data && data->empty();
+}
+
 void CheckNewName(const std::wstring& name) {
     if (!IsObjectName(name) || !FitsMtpString(name)) {
         throw Exception_t(__FILE__, __LINE__, L"No object can have the name " + name);
@@ -208,8 +217,21 @@ std::uint32_t CheckedObjectSize(TransactionManager_t& manager, const std::wstrin
 
 void RefuseTooLarge(std::uint64_t size) {
     if (size >= gcTooLargeSize) {
-        throw Exception_t(__FILE__, __LINE__, L"The file is too large for MTP");
+        throw TooLarge_t(__FILE__, __LINE__);
     }
+}
+
+std::optional<std::uint32_t> KnownSize(TransactionManager_t& manager,
+                                       const std::wstring& objectId) {
+    const std::uint32_t size = CheckedObjectSize(manager, objectId);
+    if (size == 0 && !EndsAt(manager, objectId, 0)) {
+        return std::nullopt;
+    }
+    if (size == gcUnknownSize && EndsAt(manager, objectId, gcTooLargeSize - 1)) {
+        return std::nullopt;
+    }
+    RefuseTooLarge(size);
+    return size;
 }
 
 std::uint32_t ObjectSize(TransactionManager_t& manager, const std::wstring& objectId) {
@@ -250,7 +272,7 @@ std::uint32_t ReadPartialObject(TransactionManager_t& manager, const std::wstrin
 }
 
 void TransferFromDevice(TransactionManager_t& manager, const std::wstring& objectId,
-                        const std::wstring& localPath) {
+                        std::uint32_t leastSize, const std::wstring& localPath) {
     base::file::Replacement_t replacement(localPath);
     fil::File_t file(replacement.Path(), fil::File_t::OpenForWrite);
     FileTransaction_t content(file, Direction_t::FromDevice, gcMtpOpGetObject,
@@ -258,8 +280,11 @@ void TransferFromDevice(TransactionManager_t& manager, const std::wstring& objec
     manager.PerformTransaction(content);
     content.ThrowFileError();
     // A device may skip the data of an empty file.
-    if (!content.IsOk() || (!content.HasTakenAll() && CheckedObjectSize(manager, objectId) != 0)) {
+    if (!content.IsOk() || (!content.HasTakenAll() && leastSize != 0)) {
         ThrowRefusal(content, L"send a file");
+    }
+    if (file.Size() < leastSize) {
+        throw Exception_t(__FILE__, __LINE__, L"The device sent only a part of a file");
     }
     file.Close();
     replacement.Commit();

@@ -29,8 +29,11 @@ StorageInfo_t GetStorageInfo(TransactionManager_t& manager, const std::wstring& 
 
 // Throws where `ObjectSize` gives 0.
 std::uint32_t CheckedObjectSize(TransactionManager_t& manager, const std::wstring& objectId);
-// Throws for a size that can't travel.
+// Throws TooLarge_t for a size that can't travel.
 void RefuseTooLarge(std::uint64_t size);
+// The size of an object that can travel. Nothing when the device doesn't tell: some state 0 or
+// gcUnknownSize for all of their files.
+std::optional<std::uint32_t> KnownSize(TransactionManager_t& manager, const std::wstring& objectId);
 
 // These give 0, unknown or false after any failure.
 std::uint32_t ObjectSize(TransactionManager_t& manager, const std::wstring& objectId);
@@ -46,9 +49,9 @@ void SetFileName(TransactionManager_t& manager, const std::wstring& objectId,
 std::uint32_t ReadPartialObject(TransactionManager_t& manager, const std::wstring& objectId,
                                 std::uint32_t offset, std::uint32_t length, void* destination);
 
-// After a failure the local file is as it was.
+// After a failure the local file is as it was. A copy of fewer than `leastSize` bytes is one.
 void TransferFromDevice(TransactionManager_t& manager, const std::wstring& objectId,
-                        const std::wstring& localPath);
+                        std::uint32_t leastSize, const std::wstring& localPath);
 
 // The operations on paths keep the tree in step with the device.
 

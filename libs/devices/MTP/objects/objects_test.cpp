@@ -41,7 +41,9 @@ protected:
         mtp::TransferToDevice(mDevice->manager, mTree, mStorage, source, At(path), mProgress);
     }
     void Receive(const std::wstring& path, const std::wstring& localPath) {
-        mtp::TransferFromDevice(mDevice->manager, mTree.Find(At(path))->objectId, localPath);
+        const std::wstring id = mTree.Find(At(path))->objectId;
+        const auto size = mtp::KnownSize(mDevice->manager, id);
+        mtp::TransferFromDevice(mDevice->manager, id, size.value_or(0), localPath);
     }
     void Remove(const std::wstring& path) {
         mtp::RemoveFromDevice(mDevice->manager, mTree, At(path));

@@ -158,7 +158,8 @@ bool ScanFileSystem(TransactionManager_t& manager, const Object_t& storage, File
         AddHiddenObjects(manager, storage, tree);
         const std::wstring copy = MirrorPath(description.Path());
         win::EnsureValidPath(copy);
-        TransferFromDevice(manager, description.objectId, copy);
+        const auto size = KnownSize(manager, description.objectId);
+        TransferFromDevice(manager, description.objectId, size.value_or(0), copy);
     }
     return true;
 }

@@ -15,12 +15,12 @@ using base::file::PathComponents_t;
 
 std::uint32_t SizeOf(const ObjectRef_t& object, const std::wstring& path) {
     try {
-        const std::uint32_t size = Controller().CheckedObjectSize(object);
-        RefuseTooLarge(size);
-        return size;
+        if (const auto size = Controller().KnownSize(object)) {
+            return *size;
+        }
     } catch (const glo::CommunicationsError_t&) {
-        ThrowUnavailable(path);
     }
+    ThrowUnavailable(path);
 }
 
 // The range lies within the object, so it fits 32 bits.
