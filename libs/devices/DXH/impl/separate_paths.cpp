@@ -16,7 +16,8 @@ using base::file::NormalizePath;
 
 bool HaveSameContent(const DeviceXferIntf_t& files, const std::wstring& path,
                      const std::wstring& localPath, const TransferContext_t& context) {
-    if (files.FileSize(path) != win::FileSize(localPath)) {
+    const std::uint64_t size = files.FileSize(path);  // some MTP devices say 0 of every file
+    if (size != 0 && size != win::FileSize(localPath)) {
         return false;
     }
     bool isSame = false;

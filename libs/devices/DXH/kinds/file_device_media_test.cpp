@@ -133,6 +133,24 @@ TEST_F(DeviceMedia, WhatARecordShowsStaysWhenTheDeviceReusesItsName) {
     EXPECT_EQ(Names(L"cache/").size(), 4u);
 }
 
+TEST_F(DeviceMedia, ADeviceThatTellsNoSizesGivesEachPhotoOnce) {
+    struct Sizeless_t : dxh::DeviceXfer_t {
+        using DeviceXfer_t::DeviceXfer_t;
+        std::uint64_t FileSize(const std::wstring&) const override { return 0; }
+    };
+    const Sizeless_t files(mFolder + L"volume/", L"Sizeless");
+    PutPhoto(L"volume/a/IMG_1.JPG", L"Lake");
+    PutPhoto(L"volume/b/IMG_1.JPG", L"Peaks");
+    for (int pass = 0; pass < 2; ++pass) {
+        udb::Database_t database;
+        for (const wchar_t* path : {L"a/IMG_1.JPG", L"b/IMG_1.JPG"}) {
+            dxh::ReceiveGeotaggedPhotoFile(files, database, path, mCache, mContext);
+        }
+        EXPECT_EQ(database.Waypoints().size(), 2u);
+        EXPECT_EQ(Names(L"cache/").size(), 2u);
+    }
+}
+
 TEST_F(DeviceMedia, SentLinksNameThePhotosOnTheDevice) {
     Put(L"x/IMG_1.JPG", "Lake");
     Put(L"y/IMG_1.JPG", "Peak");
