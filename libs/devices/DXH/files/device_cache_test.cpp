@@ -1,5 +1,8 @@
 #include "DXH/files/device_cache.h"
 
+#include <functional>
+#include <utility>
+
 #include "DXH/kinds/testing.h"
 #include "WIN/files/file_operations.h"
 #include "WIN/files/folders.h"
@@ -19,6 +22,22 @@ public:
 
 private:
     Dating_t* mDating;
+};
+
+// While it gives a file, another program comes for it.
+class Meeting_t : public dxh::DeviceXfer_t {
+public:
+    using DeviceXfer_t::DeviceXfer_t;
+    void ReceiveFile(const std::wstring& path, const std::wstring& localPath,
+                     dxh::TransferProgress_t& progress,
+                     thr::CancelRequested_t& cancelRequested) const override {
+        DeviceXfer_t::ReceiveFile(path, localPath, progress, cancelRequested);
+        if (const auto other = std::exchange(otherProgram, nullptr)) {
+            other();
+        }
+    }
+
+    mutable std::function<void()> otherProgram;
 };
 
 class DeviceCache : public dxh::testing::VolumeFixture_t {
@@ -70,4 +89,17 @@ TEST_F(DeviceCache, ACopyOfAnUndatedFileIsAsOldAsItself) {
     const std::wstring copy = mFolder + L"cache/a.jpg";
     EXPECT_TRUE(dxh::SyncDeviceFileToCacheFile(files, L"a.jpg", copy, mCancel, mProgress));
     EXPECT_GT(DateOf(copy), 1'600'000'000);
+}
+
+TEST_F(DeviceCache, TwoProgramsCanReceiveTheSameFile) {
+    Put(L"volume/a.jpg", "photo");
+    const Meeting_t files(mFolder + L"volume/", L"Meeting");
+    const auto receive = [&] {
+        const std::wstring copy = mFolder + L"cache/a.jpg";
+        EXPECT_TRUE(dxh::SyncDeviceFileToCacheFile(files, L"a.jpg", copy, mCancel, mProgress));
+        EXPECT_EQ(Content(L"cache/a.jpg"), "photo");
+    };
+    files.otherProgram = receive;
+    receive();
+    EXPECT_EQ(Names(L"cache/").size(), 1u);
 }
