@@ -116,6 +116,7 @@ TEST_F(MapTransferVerbs, MapsThatCannotBeReadAreAskedAbout) {
         {"capacity 1 9000000000", std::uint64_t{1} << 32, true},
         {"", 300, false},  // damaged
         {"", 0, false},
+        {"always GetPartialObject refuse 0x201D", 0, false},  // behind the end
     };
     for (const auto& c : cases) {
         SCOPED_TRACE(c.trouble + std::string(" ") + std::to_string(c.size));

@@ -451,6 +451,7 @@ TEST_F(Mtp, OnlyAnEmptyIdFileGetsANewId) {
     } cases[] = {
         {"", "", true},
         {"size 0", "", true},
+        {"size 0xFFFFFFFF", "", true},
         {"size 0", "old", false},
         {"size 0", std::string(5000, 'x'), false},  // something else of that name
         {"size 0\nalways GetObject refuse 0x2002", "old", false},

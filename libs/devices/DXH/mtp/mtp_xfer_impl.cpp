@@ -120,7 +120,7 @@ bool MtpXferImpl_t::IsDirectory(const std::wstring& path) {
 }
 
 std::uint64_t MtpXferImpl_t::FileSize(const std::wstring& path) {
-    return Controller().CheckedObjectSize(MtpFileId(path));
+    return Controller().KnownSize(MtpFileId(path)).value_or(0);
 }
 
 std::uint64_t MtpXferImpl_t::DirectorySize(const std::wstring& path) {
@@ -245,7 +245,7 @@ glo::SmartPtr_t<dsk::Media_t> MtpXferImpl_t::MediaPointer(const std::wstring& pa
         throw FileNotFound_t(__FILE__, __LINE__);
     }
     const mtp::ObjectRef_t file = MtpFileId(path);
-    mtp::RefuseTooLarge(Controller().CheckedObjectSize(file));  // its reader would not say why
+    mtp::RefuseTooLarge(FileSize(path));  // its reader would not say why
     // Maps that came with the device are known by it.
     return new mtp::CardMedia_t(file, name.empty() ? path : name);
 }

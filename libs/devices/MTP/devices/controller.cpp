@@ -77,13 +77,6 @@ std::uint32_t Controller_t::ObjectSize(const ObjectRef_t& object) {
     return GetDevice(object.deviceKey)->During(object.session, work, SizeFailure(object));
 }
 
-std::uint32_t Controller_t::CheckedObjectSize(const ObjectRef_t& object) {
-    const auto work = [&](auto& manager) {
-        return mtp::CheckedObjectSize(manager, object.objectId);
-    };
-    return GetDevice(object.deviceKey)->During(object.session, work, SizeFailure(object));
-}
-
 std::optional<std::uint32_t> Controller_t::KnownSize(const ObjectRef_t& object) {
     const auto work = [&](auto& manager) { return mtp::KnownSize(manager, object.objectId); };
     return GetDevice(object.deviceKey)

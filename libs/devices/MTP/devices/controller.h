@@ -40,7 +40,6 @@ public:
     std::uint64_t TotalDiskSpace(const std::wstring& key, const std::wstring& storageId);
 
     std::uint32_t ObjectSize(const ObjectRef_t& object);
-    std::uint32_t CheckedObjectSize(const ObjectRef_t& object);
     std::optional<std::uint32_t> KnownSize(const ObjectRef_t& object);
     void ReceiveFile(const ObjectRef_t& object, std::uint32_t leastSize,
                      const std::wstring& localPath);

@@ -97,13 +97,16 @@ Object_t CreateObject(TransactionManager_t& manager, const ObjectInfo_t& info,
     return object;
 }
 
-// Whether the device confirms that the object has no byte there.
+// Whether the device confirms that the object has no byte there. Some refuse to read behind the
+// end.
 bool EndsAt(TransactionManager_t& manager, const std::wstring& objectId, std::uint64_t offset) {
-    const auto data = OrNothing([&] {
-        return Ask(manager, gcMtpOpGetPartialObject,
-                   {NumberOfId(objectId), static_cast<std::uint32_t>(offset), 1});
+    DataTransaction_t reading(Direction_t::FromDevice, gcMtpOpGetPartialObject,
+                              {NumberOfId(objectId), static_cast<std::uint32_t>(offset), 1});
+    return OrNothing([&] {
+        manager.PerformTransaction(reading);
+        return reading.IsOk() ? reading.Data().value_or(Bytes_t()).empty()
+                              : reading.Response().code == gcMtpRespInvalidParameter;
     });
-    return data && data->empty();
 }
 
 void CheckNewName(const std::wstring& name) {
@@ -230,7 +233,6 @@ std::optional<std::uint32_t> KnownSize(TransactionManager_t& manager,
     if (size == gcUnknownSize && EndsAt(manager, objectId, gcTooLargeSize - 1)) {
         return std::nullopt;
     }
-    RefuseTooLarge(size);
     return size;
 }
 
@@ -273,6 +275,7 @@ std::uint32_t ReadPartialObject(TransactionManager_t& manager, const std::wstrin
 
 void TransferFromDevice(TransactionManager_t& manager, const std::wstring& objectId,
                         std::uint32_t leastSize, const std::wstring& localPath) {
+    RefuseTooLarge(leastSize);
     base::file::Replacement_t replacement(localPath);
     fil::File_t file(replacement.Path(), fil::File_t::OpenForWrite);
     FileTransaction_t content(file, Direction_t::FromDevice, gcMtpOpGetObject,

@@ -31,8 +31,8 @@ StorageInfo_t GetStorageInfo(TransactionManager_t& manager, const std::wstring& 
 std::uint32_t CheckedObjectSize(TransactionManager_t& manager, const std::wstring& objectId);
 // Throws TooLarge_t for a size that can't travel.
 void RefuseTooLarge(std::uint64_t size);
-// The size of an object that can travel. Nothing when the device doesn't tell: some state 0 or
-// gcUnknownSize for all of their files.
+// Nothing when the device doesn't tell: some state 0 or gcUnknownSize for all of their files. An
+// object of 4 GiB or more has gcUnknownSize.
 std::optional<std::uint32_t> KnownSize(TransactionManager_t& manager, const std::wstring& objectId);
 
 // These give 0, unknown or false after any failure.
@@ -50,6 +50,7 @@ std::uint32_t ReadPartialObject(TransactionManager_t& manager, const std::wstrin
                                 std::uint32_t offset, std::uint32_t length, void* destination);
 
 // After a failure the local file is as it was. A copy of fewer than `leastSize` bytes is one.
+// Throws TooLarge_t for an object that can't travel.
 void TransferFromDevice(TransactionManager_t& manager, const std::wstring& objectId,
                         std::uint32_t leastSize, const std::wstring& localPath);
 

@@ -16,6 +16,7 @@ using base::file::PathComponents_t;
 std::uint32_t SizeOf(const ObjectRef_t& object, const std::wstring& path) {
     try {
         if (const auto size = Controller().KnownSize(object)) {
+            RefuseTooLarge(*size);
             return *size;
         }
     } catch (const glo::CommunicationsError_t&) {
