@@ -104,19 +104,23 @@ TEST_F(MapTransferVerbs, AnImageThatIsDamagedOrTooLargeHidesNoOther) {
 
 TEST_F(MapTransferVerbs, MapsThatCannotBeReadAreAskedAbout) {
     const std::string old = plain_image::Write({{{{"OLD", "maps"}}}});
+    constexpr char cAsked[] = "^error\tglo::ExitThread_t";  // and the answer was no
+    constexpr char cReplaced[] = "\nok\n\n$";
+    constexpr char cGone[] = "^error\tdxh::CommunicationsError_t";
     const struct {
         const char* trouble;
         std::uint64_t size;
-        bool isAsked;
+        const char* answer;
     } cases[] = {
-        {"", old.size(), false},
-        {"on GetPartialObject refuse 0x2019", old.size(), true},      // busy
-        {"always GetPartialObject refuse 0x2005", old.size(), true},  // it doesn't know that
-        {"size 0", old.size(), true},
-        {"capacity 1 9000000000", std::uint64_t{1} << 32, true},
-        {"", 300, false},  // damaged
-        {"", 0, false},
-        {"always GetPartialObject refuse 0x201D", 0, false},  // behind the end
+        {"", old.size(), cReplaced},
+        {"on GetPartialObject refuse 0x2019", old.size(), cAsked},      // busy
+        {"always GetPartialObject refuse 0x2005", old.size(), cAsked},  // it doesn't know that
+        {"on GetPartialObject unplug", old.size(), cGone},
+        {"size 0", old.size(), cAsked},
+        {"capacity 1 9000000000", std::uint64_t{1} << 32, cAsked},
+        {"", 300, cReplaced},  // damaged
+        {"", 0, cReplaced},
+        {"always GetPartialObject refuse 0x201D", 0, cReplaced},  // behind the end
     };
     for (const auto& c : cases) {
         SCOPED_TRACE(c.trouble + std::string(" ") + std::to_string(c.size));
@@ -125,8 +129,7 @@ TEST_F(MapTransferVerbs, MapsThatCannotBeReadAreAskedAbout) {
         device.Put("card/Brelko/qmapsupp.img", old);
         std::filesystem::resize_file(device.Path("card/Brelko/qmapsupp.img"), c.size);
         EXPECT_THAT(device.Probe(std::string("device install mtp:1 Topo ") + cProduct + "\n"),
-                    c.isAsked ? testing::ContainsRegex("^error\tglo::ExitThread_t")
-                              : testing::ContainsRegex("\nok\n\n$"));
+                    testing::ContainsRegex(c.answer));
     }
 }
 

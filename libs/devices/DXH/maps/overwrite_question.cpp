@@ -25,6 +25,7 @@ bool MayBePreprogrammed(const DeviceXferIntf_t& files, const std::wstring& path)
     } catch (const BadStream_t&) {
         return false;
     } catch (const DeviceException_t&) {
+        files.RequireDevice();  // nobody is asked about one that is gone
         return true;
     } catch (const base::except::Exception_t&) {  // numbers that make no sense
         return false;
