@@ -23,7 +23,7 @@ public:
     // The code of a file that does not fit. The reason is then the message for the user.
     static constexpr unsigned int gcDeviceFull = 1;
     // That of a file which the device has, but can't give to anybody: it is too large.
-    static constexpr unsigned int gcTooLarge = 2;
+    static constexpr unsigned int gcTooLarge = 3;
 
     CommunicationsError_t(const char* sourceFile, unsigned short line, const std::wstring& reason,
                           unsigned int code = 0)
