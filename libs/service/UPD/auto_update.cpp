@@ -15,7 +15,6 @@
 #include "WIN/files/folders.h"
 #include "base/resource.h"
 #include "base/settings.h"
-#include "plat/fs.h"
 #include "plat/notifications.h"
 #include "plat/thread.h"
 #include "plat/utf8.h"
@@ -246,13 +245,10 @@ std::wstring UPDAutoUpdateController::downloadApplicationUpdate() {
     }
     const std::wstring archive = folder + name;
     const thr::CancelRequestedFunctor_t never;
-    try {
-        upd::DownloadFile(url, archive, progress.get(), never);
-        upd::DownloadFile(upd::SignatureOf(url), upd::SignatureOf(archive), nullptr, never);
-    } catch (...) {  // without its signature nobody can use it
-        plat::fs::Remove(plat::ReadableUtf8(archive));
-        throw;
-    }
+    // First this, or an archive that nobody can use might stay. A failure leaves the one that
+    // another window may have.
+    upd::DownloadFile(upd::SignatureOf(url), upd::SignatureOf(archive), nullptr, never);
+    upd::DownloadFile(url, archive, progress.get(), never);
     return archive;
 }
 

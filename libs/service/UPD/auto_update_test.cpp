@@ -146,14 +146,21 @@ TEST_F(SelfUpdate, RefusesWhatTheMakerHasNotSigned) {
     }
 }
 
-TEST_F(SelfUpdate, KeepsNothingOfABrokenDownload) {
+TEST_F(SelfUpdate, ABrokenDownloadLeavesOnlyWhatAnotherWindowHas) {
     mServer.AddFile("new.tar.gz", "archive");
+    mServer.AddFile("new.tar.gz.sig", "signature");
     mServer.Offer(R"({"programs": {"006-A0123-02": [{"version": "9.1.0.0", "file": "new.tar.gz"}]},
                       "trouble": {"/files/new.tar.gz": {"cut": 3}}})");
-    EXPECT_THAT(
-        Check(2, {0, 0}, 3),
-        ElementsAre("offer: ", "The new version couldn’t be downloaded.", "UpdateCheckComplete"));
-    EXPECT_FALSE(plat::fs::Exists(Downloads() + "new.tar.gz"));
+    const std::string archive = Downloads() + "new.tar.gz";
+    for (const bool isThere : {false, true}) {
+        if (isThere) {
+            plat::fs::WriteFile(archive, "of another window");
+        }
+        EXPECT_THAT(Check(2, {0, 0}, 3),
+                    ElementsAre("offer: ", "The new version couldn’t be downloaded.",
+                                "UpdateCheckComplete"));
+        EXPECT_EQ(isThere, plat::fs::Exists(archive));
+    }
 }
 
 TEST_F(SelfUpdate, SaysWhenThereIsNoAnswer) {
