@@ -245,7 +245,7 @@ glo::SmartPtr_t<dsk::Media_t> MtpXferImpl_t::MediaPointer(const std::wstring& pa
         throw FileNotFound_t(__FILE__, __LINE__);
     }
     const mtp::ObjectRef_t file = MtpFileId(path);
-    mtp::RefuseTooLarge(FileSize(path));  // its reader would not say why
+    mtp::RefuseTooLarge(Controller().KnownSize(file).value_or(0));  // its reader won't say why
     // Maps that came with the device are known by it.
     return new mtp::CardMedia_t(file, name.empty() ? path : name);
 }
