@@ -107,6 +107,10 @@ int RegKey_t::AddNumberedSubKey(int first) {
     return MacRegistryStore().AddNumberedKey(TXString(mPath), first);
 }
 
+void RegKey_t::Reload() {
+    MacRegistryStore().ReloadKey(TXString(mPath));
+}
+
 void RegKey_t::Delete(const std::wstring& name) {
     RegistryUtils::RemoveRegistryKeyAndValue(mRoot, mPath.c_str(), name.c_str());
 }

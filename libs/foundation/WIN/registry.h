@@ -56,6 +56,8 @@ public:
     // Makes a sub key with a number for its name, and gives that: the first, from the given one on,
     // that names nothing here, also among what other running programs have stored.
     int AddNumberedSubKey(int first);
+    // Takes what other running programs have stored below this key since this one started.
+    void Reload();
     void Delete(const std::wstring& name);
     void DeleteSubKey(const std::wstring& name);
     void DeleteSubKey(unsigned int index);

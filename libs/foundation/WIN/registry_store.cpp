@@ -65,6 +65,21 @@ int MacRegistryStore_t::AddNumberedKey(const TXString& parent, int first) {
     return number;
 }
 
+void MacRegistryStore_t::ReloadKey(const TXString& path) {
+    mDefaults.Reload();
+    CRegistry key(1);
+    if (!key.OpenKeyPath(path, true)) {
+        return;
+    }
+    const auto [root, names] = std::pair(mDefaults.Get(cRootName), key.PathInDefaults());
+    const plat::Value* entry = root ? &*root : nullptr;
+    for (auto name = names.begin() + 1; name != names.end() && entry != nullptr; ++name) {
+        entry = entry->Find(*name);
+    }
+    const auto* const stored = entry == nullptr ? nullptr : entry->As<plat::Value::Dictionary>();
+    key.Replace(stored == nullptr ? plat::Value::Dictionary() : *stored);
+}
+
 void MacRegistryStore_t::HasSet(const plat::Changes::Path& path, const plat::Value& value,
                                 bool wasMissing) {
     mDefaults.Change(mWritesDefaults && wasMissing ? plat::Changes::SetDefault(path, value)

@@ -14,7 +14,7 @@ class Defaults;
 // The settings of all libraries: one tree of keys (dictionaries) and values (texts and byte
 // blocks), held in memory and loaded once from the program's defaults. Each change is written back
 // there shortly after, and only the changes: what another running program stores stays, though it
-// is seen after the next start only.
+// is seen only after the next start, or once its key is reloaded.
 //
 // Paths of keys join names by "\" or "/". The numbers of the two roots, 1 for the current user and
 // 2 for the local machine, address the same tree. Names are told apart by case.
@@ -34,6 +34,9 @@ public:
     // Makes a key with a number for its name, and gives that: the first, from the given one on,
     // that names nothing in the parent key, neither here nor in what other programs have stored.
     int AddNumberedKey(const TXString& parent, int first);
+
+    // Reads a key again, with all below it.
+    void ReloadKey(const TXString& path);
 
     // Whoever uses the tree holds the lock, and tells of each change.
     CriticalSection_t& Lock() const { return mLock; }
@@ -93,6 +96,8 @@ public:
 
     bool Remove(const TXString& name);  // a value, or a key with all that it holds
     bool RemoveTerminalNodeOfPath(const TXString& path);
+    // All that the open key holds, as it is stored already.
+    void Replace(plat::Value::Dictionary entries) { *mKey = std::move(entries); }
 
     int ValueCount() const { return Count(false); }
     int SubKeyCount() const { return Count(true); }

@@ -95,6 +95,31 @@ TEST(RegistryStore, KeepsWhatAnotherProgramStoresMeanwhile) {
     EXPECT_EQ(plat::Value(expected), *after.Find("Software")->Find("Brelko")->Find("Settings"));
 }
 
+TEST(RegistryStore, ReloadsWhatAnotherProgramHasStored) {
+    RegKey_t key(SettingsKey(), L"Device");
+    stored::Write(key, L"gone", 1);
+    ASSERT_TRUE(MacRegistryStore().Synchronize());
+    const auto in = [](const plat::Changes::Path& names) {
+        plat::Changes::Path path = {"RegistryRoot", "Software", "Brelko", "Settings"};
+        path.insert(path.end(), names.begin(), names.end());
+        return path;
+    };
+    plat::Defaults another(plat::Defaults::Standard().Path());
+    another.Change(plat::Changes::Remove(in({"Device", "gone"})));
+    another.Change(plat::Changes::Set(in({"Device", "theirs"}), plat::Value::Data{7, 0, 0, 0}));
+    another.Change(plat::Changes::Set(in({"Elsewhere"}), plat::Value::Data{7, 0, 0, 0}));
+    ASSERT_FALSE(another.Store());
+
+    stored::Write(key, L"ours", 2);  // not stored yet
+    key.Reload();
+    EXPECT_FALSE(key.ValueExists(L"gone"));
+    EXPECT_TRUE(key.ValueExists(L"theirs"));
+    EXPECT_TRUE(key.ValueExists(L"ours"));
+    EXPECT_FALSE(SettingsKey().ValueExists(L"Elsewhere"));
+    RegKey_t(SettingsKey(), L"Unknown").Reload();
+    EXPECT_EQ(0, RegKey_t(SettingsKey(), L"Unknown").ValueCount());
+}
+
 // An exception makes the log, which asks for a setting. All of that needs descriptors.
 TEST(RegistryStore, LosesNothingWhileNoFileCanBeOpened) {
     if (!gcCanLackFiles) {

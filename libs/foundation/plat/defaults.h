@@ -14,10 +14,10 @@ namespace plat {
 
 // The settings of one application: named values in one XML property list.
 //
-// The file is read once, when the object is made. A change is stored at once: the file is read
-// again under a lock that other processes honour too, only what was changed is changed there, and
-// the whole is written beside and renamed. So what others have stored survives, and a reader never
-// sees half a file. The file belongs to the user alone (mode 0600).
+// The file is read when the object is made, and by `Reload`. A change is stored at once: the file
+// is read again under a lock that other processes honour too, only what was changed is changed
+// there, and the whole is written beside and renamed. So what others have stored survives, and a
+// reader never sees half a file. The file belongs to the user alone (mode 0600).
 //
 // What can't be stored, also because another process holds the lock for more than a second, is
 // stored with the next change. This process sees it all the same. At its end no other change comes:
@@ -49,6 +49,9 @@ public:
     // Stores an empty dictionary with a number for its name in the one at that place, and gives the
     // number: the first, from the given one on, that nobody has stored anything under.
     int AddNumbered(const Changes::Path& place, int first);
+
+    // Takes what others have stored since. Without a sound file all stays as it is.
+    void Reload();
 
 private:
     using Step = std::function<void(Value::Dictionary&)>;

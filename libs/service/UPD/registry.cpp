@@ -13,6 +13,8 @@ constexpr wchar_t cWaitingUpdates[] = L"WaitingUpdates";  // keys as the paths o
 constexpr wchar_t cPartNumber[] = L"PartNumber";
 constexpr wchar_t cSize[] = L"Size";
 constexpr wchar_t cReplacedVersion[] = L"ReplacedVersion";
+constexpr wchar_t cVersion[] = L"Version";
+constexpr wchar_t cModified[] = L"Modified";
 
 glo::Optional_t<glo::Time_t> Stored(const win::ConstRegValue_t<glo::Time_t>& time) {
     return time.HasValue() ? glo::Optional_t(time.Get()) : glo::Optional_t<glo::Time_t>();
@@ -75,6 +77,10 @@ Registry_t& Registry() {
     return registry;
 }
 
+void ReloadDevice(unsigned int unitId) {
+    DeviceKey(unitId).Reload();
+}
+
 bool HasUnfinishedUpdate(unsigned int unitId) {
     return DeviceKey(unitId).ValueExists(cUnfinishedUpdate);
 }
@@ -90,13 +96,21 @@ void SetUnfinishedUpdate(unsigned int unitId, bool isUnfinished) {
 }
 
 std::optional<WaitingUpdate_t> WaitingUpdate(unsigned int unitId, const std::wstring& place) {
-    const win::ConstRegValue_t<std::wstring> partNumber(PlaceKey(unitId, place), cPartNumber);
-    const win::ConstRegValue_t<std::uint64_t> size(PlaceKey(unitId, place), cSize);
-    const win::ConstRegValue_t<unsigned int> version(PlaceKey(unitId, place), cReplacedVersion);
-    if (!partNumber.HasValue() || !size.HasValue() || !version.HasValue()) {
+    const win::RegKey_t key = PlaceKey(unitId, place);
+    const win::ConstRegValue_t<std::wstring> partNumber(key, cPartNumber);
+    const win::ConstRegValue_t<std::uint64_t> size(key, cSize);
+    const win::ConstRegValue_t<unsigned int> replacedVersion(key, cReplacedVersion);
+    if (!partNumber.HasValue() || !size.HasValue() || !replacedVersion.HasValue()) {
         return std::nullopt;
     }
-    return WaitingUpdate_t{partNumber.Get(), size.Get(), version.Get()};
+    WaitingUpdate_t update{partNumber.Get(), size.Get(), replacedVersion.Get()};
+    const win::ConstRegValue_t<unsigned int> version(key, cVersion);
+    const win::ConstRegValue_t<double> modified(key, cModified);
+    if (version.HasValue() && modified.HasValue()) {  // entries of older versions have neither
+        update.version = version.Get();
+        update.modified = modified.Get();
+    }
+    return update;
 }
 
 void SetWaitingUpdate(unsigned int unitId, const std::wstring& place,
@@ -105,6 +119,12 @@ void SetWaitingUpdate(unsigned int unitId, const std::wstring& place,
     win::stored::Write(key, cPartNumber, update.partNumber);
     win::stored::Write(key, cSize, update.size);
     win::stored::Write(key, cReplacedVersion, update.replacedVersion);
+    win::stored::Write(key, cModified, update.modified);
+    if (update.version) {
+        win::stored::Write(key, cVersion, *update.version);
+    } else if (key.ValueExists(cVersion)) {  // of the update before
+        key.Delete(cVersion);
+    }
     win::MacRegistryStore().Synchronize();
 }
 

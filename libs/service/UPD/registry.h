@@ -35,6 +35,10 @@ public:
 // Throws win::RegException_t when a stored time cannot be read.
 Registry_t& Registry();
 
+// Reads again what the rest of this file tells of a device: another run of this program may have
+// updated it since ours began.
+void ReloadDevice(unsigned int unitId);
+
 // An installation of system software that did not come to its end. The device may tell the new
 // version all the same. The mark is on the disk at once: the program may be killed the next moment.
 bool HasUnfinishedUpdate(unsigned int unitId);
@@ -43,8 +47,10 @@ void SetUnfinishedUpdate(unsigned int unitId, bool isUnfinished);
 // An update that was copied onto a volume, where it waits for the device to restart.
 struct WaitingUpdate_t {
     std::wstring partNumber;
-    std::uint64_t size = 0;            // of its file, in bytes
-    unsigned int replacedVersion = 0;  // what the device told of that part then, in hundredths
+    std::uint64_t size = 0;                 // of its file, in bytes
+    unsigned int replacedVersion = 0;       // what the device told of that part then, in hundredths
+    std::optional<unsigned int> version{};  // its own, where that is known
+    double modified = 0;                    // when its file was, in seconds since 1970
 };
 // The last one that went to that place, a path on the volume. Its file may be gone since.
 std::optional<WaitingUpdate_t> WaitingUpdate(unsigned int unitId, const std::wstring& place);

@@ -114,6 +114,17 @@ int Defaults::AddNumbered(const Changes::Path& place, int first) {
     return number;
 }
 
+void Defaults::Reload() {
+    const std::scoped_lock oneAtATime(mWriting);
+    std::string content;
+    auto entries = fs::ReadFile(mPath, content) ? std::nullopt : EntriesIn(content);
+    if (entries) {
+        const std::scoped_lock lock(mMutex);
+        mUnstored.MakeIn(*entries);
+        mEntries = std::move(*entries);
+    }
+}
+
 std::error_code Defaults::StoreWith(const Step& lastStep, std::chrono::milliseconds patience) {
     const std::scoped_lock oneAtATime(mWriting);
     Changes changes;
