@@ -20,8 +20,10 @@ public:
 // A file on a device could not be read, written, renamed or removed.
 class CommunicationsError_t : public DeviceException_t {
 public:
-    // The code of a file that does not fit. The reason is then the message for the user.
+    // The codes of a file that does not fit, and of one that may not be written. The reason is then
+    // the message for the user.
     static constexpr unsigned int gcDeviceFull = 1;
+    static constexpr unsigned int gcWriteProtected = 2;
     // That of a file which the device has, but can't give to anybody: it is too large.
     static constexpr unsigned int gcTooLarge = 3;
 

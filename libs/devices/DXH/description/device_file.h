@@ -24,9 +24,10 @@ namespace dxh {
 // What a device tells about itself in its description file, "Brelko/BrelkoDevice.xml".
 //
 // The answers are those of the file as it was read. Paths are relative to the root of the device
-// and use "/". A path that would lead out of the device counts as missing. Letter case matters to
-// part numbers and does not to the names of data types, formats and files, unless a comment says
-// so. A file that tells nothing about its storage gives empty lists.
+// and use "/". A path that would lead out of the device counts as missing, and so does one that
+// would have us write over this file. Letter case matters to part numbers and does not to the names
+// of data types, formats and files, unless a comment says so. A file that tells nothing about its
+// storage gives empty lists.
 //
 // Several threads may ask at once.
 class BrelkoDeviceFileIntf_t : public glo::ThreadSafeRefCounter_t {

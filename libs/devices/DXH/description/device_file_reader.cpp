@@ -3,6 +3,7 @@
 #include <algorithm>
 
 #include "DXH/description/keywords.h"
+#include "DXH/files/device_paths.h"
 #include "DXH/impl/data_type_capabilities.h"
 #include "GLO/text.h"
 #include "GLO/uri.h"
@@ -68,6 +69,19 @@ bool LeadsNowhere(const std::wstring& path) {
     const std::wstring decoded = win::BackslashFreePath(glo::DecodeUri(path));
     return decoded.empty() != path.empty() ||
            (L"/" + decoded + L"/").find(L"/../") != std::wstring::npos;
+}
+
+// Nor is the description itself a place: what is sent there would end it.
+bool IsDescription(const std::wstring& path) {
+    return cSameText(win::NormalizePath(L"/" + path),
+                     std::wstring(L"/") + gcBrelkoDeviceXmlRelativePath);
+}
+
+void DropWrongPlaces(Texts_t& places, XferDirection_t direction) {
+    std::erase_if(places, [=](const std::wstring& path) {
+        return LeadsNowhere(path) ||
+               (direction == XferDirection_t::ToDevice && IsDescription(path));
+    });
 }
 
 std::wstring TextOr(const OptionalElement_t& element, const std::wstring& otherwise) {
@@ -270,8 +284,8 @@ std::wstring BrelkoDeviceFile_t<Mstor>::LocationForUpdate(const std::wstring& pa
         if (update.PartNumber.Value == partNumber) {
             const std::wstring location =
                 Folder(update.Path, defaultFolder) + L"/" + TextOr(update.FileName, defaultName);
-            const bool isFolder = location.ends_with(L'/');
-            return isFolder || LeadsNowhere(location) ? std::wstring() : location;
+            const bool isNoFile = location.ends_with(L'/') || LeadsNowhere(location);
+            return isNoFile || IsDescription(location) ? std::wstring() : location;
         }
     }
     return {};
@@ -345,7 +359,7 @@ Texts_t BrelkoDeviceFile_t<Mstor>::LocationForXfer(const std::wstring& dataType,
                             TextOr(place.BaseName, defaultBaseName) + L"." +
                             place.FileExtension.Value);
     }
-    std::erase_if(locations, LeadsNowhere);
+    DropWrongPlaces(locations, direction);
     return locations;
 }
 
@@ -358,7 +372,7 @@ Texts_t BrelkoDeviceFile_t<Mstor>::LocationForXfer(const std::wstring& dataType,
     for (const File_t* file : Files(dataType, direction, identifier)) {
         locations.push_back(PathOf(file->Location, defaultFolder, L"*"));
     }
-    std::erase_if(locations, LeadsNowhere);
+    DropWrongPlaces(locations, direction);
     return locations;
 }
 

@@ -123,6 +123,9 @@ TEST_F(DeviceFile, TellsWhereAnUpdateGoes) {
         {"outside, after a damaged escape", 2, "<FileName>%FF/../../autorun</FileName>", L""},
         {"damaged escape", 2, "<Path>Brelko%FF</Path>", L""},
         {"a folder", 2, "<FileName></FileName>", L""},
+        {"the description", 2, "<Path>/Brelko/</Path><FileName>brelkodevice.xml</FileName>", L""},
+        {"the description, escaped", 1,
+         "<Path>/%42relko/./</Path><FileName>BrelkoDevice.xml</FileName>", L""},
     };
     for (const auto& c : cases) {
         SCOPED_TRACE(c.what);
@@ -161,6 +164,19 @@ TEST_F(DeviceFile, TellsWhereDataGoes) {
     EXPECT_EQ(std::set<std::wstring>{L"Brelko/GPX/*.gpx"}, file->AllLocationsForReceiving());
     EXPECT_TRUE(file->SupportsFileFormat(L"GPSData", to, dxh::gcADM));
     EXPECT_FALSE(file->SupportsFileFormat(L"GPSData", XferDirection_t::FromDevice, dxh::gcADM));
+}
+
+TEST_F(DeviceFile, IsNoPlaceForData) {
+    std::string type =
+        DataType("GPSData", mGpx, "<BaseName>BRELKODEVICE</BaseName>", "InputOutput");
+    type.replace(type.find(">gpx<"), 5, ">XML<");
+    const auto file = ReadStorage(2, type);
+    const auto places = [&](XferDirection_t direction) {
+        return file->LocationForXfer(L"GPSData", dxh::gcGPX, L"Brelko", L"Temp", direction).size() +
+               file->LocationForXfer(L"GPSData", dxh::gcGPX, L"Brelko", direction).size();
+    };
+    EXPECT_EQ(0u, places(XferDirection_t::ToDevice));
+    EXPECT_EQ(2u, places(XferDirection_t::FromDevice));
 }
 
 TEST_F(DeviceFile, ToleratesDamagedExtensions) {

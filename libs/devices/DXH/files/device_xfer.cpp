@@ -37,8 +37,8 @@ constexpr std::uint32_t cTriedBlockSize = 1 << 16;  // of files that are only re
 constexpr unsigned int cCachedPages = 12;
 
 CommunicationsError_t WriteProtected(const std::wstring& path, const std::wstring& device) {
-    return CommunicationsError_t(__FILE__, __LINE__,
-                                 Text("IDS_DXH_WRITE_PROTECT_ERROR", path, device));
+    return {__FILE__, __LINE__, Text("IDS_DXH_WRITE_PROTECT_ERROR", path, device),
+            CommunicationsError_t::gcWriteProtected};
 }
 
 void ThrowOn(const std::error_code& error, const std::wstring& path, const std::wstring& device) {

@@ -105,8 +105,8 @@ public:
                                      thr::CancelRequested_t& cancelRequested) const = 0;
     // Copies the rest of an open file to the device. The old file is replaced only when the new one
     // is complete: after a failure or a request to cancel it is still there. It never replaces a
-    // folder. The error of a file that does not fit has the code gcDeviceFull. The caller sets the
-    // phase.
+    // folder. Errors of a full and of a write-protected volume have their codes. The caller sets
+    // the phase.
     //
     // The exception is a full storage of an MTP device: see MtpXfer_t.
     virtual void SendFile(fil::FileIntf_t& source, const std::wstring& path,
