@@ -18,6 +18,7 @@
 #include "WIN/files/folders.h"
 #include "base/files/path.h"
 #include "firmwalder/exception_logger.h"
+#include "firmwalder/failure.h"
 #include "firmwalder/help_text.h"
 #include "firmwalder/mass_storage_device.h"
 #include "firmwalder/text.h"
@@ -143,20 +144,14 @@ std::optional<short> RegionNumber(const std::wstring& text) {
 }
 
 std::wstring ReasonFor(const BrelkoDevice& device, const std::wstring& otherwise) {
-    switch (device.recentTransferError()) {
-        case kBREErrorTransferErrorDeviceFull:
-            return L"Your Brelko Device is full and cannot support any additional updates.";
-        case kBREErrorTransferErrorCorruptFile:
-            return L"The update file is corrupted.";
-        case kBREErrorTransferErrorUpdateWaits:
-            return Text("Another update is waiting on the device.") + L" " +
-                   Text("Let the device install %@ first", device.waitingFile());
-        case kBREErrorTransferErrorDeviceBusy:
-            return Text("The device is already being updated.") + L" " +
-                   Text("Wait for the other run");
-        default:
-            return otherwise;
+    if (device.recentTransferError() == kBREErrorTransferErrorDeviceFull) {
+        return L"Your Brelko Device is full and cannot support any additional updates.";
     }
+    const Failure_t failure = RecentFailure(device);
+    if (failure.reason.empty()) {
+        return device.hasUnfinishedUpdate() ? Text("Keep it connected and try again") : otherwise;
+    }
+    return failure.reason + (failure.advice.empty() ? L"" : L" ") + failure.advice;
 }
 
 }  // namespace
@@ -208,6 +203,7 @@ void CommandLineProcessing::selectDeviceToUpdate() {
     if (dynamic_cast<BrelkoInvalidMassStorageDevice*>(mDevice.get()) == nullptr) {
         printMessage(L"Unit ID of the device: " + std::to_wstring(mDevice->unitId()) + L"\n");
     }
+    mDevice->lookForOtherRuns();
     if (mDevice->hasUnfinishedUpdate()) {
         printMessage(Text("The last update did not finish.") + L"\n");
     }

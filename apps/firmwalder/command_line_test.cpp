@@ -147,6 +147,27 @@ TEST_F(CommandLine, SendsTheRegionsToAUnit) {
     });
 }
 
+TEST_F(CommandLine, PutsNothingButFirmwareIntoTheFirmwaresRegion) {
+    EmulatedUnit_t unit;
+    unit.Run([&] {
+        for (const char* name : {"Update.zip", "map.img.part", "firmware.bin.1"}) {
+            EXPECT_THAT(Run({L"/autorun", L"USB", File(name, "PK")}),
+                        AllOf(HasSubstr("/autorun failed."), HasSubstr("must be called .bin")));
+            EXPECT_THAT(unit.Transcript(), Not(HasSubstr("> 20.75")));
+        }
+        // A package is known under any name.
+        const std::string package = gcUpdateFileHeader + UpdateRegion(14, "new");
+        for (const char* name : {"Update.zip", "Update.bin"}) {
+            EXPECT_THAT(Run({L"/autorun", File(name, package)}), EndsWith("Complete.\n\n"));
+        }
+        EXPECT_THAT(unit.Transcript(), Not(HasSubstr("> 20.75 0400")));
+        for (const char* name : {"firmware.BIN", "firmware.img", "firmware"}) {
+            EXPECT_THAT(Run({L"/autorun", File(name, name)}), EndsWith("Complete.\n\n"));
+        }
+        EXPECT_THAT(unit.Transcript(), HasSubstr("> 20.45 0400"));
+    });
+}
+
 TEST_F(CommandLine, RemembersAUnitThatGotOnlyAPart) {
     const std::wstring update =
         File("two.rgn", gcUpdateFileHeader + UpdateRegion(14, "first") + UpdateRegion(5, "second"));
@@ -156,7 +177,7 @@ TEST_F(CommandLine, RemembersAUnitThatGotOnlyAPart) {
             EXPECT_THAT(Run({L"/autorun", L"usb", refused}), HasSubstr("/autorun failed."));
             EXPECT_FALSE(upd::HasUnfinishedUpdate(3890123456u));
         }
-        EXPECT_THAT(Run({L"/autorun", L"usb", update}), HasSubstr("/autorun failed."));
+        EXPECT_THAT(Run({L"/autorun", L"usb", update}), HasSubstr("keep it connected"));
         EXPECT_TRUE(upd::HasUnfinishedUpdate(3890123456u));
         // The mark is on the disk, whatever ends the program now.
         EXPECT_THAT(Content(plat::fs::Folder(plat::fs::Place::Configuration) + "/" +
@@ -185,7 +206,9 @@ TEST_F(CommandLine, KeepsOutOfAnUpdateThatAnotherRunHasBegun) {
         const std::wstring update = File("unit.rgn", gcUpdateFileHeader + UpdateRegion(14, "new"));
         {
             const plat::ProcessLock otherRun(app::UpdateLockOf(3890123456u));
-            EXPECT_THAT(Run({L"/autorun", update}), HasSubstr("is already being updated"));
+            upd::SetUnfinishedUpdate(3890123456u, true);  // until it is over
+            EXPECT_THAT(Run({L"/autorun", update}), AllOf(HasSubstr("is already being updated"),
+                                                          Not(HasSubstr("did not finish"))));
             EXPECT_THAT(unit.Transcript(), Not(HasSubstr("> 20.75")));
         }
         EXPECT_THAT(Run({L"/autorun", update}), EndsWith("[100%] Complete.\n\n"));
@@ -204,7 +227,7 @@ TEST_F(CommandLine, UploadsAMapToItsRegion) {
             const char* lastPacket;
         } cases[] = {{"map.IMG", L"rgn=3", "> 20.45 0300"},
                      {"qmapprom", L"rgn=10", "> 20.45 0a00"},
-                     {"firmware.bin", L"rgn=3", "> 20.45 0400"}};
+                     {"voices.bin", L"rgn=5", "> 20.45 0500"}};
         for (const auto& c : cases) {
             SCOPED_TRACE(c.name);
             EXPECT_THAT(Run({L"/upload_file", c.region, L"path=" + File(c.name, "map")}),

@@ -25,6 +25,8 @@ namespace {
 
 constexpr unsigned int cRestartAttempts = 5;
 constexpr unsigned int cRestartPause = 6000;  // milliseconds
+// Others hold the lock for a moment when they look whether somebody updates the device.
+constexpr std::chrono::seconds cPatienceWithOthers(1);
 
 upd::UnitRegion_t RegionOf(std::uint8_t id, std::uint16_t version) {
     return {id, Major(version), Minor(version)};
@@ -80,7 +82,7 @@ const BrelkoSystemUpdate& BrelkoDevice::DownloadedSystemUpdate() const {
     return *mSystemUpdate;
 }
 
-bool BrelkoDevice::unMountAndEject() const {
+bool BrelkoDevice::unMountAndEject() {
     throw base::except::Assert_t(__FILE__, __LINE__);
 }
 
@@ -96,6 +98,7 @@ bool BrelkoDevice::waitForAvailability() const {
 
 void BrelkoDevice::loadSystemSoftwareUpdates(upd::ServerSession_t& session) {
     Logged("BrelkoDevice::loadSystemSoftwareUpdates", [&] {
+        lookAgain();
         if (!CanBeAskedAbout(mSystemPartNumber)) {
             throw UnknownProduct_t(__FILE__, __LINE__);
         }
@@ -110,7 +113,15 @@ void BrelkoDevice::loadSystemSoftwareUpdates(upd::ServerSession_t& session) {
             throw upd::UpdateAvailabilityUnknownException_t(__FILE__, __LINE__);
         }
         mSystemUpdate = std::make_shared<BrelkoSystemUpdate>(*offer);
+        lookForOtherRuns();
+        mIsUpdateWaiting = !hasUnfinishedUpdate() && findWaitingUpdate();
     });
+}
+
+// In this order: a run that has ended by the first step has taken back its mark by the second.
+void BrelkoDevice::lookForOtherRuns() {
+    mIsBeingUpdated = plat::ProcessLock(UpdateLockOf(unitId(), place())).IsHeldByAnother();
+    upd::ReloadDevice(mUnitId);
 }
 
 UpdateState_t BrelkoDevice::updateState() const {
@@ -125,11 +136,11 @@ UpdateState_t BrelkoDevice::updateState() const {
 }
 
 bool BrelkoDevice::hasUnfinishedUpdate() const {
-    return upd::HasUnfinishedUpdate(mUnitId);
+    return !mIsBeingUpdated && upd::HasUnfinishedUpdate(mUnitId);
 }
 
 bool BrelkoDevice::needsSystemUpdate() const {
-    return updateState() == UpdateState_t::Newer || hasUnfinishedUpdate();
+    return updateState() == UpdateState_t::Newer || upd::HasUnfinishedUpdate(mUnitId);
 }
 
 std::vector<upd::UnitFirmwareUpdate_t> BrelkoDevice::ask(
@@ -178,7 +189,7 @@ bool BrelkoDevice::FindAdditionalUpdates(upd::ServerSession_t& session,
         const auto region =
             std::ranges::find(inventory.regions, offer.partNumber, &ioa::RegionInfo_t::partNumber);
         if (region != inventory.regions.end() && isCandidate(*region, offer)) {
-            mAdditionalUpdates.push_back(std::make_shared<BrelkoUpdate>(offer));
+            mAdditionalUpdates.push_back(std::make_shared<BrelkoUpdate>(offer, region->region));
         }
     }
     return !mAdditionalUpdates.empty();
@@ -199,6 +210,9 @@ void BrelkoDevice::downloadAndInstallAdditionalSoftware(BrelkoProgressController
     if (mAdditionalUpdates.empty()) {
         throw base::except::Assert_t(__FILE__, __LINE__);
     }
+    for (const auto& update : mAdditionalUpdates) {
+        update->forgetResult();
+    }
     Logged("BrelkoDevice::downloadAndInstallAdditionalSoftware", [&] {
         for (std::size_t i = 0; i < mAdditionalUpdates.size() && !cancelRequested(); ++i) {
             BrelkoUpdate& update = *mAdditionalUpdates[i];
@@ -212,7 +226,6 @@ void BrelkoDevice::downloadAndInstallAdditionalSoftware(BrelkoProgressController
                                      (mRecentTransferError == kBREErrorTransferErrorDeviceFull ||
                                       mRecentTransferError == kBREErrorDeviceNotAvailableError);
             if (takesNoMore && i + 1 < mAdditionalUpdates.size()) {
-                mAdditionalUpdates[i + 1]->setSuccessfullyUpdated(InstallResult_t::TransferError);
                 throw glo::Exception_t(__FILE__, __LINE__, std::wstring());
             }
             usage::NoteOutcome(update);
@@ -221,8 +234,11 @@ void BrelkoDevice::downloadAndInstallAdditionalSoftware(BrelkoProgressController
 }
 
 std::unique_ptr<const plat::ProcessLock> BrelkoDevice::lockForUpdate() {
-    auto lock = std::make_unique<const plat::ProcessLock>(UpdateLockOf(unitId(), place()));
-    if (lock->IsHeldByAnother()) {
+    auto lock = std::make_unique<const plat::ProcessLock>(UpdateLockOf(unitId(), place()),
+                                                          cPatienceWithOthers);
+    mIsBeingUpdated = lock->IsHeldByAnother();
+    upd::ReloadDevice(mUnitId);
+    if (mIsBeingUpdated) {
         setRecentTransferError(kBREErrorTransferErrorDeviceBusy);
         throw glo::Exception_t(__FILE__, __LINE__, L"Another run is updating the device");
     }
@@ -234,7 +250,9 @@ std::unique_ptr<const plat::ProcessLock> BrelkoDevice::lockForUpdate() {
 void BrelkoDevice::installUnlessCancelled(BrelkoUpdate& update, BrelkoProgressController& progress,
                                           const thr::CancelRequested_t& cancelRequested) {
     const Installation_t installation;
-    if (!cancelRequested()) {
+    if (cancelRequested()) {
+        update.forgetResult();
+    } else {
         installUpdate(update, progress);
     }
 }

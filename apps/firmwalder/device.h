@@ -29,6 +29,9 @@ enum TransferError_t {
     kBREErrorTransferErrorCorruptFile,
     kBREErrorTransferErrorUpdateWaits,  // another one lies in its place on the volume
     kBREErrorTransferErrorDeviceBusy,   // another run of this program is updating it
+    kBREErrorTransferErrorWriteProtected,
+    kBREErrorTransferErrorNoPlace,     // the device's description names none for the update
+    kBREErrorTransferErrorNoFirmware,  // the file that the user named for a unit
 };
 
 // The device tells no part number that the server could be asked about.
@@ -78,10 +81,18 @@ public:
     void loadSystemSoftwareUpdates(upd::ServerSession_t& session);
     const std::shared_ptr<BrelkoSystemUpdate>& systemUpdate() const { return mSystemUpdate; }
     UpdateState_t updateState() const;
+    bool needsSystemUpdate() const;
+
+    // What earlier and other runs of this program have done to the device. Found out by
+    // `loadSystemSoftwareUpdates`, and by this alone:
+    void lookForOtherRuns();
+    bool isBeingUpdated() const { return mIsBeingUpdated; }  // by another run
     // The last installation of system software broke off. The device may tell the new version all
     // the same, so the software is due whatever the versions are.
     bool hasUnfinishedUpdate() const;
-    bool needsSystemUpdate() const;
+    // The offered system software, or a newer one, lies on the volume. The device installs it when
+    // it restarts.
+    bool isUpdateWaiting() const { return mIsUpdateWaiting; }
 
     // The given file, or the downloaded system software. The caller holds an Installation_t.
     virtual void installSystemSoftwareWithUpdateFile(const std::wstring& path,
@@ -101,7 +112,8 @@ public:
 
     // Only for a device with a volume. False when the user has to eject it: a program still uses
     // it, or this system can't do it for us.
-    virtual bool unMountAndEject() const;
+    virtual bool unMountAndEject();
+    virtual bool isEjected() const { return false; }  // by that, and still gone
 
     virtual bool isDeviceAvailable() const = 0;
     // Gives a device that restarts half a minute to come back.
@@ -122,6 +134,9 @@ protected:
     // Throws, and notes the error, when that is under way.
     std::unique_ptr<const plat::ProcessLock> lockForUpdate();
 
+    // Finds out what the device is now: it may have restarted. Throws when it is gone.
+    virtual void lookAgain() {}
+    virtual bool findWaitingUpdate() const { return false; }
     virtual ioa::ProductInventory_t Inventory() const = 0;
     // Notes the result in the update, or throws.
     virtual void installUpdate(BrelkoUpdate& update, BrelkoProgressController& progress) = 0;
@@ -148,6 +163,8 @@ private:
     bool mSupportsMultipleRegions = true;
     TransferError_t mRecentTransferError = kBREErrorNoTransferError;
     std::shared_ptr<BrelkoSystemUpdate> mSystemUpdate;
+    bool mIsBeingUpdated = false;
+    bool mIsUpdateWaiting = false;
     bool mHasMultipleUpdates = false;
 };
 

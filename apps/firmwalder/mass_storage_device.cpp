@@ -3,6 +3,7 @@
 #include <algorithm>
 
 #include "BIN/fstream.h"
+#include "DXH/exception.h"
 #include "DXH/files/rgn_file.h"
 #include "DXH/finding/drives.h"
 #include "DXH/finding/finders.h"
@@ -12,7 +13,6 @@
 #include "IOM/volumes.h"
 #include "NET/url.h"
 #include "TUI/message_box.h"
-#include "UPD/registry.h"
 #include "WIN/files/file_operations.h"
 #include "WIN/files/temp_file.h"
 #include "base/log.h"
@@ -42,14 +42,15 @@ std::wstring BrelkoVolumeDevice::displayName() const {
     return deviceName() + L" (" + VolumePrefix() + L")";
 }
 
-bool BrelkoVolumeDevice::unMountAndEject() const {
+bool BrelkoVolumeDevice::unMountAndEject() {
     const std::error_code error =
         plat::volumes::Eject(glo::string(VolumePrefix(), win::gcEncodingUtf8));
     if (error) {
         base::system::Log(base::system::LogLevel::Warning,
                           "The volume can't be ejected: " + error.message());
     }
-    return !error;
+    mIsEjected = !error;
+    return mIsEjected;
 }
 
 bool BrelkoVolumeDevice::isDeviceAvailable() const {
@@ -57,6 +58,7 @@ bool BrelkoVolumeDevice::isDeviceAvailable() const {
            win::DirectoryExists(VolumePrefix());
 }
 
+// The device installs the file when it restarts; until then it keeps its old version.
 void BrelkoVolumeDevice::installSystemSoftwareWithUpdateFile(const std::wstring& path,
                                                              BrelkoProgressController& progress) {
     Logged("BrelkoVolumeDevice::installSystemSoftware", [&] {
@@ -68,18 +70,17 @@ void BrelkoVolumeDevice::installSystemSoftwareWithUpdateFile(const std::wstring&
             extractPayload(source, payload.Path());
             source = payload.Path();
         }
-        const std::wstring destination = LocationForUpdate(partNumber());
+        lookAgain();
+        const std::wstring destination = findPlace(partNumber());
         if (destination.empty()) {
-            throw glo::Exception_t(__FILE__, __LINE__, L"The device has no place for its update");
+            throw glo::Exception_t(__FILE__, __LINE__, L"The device has no place for the update");
         }
-        if (isPlaceTaken(destination, partNumber())) {
-            throw glo::Exception_t(__FILE__, __LINE__, L"Another update waits in its place");
-        }
-        transferQCDFile(source, destination, partNumber(), progress);
-        upd::SetUnfinishedUpdate(unitId(), false);  // one over USB may have broken off
+        upd::WaitingUpdate_t update{.partNumber = partNumber()};
         if (downloaded != nullptr) {
-            setCurrentVersion(downloaded->versionNumber());
+            update.version = downloaded->versionNumber();
         }
+        transferQCDFile(source, destination, update, progress);
+        upd::SetUnfinishedUpdate(unitId(), false);  // one over USB may have broken off
     });
 }
 
@@ -94,11 +95,9 @@ void BrelkoVolumeDevice::installUpdate(BrelkoUpdate& update, BrelkoProgressContr
         return;
     }
     const auto lock = lockForUpdate();
-    const std::wstring destination = LocationForUpdate(update.partNumber());
+    lookAgain();
+    const std::wstring destination = findPlace(update.partNumber());
     if (destination.empty()) {
-        return;
-    }
-    if (isPlaceTaken(destination, update.partNumber())) {
         update.setSuccessfullyUpdated(InstallResult_t::TransferError);
         return;
     }
@@ -112,7 +111,9 @@ void BrelkoVolumeDevice::installUpdate(BrelkoUpdate& update, BrelkoProgressContr
         source = payload.Path();
     }
     update.setSuccessfullyUpdated(InstallResult_t::Failed);  // unless it gets there
-    transferQCDFile(source, destination, update.partNumber(), progress);
+    transferQCDFile(source, destination,
+                    {.partNumber = update.partNumber(), .version = update.versionNumber()},
+                    progress);
     update.setSuccessfullyUpdated(InstallResult_t::Success);
 }
 
@@ -121,27 +122,71 @@ std::wstring BrelkoVolumeDevice::onVolume(const std::wstring& destination) const
     return destination.substr(VolumePrefix().size());
 }
 
-// A device may leave the file where it is after installing it. It tells another version then.
-bool BrelkoVolumeDevice::isPlaceTaken(const std::wstring& destination,
-                                      const std::wstring& partNumber) {
-    const auto waiting = upd::WaitingUpdate(unitId(), onVolume(destination));
-    const bool isTaken = waiting && waiting->partNumber != partNumber &&
-                         Files().FileExists(destination) &&
-                         Files().FileSize(destination) == waiting->size &&
-                         InstalledVersion(waiting->partNumber) == waiting->replacedVersion;
-    if (isTaken) {
-        mWaitingFile = destination;
-        setRecentTransferError(kBREErrorTransferErrorUpdateWaits);
+std::wstring BrelkoVolumeDevice::findPlace(const std::wstring& partNumber) {
+    const std::wstring place = LocationForUpdate(partNumber);
+    if (place.empty()) {
+        setRecentTransferError(kBREErrorTransferErrorNoPlace);
+        return {};
     }
-    return isTaken;
+    const auto update = upd::WaitingUpdate(unitId(), onVolume(place));
+    if (update && update->partNumber != partNumber && isWaiting(place, *update)) {
+        mWaitingFile = place;
+        setRecentTransferError(kBREErrorTransferErrorUpdateWaits);
+        return {};
+    }
+    return place;
+}
+
+// A device may leave the file where it is after installing it. It tells another version then.
+bool BrelkoVolumeDevice::isWaiting(const std::wstring& destination,
+                                   const upd::WaitingUpdate_t& update) const {
+    return Files().FileExists(destination) && Files().FileSize(destination) == update.size &&
+           InstalledVersion(update.partNumber) == update.replacedVersion;
+}
+
+// The same version again would change nothing that the device tells, so nobody could know whether
+// it is still waiting.
+bool BrelkoVolumeDevice::findWaitingUpdate() const {
+    try {
+        const std::wstring place = LocationForUpdate(partNumber());
+        const auto update =
+            place.empty() ? std::nullopt : upd::WaitingUpdate(unitId(), onVolume(place));
+        return update && update->partNumber == partNumber() && update->version &&
+               *update->version >= systemUpdate()->versionNumber() &&
+               *update->version != update->replacedVersion && isWaiting(place, *update) &&
+               Files().FileStamp(place).modified == update->modified;
+    } catch (const glo::CommunicationsError_t&) {  // whoever uses the device next will tell
+        return false;
+    }
+}
+
+void BrelkoVolumeDevice::transferQCDFile(const std::wstring& source,
+                                         const std::wstring& destination,
+                                         const upd::WaitingUpdate_t& update,
+                                         BrelkoProgressController& progress) {
+    try {
+        sendFile(source, destination, progress);
+    } catch (const dxh::CommunicationsError_t& error) {
+        if (error.Code() == dxh::CommunicationsError_t::gcDeviceFull) {
+            setRecentTransferError(kBREErrorTransferErrorDeviceFull);
+        } else if (error.Code() == dxh::CommunicationsError_t::gcWriteProtected) {
+            setRecentTransferError(kBREErrorTransferErrorWriteProtected);
+        }
+        throw;
+    }
+    const dxh::FileStamp_t file = Files().FileStamp(destination);
+    upd::SetWaitingUpdate(unitId(), onVolume(destination),
+                          {.partNumber = update.partNumber,
+                           .size = file.size,
+                           .replacedVersion = InstalledVersion(update.partNumber),
+                           .version = update.version,
+                           .modified = file.modified});
 }
 
 // The old file stays until the new one is whole. Where there is no room for both it must go first,
 // unless the new one would not fit even then.
-void BrelkoVolumeDevice::transferQCDFile(const std::wstring& source,
-                                         const std::wstring& destination,
-                                         const std::wstring& partNumber,
-                                         BrelkoProgressController& progress) {
+void BrelkoVolumeDevice::sendFile(const std::wstring& source, const std::wstring& destination,
+                                  BrelkoProgressController& progress) {
     if (!isDeviceAvailable()) {
         throw glo::CommunicationsError_t(__FILE__, __LINE__, L"The device is gone");
     }
@@ -162,8 +207,6 @@ void BrelkoVolumeDevice::transferQCDFile(const std::wstring& source,
     transfer->Phase(thr::TransferPhase_t::Data, static_cast<std::uint32_t>(file.Size()));
     thr::CancelRequestedFunctor_t nobodyCancels;
     files.SendFile(file, destination, *transfer, nobodyCancels);
-    upd::SetWaitingUpdate(unitId(), onVolume(destination),
-                          {partNumber, file.Size(), InstalledVersion(partNumber)});
     transfer->Phase(thr::TransferPhase_t::End, 0);
 }
 
@@ -198,9 +241,13 @@ void BrelkoVolumeDevice::extractPayload(const std::wstring& rgnFile,
 BrelkoMassStorageDevice::BrelkoMassStorageDevice(
     const glo::SmartPtr_t<dxh::BrelkoMassStorage_t>& device)
     : mDevice(device) {
-    setUnitId(device->ReceiveUnitId());
-    Identify(device->DisplayName(), device->ModelDescription(), device->PartNumber(),
-             device->ModelVersion(), true);
+    describe();
+}
+
+void BrelkoMassStorageDevice::describe() {
+    setUnitId(mDevice->ReceiveUnitId());
+    Identify(mDevice->DisplayName(), mDevice->ModelDescription(), mDevice->PartNumber(),
+             mDevice->ModelVersion(), true);
 }
 
 bool BrelkoMassStorageDevice::loadAdditionalSoftwareUpdates(upd::ServerSession_t& session) {
@@ -214,7 +261,7 @@ bool BrelkoMassStorageDevice::loadAdditionalSoftwareUpdates(upd::ServerSession_t
     });
 }
 
-std::wstring BrelkoMassStorageDevice::LocationForUpdate(const std::wstring& partNumber) const {
+void BrelkoMassStorageDevice::lookAgain() {
     dxh::Finders_t finders;
     finders.push_back(dxh::BrelkoMassStorageFinder_t());
     dxh::DeviceFinder_t found;
@@ -230,6 +277,10 @@ std::wstring BrelkoMassStorageDevice::LocationForUpdate(const std::wstring& part
         throw glo::Timeout_t(__FILE__, __LINE__);
     }
     mDevice = device;
+    describe();
+}
+
+std::wstring BrelkoMassStorageDevice::LocationForUpdate(const std::wstring& partNumber) const {
     return mDevice->LocationForUpdate(partNumber, cUpdateFolder, cUpdateFile);
 }
 
@@ -248,11 +299,10 @@ BrelkoInvalidMassStorageDevice::BrelkoInvalidMassStorageDevice(
     Identify(device->DisplayName(), displayName(), device->PartNumber(), 0, true);
 }
 
-std::wstring BrelkoInvalidMassStorageDevice::LocationForUpdate(const std::wstring&) const {
+void BrelkoInvalidMassStorageDevice::lookAgain() {
     if (dxh::PartNumberFromInvalidXml(dxh::BrelkoDeviceFilePath(VolumePrefix())) != partNumber()) {
         throw glo::CommunicationsError_t(__FILE__, __LINE__, L"Another device is in its place");
     }
-    return mDevice->LocationForUpdate();
 }
 
 }  // namespace app

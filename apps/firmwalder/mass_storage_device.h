@@ -2,6 +2,7 @@
 
 #include "DXH/kinds/invalid_xml_device.h"
 #include "DXH/kinds/mass_storage.h"
+#include "UPD/registry.h"
 #include "firmwalder/device.h"
 
 namespace app {
@@ -11,7 +12,8 @@ class BrelkoVolumeDevice : public BrelkoDevice {
 public:
     std::wstring displayName() const override;  // "Model X (/media/MODELX/)"
     std::wstring place() const override { return VolumePrefix(); }
-    bool unMountAndEject() const override;
+    bool unMountAndEject() override;
+    bool isEjected() const override { return mIsEjected && !isDeviceAvailable(); }
     // The mount point of an unplugged volume may still be there, as an empty folder of this
     // computer.
     bool isDeviceAvailable() const override;
@@ -22,22 +24,30 @@ public:
 protected:
     virtual std::wstring VolumePrefix() const = 0;
     virtual const dxh::DeviceXferIntf_t& Files() const = 0;
-    // Where an update goes; empty when the device has no place for it.
+    // Where an update goes; empty when the device has no place for it. This and the version are
+    // those of the last `lookAgain`.
     virtual std::wstring LocationForUpdate(const std::wstring& partNumber) const = 0;
     // What the description says of that part; 0 when it says nothing.
     virtual std::uint16_t InstalledVersion(const std::wstring&) const { return 0; }
     void installUpdate(BrelkoUpdate& update, BrelkoProgressController& progress) override;
+    bool findWaitingUpdate() const override;
 
 private:
     std::wstring onVolume(const std::wstring& destination) const;
-    // True, and noted as the recent error, when the update of another part waits there for the
-    // device to restart. The device would miss it if it were replaced.
-    bool isPlaceTaken(const std::wstring& destination, const std::wstring& partNumber);
+    // Where an update can go now. Empty, with the reason noted as the recent error, when the device
+    // names no place, and when the update of another part waits there for the device to restart:
+    // the device would miss it if it were replaced.
+    std::wstring findPlace(const std::wstring& partNumber);
+    bool isWaiting(const std::wstring& destination, const upd::WaitingUpdate_t& update) const;
+    // Of the update, part number and version are given.
     void transferQCDFile(const std::wstring& source, const std::wstring& destination,
-                         const std::wstring& partNumber, BrelkoProgressController& progress);
+                         const upd::WaitingUpdate_t& update, BrelkoProgressController& progress);
+    void sendFile(const std::wstring& source, const std::wstring& destination,
+                  BrelkoProgressController& progress);
     void extractPayload(const std::wstring& rgnFile, const std::wstring& destination);
 
     std::wstring mWaitingFile;
+    bool mIsEjected = false;
 };
 
 // One whose description file tells the place.
@@ -54,8 +64,8 @@ public:
 protected:
     std::wstring VolumePrefix() const override { return mDevice->VolumePrefix(); }
     const dxh::DeviceXferIntf_t& Files() const override { return mDevice->GetFileXferIntf(); }
-    // Looks for the volume anew, by its unit id: it may be mounted elsewhere now. Throws
-    // glo::Timeout_t when it is gone.
+    // Finds the volume by its unit id: it may be mounted elsewhere now.
+    void lookAgain() override;
     std::wstring LocationForUpdate(const std::wstring& partNumber) const override;
     std::uint16_t InstalledVersion(const std::wstring& partNumber) const override;
     ioa::ProductInventory_t Inventory() const override {
@@ -63,7 +73,9 @@ protected:
     }
 
 private:
-    mutable glo::SmartPtr_t<dxh::BrelkoMassStorage_t> mDevice;
+    void describe();
+
+    glo::SmartPtr_t<dxh::BrelkoMassStorage_t> mDevice;
 };
 
 // One whose description file is damaged. New software repairs the file.
@@ -79,8 +91,10 @@ public:
 protected:
     std::wstring VolumePrefix() const override { return mDevice->VolumePrefix(); }
     const dxh::DeviceXferIntf_t& Files() const override { return mDevice->GetFileXferIntf(); }
-    // Throws when another device was mounted in its place meanwhile.
-    std::wstring LocationForUpdate(const std::wstring& partNumber) const override;
+    void lookAgain() override;
+    std::wstring LocationForUpdate(const std::wstring&) const override {
+        return mDevice->LocationForUpdate();
+    }
     ioa::ProductInventory_t Inventory() const override {
         return mDevice->ReceiveProductInventory();
     }

@@ -1,6 +1,8 @@
 #include "firmwalder/mass_storage_device.h"
 
 #include <gmock/gmock.h>
+#include <sched.h>
+#include <sys/mount.h>
 
 #include <filesystem>
 #include <fstream>
@@ -199,6 +201,75 @@ TEST_F(MassStorageDevice, AnUpdateThatWaitsForARestartIsNotReplacedByTheNext) {
     Put(path, description.replace(description.rfind(oldVersion), oldVersion.size(), "<Minor>10<"));
     EXPECT_THAT(InstallAdditional(root, {true}), ElementsAre(InstallResult_t::Success));
     EXPECT_EQ("voice", Content(place));
+}
+
+// The device tells its old version until it has restarted.
+TEST_F(MassStorageDevice, KnowsTheSystemSoftwareThatWaitsOnIt) {
+    UpdateServer_t server("updates.example");
+    server.AddFile("unit.bin", "new");
+    UseAsUpdateServer(server);
+    const std::string root = mVolumes.MountModelX(cUsualPlace);
+    const std::string place = root + "/Brelko/Update.RGN";
+    const auto offer = [&](const std::string& version) {
+        server.Offer(R"({"units": {"006-B0412-00": [{"file": "unit.bin", "version": ")" + version +
+                     "\"}]}}");
+    };
+    upd::ServerSession_t session;
+    const auto isWaiting = [&](app::BrelkoDevice& device) {
+        device.loadSystemSoftwareUpdates(session);
+        EXPECT_TRUE(device.needsSystemUpdate());
+        return device.isUpdateWaiting();
+    };
+    offer("4.50");
+    const auto device = DeviceAt(root);
+    EXPECT_FALSE(isWaiting(*device));
+    device->systemUpdate()->downloadUpdate(*mProgress.watchNewNetProgress(), mNobodyCancels);
+    device->installSystemSoftwareWithUpdateFile({}, mProgress);
+    EXPECT_EQ(L"4.20", device->currentVersion());
+    EXPECT_TRUE(isWaiting(*device));
+    EXPECT_TRUE(isWaiting(*DeviceAt(root)));
+    offer("4.60");
+    EXPECT_FALSE(isWaiting(*device));
+    offer("4.40");
+    EXPECT_TRUE(isWaiting(*device));
+
+    Put(place, "odd");  // as long as it was
+    EXPECT_FALSE(isWaiting(*device));
+    device->installSystemSoftwareWithUpdateFile(NewSoftware(), mProgress);
+    EXPECT_FALSE(isWaiting(*device)) << "nobody knows its version";
+
+    const std::string path = root + "/Brelko/BrelkoDevice.xml";
+    std::string description = Content(path);
+    Put(path, description.replace(description.find(">420<"), 5, ">440<"));
+    device->loadSystemSoftwareUpdates(session);
+    EXPECT_FALSE(device->needsSystemUpdate() || device->isUpdateWaiting());
+    EXPECT_EQ(L"4.40", device->currentVersion());
+}
+
+TEST_F(MassStorageDevice, TellsWhyItCannotTakeAnUpdate) {
+    const std::string root = mVolumes.MountModelX(
+        PlaceOf("006-B0412-00", "<Path>Brelko</Path><FileName>BrelkoDevice.xml</FileName>"));
+    const std::string description = Content(root + "/Brelko/BrelkoDevice.xml");
+    const auto device = DeviceAt(root);
+    EXPECT_THROW(device->installSystemSoftwareWithUpdateFile(NewSoftware(), mProgress),
+                 glo::Exception_t);
+    EXPECT_EQ(app::kBREErrorTransferErrorNoPlace, device->recentTransferError());
+    EXPECT_EQ(description, Content(root + "/Brelko/BrelkoDevice.xml"));
+}
+
+TEST_F(MassStorageDevice, TellsThatItIsWriteProtected) {
+    const std::string root = mVolumes.MountModelX(cUsualPlace);
+    if (unshare(CLONE_NEWNS) != 0 ||
+        mount(nullptr, "/", nullptr, MS_REC | MS_PRIVATE, nullptr) != 0 ||
+        mount(root.c_str(), root.c_str(), nullptr, MS_BIND, nullptr) != 0 ||
+        mount(nullptr, root.c_str(), nullptr, MS_REMOUNT | MS_BIND | MS_RDONLY, nullptr) != 0) {
+        GTEST_SKIP() << "This user may not mount anything";
+    }
+    const auto device = DeviceAt(root);
+    EXPECT_THROW(device->installSystemSoftwareWithUpdateFile(NewSoftware(), mProgress),
+                 glo::Exception_t);
+    EXPECT_EQ(app::kBREErrorTransferErrorWriteProtected, device->recentTransferError());
+    umount(root.c_str());
 }
 
 }  // namespace

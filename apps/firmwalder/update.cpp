@@ -44,6 +44,12 @@ std::wstring BrelkoUpdate::version() const {
     return mOffer.regionUpdates.empty() ? mOffer.version : Region().region.VersionString();
 }
 
+std::uint16_t BrelkoUpdate::versionNumber() const {
+    const upd::UnitRegion_t& region = Region().region;
+    return static_cast<std::uint16_t>(region.VersionMajor() * gcMinorVersions +
+                                      region.VersionMinor());
+}
+
 std::wstring BrelkoUpdate::name() const {
     return mOffer.regionUpdates.empty() ? std::wstring() : Region().description;
 }
@@ -64,6 +70,10 @@ std::wstring BrelkoUpdate::formattedReleaseInfo() const {
     return info;
 }
 
+std::wstring BrelkoUpdate::resultText() const {
+    return mIsTried ? InstallResultString(static_cast<int>(mResult)) : Text("Not installed");
+}
+
 void BrelkoUpdate::Download(const std::wstring& target, net::Progress_t& progress,
                             thr::CancelRequested_t& cancelRequested) {
     const upd::UnitRegionUpdate_t& region = Region();
@@ -79,7 +89,7 @@ void BrelkoUpdate::CheckFile() const {
 
 bool BrelkoUpdate::downloadUpdate(net::Progress_t& progress,
                                   thr::CancelRequested_t& cancelRequested) {
-    mResult = InstallResult_t::Failed;
+    setSuccessfullyUpdated(InstallResult_t::Failed);
     try {
         const std::wstring name = upd::DownloadFileName(Region().location);
         if (name.empty()) {
@@ -93,7 +103,9 @@ bool BrelkoUpdate::downloadUpdate(net::Progress_t& progress,
     } catch (const net::HttpReadFailure_t&) {  // not the file that was promised
     } catch (const net::HttpException_t&) {
         mResult = InstallResult_t::TransferAborted;
-    } catch (const base::except::Exception_t&) {  // among them a request to cancel
+    } catch (const glo::Terminate_t&) {  // cancelled: nothing has reached the device
+        forgetResult();
+    } catch (const base::except::Exception_t&) {
     }
     return false;
 }
@@ -105,12 +117,6 @@ bool BrelkoSystemUpdate::downloadUpdate(net::Progress_t& progress,
         Download(upd::LocalFirmwareUpdatePath(), progress, cancelRequested);
         return true;
     });
-}
-
-std::uint16_t BrelkoSystemUpdate::versionNumber() const {
-    const upd::UnitRegion_t& region = Region().region;
-    return static_cast<std::uint16_t>(region.VersionMajor() * gcMinorVersions +
-                                      region.VersionMinor());
 }
 
 }  // namespace app

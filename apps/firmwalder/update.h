@@ -31,12 +31,18 @@ std::wstring VersionText(std::uint16_t version);  // "3.05"
 // A piece of software that the server offers for a device.
 class BrelkoUpdate {
 public:
-    explicit BrelkoUpdate(const upd::UnitFirmwareUpdate_t& offer) : mOffer(offer) {}
+    // The region is the one in which the device's inventory has that part.
+    explicit BrelkoUpdate(const upd::UnitFirmwareUpdate_t& offer, std::uint8_t ownRegion = 0)
+        : mOffer(offer), mOwnRegion(ownRegion) {}
     virtual ~BrelkoUpdate() = default;
 
     const upd::UnitFirmwareUpdate_t& update() const { return mOffer; }
     const std::wstring& partNumber() const { return mOffer.partNumber; }
     std::wstring version() const;  // "3.05"
+    std::uint16_t versionNumber() const;
+    std::uint8_t ownRegion() const { return mOwnRegion; }
+    // The server may name another one, which holds other software.
+    bool isForOwnRegion() const { return Region().region.Id() == mOwnRegion; }
     const std::wstring& licenseLink() const { return mOffer.licenseLocation; }
     std::wstring name() const;
     std::wstring size() const { return mOffer.ProductUpdatesSizeString(); }
@@ -48,7 +54,15 @@ public:
 
     bool isSuccessfullyUpdated() const { return mResult == InstallResult_t::Success; }
     InstallResult_t result() const { return mResult; }
-    void setSuccessfullyUpdated(InstallResult_t result) { mResult = result; }
+    std::wstring resultText() const;  // also tells what was never tried
+    void setSuccessfullyUpdated(InstallResult_t result) {
+        mResult = result;
+        mIsTried = true;
+    }
+    void forgetResult() {
+        mResult = InstallResult_t::Failed;
+        mIsTried = false;
+    }
 
     // The downloaded file; empty until there is one.
     const std::wstring& filePath() const { return mFilePath; }
@@ -69,8 +83,10 @@ protected:
 
 private:
     upd::UnitFirmwareUpdate_t mOffer;
+    std::uint8_t mOwnRegion;
     std::wstring mFilePath;
     InstallResult_t mResult = InstallResult_t::Failed;
+    bool mIsTried = false;
     bool mIsSelected = true;
 };
 
@@ -80,7 +96,6 @@ public:
     using BrelkoUpdate::BrelkoUpdate;
     bool downloadUpdate(net::Progress_t& progress,
                         thr::CancelRequested_t& cancelRequested) override;
-    std::uint16_t versionNumber() const;
 };
 
 // A piece of software on a device, and what is offered in its place.

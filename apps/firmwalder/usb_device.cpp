@@ -9,6 +9,7 @@
 #include "IOU/usb_link.h"
 #include "UPD/registry.h"
 #include "base/files/path.h"
+#include "base/log.h"
 #include "firmwalder/exception_logger.h"
 #include "firmwalder/installation.h"
 
@@ -16,13 +17,14 @@ namespace app {
 
 namespace {
 
-constexpr std::uint16_t cWholeFileRegion = 4;
+constexpr std::uint16_t cFirmwareRegion = 4;
 constexpr win::Duration_t cRegionTimeout = 6000;
 // In milliseconds. Nothing can end a pause, so a damaged number would keep the program for days.
 constexpr std::uint32_t cLongestDelay = 60 * 60 * 1000;
 
-bool IsFirmwareImage(const std::wstring& path) {
-    return glo::WNoCaseEqualTo_t()(base::file::PathComponents_t(path).extension, L".bin");
+// Also one that is called like an image: in one piece it would ruin whatever region it goes to.
+bool IsPackage(const std::wstring& path) {
+    return dxh::IsUpdateFile(path) || dxh::IsUpdateFile(path, {});
 }
 
 }  // namespace
@@ -62,6 +64,7 @@ void BrelkoUsbDevice::installSystemSoftwareWithUpdateFile(const std::wstring& pa
                                                           BrelkoProgressController& progress) {
     Logged("BrelkoUsbDevice::installSystemSoftware", [&] {
         const auto watched = progress.watchNewIoaRgnProgress();
+        const auto lock = lockForUpdate();  // the unit is open to others between two regions
         if (path.empty()) {
             openLink();
             const BrelkoSystemUpdate& update = DownloadedSystemUpdate();
@@ -70,8 +73,10 @@ void BrelkoUsbDevice::installSystemSoftwareWithUpdateFile(const std::wstring& pa
             return;
         }
         if (isUpload(path)) {
-            transfer(path, mUploadRegion, *watched, [] {});
+            const auto region = static_cast<std::uint16_t>(mUploadRegion.GetValue());
+            transferBinFile(path, region, *watched, [] {});
         } else {
+            requireFirmware(path);
             transferSystemSoftware(path, *watched);
         }
         setCurrentVersion(0);  // nobody knows what the file held
@@ -79,34 +84,48 @@ void BrelkoUsbDevice::installSystemSoftwareWithUpdateFile(const std::wstring& pa
 }
 
 bool BrelkoUsbDevice::isUpload(const std::wstring& path) const {
-    return mUploadRegion.IsKnown() && !IsFirmwareImage(path) && !dxh::IsUpdateFile(path);
+    return mUploadRegion.IsKnown() && !dxh::IsUpdateFile(path);
+}
+
+void BrelkoUsbDevice::requireFirmware(const std::wstring& path) {
+    const std::wstring extension = base::file::PathComponents_t(path).extension;
+    const auto isCalled = [&](const wchar_t* wanted) {
+        return glo::WNoCaseEqualTo_t()(extension, wanted);
+    };
+    if (!isCalled(L"") && !isCalled(L".bin") && !isCalled(L".img") && !IsPackage(path)) {
+        setRecentTransferError(kBREErrorTransferErrorNoFirmware);
+        throw glo::Exception_t(__FILE__, __LINE__, L"The file is no firmware: " + path);
+    }
 }
 
 void BrelkoUsbDevice::transferSystemSoftware(const std::wstring& path, Progress_t& progress) {
-    transfer(path, {}, progress, [this] { upd::SetUnfinishedUpdate(unitId(), true); });
+    transfer(path, cFirmwareRegion, progress, [this] { upd::SetUnfinishedUpdate(unitId(), true); });
     upd::SetUnfinishedUpdate(unitId(), false);
 }
 
 void BrelkoUsbDevice::installUpdate(BrelkoUpdate& update, BrelkoProgressController& progress) {
-    if (update.filePath().empty()) {
+    const std::wstring& path = update.filePath();
+    if (path.empty()) {
         update.setSuccessfullyUpdated(InstallResult_t::FileAccessError);
         return;
     }
-    const short ownRegion = update.update().regionUpdates.at(0).region.Id();
-    transfer(update.filePath(), ownRegion, *progress.watchNewIoaRgnProgress(), [] {});
+    if (!IsPackage(path) && !update.isForOwnRegion()) {
+        base::system::Log(base::system::LogLevel::Warning,
+                          "The server names another region than the unit for an update");
+        update.setSuccessfullyUpdated(InstallResult_t::Failed);
+        return;
+    }
+    const auto lock = lockForUpdate();
+    transfer(path, update.ownRegion(), *progress.watchNewIoaRgnProgress(), [] {});
     update.setSuccessfullyUpdated(InstallResult_t::Success);
 }
 
-void BrelkoUsbDevice::transfer(const std::wstring& path, const glo::Optional_t<short>& ownRegion,
-                               Progress_t& progress, const Announcing_t& announcing) {
-    const auto lock = lockForUpdate();  // the unit is open to others between two regions
-    if (dxh::IsUpdateFile(path)) {
+void BrelkoUsbDevice::transfer(const std::wstring& path, std::uint16_t region, Progress_t& progress,
+                               const Announcing_t& announcing) {
+    if (IsPackage(path)) {
         transferRgnPkgFile(path, progress, announcing);
-    } else if (ownRegion.IsKnown() && !IsFirmwareImage(path)) {
-        transferBinFile(path, static_cast<std::uint16_t>(ownRegion.GetValue()), progress,
-                        announcing);
     } else {
-        transferBinFile(path, cWholeFileRegion, progress, announcing);
+        transferBinFile(path, region, progress, announcing);
     }
 }
 

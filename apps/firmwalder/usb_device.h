@@ -16,10 +16,11 @@ public:
     // Opens a link: the device may have restarted, or be another one.
     bool isDeviceAvailable() const override;
 
-    // An update file (".rgn") region by region; any other file as the data of one region.
+    // A package region by region; any other file as the data of one region. Without an upload
+    // region that is the firmware's, so the file must be called ".bin" or ".img", or have no
+    // ending.
     void installSystemSoftwareWithUpdateFile(const std::wstring& path,
                                              BrelkoProgressController& progress) override;
-    // The region that a whole file goes to, unless it is firmware (".bin").
     void uploadRegion(const glo::Optional_t<short>& region) { mUploadRegion = region; }
 
 protected:
@@ -35,11 +36,12 @@ private:
     using Announcing_t = std::function<void()>;
 
     bool isUpload(const std::wstring& path) const;
+    void requireFirmware(const std::wstring& path);
     // From its first announcement until it has come to its end, it counts as unfinished.
     void transferSystemSoftware(const std::wstring& path, Progress_t& progress);
-    // A whole file that is no firmware goes to its own region, if it has one.
-    void transfer(const std::wstring& path, const glo::Optional_t<short>& ownRegion,
-                  Progress_t& progress, const Announcing_t& announcing);
+    // A package goes to the regions that it names, and any other file to the given one.
+    void transfer(const std::wstring& path, std::uint16_t region, Progress_t& progress,
+                  const Announcing_t& announcing);
     void transferRgnPkgFile(const std::wstring& path, Progress_t& progress,
                             const Announcing_t& announcing);
     void transferBinFile(const std::wstring& path, std::uint16_t region, Progress_t& progress,

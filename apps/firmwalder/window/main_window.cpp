@@ -15,6 +15,7 @@
 #include "WIN/debug_server.h"
 #include "WIN/files/folders.h"
 #include "base/log.h"
+#include "firmwalder/failure.h"
 #include "firmwalder/text.h"
 #include "firmwalder/window/device_list.h"
 #include "firmwalder/window/html_view.h"
@@ -82,6 +83,9 @@ bool GoesBack(const BrelkoDevice& device) {
 }
 
 std::wstring OfferText(const BrelkoDevice& device) {
+    if (device.isBeingUpdated()) {
+        return Text("The device is already being updated.") + L" " + Text("Wait for the other run");
+    }
     const std::wstring offered = device.systemUpdate()->version();
     const std::wstring installed = device.currentVersion();
     if (GoesBack(device)) {
@@ -215,7 +219,7 @@ QWidget* MainWindow::SystemPane() {
          page(kStageSystemSoftwareInstallFailed)
              .Mark(Mark_t::Bad)
              .Title("text", "The software couldn't be installed.")
-             .Line("hint", "Is the device connected and turned on?")
+             .Line("installationHint")
              .Next("retryPerformSystemSoftwareUpdate", "Try Again",
                    &A::retryPerformSystemSoftwareUpdate)
              .Done(),
@@ -229,6 +233,7 @@ QWidget* MainWindow::SystemPane() {
              .Mark(Mark_t::Good)
              .Title("text", "The update is on your device.")
              .Line("nextStep")
+             .Button("reinstallSystemSoftware", "Install Again...", &A::reinstallSystemSoftware)
              .Done(),
          page(kStageSystemSoftwareBlankView).Title("systemSoftwareUpdateBlankViewText").Done()});
     return Pane("System Software", mSystemPane, "systemView");
@@ -395,9 +400,10 @@ void MainWindow::setScanning(bool scanning) {
     findChild<QLabel*>("searchAgain")->setVisible(!scanning);
 }
 
-void MainWindow::showDevices(const std::vector<std::shared_ptr<BrelkoDevice>>& devices) {
+void MainWindow::showDevices(const std::vector<std::shared_ptr<BrelkoDevice>>& devices,
+                             int selected) {
     mDevices->show(devices);
-    mDevices->setCurrentRow(devices.empty() ? -1 : 0);
+    mDevices->setCurrentRow(devices.empty() ? -1 : selected);
     mIsChoosingDevice = false;  // this was no choice of the user
 }
 
@@ -417,6 +423,16 @@ void MainWindow::showSystemSoftware(const BrelkoDevice& device) {
 void MainWindow::showNextStep(bool isEjected) {
     findChild<QLabel*>("nextStep")
         ->setText(Q(Text(isEjected ? "Disconnect the device" : "Eject and disconnect the device")));
+}
+
+void MainWindow::showFailure(const BrelkoDevice& device) {
+    std::wstring hint = RecentFailure(device).reason;
+    if (device.hasUnfinishedUpdate()) {
+        hint += (hint.empty() ? L"" : L"\n") + Text("Keep it connected and try again");
+    } else if (hint.empty()) {
+        hint = Text("Please try again");
+    }
+    findChild<QLabel*>("installationHint")->setText(Q(hint));
 }
 
 void MainWindow::showAdditionalUpdates(const BrelkoDevice::Updates_t& updates) {
@@ -453,8 +469,7 @@ void MainWindow::showInstallResults(const BrelkoDevice& device) {
     for (const auto& update : device.additionalUpdates()) {
         isCopied = isCopied || (update->isSuccessfullyUpdated() && !device.place().empty());
         if (update->isSelected()) {
-            mResultTable->addRow(
-                {update->name(), InstallResultString(static_cast<int>(update->result()))});
+            mResultTable->addRow({update->name(), update->resultText()});
         }
     }
     mResultTable->fitColumns();

@@ -38,11 +38,13 @@ public:
     void showCancelling();
     void setScanning(bool scanning);
 
-    // The first device is selected then.
-    void showDevices(const std::vector<std::shared_ptr<BrelkoDevice>>& devices);
+    // Selects the one with that index, or none.
+    void showDevices(const std::vector<std::shared_ptr<BrelkoDevice>>& devices, int selected = 0);
     void showSystemSoftware(const BrelkoDevice& device);
     // What the user has to do with a volume that holds an update.
     void showNextStep(bool isEjected);
+    // Why the system software could not be installed, as far as that is known.
+    void showFailure(const BrelkoDevice& device);
     void showAdditionalUpdates(const BrelkoDevice::Updates_t& updates);
     void showInstallResults(const BrelkoDevice& device);
     void showProgress(const BrelkoProgressController& progress);

@@ -11,6 +11,7 @@
 #include "UPD/server_session.h"
 #include "WIN/debug_server.h"
 #include "firmwalder/exception_logger.h"
+#include "firmwalder/failure.h"
 #include "firmwalder/installation.h"
 #include "firmwalder/mass_storage_device.h"
 #include "firmwalder/text.h"
@@ -199,11 +200,12 @@ void FirmwalderWindowController::scan() {
 void FirmwalderWindowController::showDevices(
     const std::vector<std::shared_ptr<BrelkoDevice>>& devices, bool hasForbiddenUnit) {
     mDevices = devices;
-    std::ranges::stable_partition(
+    const auto others = std::ranges::stable_partition(
         mDevices, [this](const auto& device) { return device->unitId() == mWantedUnitId; });
+    const bool isWantedMissing = mWantedUnitId && others.size() == mDevices.size();
     mWindow.setScanning(false);
     mWindow.setBusy(false);
-    mWindow.showDevices(mDevices);
+    mWindow.showDevices(mDevices, isWantedMissing ? -1 : 0);
     const std::wstring advice =
         Text(hasForbiddenUnit
                  ? "You have no permission to use it"
@@ -213,6 +215,9 @@ void FirmwalderWindowController::showDevices(
                    [this] { refreshDeviceList(); });
     } else if (hasForbiddenUnit) {
         showMessage(&mWindow, Text("A device can't be used."), advice);
+    } else if (isWantedMissing) {
+        showMessage(&mWindow, Text("The device with unit ID %@ is not there.", *mWantedUnitId),
+                    Text("Connect it and search again"));
     }
 }
 
@@ -253,6 +258,11 @@ void FirmwalderWindowController::loadSystemSoftwareUpdates() {
 }
 
 void FirmwalderWindowController::checkSystemSoftware(Operation_t& operation) {
+    if (operation.Device().isEjected()) {
+        operation.Show([](MainWindow& window) { window.showNextStep(true); });
+        operation.End(State_t::SystemInstalledOnVolume);
+        return;
+    }
     if (!requireDevice(operation, State_t::DeviceGone)) {
         return;
     }
@@ -284,11 +294,17 @@ void FirmwalderWindowController::checkSystemSoftware(Operation_t& operation) {
 }
 
 void FirmwalderWindowController::showOffer(Operation_t& operation) {
-    operation.Show([&](MainWindow& window) { window.showSystemSoftware(operation.Device()); });
-    if (operation.Device().needsSystemUpdate()) {
-        operation.End(State_t::SystemNewer);
+    const BrelkoDevice& device = operation.Device();
+    operation.Show([&](MainWindow& window) {
+        window.showSystemSoftware(device);
+        window.showNextStep(false);
+    });
+    const bool isWaiting = device.isUpdateWaiting();
+    if (device.needsSystemUpdate()) {
+        operation.End(isWaiting ? State_t::SystemInstalledOnVolume : State_t::SystemNewer);
     } else {
-        goOnToAdditionalSoftware(operation, State_t::SystemCurrent);
+        goOnToAdditionalSoftware(
+            operation, isWaiting ? State_t::SystemInstalledOnVolume : State_t::SystemCurrent);
     }
 }
 
@@ -369,10 +385,12 @@ void FirmwalderWindowController::installSystemSoftware(Operation_t& operation) {
             break;
         case Outcome_t::Failed:
             operation.NoteFailure(usage::gcSystemFailure);
+            operation.Show([&](MainWindow& window) { window.showFailure(device); });
             showTransferError(operation);
             operation.End(State_t::SystemInstallFailed);
             break;
         case Outcome_t::DeviceLost:
+            operation.Show([&](MainWindow& window) { window.showFailure(device); });
             operation.End(State_t::SystemInstallFailed);
             showDeviceCommunicationErrorSheet(operation);
             usage::NoteLostAfterInstallation();
@@ -395,25 +413,14 @@ void FirmwalderWindowController::installSystemSoftware(Operation_t& operation) {
 
 // Tells what the user can do something about, once.
 bool FirmwalderWindowController::showTransferError(Operation_t& operation) {
-    BrelkoDevice& device = operation.Device();
-    const TransferError_t error = device.recentTransferError();
-    device.setRecentTransferError(kBREErrorNoTransferError);
-    if (error == kBREErrorTransferErrorDeviceFull) {
-        win::DebugServer().PrintStr("The device memory is full.\n");
-        operation.ShowMessage(
-            Text("Device Full"),
-            Text("Your Brelko Device is full and cannot support any additional updates"));
-    } else if (error == kBREErrorTransferErrorCorruptFile) {
-        win::DebugServer().PrintStr("The update file is corrupted.\n");
-        operation.ShowMessage(Text("The update file is corrupted."), {});
-    } else if (error == kBREErrorTransferErrorUpdateWaits) {
-        operation.ShowMessage(Text("Another update is waiting on the device."),
-                              Text("Let the device install %@ first", device.waitingFile()));
-    } else if (error == kBREErrorTransferErrorDeviceBusy) {
-        operation.ShowMessage(Text("The device is already being updated."),
-                              Text("Wait for the other run"));
+    const Failure_t failure = RecentFailure(operation.Device());
+    operation.Device().setRecentTransferError(kBREErrorNoTransferError);
+    if (failure.reason.empty()) {
+        return false;
     }
-    return error != kBREErrorNoTransferError;
+    win::DebugServer().PrintLine(plat::ReadableUtf8(failure.reason));
+    operation.ShowMessage(failure.reason, failure.advice);
+    return true;
 }
 
 void FirmwalderWindowController::showServerSheet(Operation_t& operation,

@@ -99,6 +99,15 @@ protected:
         static_cast<QDialog*>(title->window())->reject();
         return title->text().toStdString();
     }
+    // What became of each additional update.
+    static std::vector<std::string> Results() {
+        const auto* const table = Find<QTableWidget>("additionalUpdatesStatusTable");
+        std::vector<std::string> results;
+        for (int row = 0; row < table->rowCount(); ++row) {
+            results.push_back(table->item(row, 1)->text().toStdString());
+        }
+        return results;
+    }
     static std::string Content(const std::string& path) {
         std::ifstream file(path, std::ios::binary);
         return file ? std::string(std::istreambuf_iterator<char>(file), {}) : "(missing)";
@@ -310,27 +319,74 @@ TEST_F(Window, ASecondCloseGivesUpASilentUnit) {
 TEST_F(Window, AWholeFileOfAdditionalSoftwareDoesNotReplaceTheFirmware) {
     EmulatedUnit_t unit(
         "on 20.10 u16:151\n send 20.247 0700 u16:100 u32:0 \"006-D1111-00\" \"006-D1111-00\" "
-        "\"Voice\"\n");
+        "\"Voice\" 0800 u16:100 u32:0 \"006-D2222-00\" \"006-D2222-00\" \"Signs\"\n");
     unit.Run([&] {
-        mServer.AddFile("voice", "voice");
+        mServer.AddFile("signs.bin", "signs");
+        mServer.AddFile("voice.bin", "voice");
         Offer(R"("006-B2413-00": [{"version": "3.05", "file": "unit.rgn"}],
-                 "006-D1111-00": [{"version": "2.10", "file": "voice"}])");
+                 "006-D1111-00": [{"version": "2.10", "file": "voice.bin"}],
+                 "006-D2222-00": [{"version": "2.10", "file": "signs.bin", "region": 14}])");
         Open();
         Press("updateAdditionalSoftware");
         Press("mAgreeButton");
         ASSERT_TRUE(WaitForPage(cAdditional, app::kStageAdditionalSoftwareInstallResults));
-        EXPECT_THAT(unit.Transcript(), HasSubstr("> 20.36 00000000766f696365\n> 20.45 0700"));
+        EXPECT_EQ((std::vector<std::string>{"Success", "Failed"}), Results());
+        const std::string transcript = unit.Transcript();
+        EXPECT_THAT(transcript, HasSubstr("> 20.36 00000000766f696365\n> 20.45 0700"));
+        EXPECT_EQ(transcript.find("> 20.75"), transcript.rfind("> 20.75"));
     });
+}
+
+TEST_F(Window, TellsWhatAUnitWithHalfOfItsSoftwareNeeds) {
+    EmulatedUnit_t unit(cModelX + "on 20.75 times 1\n send 20.74 u16:3");
+    unit.Run([&] {
+        Offer(cNewer);
+        Open();
+        Press("performSystemSoftwareUpdate");
+        Press("mAgreeButton");
+        ASSERT_TRUE(WaitForPage(cSystem, app::kStageSystemSoftwareInstallFailed));
+        EXPECT_THAT(TextOf("installationHint"), HasSubstr("keep it connected and try again"));
+        Press("retryPerformSystemSoftwareUpdate");
+        Press("mAgreeButton");
+        ASSERT_TRUE(WaitForPage(cSystem, app::kStageSystemSoftwareFoundSameVersion));
+    });
+}
+
+// Nor is another one offered in its place.
+TEST_F(Window, TellsThatTheUnitOfTheCommandLineIsNotThere) {
+    MountDevice();
+    Offer(cNewer);
+    Open(999);
+    EXPECT_EQ("The device with unit ID 999 is not connected.", Message());
+    EXPECT_EQ(app::kStageSystemSoftwareNoDeviceSelected, Page(cSystem));
+    Find<QListWidget>("devicesNSArrayController")->setCurrentRow(0);
+    EXPECT_TRUE(WaitForPage(cSystem, app::kStageSystemSoftwareFoundNewUpdate));
+}
+
+TEST_F(Window, AnUpdateThatWaitsOnTheVolumeIsNotOfferedAgain) {
+    MountDevice();
+    Offer(cNewer);
+    Open();
+    Press("performSystemSoftwareUpdate");
+    Press("mAgreeButton");
+    ASSERT_TRUE(WaitForPage(cSystem, app::kStageSystemSoftwareUsbMassStorageInstallSuccess));
+    Press("mButtonScanForDevices");
+    ASSERT_TRUE(WaitForPage(cSystem, app::kStageSystemSoftwareNoDeviceSelected));
+    ASSERT_TRUE(WaitForPage(cSystem, app::kStageSystemSoftwareUsbMassStorageInstallSuccess));
+    EXPECT_THAT(TextOf("nextStep"), HasSubstr("Eject the device"));
+    Press("reinstallSystemSoftware");
+    EXPECT_EQ("Version 4.50 is available. Version 4.20 is installed.", TextOf("offeredVersion"));
 }
 
 TEST_F(Window, ACancelDuringATransferIsShownAndWaitsForItsEnd) {
     EmulatedUnit_t unit(
         "on 20.10 u16:151\n send 20.247 0700 u16:100 u32:0 \"006-D1111-00\" \"006-D1111-00\" "
-        "\"Voice\"\n"
+        "\"Voice\" 0800 u16:100 u32:0 \"006-D2222-00\" \"006-D2222-00\" \"Signs\"\n"
         "on 20.75\n wait 2000\n send 20.74 u16:0");
     unit.Run([&] {
         Offer(R"("006-B2413-00": [{"version": "3.05", "file": "unit.rgn"}],
-                 "006-D1111-00": [{"version": "2.10", "file": "unit.rgn"}])");
+                 "006-D1111-00": [{"version": "2.10", "file": "unit.rgn"}],
+                 "006-D2222-00": [{"version": "2.10", "file": "unit.rgn"}])");
         Open();
         ASSERT_TRUE(WaitForPage(cAdditional, app::kStageAdditionalSoftwareUpdatesAvailable));
         EXPECT_EQ("2.10", Find<QTableWidget>("additionalUpdatesController")->item(0, 1)->text());
@@ -344,8 +400,7 @@ TEST_F(Window, ACancelDuringATransferIsShownAndWaitsForItsEnd) {
         EXPECT_EQ("Keep the device connected and turned on.", TextOf("installationNote"));
         EXPECT_FALSE(Find<QPushButton>("mButtonScanForDevices")->isEnabled());
         ASSERT_TRUE(WaitForPage(cAdditional, app::kStageAdditionalSoftwareInstallResults));
-        EXPECT_EQ("Success",
-                  Find<QTableWidget>("additionalUpdatesStatusTable")->item(0, 1)->text());
+        EXPECT_EQ((std::vector<std::string>{"Success", "Not installed"}), Results());
     });
 }
 
