@@ -14,6 +14,12 @@ namespace {
 constexpr int cPlaceRole = Qt::UserRole;
 constexpr int cMargin = 8;
 constexpr int cAsLongAsNeeded = 10000;
+// In characters. Laying out a name without end would keep the window for half a minute.
+constexpr std::size_t cLongestName = 200;
+
+std::wstring Shortened(const std::wstring& name) {
+    return name.size() <= cLongestName ? name : name.substr(0, cLongestName - 1) + L"…";
+}
 
 class DeviceDelegate : public QStyledItemDelegate {
 public:
@@ -91,7 +97,7 @@ DeviceList::DeviceList() {
 void DeviceList::show(const std::vector<std::shared_ptr<BrelkoDevice>>& devices) {
     clear();
     for (const auto& device : devices) {
-        auto* item = new QListWidgetItem(Q(device->deviceName()), this);
+        auto* item = new QListWidgetItem(Q(Shortened(device->deviceName())), this);
         item->setData(cPlaceRole, Q(device->place()));
     }
 }

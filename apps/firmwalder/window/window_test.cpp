@@ -467,6 +467,19 @@ TEST_F(Window, ADeviceWithoutAPartNumberFailsAloneAndTheListKeepsTheFocus) {
     EXPECT_EQ(list, window.focusWidget());
 }
 
+TEST_F(Window, ANameWithoutEndLeavesRoomForOtherDevices) {
+    const std::string path = MountDevice() + "/Brelko/BrelkoDevice.xml";
+    std::string text = Content(path);
+    text.insert(text.find("</Id>") + 5,
+                "<DisplayName>" + std::string(200000, 'W') + "</DisplayName>");
+    std::ofstream(path) << text;
+    Offer(cNewer);
+    Open();
+    ASSERT_TRUE(WaitForPage(cSystem, app::kStageSystemSoftwareFoundNewUpdate));
+    const auto* const list = Find<QListWidget>("devicesNSArrayController");
+    EXPECT_LT(list->visualItemRect(list->item(0)).height(), list->height());
+}
+
 TEST_F(Window, SelectsTheUnitThatTheCommandLineNames) {
     EmulatedUnit_t unit;  // which would come first
     unit.Run([&] {
