@@ -114,7 +114,8 @@ void BrelkoDevice::loadSystemSoftwareUpdates(upd::ServerSession_t& session) {
         }
         mSystemUpdate = std::make_shared<BrelkoSystemUpdate>(*offer);
         lookForOtherRuns();
-        mIsUpdateWaiting = !hasUnfinishedUpdate() && findWaitingUpdate();
+        mIsUpdateWaiting =
+            !mIsBeingUpdated && !upd::HasUnfinishedUpdate(mUnitId) && findWaitingUpdate();
     });
 }
 
@@ -237,6 +238,7 @@ std::unique_ptr<const plat::ProcessLock> BrelkoDevice::lockForUpdate() {
     auto lock = std::make_unique<const plat::ProcessLock>(UpdateLockOf(unitId(), place()),
                                                           cPatienceWithOthers);
     mIsBeingUpdated = lock->IsHeldByAnother();
+    mIsUpdateWaiting = false;  // it may be replaced now
     upd::ReloadDevice(mUnitId);
     if (mIsBeingUpdated) {
         setRecentTransferError(kBREErrorTransferErrorDeviceBusy);

@@ -140,6 +140,13 @@ TEST_F(MassStorageDevice, IsNotUpToDateWithHalfOfItsSoftware) {
         EXPECT_FALSE(device->needsSystemUpdate());
         upd::SetUnfinishedUpdate(device->unitId(), true);
         EXPECT_TRUE(device->needsSystemUpdate());
+        EXPECT_TRUE(device->hasUnfinishedUpdate());
+        {
+            const plat::ProcessLock otherRun(app::UpdateLockOf(device->unitId()));
+            device->loadSystemSoftwareUpdates(session);
+            EXPECT_TRUE(device->needsSystemUpdate() && device->isBeingUpdated());
+            EXPECT_FALSE(device->hasUnfinishedUpdate());
+        }
         device->installSystemSoftwareWithUpdateFile(NewSoftware(), mProgress);
     }
 }

@@ -259,7 +259,10 @@ void FirmwalderWindowController::loadSystemSoftwareUpdates() {
 
 void FirmwalderWindowController::checkSystemSoftware(Operation_t& operation) {
     if (operation.Device().isEjected()) {
-        operation.Show([](MainWindow& window) { window.showNextStep(true); });
+        operation.Show([&](MainWindow& window) {
+            window.showSystemSoftware(operation.Device());
+            window.showNextStep(true);
+        });
         operation.End(State_t::SystemInstalledOnVolume);
         return;
     }
@@ -413,12 +416,15 @@ void FirmwalderWindowController::installSystemSoftware(Operation_t& operation) {
 
 // Tells what the user can do something about, once.
 bool FirmwalderWindowController::showTransferError(Operation_t& operation) {
-    const Failure_t failure = RecentFailure(operation.Device());
-    operation.Device().setRecentTransferError(kBREErrorNoTransferError);
+    BrelkoDevice& device = operation.Device();
+    const Failure_t failure = RecentFailure(device);
+    const bool isFull = device.recentTransferError() == kBREErrorTransferErrorDeviceFull;
+    device.setRecentTransferError(kBREErrorNoTransferError);
     if (failure.reason.empty()) {
         return false;
     }
-    win::DebugServer().PrintLine(plat::ReadableUtf8(failure.reason));
+    win::DebugServer().PrintLine(isFull ? "The device memory is full."
+                                        : plat::ReadableUtf8(failure.reason));
     operation.ShowMessage(failure.reason, failure.advice);
     return true;
 }
