@@ -19,6 +19,7 @@
 #include "plat/utf8.h"
 #include "support/emulated_unit.h"
 #include "support/machine_settings.h"
+#include "support/made_up_disk_service.h"
 #include "support/made_up_volumes.h"
 #include "support/update_file.h"
 #include "support/update_server.h"
@@ -376,6 +377,24 @@ TEST_F(Window, AnUpdateThatWaitsOnTheVolumeIsNotOfferedAgain) {
     EXPECT_THAT(TextOf("nextStep"), HasSubstr("Eject the device"));
     Press("reinstallSystemSoftware");
     EXPECT_EQ("Version 4.50 is available. Version 4.20 is installed.", TextOf("offeredVersion"));
+}
+
+TEST_F(Window, AnUpdatedVolumeThatWasEjectedIsNoError) {
+    const MadeUpDiskService_t service(MadeUpDiskService_t::Drives_t{{"/dev/made_up1", "/gps"}});
+    MountDevice();
+    Offer(cNewer);
+    Open();
+    Press("performSystemSoftwareUpdate");
+    Press("mAgreeButton");
+    ASSERT_TRUE(WaitForPage(cSystem, app::kStageSystemSoftwareUsbMassStorageInstallSuccess));
+    EXPECT_THAT(TextOf("nextStep"), HasSubstr("Disconnect the device"));
+    mVolumes.UnmountAll();
+    auto* const list = Find<QListWidget>("devicesNSArrayController");
+    list->setCurrentRow(-1);  // as when the user chooses another device and comes back
+    list->setCurrentRow(0);
+    ASSERT_TRUE(WaitForPage(cSystem, app::kStageSystemSoftwareCheckingForUpdate));
+    ASSERT_TRUE(WaitForPage(cSystem, app::kStageSystemSoftwareUsbMassStorageInstallSuccess));
+    EXPECT_EQ("(none)", TextOf("mainText"));
 }
 
 TEST_F(Window, ACancelDuringATransferIsShownAndWaitsForItsEnd) {
