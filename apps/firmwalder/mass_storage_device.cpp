@@ -278,6 +278,7 @@ void BrelkoMassStorageDevice::lookAgain() {
     }
     mDevice = device;
     describe();
+    BrelkoVolumeDevice::lookAgain();
 }
 
 std::wstring BrelkoMassStorageDevice::LocationForUpdate(const std::wstring& partNumber) const {
@@ -303,6 +304,7 @@ void BrelkoInvalidMassStorageDevice::lookAgain() {
     if (dxh::PartNumberFromInvalidXml(dxh::BrelkoDeviceFilePath(VolumePrefix())) != partNumber()) {
         throw glo::CommunicationsError_t(__FILE__, __LINE__, L"Another device is in its place");
     }
+    BrelkoVolumeDevice::lookAgain();
 }
 
 }  // namespace app

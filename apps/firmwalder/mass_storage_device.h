@@ -30,6 +30,7 @@ protected:
     // What the description says of that part; 0 when it says nothing.
     virtual std::uint16_t InstalledVersion(const std::wstring&) const { return 0; }
     void installUpdate(BrelkoUpdate& update, BrelkoProgressController& progress) override;
+    void lookAgain() override { mIsEjected = false; }
     bool findWaitingUpdate() const override;
 
 private:
