@@ -119,10 +119,17 @@ void BrelkoDevice::loadSystemSoftwareUpdates(upd::ServerSession_t& session) {
     });
 }
 
-// In this order: a run that has ended by the first step has taken back its mark by the second.
 void BrelkoDevice::lookForOtherRuns() {
-    mIsBeingUpdated = plat::ProcessLock(UpdateLockOf(unitId(), place())).IsHeldByAnother();
+    lockUnlessOthersDo();
+}
+
+// In this order: a run that has ended by the first step has taken back its mark by the second.
+std::unique_ptr<const plat::ProcessLock> BrelkoDevice::lockUnlessOthersDo() {
+    auto lock = std::make_unique<const plat::ProcessLock>(UpdateLockOf(unitId(), place()),
+                                                          cPatienceWithOthers);
+    mIsBeingUpdated = lock->IsHeldByAnother();
     upd::ReloadDevice(mUnitId);
+    return lock;
 }
 
 UpdateState_t BrelkoDevice::updateState() const {
@@ -235,11 +242,8 @@ void BrelkoDevice::downloadAndInstallAdditionalSoftware(BrelkoProgressController
 }
 
 std::unique_ptr<const plat::ProcessLock> BrelkoDevice::lockForUpdate() {
-    auto lock = std::make_unique<const plat::ProcessLock>(UpdateLockOf(unitId(), place()),
-                                                          cPatienceWithOthers);
-    mIsBeingUpdated = lock->IsHeldByAnother();
+    auto lock = lockUnlessOthersDo();
     mIsUpdateWaiting = false;  // it may be replaced now
-    upd::ReloadDevice(mUnitId);
     if (mIsBeingUpdated) {
         setRecentTransferError(kBREErrorTransferErrorDeviceBusy);
         throw glo::Exception_t(__FILE__, __LINE__, L"Another run is updating the device");

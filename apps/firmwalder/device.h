@@ -149,6 +149,7 @@ protected:
     std::vector<upd::UnitProduct_t> mProductList;
 
 private:
+    std::unique_ptr<const plat::ProcessLock> lockUnlessOthersDo();
     std::vector<upd::UnitFirmwareUpdate_t> ask(upd::ServerSession_t& session,
                                                const std::vector<upd::UnitProduct_t>& products);
     void installUnlessCancelled(BrelkoUpdate& update, BrelkoProgressController& progress,

@@ -1,6 +1,7 @@
 #include "firmwalder/mass_storage_device.h"
 
 #include <algorithm>
+#include <cmath>
 
 #include "BIN/fstream.h"
 #include "DXH/exception.h"
@@ -26,6 +27,8 @@ namespace {
 constexpr wchar_t cUpdateFolder[] = L"Brelko";
 constexpr wchar_t cUpdateFile[] = L"Update.RGN";
 constexpr std::size_t cBlockSize = 1 << 20;
+// In seconds. A volume that was away tells the times of its files less exactly than before.
+constexpr double cSameTime = 2;
 
 // The file on the server, whose name tells what it is: our copy has a name of its own.
 std::wstring ServerFileName(const BrelkoUpdate& update) {
@@ -70,12 +73,14 @@ void BrelkoVolumeDevice::installSystemSoftwareWithUpdateFile(const std::wstring&
             extractPayload(source, payload.Path());
             source = payload.Path();
         }
+        // Another device may have come in the place of the one that it is for.
+        const std::wstring part = downloaded != nullptr ? downloaded->partNumber() : partNumber();
         lookAgain();
-        const std::wstring destination = findPlace(partNumber());
+        const std::wstring destination = findPlace(part);
         if (destination.empty()) {
             throw glo::Exception_t(__FILE__, __LINE__, L"The device has no place for the update");
         }
-        upd::WaitingUpdate_t update{.partNumber = partNumber()};
+        upd::WaitingUpdate_t update{.partNumber = part};
         if (downloaded != nullptr) {
             update.version = downloaded->versionNumber();
         }
@@ -154,7 +159,7 @@ bool BrelkoVolumeDevice::findWaitingUpdate() const {
         return update && update->partNumber == partNumber() && update->version &&
                *update->version >= systemUpdate()->versionNumber() &&
                *update->version != update->replacedVersion && isWaiting(place, *update) &&
-               Files().FileStamp(place).modified == update->modified;
+               std::abs(Files().FileStamp(place).modified - update->modified) < cSameTime;
     } catch (const glo::CommunicationsError_t&) {  // whoever uses the device next will tell
         return false;
     }

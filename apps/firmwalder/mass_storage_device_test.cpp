@@ -240,7 +240,11 @@ TEST_F(MassStorageDevice, KnowsTheSystemSoftwareThatWaitsOnIt) {
     offer("4.40");
     EXPECT_TRUE(isWaiting(*device));
 
+    const auto time = std::filesystem::last_write_time(place);
+    std::filesystem::last_write_time(place, std::chrono::floor<std::chrono::seconds>(time));
+    EXPECT_TRUE(isWaiting(*device)) << "it was away";
     Put(place, "odd");  // as long as it was
+    std::filesystem::last_write_time(place, time + std::chrono::minutes(1));
     EXPECT_FALSE(isWaiting(*device));
     device->installSystemSoftwareWithUpdateFile(NewSoftware(), mProgress);
     EXPECT_FALSE(isWaiting(*device)) << "nobody knows its version";
@@ -251,6 +255,27 @@ TEST_F(MassStorageDevice, KnowsTheSystemSoftwareThatWaitsOnIt) {
     device->loadSystemSoftwareUpdates(session);
     EXPECT_FALSE(device->needsSystemUpdate() || device->isUpdateWaiting());
     EXPECT_EQ(L"4.40", device->currentVersion());
+}
+
+// Between the download and the installation.
+TEST_F(MassStorageDevice, ADeviceInThePlaceOfAnotherDoesNotGetItsSoftware) {
+    UpdateServer_t server("updates.example");
+    server.AddFile("unit.bin", "new");
+    UseAsUpdateServer(server);
+    server.Offer(R"({"units": {"006-B0412-00": [{"file": "unit.bin", "version": "4.50"}]}})");
+    const std::string root = mVolumes.MountModelX(cUsualPlace);
+    const auto device = DeviceAt(root);
+    upd::ServerSession_t session;
+    device->loadSystemSoftwareUpdates(session);
+    device->systemUpdate()->downloadUpdate(*mProgress.watchNewNetProgress(), mNobodyCancels);
+    const std::string path = root + "/Brelko/BrelkoDevice.xml";
+    std::string description = Content(path);
+    for (std::size_t at; (at = description.find("006-B0412-00")) != description.npos;) {
+        description.replace(at, 12, "006-B0999-00");
+    }
+    Put(path, description);
+    EXPECT_THROW(device->installSystemSoftwareWithUpdateFile({}, mProgress), glo::Exception_t);
+    EXPECT_EQ("(missing)", Content(root + "/Brelko/Update.RGN"));
 }
 
 TEST_F(MassStorageDevice, TellsWhyItCannotTakeAnUpdate) {

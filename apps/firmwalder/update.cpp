@@ -71,7 +71,7 @@ std::wstring BrelkoUpdate::formattedReleaseInfo() const {
 }
 
 std::wstring BrelkoUpdate::resultText() const {
-    return mIsTried ? InstallResultString(static_cast<int>(mResult)) : Text("Not installed");
+    return mResult ? InstallResultString(static_cast<int>(*mResult)) : Text("Not installed");
 }
 
 void BrelkoUpdate::Download(const std::wstring& target, net::Progress_t& progress,
@@ -89,7 +89,7 @@ void BrelkoUpdate::CheckFile() const {
 
 bool BrelkoUpdate::downloadUpdate(net::Progress_t& progress,
                                   thr::CancelRequested_t& cancelRequested) {
-    setSuccessfullyUpdated(InstallResult_t::Failed);
+    mResult = InstallResult_t::Failed;
     try {
         const std::wstring name = upd::DownloadFileName(Region().location);
         if (name.empty()) {

@@ -1,6 +1,7 @@
 #pragma once
 
 #include <memory>
+#include <optional>
 #include <string>
 
 #include "UPD/unit_update.h"
@@ -53,16 +54,10 @@ public:
     void setSelected(bool selected) { mIsSelected = selected; }
 
     bool isSuccessfullyUpdated() const { return mResult == InstallResult_t::Success; }
-    InstallResult_t result() const { return mResult; }
+    InstallResult_t result() const { return mResult.value_or(InstallResult_t::Failed); }
     std::wstring resultText() const;  // also tells what was never tried
-    void setSuccessfullyUpdated(InstallResult_t result) {
-        mResult = result;
-        mIsTried = true;
-    }
-    void forgetResult() {
-        mResult = InstallResult_t::Failed;
-        mIsTried = false;
-    }
+    void setSuccessfullyUpdated(InstallResult_t result) { mResult = result; }
+    void forgetResult() { mResult.reset(); }
 
     // The downloaded file; empty until there is one.
     const std::wstring& filePath() const { return mFilePath; }
@@ -85,8 +80,7 @@ private:
     upd::UnitFirmwareUpdate_t mOffer;
     std::uint8_t mOwnRegion;
     std::wstring mFilePath;
-    InstallResult_t mResult = InstallResult_t::Failed;
-    bool mIsTried = false;
+    std::optional<InstallResult_t> mResult;  // none before it is tried
     bool mIsSelected = true;
 };
 

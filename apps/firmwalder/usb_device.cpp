@@ -22,6 +22,11 @@ constexpr win::Duration_t cRegionTimeout = 6000;
 // In milliseconds. Nothing can end a pause, so a damaged number would keep the program for days.
 constexpr std::uint32_t cLongestDelay = 60 * 60 * 1000;
 
+// Whole images go to the one, and the system software of packages to the other.
+constexpr bool IsForFirmware(std::uint8_t region) {
+    return region == cFirmwareRegion || region == upd::gcSystemRegion;
+}
+
 // Also one that is called like an image: in one piece it would ruin whatever region it goes to.
 bool IsPackage(const std::wstring& path) {
     return dxh::IsUpdateFile(path) || dxh::IsUpdateFile(path, {});
@@ -109,9 +114,9 @@ void BrelkoUsbDevice::installUpdate(BrelkoUpdate& update, BrelkoProgressControll
         update.setSuccessfullyUpdated(InstallResult_t::FileAccessError);
         return;
     }
-    if (!IsPackage(path) && !update.isForOwnRegion()) {
+    if (!IsPackage(path) && (!update.isForOwnRegion() || IsForFirmware(update.ownRegion()))) {
         base::system::Log(base::system::LogLevel::Warning,
-                          "The server names another region than the unit for an update");
+                          "Server and unit name no region that an update may replace");
         update.setSuccessfullyUpdated(InstallResult_t::Failed);
         return;
     }

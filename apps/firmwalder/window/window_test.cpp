@@ -320,18 +320,20 @@ TEST_F(Window, ASecondCloseGivesUpASilentUnit) {
 TEST_F(Window, AWholeFileOfAdditionalSoftwareDoesNotReplaceTheFirmware) {
     EmulatedUnit_t unit(
         "on 20.10 u16:151\n send 20.247 0700 u16:100 u32:0 \"006-D1111-00\" \"006-D1111-00\" "
-        "\"Voice\" 0800 u16:100 u32:0 \"006-D2222-00\" \"006-D2222-00\" \"Signs\"\n");
+        "\"Voice\" 0800 u16:100 u32:0 \"006-D2222-00\" \"006-D2222-00\" \"Signs\" "
+        "0400 u16:100 u32:0 \"006-D3333-00\" \"006-D3333-00\" \"Sounds\"\n");
     unit.Run([&] {
         mServer.AddFile("signs.bin", "signs");
         mServer.AddFile("voice.bin", "voice");
         Offer(R"("006-B2413-00": [{"version": "3.05", "file": "unit.rgn"}],
                  "006-D1111-00": [{"version": "2.10", "file": "voice.bin"}],
-                 "006-D2222-00": [{"version": "2.10", "file": "signs.bin", "region": 14}])");
+                 "006-D2222-00": [{"version": "2.10", "file": "signs.bin", "region": 14}],
+                 "006-D3333-00": [{"version": "2.10", "file": "signs.bin"}])");
         Open();
         Press("updateAdditionalSoftware");
         Press("mAgreeButton");
         ASSERT_TRUE(WaitForPage(cAdditional, app::kStageAdditionalSoftwareInstallResults));
-        EXPECT_EQ((std::vector<std::string>{"Success", "Failed"}), Results());
+        EXPECT_EQ((std::vector<std::string>{"Success", "Failed", "Failed"}), Results());
         const std::string transcript = unit.Transcript();
         EXPECT_THAT(transcript, HasSubstr("> 20.36 00000000766f696365\n> 20.45 0700"));
         EXPECT_EQ(transcript.find("> 20.75"), transcript.rfind("> 20.75"));
