@@ -29,6 +29,7 @@ class Product(typing.NamedTuple):
     name: str
     installed: str
     offered: str
+    region: int
     kilobytes: int
     changes: str
 
@@ -42,6 +43,7 @@ SYSTEM = Product(
     "System software",
     "3.05",
     "3.20",
+    14,
     2400,
     "<h3>Changes from 3.05 to 3.20</h3><ul>"
     "<li>Finds its position sooner after a long journey.</li>"
@@ -53,6 +55,7 @@ VOICES = Product(
     "Voices",
     "1.10",
     "1.30",
+    15,
     900,
     "<ul><li>Two new voices.</li><li>Street names are easier to understand.</li></ul>",
 )
@@ -61,13 +64,16 @@ SYMBOLS = Product(
     "Map symbols",
     "2.00",
     "2.10",
+    16,
     300,
     "<ul><li>Symbols for huts and springs.</li></ul>",
 )
 PRODUCTS = [SYSTEM, VOICES, SYMBOLS]
 
 WHAT_TO_TRY = """A made-up device, "Wanderer", is connected, and a made-up server has new software for it.
-Press "Update…", or cancel half way; afterwards try the additional software. Nothing here is real."""
+Press "Update…", or cancel half way. A few seconds after an update the device restarts by itself,
+even where the window asks you to eject or disconnect it. Then press "Search Again": it has its new
+version, and there is additional software for it. Nothing here is real."""
 
 LICENCE = """<h2>Software License Agreement</h2>
 <p>This is a demonstration. The software that you are about to install does nothing, and the device
@@ -82,7 +88,7 @@ def update_file(product):
         return struct.pack("<Ic", len(data), kind) + data
 
     data = (product.name.encode() + b"\n") * (product.kilobytes * 1024 // (len(product.name) + 1))
-    region = struct.pack("<HII", 14, 0, len(data)) + data
+    region = struct.pack("<HII", product.region, 0, len(data)) + data
     version = struct.pack("<H", 100)
     return b"KvZx" + version + record(b"D", version) + record(b"R", region)
 
@@ -124,9 +130,11 @@ class Server:
 
 
 class Volume:
-    """A device that looks like a memory stick. It installs what was copied to it."""
+    """A device that looks like a memory stick. It installs what was copied to it when it restarts:
+    once it was ejected, or when no more files come and the window asks the user to do that."""
 
-    SECONDS_TO_RESTART = 5
+    SECONDS_UNTIL_EJECTED = 6
+    SECONDS_TO_RESTART = 4
 
     def __init__(self, folder, schema_host):
         self.schema_host = schema_host
@@ -135,7 +143,9 @@ class Volume:
         (self.folder / "Brelko").mkdir(parents=True)
         self.describe()
         self.environment = mount(folder, self.folder)
-        threading.Thread(target=self.install_for_ever, daemon=True).start()
+        self.mounts = folder / "mountinfo"
+        self.mounted = self.mounts.read_text()
+        threading.Thread(target=self.restart_for_ever, daemon=True).start()
 
     def describe(self):
         """Writes the file by which such a device tells what it is."""
@@ -156,17 +166,26 @@ class Volume:
         )
         unfinished.rename(self.folder / "Brelko/BrelkoDevice.xml")
 
-    def install_for_ever(self):
+    def restart_for_ever(self):
         while True:
             time.sleep(1)
-            for product in PRODUCTS:
-                file = self.folder / "Brelko" / product.file
-                if file.exists():
-                    time.sleep(self.SECONDS_TO_RESTART)
-                    file.unlink()
-                    self.versions[product] = product.offered
-                    self.describe()
-                    print(f"The device has restarted with {product.name} {product.offered}.")
+            files = {product: self.folder / "Brelko" / product.file for product in PRODUCTS}
+            files = {product: file for product, file in files.items() if file.exists()}
+            latest = max((file.stat().st_ctime for file in files.values()), default=time.time())
+            is_ejected = not self.mounts.read_text()
+            if is_ejected or time.time() - latest > self.SECONDS_UNTIL_EJECTED:
+                self.restart_with(files)
+
+    def restart_with(self, files):
+        self.mounts.write_text("")
+        time.sleep(self.SECONDS_TO_RESTART)
+        for product, file in files.items():
+            file.unlink()
+            self.versions[product] = product.offered
+        self.describe()
+        self.mounts.write_text(self.mounted)
+        news = ", ".join(f"{product.name} {product.offered}" for product in files)
+        print(f'The device has restarted with {news}. Press "Search Again".', flush=True)
 
 
 def mount(folder, volume=None):
@@ -177,25 +196,48 @@ def mount(folder, volume=None):
     (disk / "sda1/partition").write_text("1\n")
     (folder / "sys/dev/block").mkdir(parents=True)
     (folder / "sys/dev/block/8:1").symlink_to(disk / "sda1")
-    line = f"30 20 8:1 / {volume} rw shared:7 - vfat /dev/none rw\n" if volume else ""
+    line = f"30 20 8:1 / {volume} rw shared:7 - vfat /dev/made_up1 rw\n" if volume else ""
     (folder / "mountinfo").write_text(line)
     return {"PLAT_MOUNTINFO": str(folder / "mountinfo"), "PLAT_SYSFS": str(folder / "sys")}
 
 
-def unit_script():
-    """What the unit on USB says of itself, also after an update: it installs nothing.
+def start_disk_service(program, folder):
+    """So that the program can eject the volume. It ends with us."""
+    process = subprocess.Popen(
+        [program, folder / "mountinfo"],
+        env=os.environ | {"TEST_TMPDIR": str(folder)},
+        stdin=subprocess.PIPE,
+        stdout=subprocess.PIPE,
+        stderr=subprocess.DEVNULL,  # the bus would like to have more files
+        start_new_session=True,
+    )
+    return {"DBUS_SYSTEM_BUS_ADDRESS": process.stdout.readline().decode().strip()}
 
-    tests/usb_unit/script.h tells how to read it."""
+
+def unit_script(folder, updated=frozenset()):
+    """Writes what the unit on USB says of itself when it has got those updates, and gives the path.
+
+    With each update it restarts and goes on to another such script. tests/usb_unit/script.h tells
+    how to read them."""
+    path = folder / "-".join(["unit", *sorted(str(product.region) for product in updated)])
+    version = {p: p.offered if p in updated else p.installed for p in PRODUCTS}
     regions = "".join(
-        f' {region:02x}00 u16:{product.installed.replace(".", "")} u32:0'
-        f' "{product.part_number}" "{product.part_number}" "{product.name}"'
-        for region, product in enumerate(PRODUCTS, 14)
+        f' {p.region:02x}00 u16:{version[p].replace(".", "")} u32:0'
+        f' "{p.part_number}" "{p.part_number}" "{p.name}"'
+        for p in PRODUCTS
     )
-    return (
-        'on 20.254\n send 20.255 u16:9999 u16:305 "Wanderer Software Version 3.05"\n'
+    restarts = "".join(
+        f"on 20.45 {p.region:02x}00\n vanish\n wait 4000\n"
+        f" become {path if p in updated else unit_script(folder, updated | {p})}\n return\n"
+        for p in PRODUCTS
+    )
+    path.write_text(
+        f'on 20.254\n send 20.255 u16:9999 u16:{version[SYSTEM].replace(".", "")}'
+        f' "Wanderer Software Version {version[SYSTEM]}"\n'
         " send 20.253 list:P000,L001,A010,A100,D110,A600,D600,A601,A700,D700,A900,A918,D918\n"
-        f"on 20.10 u16:151\n send 20.247{regions}\n"
+        f"on 20.10 u16:151\n send 20.247{regions}\n{restarts}"
     )
+    return path
 
 
 def settings(folder):
@@ -222,14 +264,14 @@ def main():
         environment = os.environ | settings(folder / "settings") | server.environment
         if arguments[:1] == ["usb"]:
             arguments.pop(0)
-            (folder / "unit").write_text(unit_script())
             emulator = build / "bin/tests/usb_unit"
-            command = [str(emulator), str(folder / "unit"), str(folder / "transcript")] + command
+            command = [emulator, unit_script(folder), folder / "transcript", *command]
             environment |= mount(folder)
         else:
             options = (build / "CMakeCache.txt").read_text()
             schema_host = re.search("^MAKER_SCHEMA_HOST:.*=(.*)", options, re.MULTILINE)[1]
             environment |= Volume(folder, schema_host).environment
+            environment |= start_disk_service(build / "bin/tests/disk_service", folder)
         print(WHAT_TO_TRY, flush=True)
         try:
             return subprocess.call(command + arguments, env=environment)

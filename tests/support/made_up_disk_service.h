@@ -7,6 +7,7 @@
 #include <atomic>
 #include <chrono>
 #include <filesystem>
+#include <functional>
 #include <map>
 #include <optional>
 #include <string>
@@ -75,6 +76,7 @@ public:
 
     std::string busy;         // a device file that a program uses
     bool isEjectable = true;  // each drive
+    std::function<void()> onUnmount = [] {};
 
     // What it was asked to do: "Unmount /dev/sdb1", "Eject /stick".
     std::vector<std::string> done;
@@ -104,6 +106,9 @@ private:
             return sd_bus_error_set(error, "org.freedesktop.UDisks2.Error.DeviceBusy", "in use");
         }
         done.push_back(function + " " + object);
+        if (function == "Unmount") {
+            onUnmount();
+        }
         return sd_bus_reply_method_return(call, "");
     }
 

@@ -1,6 +1,6 @@
 #include "usb_unit/script.h"
 
-#include <istream>
+#include <fstream>
 #include <sstream>
 #include <stdexcept>
 #include <string_view>
@@ -121,7 +121,7 @@ Action_t::Kind_t KindOf(const std::string& name) {
     } cKinds[] = {
         {"send", Kind_t::Send},     {"interrupt", Kind_t::Interrupt}, {"bulk", Kind_t::Bulk},
         {"wait", Kind_t::Wait},     {"freeze", Kind_t::Freeze},       {"vanish", Kind_t::Vanish},
-        {"return", Kind_t::Return},
+        {"return", Kind_t::Return}, {"become", Kind_t::Become},
     };
     for (const auto& known : cKinds) {
         if (known.name == name) {
@@ -132,9 +132,13 @@ Action_t::Kind_t KindOf(const std::string& name) {
 }
 
 Action_t ReadAction(const std::string& name, std::istream& line) {
-    Action_t action{KindOf(name), {}, 0};
+    Action_t action{KindOf(name)};
     if (action.kind == Action_t::Kind_t::Wait || action.kind == Action_t::Kind_t::Freeze) {
         line >> action.milliseconds;
+        return action;
+    }
+    if (action.kind == Action_t::Kind_t::Become) {
+        line >> action.path;
         return action;
     }
     std::uint8_t layer = 0;
@@ -211,9 +215,16 @@ Script_t ReadScript(std::istream& text) {
     return script;
 }
 
-std::vector<Rule_t> OrdinaryRules() {
-    std::istringstream script(cOrdinaryUnit);
-    return ReadScript(script).rules;
+Script_t ReadUnitScript(const std::string& path) {
+    std::ifstream file(path);
+    if (!file) {
+        throw std::runtime_error("cannot open " + path);
+    }
+    Script_t script = ReadScript(file);
+    std::istringstream ordinary(cOrdinaryUnit);
+    const std::vector<Rule_t> rules = ReadScript(ordinary).rules;
+    script.rules.insert(script.rules.end(), rules.begin(), rules.end());
+    return script;
 }
 
 }  // namespace usb_unit

@@ -34,6 +34,7 @@
 //     freeze MS               takes and sends nothing, as a unit that is busy with its memory
 //     vanish                  loses its plug
 //     return                  is plugged in again and gets a new address
+//     become PATH             from now on answers by the script in that file
 //
 // Lines of these kinds may stand anywhere. They tell what the unit has in its memory, which answers
 // the packets that no rule fits (memory.h).
@@ -46,10 +47,11 @@
 namespace usb_unit {
 
 struct Action_t {
-    enum class Kind_t { Send, Interrupt, Bulk, Wait, Freeze, Vanish, Return };
+    enum class Kind_t { Send, Interrupt, Bulk, Wait, Freeze, Vanish, Return, Become };
     Kind_t kind{};
-    Bytes_t bytes;
+    Bytes_t bytes{};
     unsigned int milliseconds = 0;
+    std::string path{};
 };
 
 struct Rule_t {
@@ -83,8 +85,7 @@ Bytes_t Packet(std::uint8_t layer, std::uint16_t id, const Bytes_t& data);
 
 // Throws std::runtime_error with the line that it cannot read.
 Script_t ReadScript(std::istream& text);
-
-// What any good unit does. Its rules stand behind those of the script.
-std::vector<Rule_t> OrdinaryRules();
+// Behind the script's rules stand those of any good unit.
+Script_t ReadUnitScript(const std::string& path);
 
 }  // namespace usb_unit

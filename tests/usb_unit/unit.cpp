@@ -188,6 +188,9 @@ void Unit_t::Do(const Action_t& action) {
             mIsPlugged = true;
             Note("plugged " + std::to_string(++mAddress));
             break;
+        case Kind_t::Become:
+            mRules = ReadUnitScript(action.path).rules;
+            break;
     }
 }
 
