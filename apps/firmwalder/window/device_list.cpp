@@ -100,6 +100,7 @@ void DeviceList::show(const std::vector<std::shared_ptr<BrelkoDevice>>& devices)
         auto* item = new QListWidgetItem(Q(Shortened(device->deviceName())), this);
         item->setData(cPlaceRole, Q(device->place()));
     }
+    setCurrentIndex({});  // or the first would be chosen as soon as the list gets the focus
 }
 
 }  // namespace app

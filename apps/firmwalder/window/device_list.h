@@ -5,12 +5,13 @@
 #include <vector>
 
 #include "firmwalder/device.h"
+#include "firmwalder/window/one_selected.h"
 
 namespace app {
 
 // Shows each device with its name and, below it, the folder of its volume. Both can be long, and
 // are shown whole.
-class DeviceList : public QListWidget {
+class DeviceList : public OneSelected<QListWidget> {
 public:
     DeviceList();
     // Nothing is selected then.

@@ -5,6 +5,7 @@
 #include <QPlainTextEdit>
 #include <QPushButton>
 #include <QVBoxLayout>
+#include <algorithm>
 
 #include "GUI/widget_additions.h"
 #include "USG/analytics_collector.h"
@@ -27,11 +28,14 @@ class ReportDialog : public QDialog {
 public:
     explicit ReportDialog(QWidget* window)
         : QDialog(window, Qt::Dialog | Qt::CustomizeWindowHint | Qt::WindowTitleHint),
-          mLayout(new QVBoxLayout(this)),
+          mLayout(new QVBoxLayout),
           mButtons(new QDialogButtonBox) {
         setAttribute(Qt::WA_DeleteOnClose);
         setWindowTitle(Q(ArvineText("error_detected")));
-        resize(Scaled(cWidth, *this), 0);
+        resize(std::min(Scaled(cWidth, *this), RoomOnScreen(*this).width()), 0);
+        auto* layout = new QVBoxLayout(this);
+        layout->addWidget(new Scrolled(mLayout));
+        layout->addWidget(mButtons);
     }
     void reject() override {}
 
@@ -42,8 +46,9 @@ public:
         return button;
     }
     void open() override {
-        Add(mButtons);
-        setMinimumHeight(layout()->totalHeightForWidth(width()));  // as many lines as there are
+        setMinimumHeight(
+            std::min(layout()->totalHeightForWidth(width()),  // as many lines as needed
+                     RoomOnScreen(*this).height()));
         QDialog::open();
     }
 

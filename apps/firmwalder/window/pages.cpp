@@ -5,6 +5,7 @@
 #include <QPainter>
 #include <QProgressBar>
 #include <QPushButton>
+#include <QScreen>
 #include <QVBoxLayout>
 #include <algorithm>
 
@@ -35,6 +36,13 @@ QString Q(const std::wstring& text) {
 int Scaled(int pixels, const QWidget& widget) {
     const int lineHeight = std::max(cNormalLineHeight, widget.fontMetrics().height());
     return pixels * lineHeight / cNormalLineHeight;
+}
+
+QSize RoomOnScreen(const QWidget& window) {
+    const QWidget& framed =
+        window.parentWidget() == nullptr ? window : *window.parentWidget()->window();
+    return framed.screen()->availableGeometry().size() -
+           (framed.frameGeometry().size() - framed.size());
 }
 
 QLabel* Label(const char* name, const std::wstring& text) {
@@ -78,6 +86,29 @@ QLabel* Mark(Mark_t mark) {
     label->setPixmap(picture);
     label->setSizePolicy(QSizePolicy::Fixed, QSizePolicy::Fixed);
     return label;
+}
+
+Scrolled::Scrolled(QLayout* content) {
+    QSizePolicy policy(QSizePolicy::Expanding, QSizePolicy::Expanding);
+    policy.setHeightForWidth(true);
+    setSizePolicy(policy);
+    setFrameShape(QFrame::NoFrame);
+    setHorizontalScrollBarPolicy(Qt::ScrollBarAlwaysOff);
+    setWidgetResizable(true);
+    auto* widget = new QWidget;
+    widget->setLayout(content);
+    content->setContentsMargins({});
+    setWidget(widget);
+}
+
+int Scrolled::heightForWidth(int width) const {
+    return widget()->layout()->totalHeightForWidth(width);
+}
+
+// The keyboard has something to do here only when there is something to scroll.
+void Scrolled::resizeEvent(QResizeEvent* event) {
+    QScrollArea::resizeEvent(event);
+    setFocusPolicy(height() < heightForWidth(width()) ? Qt::StrongFocus : Qt::NoFocus);
 }
 
 Page_t::Page_t(const char* name, WindowActionsIntf_t& actions)

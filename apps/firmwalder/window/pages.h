@@ -1,5 +1,6 @@
 #pragma once
 
+#include <QScrollArea>
 #include <QString>
 #include <string>
 
@@ -7,7 +8,6 @@
 
 class QBoxLayout;
 class QLabel;
-class QWidget;
 
 // What the pages of the main window, and the sheets above it, are made of.
 namespace app {
@@ -16,6 +16,9 @@ QString Q(const std::wstring& text);
 
 // Lengths are given for text of the normal size; larger text needs more room everywhere.
 int Scaled(int pixels, const QWidget& widget);
+// How large a window may be to stand on the screen with its frame. A sheet gets the frame of its
+// window.
+QSize RoomOnScreen(const QWidget& window);
 
 // Shows the text as it is, on as many lines as it needs: names of devices and updates come from
 // outside and must not be taken for HTML.
@@ -25,6 +28,16 @@ QLabel* Title(const char* name, const std::wstring& text);
 // The icon for success or failure.
 enum class Mark_t { Good, Bad };
 QLabel* Mark(Mark_t mark);
+
+// As high as its content needs. Where the screen has no room for that, the content scrolls.
+class Scrolled : public QScrollArea {
+public:
+    explicit Scrolled(QLayout* content);
+    int heightForWidth(int width) const override;
+
+protected:
+    void resizeEvent(QResizeEvent* event) override;
+};
 
 // Builds a page from top to bottom, with its buttons in the last line:
 //

@@ -5,6 +5,7 @@
 #include <QProgressBar>
 #include <QPushButton>
 #include <QVBoxLayout>
+#include <algorithm>
 
 #include "firmwalder/text.h"
 #include "firmwalder/window/main_thread.h"
@@ -30,7 +31,7 @@ ProgressDialogController::ProgressDialogController()
       mCancelButton(new QPushButton(Q(Text("Cancel")))) {
     mWindow.setObjectName("ProgressDialog");
     mWindow.setWindowModality(Qt::ApplicationModal);
-    mWindow.setMinimumWidth(Scaled(cWidth, mWindow));
+    mWindow.setMinimumWidth(std::min(Scaled(cWidth, mWindow), RoomOnScreen(mWindow).width()));
     mProgressIndicator->setObjectName("mProgressIndicator");
     mProgressIndicator->setTextVisible(false);
     mCancelButton->setObjectName("mCancelButton");

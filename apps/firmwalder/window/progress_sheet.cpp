@@ -4,6 +4,7 @@
 #include <QProgressBar>
 #include <QPushButton>
 #include <QVBoxLayout>
+#include <algorithm>
 
 #include "firmwalder/text.h"
 #include "firmwalder/window/pages.h"
@@ -21,7 +22,7 @@ SAGProgressSheet::SAGProgressSheet()
       mProgressBar(new QProgressBar),
       mCancelButton(new QPushButton(Q(Text("Cancel")))) {
     setObjectName("mProgressSheet");
-    setFixedWidth(Scaled(cWidth, *this));
+    setFixedWidth(std::min(Scaled(cWidth, *this), RoomOnScreen(*this).width()));
     mProgressBar->setTextVisible(false);
     mCancelButton->setObjectName("mCancelButton");
     mCancelButton->setAutoDefault(false);

@@ -5,6 +5,7 @@
 #include <QLabel>
 #include <QPushButton>
 #include <QVBoxLayout>
+#include <algorithm>
 
 #include "GLO/text.h"
 #include "firmwalder/text.h"
@@ -38,7 +39,8 @@ public:
         layout->addWidget(Title("mMainText", text));
         layout->addWidget(view, 1);
         layout->addWidget(buttons);
-        resize(Scaled(cSheetWidth, *this), Scaled(cSheetHeight, *this));
+        resize(QSize(Scaled(cSheetWidth, *this), Scaled(cSheetHeight, *this))
+                   .boundedTo(RoomOnScreen(*this)));
     }
     void AgreeButtonEnable(bool isEnabled) {
         findChild<QPushButton*>(cAgreeButton)->setEnabled(isEnabled);
@@ -72,7 +74,7 @@ public:
         : QDialog(window), mTop(new QHBoxLayout), mButtons(new QDialogButtonBox) {
         setObjectName("alert");
         setAttribute(Qt::WA_DeleteOnClose);
-        setFixedWidth(Scaled(cAlertWidth, *this));
+        setFixedWidth(std::min(Scaled(cAlertWidth, *this), RoomOnScreen(*this).width()));
         connect(mButtons, &QDialogButtonBox::accepted, this, &QDialog::accept);
         connect(mButtons, &QDialogButtonBox::rejected, this, &QDialog::reject);
         auto* texts = new QVBoxLayout;
@@ -83,7 +85,7 @@ public:
         }
         texts->addStretch();
         mTop->setSpacing(2 * Scaled(cAlertSpacing, *this));
-        mTop->addLayout(texts, 1);
+        mTop->addWidget(new Scrolled(texts), 1);
         auto* layout = new QVBoxLayout(this);
         layout->setContentsMargins(QMargins() + 2 * Scaled(cAlertSpacing, *this));
         layout->setSpacing(2 * Scaled(cAlertSpacing, *this));
@@ -100,7 +102,8 @@ public:
         connect(button, &QPushButton::clicked, this, [this, code] { done(code); });
     }
     void open() override {
-        setFixedHeight(layout()->totalHeightForWidth(width()));  // as many lines as there are
+        setFixedHeight(std::min(layout()->totalHeightForWidth(width()),  // as many lines as needed
+                                RoomOnScreen(*this).height()));
         QDialog::open();
     }
 

@@ -1,7 +1,9 @@
 #include "firmwalder/window/sheets.h"
 
 #include <QPushButton>
+#include <QScreen>
 
+#include "firmwalder/window/error_report_window.h"
 #include "firmwalder/window/progress_sheet.h"
 #include "firmwalder/window/qt_test.h"
 
@@ -60,6 +62,35 @@ TEST_F(Sheets, AQuestionThatIsClosedGetsTheLastAnswer) {
     app::showQuestion(&mWindow, L"Install?", {}, {L"Now", L"What?", L"Never"}, note);
     mWindow.findChildren<QPushButton*>()[0]->click();
     EXPECT_EQ(0, mCode);
+}
+
+TEST_F(Sheets, HaveTheirButtonsOnTheScreenWhenTextIsLarge) {
+    QFont font = QApplication::font();
+    font.setPointSize(36);
+    QApplication::setFont(font);
+    std::wstring longText;
+    for (int i = 0; i < 200; ++i) {
+        longText += L"a long text ";
+    }
+    const std::function<void()> sheets[] = {
+        [&] {
+            app::showNotesAgreement(&mWindow, L"Do you agree?", L"", {L"Yes", {}}, {}, Note());
+        },
+        [&] { app::askToRetry(&mWindow, L"That failed", longText, [] {}); },
+        [&] { app::showErrorReport(&mWindow, {.errorDescription = longText}, [](auto...) {}); },
+    };
+    for (const auto& open : sheets) {
+        open();
+        auto* const sheet = mWindow.findChild<QDialog*>();
+        EXPECT_TRUE(WaitUntil([=] { return sheet->isVisible(); }));
+        const QRect screen = sheet->screen()->availableGeometry();
+        for (const auto* button : sheet->findChildren<QPushButton*>()) {
+            const QRect place(button->mapToGlobal(QPoint()), button->size());
+            EXPECT_TRUE(screen.contains(place))
+                << sheet->objectName().toStdString() << " " << place.bottom();
+        }
+        delete sheet;
+    }
 }
 
 TEST_F(Sheets, ProgressEndsByTheUserOrTheProgram) {

@@ -14,7 +14,7 @@ constexpr int cColumnSpacing = 12;
 }  // namespace
 
 TextTable::TextTable(const char* name, const std::vector<const char*>& columns)
-    : QTableWidget(0, static_cast<int>(columns.size())) {
+    : OneSelected(0, static_cast<int>(columns.size())) {
     setObjectName(name);
     QStringList titles;
     for (const char* key : columns) {
@@ -28,6 +28,7 @@ TextTable::TextTable(const char* name, const std::vector<const char*>& columns)
     setSelectionBehavior(QAbstractItemView::SelectRows);
     setSelectionMode(QAbstractItemView::SingleSelection);
     setEditTriggers(QAbstractItemView::NoEditTriggers);
+    setTabKeyNavigation(false);
 }
 
 void TextTable::addRow(const std::vector<std::wstring>& texts) {

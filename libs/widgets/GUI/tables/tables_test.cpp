@@ -91,6 +91,18 @@ TEST_F(Tables, ACtrlClickChangesNothing) {
     EXPECT_EQ(QModelIndexList{rows.index(0)}, table.selectionModel()->selectedIndexes());
 }
 
+TEST_F(Tables, TheKeyboardCanLeaveThem) {
+    QStringListModel rows({"a", "b"});
+    QWidget window;
+    gui::GUIContiguousSelTableView table(&window);
+    QLineEdit next(&window);
+    table.setModel(&rows);
+    Show(window);
+    table.setFocus();
+    Press(table, Qt::Key_Tab);
+    EXPECT_EQ(&next, window.focusWidget());
+}
+
 TEST_F(Tables, TheWheelPassesThroughAndScrollsSideways) {
     gui::GUIHorizontalScrollView outer;
     auto* inner = new gui::GUIPassThroughScrollView;
