@@ -63,8 +63,8 @@ public:
     virtual std::uint32_t unitId() const { return mUnitId; }  // 0 for a damaged description
     virtual std::wstring displayName() const = 0;             // with the place of a volume
     virtual std::wstring deviceName() const = 0;
-    virtual std::wstring place() const { return {}; }  // folder of a volume
-    virtual std::wstring modelDescription() const { return {}; }
+    virtual std::wstring place() const { return {}; }             // folder of a volume
+    virtual std::wstring modelDescription() const { return {}; }  // by the maker, not the owner
     virtual std::wstring partNumber() const { return {}; }
     const std::wstring& systemPartNumber() const { return mSystemPartNumber; }
     std::wstring currentVersion() const { return VersionText(mCurrentVersion); }

@@ -86,7 +86,6 @@ public:
         const glo::SmartPtr_t<dxh::InvalidMassStorage_t>& device);
 
     std::wstring deviceName() const override { return mDevice->DisplayName(); }
-    std::wstring modelDescription() const override { return displayName(); }
     std::wstring partNumber() const override { return mDevice->PartNumber(); }
 
 protected:

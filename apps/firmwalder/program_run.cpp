@@ -1,11 +1,14 @@
 #include "firmwalder/program_run.h"
 
+#include <chrono>
+
 #include "ERR/analytics_reporter.h"
 #include "ERR/crash_log.h"
 #include "WIN/system_info.h"
 #include "base/metadata.h"
 #include "base/settings.h"
 #include "firmwalder/text.h"
+#include "firmwalder/usage_notes.h"
 #include "plat/fs.h"
 #include "plat/thread.h"
 #include "plat/utf8.h"
@@ -13,6 +16,9 @@
 namespace app {
 
 namespace {
+
+// Statistics that are not sent by then go with the next run.
+constexpr std::chrono::seconds cMoment(2);
 
 bool IsFile(const std::string& path) {
     plat::fs::Status status;
@@ -76,8 +82,10 @@ void BeginRun(ProgramWindowIntf_t& window) {
 }
 
 void EndRun() {
-    TSAppUsageDBManager::sharedInstance().shutDown();
-    TSAnalyticsReporter::sharedInstance().onAppTerminate();
+    usage::AfterNotes([] {
+        TSAppUsageDBManager::sharedInstance().shutDown();
+        TSAnalyticsReporter::sharedInstance().onAppTerminate();
+    }).wait_for(cMoment);
 }
 
 }  // namespace app

@@ -32,8 +32,9 @@ private:
 // Called once the window can ask. Returns at once; the window must live as long as the program.
 void BeginRun(ProgramWindowIntf_t& window);
 
-// Called when the window is closed. May take some seconds. Threads may still run behind it, so the
-// program ends by `std::_Exit`, after base::system::ShutDown.
+// Called when the window is closed. Brings the usage statistics to an end if that takes no longer
+// than a moment. Threads may still run behind it, so the program ends by `std::_Exit`, after
+// base::system::ShutDown.
 void EndRun();
 
 }  // namespace app

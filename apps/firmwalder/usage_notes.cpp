@@ -1,11 +1,10 @@
 #include "firmwalder/usage_notes.h"
 
-#include "DXH/kinds/brelko_xml_device.h"
-#include "GLO/text.h"
 #include "USG/analytics_collector.h"
 #include "USG/usage_facade.h"
 #include "firmwalder/mass_storage_device.h"
 #include "firmwalder/usb_device.h"
+#include "firmwalder/worker.h"
 
 namespace app::usage {
 
@@ -21,18 +20,25 @@ constexpr wchar_t cLostAfterInstallation[] = L"ISUF";
 constexpr wchar_t cSystemInstalled[] = L"SUS";
 constexpr wchar_t cAdditionalUpdate[] = L"AU:";
 
-void Note(const wchar_t* event, const std::wstring& information) {
-    TSAppUsageDBManager::sharedInstance().createUsageHistory(event, information);
+Worker_t& Writer() {
+    static auto& writer = *new Worker_t;
+    return writer;
 }
 
-// A device without a name of its own is shown with its unit id.
-std::wstring NameWithoutId(const BrelkoDevice& device) {
-    return glo::StrReplaceOccurrences(device.deviceName(), dxh::NameWithUnitId({}, device.unitId()),
-                                      L"");
+void Note(const wchar_t* event, const std::wstring& information) {
+    Writer().Run([record = usg::UsageHistoryData_t(event, glo::Time_t(), information)]() mutable {
+        TSAppUsageDBManager::sharedInstance().createUsageHistoryData(record);
+    });
+}
+
+// A device with a damaged description tells no more than its part number.
+std::wstring Model(const BrelkoDevice& device) {
+    const std::wstring model = device.modelDescription();
+    return model.empty() ? device.partNumber() : model;
 }
 
 std::wstring Description(const BrelkoDevice& device) {
-    return NameWithoutId(device) + L"|" + device.partNumber() + L"|" + device.currentVersion();
+    return Model(device) + L"|" + device.partNumber() + L"|" + device.currentVersion();
 }
 
 }  // namespace
@@ -52,13 +58,14 @@ void NoteFound(const BrelkoDevice& device) {
     if (isUnit || isVolume) {
         record.mDeviceId = usg::AnalyticsCollector_t::HashDeviceId(device.unitId());
     }
-    record.mDeviceModel = NameWithoutId(device);
+    record.mDeviceModel = Model(device);
     record.mSoftwareVersion = device.currentVersion();
     const wchar_t* kind = isVolume ? L"BrelkoMassStorageDevice"
                           : isUnit ? L"BrelkoUsbDevice"
                                    : L"BrelkoInvalidMassStorageDevice";
     record.mDeviceInfo = std::wstring(kind);
-    TSAppUsageDBManager::sharedInstance().saveDeviceInfoData(record);
+    Writer().Run(
+        [record]() mutable { TSAppUsageDBManager::sharedInstance().saveDeviceInfoData(record); });
 }
 
 void NoteFailure(const wchar_t* event, const BrelkoDevice& device) {
@@ -66,7 +73,11 @@ void NoteFailure(const wchar_t* event, const BrelkoDevice& device) {
 }
 
 void NoteNoAnswer(const BrelkoDevice& device) {
-    Note(cDeviceError, device.isDeviceAvailable() ? Description(device) : std::wstring());
+    Note(cDeviceError, Description(device));
+}
+
+void NoteNoAnswer() {
+    Note(cDeviceError, {});
 }
 
 void NoteSystemInstalled() {
@@ -80,6 +91,15 @@ void NoteLostAfterInstallation() {
 void NoteOutcome(const BrelkoUpdate& update) {
     Note(update.isSuccessfullyUpdated() ? cAdditionalSuccess : gcAdditionalFailure,
          cAdditionalUpdate + update.name() + L"|" + update.partNumber() + L"|" + update.version());
+}
+
+std::future<void> AfterNotes(std::function<void()> step) {
+    const auto isDone = std::make_shared<std::promise<void>>();
+    Writer().Run([step = std::move(step), isDone] {
+        step();
+        isDone->set_value();
+    });
+    return isDone->get_future();
 }
 
 }  // namespace app::usage

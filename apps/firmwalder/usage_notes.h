@@ -1,9 +1,15 @@
 #pragma once
 
+#include <functional>
+#include <future>
+
 #include "firmwalder/device.h"
 
 // What the usage statistics learn about devices and their updates. They never get a folder of this
-// computer, and a unit id only as a digest.
+// computer, nor the name that an owner gave to a device, and a unit id only as a digest.
+//
+// Whoever notes something goes on at once. It is written aside, since the server may have to be
+// asked first whether it may be, and another program may hold the database.
 namespace app::usage {
 
 inline constexpr wchar_t gcServerError[] = L"fw_server_communication_error";
@@ -17,9 +23,13 @@ void Forbid();
 void NoteFound(const BrelkoDevice& device);
 // One of the events above, with the device that it concerns.
 void NoteFailure(const wchar_t* event, const BrelkoDevice& device);
-void NoteNoAnswer(const BrelkoDevice& device);  // names it only if it is there again
+void NoteNoAnswer(const BrelkoDevice& device);
+void NoteNoAnswer();  // of a device that is gone
 void NoteSystemInstalled();
 void NoteLostAfterInstallation();
 void NoteOutcome(const BrelkoUpdate& update);  // of additional software
+
+// Runs a step where the notes are written, behind all of them. The future tells when it is done.
+std::future<void> AfterNotes(std::function<void()> step);
 
 }  // namespace app::usage

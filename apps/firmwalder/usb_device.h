@@ -13,6 +13,7 @@ public:
 
     std::wstring displayName() const override { return mDevice->DisplayName(); }
     std::wstring deviceName() const override { return mDevice->DisplayName(); }
+    std::wstring modelDescription() const override { return mDevice->ProductData().DisplayName(); }
     // Opens a link: the device may have restarted, or be another one.
     bool isDeviceAvailable() const override;
 

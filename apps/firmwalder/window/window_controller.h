@@ -7,7 +7,7 @@
 
 #include "NET/exception.h"
 #include "firmwalder/window/main_window.h"
-#include "firmwalder/window/worker.h"
+#include "firmwalder/worker.h"
 
 namespace app {
 

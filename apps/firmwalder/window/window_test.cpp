@@ -1,3 +1,5 @@
+#include <QtTest/qtestkeyboard.h>
+#include <QtTest/qtestmouse.h>
 #include <gmock/gmock.h>
 #include <gtest/gtest.h>
 
@@ -10,10 +12,13 @@
 #include <QTableWidget>
 #include <filesystem>
 #include <fstream>
+#include <future>
 
 #include "SQL/query.h"
 #include "UPD/registry.h"
+#include "USG/analytics_collector.h"
 #include "USG/usage_database.h"
+#include "firmwalder/program_run.h"
 #include "firmwalder/window/qt_test.h"
 #include "firmwalder/window/window_controller.h"
 #include "plat/utf8.h"
@@ -112,6 +117,12 @@ protected:
     static std::string Content(const std::string& path) {
         std::ifstream file(path, std::ios::binary);
         return file ? std::string(std::istreambuf_iterator<char>(file), {}) : "(missing)";
+    }
+    // The first value, empty when nothing has been stored yet.
+    static std::string StoredUsage(const std::string& column, const std::string& table) {
+        const auto connection = usg::AppUsageDatabase().NewConnection(true);
+        const auto query = connection->MakeQuery("select " + column + " from " + table);
+        return query->GotoNextRow() ? query->GetNarrowString(column) : std::string();
     }
 
     MadeUpVolumes_t mVolumes;
@@ -522,19 +533,38 @@ TEST_F(Window, NamesAMissingPermission) {
     });
 }
 
-TEST_F(Window, UsageRecordsHoldNeitherFolderNorUnitId) {
-    MountDevice();
+TEST_F(Window, UsageRecordsHoldNeitherFolderNorUnitIdNorTheOwnersName) {
+    const std::string path = MountDevice() + "/Brelko/BrelkoDevice.xml";
+    std::string text = Content(path);
+    text.insert(text.find("<MassStorageMode>"), "<DisplayName>Mary, 5 Mill Lane</DisplayName>");
+    std::ofstream(path) << text;
     Offer("");
     Open();
-    const auto stored = [](const std::string& column, const std::string& table) {
-        const auto connection = usg::AppUsageDatabase().NewConnection(true);
-        const auto query = connection->MakeQuery("select " + column + " from " + table);
-        return query->GotoNextRow() ? query->GetNarrowString(column) : std::string();
-    };
     ASSERT_TRUE(WaitForPage(cSystem, app::kStageSystemSoftwareBlankView));
-    ASSERT_TRUE(WaitUntil([&] { return !stored("event_info", "usage_history").empty(); }));
-    EXPECT_EQ("Model X|006-B0412-00|4.20|LSUF", stored("event_info", "usage_history"));
-    EXPECT_EQ("Model X", stored("device_model", "devices_info"));
+    EXPECT_THAT(Find<QListWidget>("devicesNSArrayController")->item(0)->text().toStdString(),
+                HasSubstr("Mary"));
+    ASSERT_TRUE(WaitUntil([] { return !StoredUsage("event_info", "usage_history").empty(); }));
+    EXPECT_EQ("Model X|006-B0412-00|4.20|LSUF", StoredUsage("event_info", "usage_history"));
+    EXPECT_EQ("Model X", StoredUsage("device_model", "devices_info"));
+}
+
+TEST_F(Window, NothingWaitsForTheUsageStatistics) {
+    static std::promise<bool> answer;
+    static struct : usg::AnalyticsPermissionIntf_t {
+        bool AllowAppAnalytics() override { return mAnswer.get(); }
+        const std::shared_future<bool> mAnswer = answer.get_future().share();
+    } server;
+    usg::AnalyticsCollector().SetPermission(server);
+    MountDevice();
+    Offer(cNewer);
+    Open();
+    Press("performSystemSoftwareUpdate");
+    Press("mAgreeButton");
+    ASSERT_TRUE(WaitForPage(cSystem, app::kStageSystemSoftwareUsbMassStorageInstallSuccess));
+    app::EndRun();
+    answer.set_value(true);
+    EXPECT_TRUE(WaitUntil([] { return !StoredUsage("event_name", "usage_history").empty(); }));
+    EXPECT_EQ("fw_sys_update_success", StoredUsage("event_name", "usage_history"));
 }
 
 }  // namespace

@@ -25,11 +25,6 @@ bool LeadsUp(const std::wstring& path) {
 
 }  // namespace
 
-std::wstring NameWithUnitId(const std::wstring& model, std::uint32_t unitId) {
-    const std::wstring label = win::ResourceString(L"xfr", L"IDS_XFR_UNITID", __FILE__, __LINE__);
-    return model + L" (" + label + L" " + std::to_wstring(unitId) + L")";
-}
-
 void BrelkoXmlDevice_t::Describe(glo::AutoPtr<BrelkoDeviceFileIntf_t> description) {
     mDescription = description.Release();
     const auto name = mDescription->DisplayName();
@@ -64,8 +59,11 @@ const FileLocationIntf_t& BrelkoXmlDevice_t::GetFileLocationIntf() const {
     return *mLocations;
 }
 
+// "Model X (Unit ID 3900000000)"
 std::wstring BrelkoXmlDevice_t::NameWhenUnnamed() const {
-    return NameWithUnitId(ModelDescription(), mDescription->UnitId());
+    const std::wstring label = win::ResourceString(L"xfr", L"IDS_XFR_UNITID", __FILE__, __LINE__);
+    return ModelDescription() + L" (" + label + L" " + std::to_wstring(mDescription->UnitId()) +
+           L")";
 }
 
 std::wstring BrelkoXmlDevice_t::Absolute(const std::wstring& location) const {

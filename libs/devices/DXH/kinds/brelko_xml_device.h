@@ -199,7 +199,4 @@ private:
     std::unique_ptr<const XmlDeviceLocations_t> mLocations;
 };
 
-// "Model X (Unit ID 3900000000)"
-std::wstring NameWithUnitId(const std::wstring& model, std::uint32_t unitId);
-
 }  // namespace dxh

@@ -1,4 +1,4 @@
-#include "firmwalder/window/worker.h"
+#include "firmwalder/worker.h"
 
 #include "plat/thread.h"
 

@@ -8,8 +8,8 @@
 
 namespace app {
 
-// Runs the window's long operations, one after the other: a new one waits for the one before, even
-// when that was cancelled, because both may use the same device.
+// Runs long operations, one after the other: a new one waits for the one before, even when that was
+// cancelled, because both may use the same device.
 class Worker_t {
 public:
     Worker_t();
