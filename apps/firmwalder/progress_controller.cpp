@@ -29,6 +29,8 @@ constexpr const char* cTransferPhases[] = {"Initializing...",
                                            "",
                                            "Verifying..."};
 
+constexpr std::chrono::seconds cLongPause(5);
+
 constexpr auto cVerifying = static_cast<thr::TransferPhase_t>(15);
 
 template <std::size_t Count>
@@ -55,11 +57,13 @@ BrelkoProgressController::View_t BrelkoProgressController::View_t::Of(
     const win::SmartCriticalSection_t lock(download.Lock());
     const auto phase = download.Phase();
     const bool isFinished = phase == net::Phase_t::Finished;
+    const bool hasStalled = phase == net::Phase_t::Downloading && download.HasStalled();
     return {.percent = static_cast<int>(download.ExactPercentComplete()),
             .remainingTime = download.PhaseRemainingTime(),
-            .phase = PhaseKey(cNetPhases, static_cast<int>(phase)),
+            .phase = hasStalled ? "Waiting for the server..."
+                                : PhaseKey(cNetPhases, static_cast<int>(phase)),
             .isInstalling = isFinished,
-            .isIndeterminate = isFinished || phase == net::Phase_t::Connecting};
+            .isIndeterminate = isFinished || hasStalled || phase == net::Phase_t::Connecting};
 }
 
 BrelkoProgressController::View_t BrelkoProgressController::View_t::Of(
@@ -91,7 +95,12 @@ std::optional<BrelkoProgressController::View_t> BrelkoProgressController::Look()
 }
 
 void NetProgress_t::Update() const {
+    mLatest = Clock_t::now();
     mController.update();
+}
+
+bool NetProgress_t::HasStalled() const {
+    return Clock_t::now() - mLatest.load() > cLongPause;
 }
 
 void IoaRgnProgress_t::Update() const {

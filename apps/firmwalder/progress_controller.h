@@ -1,6 +1,7 @@
 #pragma once
 
 #include <atomic>
+#include <chrono>
 #include <functional>
 #include <memory>
 #include <mutex>
@@ -20,9 +21,14 @@ class NetProgress_t : public net::Progress_t {
 public:
     explicit NetProgress_t(BrelkoProgressController& controller) : mController(controller) {}
     void Update() const override;
+    // Nothing has come for so long that the remaining time means nothing.
+    bool HasStalled() const;
 
 private:
+    using Clock_t = std::chrono::steady_clock;
+
     BrelkoProgressController& mController;
+    mutable std::atomic<Clock_t::time_point> mLatest = Clock_t::now();
 };
 
 class IoaRgnProgress_t : public thr::PhasedProgress_t<thr::TransferPhase_t> {

@@ -100,6 +100,8 @@ bool BrelkoUpdate::downloadUpdate(net::Progress_t& progress,
         return true;
     } catch (const upd::UpdateFailure_t&) {  // no folder to download into
         mResult = InstallResult_t::FileAccessError;
+    } catch (const net::FileNotKept_t&) {
+        mResult = InstallResult_t::FileAccessError;
     } catch (const net::HttpReadFailure_t&) {  // not the file that was promised
     } catch (const net::HttpException_t&) {
         mResult = InstallResult_t::TransferAborted;

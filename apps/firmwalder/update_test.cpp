@@ -11,6 +11,7 @@
 #include "THR/cancel.h"
 #include "UPD/server_session.h"
 #include "plat/utf8.h"
+#include "support/full_disk.h"
 #include "support/update_server.h"
 
 namespace {
@@ -65,6 +66,10 @@ TEST_F(Update, IsDownloadedAndCompared) {
     for (const auto& c : cases) {
         SCOPED_TRACE(c.what);
         EXPECT_EQ(c.result, Download(Offer(c.file, c.md5)));
+    }
+    {
+        const FullDisk_t disk(3);
+        EXPECT_EQ(InstallResult_t::FileAccessError, Download(Offer("Voice%201.bin", digest)));
     }
     mCancelled.Set();
     EXPECT_EQ(InstallResult_t::Failed, Download(Offer("Voice%201.bin", digest)));

@@ -6,7 +6,6 @@
 #include <QLabel>
 #include <QProgressBar>
 #include <QPushButton>
-#include <QScreen>
 #include <QShortcut>
 #include <QStackedWidget>
 #include <algorithm>
@@ -38,6 +37,7 @@ constexpr int cPageMargin = 12;
 constexpr int cGoodLine = 85;  // characters
 constexpr int cLastState = static_cast<int>(State_t::Cancelled);
 constexpr char cInstallationNote[] = "installationNote";
+constexpr char cDownloadHint[] = "downloadHint";
 
 using A = WindowActionsIntf_t;
 
@@ -110,8 +110,9 @@ MainWindow::MainWindow(WindowActionsIntf_t& actions) : mActions(actions) {
     setWindowIcon(QIcon(Q(win::AppResourcePathNonLocalized(L"Firmwalder.png"))));
     mPanes = new HoldingSplitView(SystemPane(), AdditionalPane());
     mPanes->setHandleWidth(Scaled(cHandle, *this));
-    mPanes->setMinimumHeights(Scaled(gcSmall.systemView + cHeading, *this),
-                              Scaled(gcSmall.additionsView + cHeading, *this));
+    const int most = RoomOnScreen(*this).height() * 2 / 5;  // the frame needs room, too
+    mPanes->setMinimumHeights(std::min(Scaled(gcSmall.systemView + cHeading, *this), most),
+                              std::min(Scaled(gcSmall.additionsView + cHeading, *this), most));
 
     auto* content = new QWidget;
     auto* layout = new QHBoxLayout(content);
@@ -133,7 +134,7 @@ MainWindow::MainWindow(WindowActionsIntf_t& actions) : mActions(actions) {
 int MainWindow::NormalWidth() const {
     const int least = Scaled(cListWidth + cPaneWidth, *this);
     const int good = Scaled(cListWidth, *this) + cGoodLine * fontMetrics().averageCharWidth();
-    return std::min(std::max(least, good), screen()->availableGeometry().width());
+    return std::min(std::max(least, good), RoomOnScreen(*this).width());
 }
 
 void MainWindow::AddDeveloperKeys() {
@@ -212,7 +213,7 @@ QWidget* MainWindow::SystemPane() {
          page(kStageSystemSoftwareDownloadFailed)
              .Mark(Mark_t::Bad)
              .Title("text", "The software couldn't be downloaded.")
-             .Line("hint", "Is this computer online?")
+             .Line(cDownloadHint)
              .Next("retryPerformSystemSoftwareUpdate", "Try Again",
                    &A::retryPerformSystemSoftwareUpdate)
              .Done(),
@@ -346,9 +347,7 @@ void MainWindow::resizeLarge() {
 
 void MainWindow::ApplySize(const WindowSize_t& size) {
     if (!isMaximized() && !isFullScreen()) {
-        const int decoration = frameGeometry().height() - height();
-        const int room = screen()->availableGeometry().height() - decoration;
-        resize(width(), std::min(Scaled(size.window, *this), room));
+        resize(width(), std::min(Scaled(size.window, *this), RoomOnScreen(*this).height()));
     }
     const int heading = Scaled(cHeading, *this);
     const int upper = Scaled(size.systemView, *this) + heading;
@@ -418,6 +417,10 @@ void MainWindow::showSystemSoftware(const BrelkoDevice& device) {
             ->setText(Q(Text("Download: %@, %@", update->size(), update->estimatedDownloadTime())));
         mSystemNotes->show(update->formattedReleaseInfo());
     }
+}
+
+void MainWindow::showDownloadHint(const std::wstring& text) {
+    findChild<QLabel*>(cDownloadHint)->setText(Q(text));
 }
 
 void MainWindow::showNextStep(bool isEjected) {

@@ -27,6 +27,8 @@ namespace {
 
 const std::string cSeparator = " " + std::string(72, '-') + " ";
 
+constexpr std::chrono::seconds cProgressPause(1);
+
 enum class Outcome_t { Cancelled, Failed, DeviceLost, OnUnit, OnVolume, OnEjectedVolume };
 
 // All that must not be broken off. The window is not asked meanwhile: it may be gone.
@@ -105,6 +107,12 @@ private:
 FirmwalderWindowController::FirmwalderWindowController(std::optional<std::uint32_t> wantedUnitId)
     : mWantedUnitId(wantedUnitId), mWindow(*this) {
     mProgress.onUpdate([this] { mWindow.showProgress(mProgress); });
+    QObject::connect(&mProgressClock, &QTimer::timeout, [this] {
+        mWindow.showProgress(mProgress);
+        if (!isUpdatingDevice()) {
+            mProgressClock.stop();
+        }
+    });
 }
 
 void FirmwalderWindowController::begin(Steps_t steps) {
@@ -119,6 +127,7 @@ void FirmwalderWindowController::begin(Steps_t steps) {
 void FirmwalderWindowController::beginUpdate(Steps_t steps) {
     ++mRunningUpdates;
     mProgress.watchNewNetProgress();  // the page shows nothing of the update before
+    mProgressClock.start(cProgressPause);
     begin(steps);
     mWorker.Run([this] { --mRunningUpdates; });
 }
@@ -236,6 +245,7 @@ bool FirmwalderWindowController::requireDevice(Operation_t& operation, State_t s
     }
     operation.End(stateWithoutIt);
     showDeviceCommunicationErrorSheet(operation);
+    usage::NoteNoAnswer();
     return false;
 }
 
@@ -244,7 +254,6 @@ void FirmwalderWindowController::showDeviceCommunicationErrorSheet(Operation_t& 
         askToRetry(&window, Text("There was an error communicating with your Brelko device"),
                    Text("You should try again after unplugging"), [this] { refreshDeviceList(); });
     });
-    usage::NoteNoAnswer(operation.Device());
 }
 
 // System software
@@ -286,6 +295,7 @@ void FirmwalderWindowController::checkSystemSoftware(Operation_t& operation) {
     } catch (const glo::CommunicationsError_t&) {
         operation.End(State_t::SystemCheckFailed);
         showDeviceCommunicationErrorSheet(operation);
+        usage::NoteNoAnswer(operation.Device());
     } catch (const net::Exception_t& exception) {
         operation.End(State_t::SystemCheckFailed);
         showServerSheet(operation, exception);
@@ -318,6 +328,11 @@ void FirmwalderWindowController::goOnToAdditionalSoftware(Operation_t& operation
         window.setState(state);
         loadAdditionalSoftwareUpdates();
     });
+}
+
+void FirmwalderWindowController::reinstallSystemSoftware() {
+    mWindow.setState(State_t::SystemAgain);
+    mWindow.setBusy(false);  // leads on to the new page's button
 }
 
 void FirmwalderWindowController::performSystemSoftwareUpdate() {
@@ -355,27 +370,45 @@ void FirmwalderWindowController::downloadAndInstallSystemSoftware(Operation_t& o
     if (!requireDevice(operation, State_t::DeviceGone)) {
         return;
     }
-    if (isDownloaded && !operation.IsCancelled()) {
+    if (operation.IsCancelled()) {
+        showOffer(operation);
+    } else if (isDownloaded) {
         installSystemSoftware(operation);
     } else {
-        showOffer(operation);
+        showDownloadFailure(operation);
     }
 }
 
 bool FirmwalderWindowController::downloadSystemSoftware(Operation_t& operation) {
+    const auto showHint = [&](const char* key) {
+        operation.Show([key](MainWindow& window) { window.showDownloadHint(Text(key)); });
+    };
+    showHint("Is this computer online?");
     try {
         return operation.Device().systemUpdate()->downloadUpdate(*mProgress.watchNewNetProgress(),
                                                                  operation.CancelRequested());
+    } catch (const net::FileNotKept_t&) {
+        showHint("Is this computer's disk full?");
+    } catch (const upd::UpdateFailure_t&) {  // no folder to download into
+        showHint("Is this computer's disk full?");
     } catch (const net::HttpException_t& exception) {
         if (!operation.IsCancelled()) {
             showServerSheet(operation, exception);
             operation.NoteFailure(usage::gcServerError);
         }
-        operation.NoteFailure(usage::gcSystemFailure);
     } catch (const base::except::Exception_t&) {  // a cancel, too
-        operation.NoteFailure(usage::gcSystemFailure);
     }
+    operation.NoteFailure(usage::gcSystemFailure);
     return false;
+}
+
+// Current system software does not keep the user from the additional one.
+void FirmwalderWindowController::showDownloadFailure(Operation_t& operation) {
+    if (operation.Device().needsSystemUpdate()) {
+        operation.End(State_t::SystemDownloadFailed);
+    } else {
+        goOnToAdditionalSoftware(operation, State_t::SystemDownloadFailed);
+    }
 }
 
 void FirmwalderWindowController::installSystemSoftware(Operation_t& operation) {
@@ -396,6 +429,7 @@ void FirmwalderWindowController::installSystemSoftware(Operation_t& operation) {
             operation.Show([&](MainWindow& window) { window.showFailure(device); });
             operation.End(State_t::SystemInstallFailed);
             showDeviceCommunicationErrorSheet(operation);
+            usage::NoteNoAnswer();
             usage::NoteLostAfterInstallation();
             break;
         case Outcome_t::OnUnit:
@@ -476,6 +510,7 @@ bool FirmwalderWindowController::findAdditionalSoftware(Operation_t& operation) 
     } catch (const glo::CommunicationsError_t&) {
         if (!operation.IsCancelled()) {
             showDeviceCommunicationErrorSheet(operation);
+            usage::NoteNoAnswer(operation.Device());
         }
         operation.NoteFailure(usage::gcAdditionalFailure);
     } catch (const net::Exception_t& exception) {

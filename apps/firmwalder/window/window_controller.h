@@ -1,5 +1,6 @@
 #pragma once
 
+#include <QTimer>
 #include <atomic>
 #include <memory>
 #include <optional>
@@ -25,7 +26,7 @@ public:
     void refreshDeviceList() override;
     void selectDevice(int index) override;
     void retrySystemSoftwareCheck() override { loadSystemSoftwareUpdates(); }
-    void reinstallSystemSoftware() override { mWindow.setState(State_t::SystemAgain); }
+    void reinstallSystemSoftware() override;
     void performSystemSoftwareUpdate() override;
     void cancelSystemSoftwareDownload() override { cancel(); }
     void retryPerformSystemSoftwareUpdate() override { performSystemSoftwareUpdate(); }
@@ -63,6 +64,7 @@ private:
     void askForSystemLicence(Operation_t& operation);
     void downloadAndInstallSystemSoftware(Operation_t& operation);
     bool downloadSystemSoftware(Operation_t& operation);  // false when there is no file
+    void showDownloadFailure(Operation_t& operation);
     void installSystemSoftware(Operation_t& operation);
     void leaveResults(Operation_t& operation);
     void checkAdditionalSoftware(Operation_t& operation);
@@ -82,6 +84,7 @@ private:
     const std::optional<std::uint32_t> mWantedUnitId;
     MainWindow mWindow;
     BrelkoProgressController mProgress;
+    QTimer mProgressClock;  // a download that has stalled reports nothing
     std::vector<std::shared_ptr<BrelkoDevice>> mDevices;
     std::shared_ptr<BrelkoDevice> mSelectedDevice;
     OperationPtr_t mCurrent;  // the one that the window shows; main thread only

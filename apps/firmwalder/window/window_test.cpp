@@ -23,6 +23,7 @@
 #include "firmwalder/window/window_controller.h"
 #include "plat/utf8.h"
 #include "support/emulated_unit.h"
+#include "support/full_disk.h"
 #include "support/machine_settings.h"
 #include "support/made_up_disk_service.h"
 #include "support/made_up_volumes.h"
@@ -166,8 +167,70 @@ TEST_F(Window, InstallsNothingThatIsNotWhatTheServerPromised) {
     Press("performSystemSoftwareUpdate");
     Press("mAgreeButton");
     EXPECT_EQ("Error communicating with Brelko server", Message());
-    ASSERT_TRUE(WaitForPage(cSystem, app::kStageSystemSoftwareFoundNewUpdate));
+    ASSERT_TRUE(WaitForPage(cSystem, app::kStageSystemSoftwareDownloadFailed));
     EXPECT_EQ("(missing)", Content(root + "/Brelko/Update.RGN"));
+}
+
+TEST_F(Window, BlamesTheServerForADownloadOnlyWhenItIsToBlame) {
+    MountDevice();
+    Offer(cNewer, R"({"/files/unit.rgn": {"cut": 5}})");
+    Open();
+    Press("performSystemSoftwareUpdate");
+    Press("mAgreeButton");
+    EXPECT_EQ("Error communicating with Brelko server", Message());
+    ASSERT_TRUE(WaitUntil([] { return TextOf("downloadHint") != "(none)"; }));
+    EXPECT_THAT(TextOf("downloadHint"), HasSubstr("Is this computer online?"));
+
+    constexpr std::size_t cRoom = 1 << 20;
+    Offer(cNewer);
+    mServer.AddFile("unit.rgn", std::string(2 * cRoom, 'a'));
+    const FullDisk_t disk(cRoom);
+    Press("retryPerformSystemSoftwareUpdate");
+    Press("mAgreeButton");
+    ASSERT_TRUE(WaitForPage(cSystem, app::kStageSystemSoftwareDownloading));
+    ASSERT_TRUE(WaitForPage(cSystem, app::kStageSystemSoftwareDownloadFailed));
+    EXPECT_THAT(TextOf("downloadHint"), HasSubstr("Is its disk full?"));
+    EXPECT_EQ("(none)", TextOf("mainText"));
+}
+
+TEST_F(Window, SaysThatItWaitsWhenADownloadStalls) {
+    MountDevice();
+    Offer(cNewer, R"({"/files/unit.rgn": {"stall": 5}})");
+    Open();
+    Press("performSystemSoftwareUpdate");
+    Press("mAgreeButton");
+    EXPECT_TRUE(WaitUntil([] { return TextOf("phase") == "Waiting for the server…"; }));
+    EXPECT_EQ("", TextOf("completion"));
+    Press("cancelSystemSoftwareDownload");
+}
+
+TEST_F(Window, OneRowStaysSelectedAndTheKeyboardLeadsOn) {
+    MountDevice();
+    Offer(cOnlyAVoice);
+    app::MainWindow& window = Open();
+    ASSERT_TRUE(WaitForPage(cAdditional, app::kStageAdditionalSoftwareUpdatesAvailable));
+    auto* const updates = Find<QAbstractItemView>("additionalUpdatesController");
+    for (auto* view : {updates, Find<QAbstractItemView>("devicesNSArrayController")}) {
+        const QRect row = view->visualRect(view->currentIndex());
+        const QPoint below = row.bottomLeft() + QPoint(9, 9);
+        ASSERT_FALSE(view->indexAt(below).isValid());
+        QTest::mouseClick(view->viewport(), Qt::LeftButton, {}, below);
+        EXPECT_TRUE(view->selectionModel()->isSelected(view->currentIndex()));
+        QTest::mouseClick(view->viewport(), Qt::LeftButton, Qt::ControlModifier, row.center());
+        EXPECT_TRUE(view->selectionModel()->isSelected(view->currentIndex()));
+    }
+    updates->setFocus();
+    QTest::keyClick(updates, Qt::Key_Tab);
+    EXPECT_EQ(Find<>("additionalSoftwareUpdateChangeHistory"), window.focusWidget());
+    Press("reinstallSystemSoftware");
+    EXPECT_EQ(Find<>("performSystemSoftwareUpdate"), window.focusWidget());
+
+    auto* const devices = Find<QListWidget>("devicesNSArrayController");
+    devices->setCurrentRow(-1);
+    window.activateWindow();
+    devices->setFocus();
+    ASSERT_TRUE(WaitUntil([=] { return devices->hasFocus(); }));
+    EXPECT_EQ(-1, devices->currentRow());
 }
 
 TEST_F(Window, ACancelFreesTheWindowAndInstallsNothing) {

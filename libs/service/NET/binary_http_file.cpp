@@ -137,7 +137,7 @@ void BinaryHttpFile_t::EnterPhase(Phase_t phase, std::uint64_t total) {
 
 void BinaryHttpFile_t::CheckTarget(const std::ostream& target) const {
     if (!target) {
-        throw HttpReadFailure_t(__FILE__, __LINE__, Url());
+        throw FileNotKept_t(__FILE__, __LINE__, Url());
     }
 }
 

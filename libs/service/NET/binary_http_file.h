@@ -58,7 +58,7 @@ public:
 //
 // A lost connection leaves a part of the file and a good status: compare a digest. A time-out
 // (ConnectionTimeout_t) and a request to cancel (glo::Terminate_t) leave a part too. A failure to
-// write the file throws HttpReadFailure_t.
+// write the file throws FileNotKept_t.
 class BinaryHttpFile_t : public virtual HttpFile_t, public virtual BinaryHttpFileIntf_t {
 public:
     // Time-outs as in HttpFile_t.

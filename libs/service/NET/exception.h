@@ -44,6 +44,12 @@ public:
         : HttpException_t(sourceFile, line, url, {}) {}
 };
 
+// The computer could not keep a file that arrived: its disk may be full. The server is not to blame.
+class FileNotKept_t : public HttpReadFailure_t {
+public:
+    using HttpReadFailure_t::HttpReadFailure_t;
+};
+
 class InvalidFileUrl_t : public HttpException_t {
 public:
     using HttpException_t::HttpException_t;

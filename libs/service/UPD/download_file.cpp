@@ -59,7 +59,7 @@ void DownloadFile(const std::wstring& url, const std::wstring& target, net::Prog
     try {
         Receive(file, url, target, progress, cancelled);
     } catch (const base::file::Exception_t&) {
-        throw net::HttpReadFailure_t(__FILE__, __LINE__, url);
+        throw net::FileNotKept_t(__FILE__, __LINE__, url);
     }
 }
 
