@@ -95,7 +95,7 @@ private:
     }
 
     std::string NotedEvent() const {
-        const std::string path = mHome + "/cache/example.brelko.Firmwalder/Analytics/AppUsage.db";
+        const std::string path = mHome + "/cache/example.brelko.Firmwalder/Analytics/Usage.db";
         sql::Database_t database(plat::ReadableWide(path));
         if (!fs::exists(path) || !database.IsTablePresent("usage_history")) {
             return {};
@@ -125,7 +125,7 @@ TEST_F(UpdateJourneys, ToAVolume) {
     EXPECT_THAT(LeftBehind(),
                 UnorderedElementsAre("config/example.brelko.Firmwalder.plist",
                                      "config/example.brelko.Firmwalder.plist.lock", "cache/Brelko",
-                                     "cache/example.brelko.Firmwalder/Analytics/AppUsage.db",
+                                     "cache/example.brelko.Firmwalder/Analytics/Usage.db",
                                      "cache/example.brelko.Firmwalder/Locks/77",
                                      "data/Brelko/CrashReports", "data/Brelko/Firmwalder"));
 }

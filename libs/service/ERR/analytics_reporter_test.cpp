@@ -2,10 +2,13 @@
 
 #include <gmock/gmock.h>
 
+#include <filesystem>
+
 #include "ERR/machine_id.h"
 #include "ERR/registered_products.h"
 #include "USG/analytics_collector.h"
 #include "USG/usage_database.h"
+#include "WIN/files/folders.h"
 #include "plat/fs.h"
 #include "plat/network.h"
 #include "plat/utf8.h"
@@ -64,6 +67,16 @@ TEST_F(AnalyticsReporter, SendsWhatEarlierRunsHaveLeft) {
     usg::AnalyticsCollector().RecordHeavyUsageData(L"often");
     TSAppUsageDBManager::sharedInstance().shutDown();
     EXPECT_EQ(1, usg::GetHeavyUsageHistoryRowsCount());  // its old row has gone with the file
+}
+
+TEST_F(AnalyticsReporter, ForgetsWhatEarlierVersionsNoted) {
+    const std::string path =
+        plat::ReadableUtf8(win::ApplicationCachePath(L"Analytics")) + "AppUsage.db";
+    std::filesystem::create_directories(std::filesystem::path(path).parent_path());
+    plat::fs::WriteFile(path, "the name of an owner");
+    mReporter.onAppTerminate();
+    EXPECT_TRUE(mServer.Requests().empty());
+    EXPECT_FALSE(plat::fs::Exists(path));
 }
 
 TEST_F(AnalyticsReporter, DescribesTheComputer) {

@@ -3,6 +3,8 @@
 #include "WIN/files/folders.h"
 #include "WIN/resource.h"
 #include "base/except.h"
+#include "base/files/path.h"
+#include "plat/fs.h"
 
 namespace usg {
 
@@ -32,8 +34,12 @@ AppUsageDatabase_t& AppUsageDatabase() {
 }
 
 const std::wstring& DatabaseFilePath() {
-    static const auto& path =
-        *new std::wstring(win::ApplicationCachePath(L"Analytics") + L"AppUsage.db");
+    static const auto& path = *new std::wstring([] {
+        const std::wstring folder = win::ApplicationCachePath(L"Analytics");
+        // There earlier versions kept the names that owners had given to their devices.
+        plat::fs::Remove(base::file::SystemPath(folder + L"AppUsage.db"));
+        return folder + L"Usage.db";
+    }());
     return path;
 }
 
