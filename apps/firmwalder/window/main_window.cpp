@@ -303,7 +303,7 @@ QWidget* MainWindow::ResultsPage() {
     mResultTable->setWordWrap(false);
     return Page_t(kStageAdditionalSoftwareInstallResults, mActions)
         .Add(mResultTable, 1)
-        .Line("restart", "Eject and disconnect the device")
+        .Line("nextStep")
         .Next("confirmAdditionalSoftwareResults", "OK", &A::confirmAdditionalSoftwareResults)
         .Done();
 }
@@ -424,8 +424,10 @@ void MainWindow::showDownloadHint(const std::wstring& text) {
 }
 
 void MainWindow::showNextStep(bool isEjected) {
-    findChild<QLabel*>("nextStep")
-        ->setText(Q(Text(isEjected ? "Disconnect the device" : "Eject and disconnect the device")));
+    for (auto* label : findChildren<QLabel*>("nextStep")) {
+        label->setText(
+            Q(Text(isEjected ? "Disconnect the device" : "Eject and disconnect the device")));
+    }
 }
 
 void MainWindow::showFailure(const BrelkoDevice& device) {
@@ -476,7 +478,8 @@ void MainWindow::showInstallResults(const BrelkoDevice& device) {
         }
     }
     mResultTable->fitColumns();
-    findChild<QLabel*>("restart")->setVisible(isCopied);
+    mResultTable->setCurrentIndex({});  // here is nothing to choose
+    mResultTable->parentWidget()->findChild<QLabel*>("nextStep")->setVisible(isCopied);
 }
 
 void MainWindow::showProgress(const BrelkoProgressController& progress) {

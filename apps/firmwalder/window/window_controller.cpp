@@ -52,6 +52,11 @@ Outcome_t InstallDownload(BrelkoDevice& device, BrelkoProgressController& progre
     return device.unMountAndEject() ? Outcome_t::OnEjectedVolume : Outcome_t::OnVolume;
 }
 
+// Nothing is left for which the user would need it here.
+bool HasAllAdditionalUpdates(const BrelkoDevice& device) {
+    return std::ranges::all_of(device.additionalUpdates(), &BrelkoUpdate::isSuccessfullyUpdated);
+}
+
 const char* NoteFor(EndAnswer_t answer) {
     switch (answer) {
         case EndAnswer_t::AskAgain:
@@ -553,7 +558,12 @@ void FirmwalderWindowController::installAdditionalSoftware(Operation_t& operatio
         device.setRecentTransferError(kBREErrorNoTransferError);  // the user knows why it ended
     }
     const bool isEarly = operation.IsCancelled() || showTransferError(operation);
-    operation.Show([&](MainWindow& window) { window.showInstallResults(device); });
+    const bool isEjected = dynamic_cast<BrelkoVolumeDevice*>(&device) != nullptr &&
+                           HasAllAdditionalUpdates(device) && device.unMountAndEject();
+    operation.Show([&](MainWindow& window) {
+        window.showNextStep(isEjected);
+        window.showInstallResults(device);
+    });
     operation.End(isEarly ? State_t::AdditionalResultsEarly : State_t::AdditionalResults);
 }
 
@@ -561,7 +571,7 @@ void FirmwalderWindowController::confirmAdditionalSoftwareResults() {
     begin(&FirmwalderWindowController::leaveResults);
 }
 
-// The results have told the user to eject a volume, so one that is gone only leaves the list.
+// The user may have ejected a volume as the results tell, so one that is gone only leaves the list.
 void FirmwalderWindowController::leaveResults(Operation_t& operation) {
     const bool isEjected = dynamic_cast<BrelkoVolumeDevice*>(&operation.Device()) != nullptr &&
                            !operation.Device().isDeviceAvailable();

@@ -510,6 +510,19 @@ TEST_F(Window, ADownloadShowsItselfBeforeItsFirstBytes) {
     EXPECT_EQ("0 percent complete", TextOf("completion"));
 }
 
+TEST_F(Window, EjectsAVolumeThatHasAllItsAdditionalSoftware) {
+    MadeUpDiskService_t service(MadeUpDiskService_t::Drives_t{{"/dev/made_up1", "/device"}});
+    service.onUnmount = [this] { mVolumes.UnmountAll(); };
+    MountDevice();
+    Offer(cOnlyAVoice);
+    Open();
+    Press("updateAdditionalSoftware");
+    Press("mAgreeButton");
+    ASSERT_TRUE(WaitForPage(cAdditional, app::kStageAdditionalSoftwareInstallResults));
+    EXPECT_THAT(service.done, testing::ElementsAre("Unmount /dev/made_up1", "Eject /device"));
+    EXPECT_THAT(TextOf("nextStep"), testing::StartsWith("Disconnect the device"));
+}
+
 TEST_F(Window, AVolumeThatWasEjectedAsToldIsNoError) {
     MountDevice();
     Offer(cOnlyAVoice);
