@@ -202,8 +202,8 @@ def mount(folder, volume=None):
 
 
 def start_disk_service(program, folder):
-    """So that the program can eject the volume. It ends with us."""
-    process = subprocess.Popen(
+    """So that the program can eject the volume. It ends with its input, and so with us."""
+    return subprocess.Popen(
         [program, folder / "mountinfo"],
         env=os.environ | {"TEST_TMPDIR": str(folder)},
         stdin=subprocess.PIPE,
@@ -211,7 +211,6 @@ def start_disk_service(program, folder):
         stderr=subprocess.DEVNULL,  # the bus would like to have more files
         start_new_session=True,
     )
-    return {"DBUS_SYSTEM_BUS_ADDRESS": process.stdout.readline().decode().strip()}
 
 
 def unit_script(folder, updated=frozenset()):
@@ -271,7 +270,9 @@ def main():
             options = (build / "CMakeCache.txt").read_text()
             schema_host = re.search("^MAKER_SCHEMA_HOST:.*=(.*)", options, re.MULTILINE)[1]
             environment |= Volume(folder, schema_host).environment
-            environment |= start_disk_service(build / "bin/tests/disk_service", folder)
+            disk_service = start_disk_service(build / "bin/tests/disk_service", folder)
+            address = disk_service.stdout.readline().decode().strip()
+            environment["DBUS_SYSTEM_BUS_ADDRESS"] = address
         print(WHAT_TO_TRY, flush=True)
         try:
             return subprocess.call(command + arguments, env=environment)

@@ -41,8 +41,8 @@ public:
     // Selects the one with that index, or none.
     void showDevices(const std::vector<std::shared_ptr<BrelkoDevice>>& devices, int selected = 0);
     void showSystemSoftware(const BrelkoDevice& device);
-    void showDownloadHint(
-        const std::wstring& text);  // what the user can do after a failed download
+    // What the user can do after a failed download.
+    void showDownloadHint(const std::wstring& text);
     // What the user has to do with a volume that holds an update.
     void showNextStep(bool isEjected);
     // Why the system software could not be installed, as far as that is known.
