@@ -309,7 +309,13 @@ void HttpFile_t::Redirect() {
     if (location == mResponse.headers.end()) {
         return;
     }
-    const std::string target = impl::RedirectTarget(mRequest->url, location->second);
+    std::string target = impl::RedirectTarget(mRequest->url, location->second);
+    if (!mAllowsPlainMirrors && impl::LeavesHttps(mRequest->url, target)) {
+        target = impl::EscapedUrl(SecureAddress(plat::ReadableWide(target)));
+        if (target.empty()) {
+            return;
+        }
+    }
     // Another host does not get our data.
     if (mResponse.status != gcStatusRepeatElsewhere || !impl::IsSameHost(target, mRequest->url)) {
         mWasBodyDropped = mWasBodyDropped || mRequest->body || mRequest->bodyFile;

@@ -55,6 +55,9 @@ public:
 // connection leaves what arrived, perhaps nothing. A time-out throws ConnectionTimeout_t, a request
 // to cancel glo::Terminate_t.
 //
+// Servers behind a proxy send on from HTTPS to HTTP by mistake. That address is asked over HTTPS,
+// so that nobody on the way can write the answer.
+//
 // An object is good for one exchange. Asking for what only an open request has ends the process.
 class HttpFile_t : public virtual HttpFileIntf_t, public glo::NonCopyable_t {
 public:
@@ -69,6 +72,9 @@ public:
     virtual Headers_t ResponseHeaders() const { return mResponse.headers; }  // names in upper case
     // Authenticates with a proxy that asked for it, for this and all later requests.
     virtual void Authenticate();
+    // Lets redirections lead from HTTPS to HTTP: for a file that is checked by itself, since a
+    // mirror may speak nothing else.
+    void AllowPlainMirrors() { mAllowsPlainMirrors = true; }
     bool IsOpen() const override { return mRequest.has_value(); }
     // Begins the request: a full address, or a path on the connection's server. Throws Exception_t
     // for a path when nobody has set which server that is.
@@ -140,6 +146,7 @@ private:
     bool mIsWaiting = false;  // until it begins
     bool mWasInterrupted = false;
     bool mWasBodyDropped = false;
+    bool mAllowsPlainMirrors = false;
     Clock_t::time_point mLastData;
     std::chrono::milliseconds mConnectionTimeout;
     std::chrono::milliseconds mSendReceiveTimeout;

@@ -107,6 +107,28 @@ TEST_F(HttpFile, FollowsSomeRedirectionsSevenTimesAtMost) {
     EXPECT_EQ(before + 7, mServer.Requests().size());
 }
 
+TEST(SecureHttpFile, IsNotSentOnInTheClear) {
+    const UpdateServer_t server("updates.example");
+    server.AddFile("b", "here");
+    const std::wstring mirror = L"http://localhost:" + std::to_wstring(server.Port()) + L"/files/b";
+    HttpConnection_t connection(L"updates.example", gcHttpsPort);
+    const auto answer = [&](const std::wstring& target, bool allowsPlainMirrors) {
+        HttpFile_t file(connection, 0, 0);
+        file.OpenURL(L"/files/a?redirect=" + target);
+        if (allowsPlainMirrors) {
+            file.AllowPlainMirrors();
+        }
+        file.SendRequest(thr::CancelRequestedFunctor_t());
+        return file.Response();
+    };
+    EXPECT_EQ("here", answer(L"http://updates.example:80/files/b", false));
+    EXPECT_THAT(server.Requests().at(1), HasSubstr("\"path\": \"/files/b\""));
+    EXPECT_EQ("", answer(mirror, false));
+    EXPECT_EQ("here", answer(mirror, true));
+    unsetenv("SSL_CERT_FILE");
+    unsetenv("NET_CONNECT_TO");
+}
+
 TEST_F(HttpFile, RepeatsAPostOnlyWhereItWasAskedTo) {
     Open(L"/a?status=307&redirect=/b", HttpCommand_t::Post).SetBodyData(L"text/x", "body", {});
     EXPECT_EQ(200, Send());

@@ -55,6 +55,7 @@ void DownloadFile(const std::wstring& url, const std::wstring& target, net::Prog
     net::ServerSession_t session(Address_t(url).host, net::gcHttpsPort);
     net::BinaryHttpFile_t file(session.Connection(), net::SecureAddress(url), cConnectionTimeout,
                                cDataTimeout);
+    file.AllowPlainMirrors();
     file.SendRequest(cancelled);
     try {
         Receive(file, url, target, progress, cancelled);

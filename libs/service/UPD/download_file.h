@@ -12,7 +12,8 @@ namespace upd {
 std::wstring DownloadFileName(const std::wstring& url);
 
 // Downloads a file whose address came from the update server, over HTTPS whatever the address says,
-// and blocks meanwhile. The progress may be missing.
+// and blocks meanwhile. The progress may be missing. The server may send on to a mirror that speaks
+// only HTTP, so the caller checks the file by its digest or signature.
 //
 // The target changes only when the whole file has arrived: another program may be reading the old
 // one. Throws net::Exception_t otherwise, and glo::Terminate_t when cancelled.

@@ -44,6 +44,14 @@ std::string RedirectTarget(const std::string& asked, const std::wstring& locatio
     return PartOf(url, CURLUPART_URL).value_or(asked);
 }
 
+bool LeavesHttps(const std::string& asked, const std::string& target) {
+    const auto isHttps = [](const std::string& url) {
+        return base::string::NoCaseEqual(PartOf(ReadUrl(url), CURLUPART_SCHEME).value_or(""),
+                                         "https");
+    };
+    return isHttps(asked) && !isHttps(target);
+}
+
 bool IsSameHost(const std::string& url, const std::string& other) {
     const auto host = PartOf(ReadUrl(url), CURLUPART_HOST);
     const auto otherHost = PartOf(ReadUrl(other), CURLUPART_HOST);
