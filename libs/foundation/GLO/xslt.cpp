@@ -9,7 +9,8 @@
 #include "WIN/files/file_operations.h"
 #include "WIN/files/temp_file.h"
 #include "WIN/resource.h"
-#include "XML/reader.h"
+#include "XML/error.h"
+#include "XML/plain_copy.h"
 #include "base/files/file_error.h"
 #include "base/files/path.h"
 #include "base/string.h"
@@ -136,12 +137,16 @@ void TransformXmlFile(const std::wstring& from, const std::wstring& to,
 int GLOXmlTransformer::transformXmlFile(const std::wstring& from, const std::wstring& to,
                                         const std::wstring& sheetText,
                                         const glo::XsltParameters_t& parameters) {
-    if (!xml::IsSelfContained(from)) {  // it could take any file of the user into the result
+    const win::SmartTempFile_t input(L"tempXslt", 0);
+    try {
+        xml::WritePlainCopy(from, input.Path());
+    } catch (const xml::Exception_t&) {  // its reason is in the log
         return Failed;
     }
     const win::SmartTempFile_t sheet(L"tempXslt", 0);
     plat::fs::WriteFile(glo::WStrToStr(sheet.Path()), glo::WStrToStr(sheetText));
-    const int status = glo::RunProcessor(glo::Command(from, to, sheet.Path(), parameters), to);
+    const int status =
+        glo::RunProcessor(glo::Command(input.Path(), to, sheet.Path(), parameters), to);
     if (status == 0) {
         return Done;
     }

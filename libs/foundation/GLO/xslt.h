@@ -8,7 +8,8 @@
 
 // Turns one XML file into another by a style sheet (XSLT 1.0). The exchange formats bring older and
 // foreign documents into the form that their readers know this way. The calls run the system's XSLT
-// processor as a child process and wait for it.
+// processor as a child process and wait for it. It gets what our own parser reads from the file, so
+// that no entity brings the content of another one into the result.
 namespace glo {
 
 // The reason is the path of the file that it concerns.

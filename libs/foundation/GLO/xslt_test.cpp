@@ -44,6 +44,15 @@ TEST_F(Xslt, FailuresNameTheirFile) {
     EXPECT_THROW(failure(L"missing.xsl", L"out.xml"), base::file::Exception_t);
 }
 
+// Both decoders of Japanese know escapes to another character set. After a new line, ours is back
+// to ASCII and that of the XSLT processor is not: to it, a text ends where ours sees an instruction
+// begin, and what stands in that is a declaration.
+std::string SeenByTheProcessorOnly(const std::string& declaration) {
+    const std::string kanji = "\x1B$B\n", ascii = "\x1B(B ";
+    return "<!ENTITY x \"" + kanji + "\"><?px" + ascii + "\">" + declaration + "<?r " + kanji +
+           "?><?qa" + ascii + "?>";
+}
+
 TEST_F(Xslt, NoOtherFilesGetIntoTheResult) {
     Put(L"secret", "s3cret");
     Put(L"secret.dtd", "<!ENTITY e SYSTEM 'secret'>");
@@ -55,9 +64,17 @@ TEST_F(Xslt, NoOtherFilesGetIntoTheResult) {
         EXPECT_THROW(glo::TransformXmlFile(mFolder + L"in.xml", mFolder + L"out", sheet, {}),
                      glo::XsltException_t);
     }
-    Put(L"in.xml", "<!DOCTYPE a SYSTEM 'secret.dtd'><a>b</a>");
-    glo::TransformXmlFile(mFolder + L"in.xml", mFolder + L"out", sheet, {});
-    EXPECT_EQ("b", Content(L"out"));
+    const std::pair<std::string, const char*> documents[] = {
+        {"<!DOCTYPE a SYSTEM 'secret.dtd'><a>b</a>", "b"},
+        {"<?xml version='1.0' encoding='ISO-2022-JP'?><!DOCTYPE a [" +
+             SeenByTheProcessorOnly("<!ENTITY e SYSTEM 'secret'>") + "<!ENTITY e 'b'>]><a>&e;</a>",
+         "b"},
+    };
+    for (const auto& [document, result] : documents) {
+        Put(L"in.xml", document);
+        glo::TransformXmlFile(mFolder + L"in.xml", mFolder + L"out", sheet, {});
+        EXPECT_EQ(result, Content(L"out"));
+    }
 }
 
 TEST_F(Xslt, ReplacesAFileOrLeavesItAlone) {

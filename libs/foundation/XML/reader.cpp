@@ -6,8 +6,6 @@
 #include <xercesc/framework/MemBufInputSource.hpp>
 #include <xercesc/framework/Wrapper4InputSource.hpp>
 #include <xercesc/framework/XMLPScanToken.hpp>
-#include <xercesc/parsers/SAX2XMLReaderImpl.hpp>
-#include <xercesc/sax/EntityResolver.hpp>
 #include <xercesc/sax2/DefaultHandler.hpp>
 #include <xercesc/validators/common/Grammar.hpp>
 
@@ -16,6 +14,7 @@
 #include "XML/impl/dom_ls.h"
 #include "XML/impl/limited_parser.h"
 #include "XML/impl/parser_call.h"
+#include "XML/impl/stream_parser.h"
 #include "base/except.h"
 #include "plat/fs.h"
 #include "plat/utf8.h"
@@ -24,24 +23,7 @@ namespace xml {
 
 namespace {
 
-// The parser would wait for ever on a pipe that lies in the place of a file.
-XercesString_t ReadablePath(const std::wstring& path) {
-    plat::fs::Status status;
-    if (!plat::fs::GetStatus(plat::ReadableUtf8(path), status) &&
-        status.kind == plat::fs::Kind::Other) {
-        throw ParseException_t(__FILE__, __LINE__, L"Not a file: " + path);
-    }
-    return WideToXerces(path);
-}
-
 using xercesc::XMLUni;
-
-// What the parser gets in place of anything that a document asks for by an address.
-class EmptyInputSource_t : public xercesc::InputSource {
-public:
-    explicit EmptyInputSource_t(const XMLCh* address) : InputSource(address) {}
-    xercesc::BinInputStream* makeStream() const override { return nullptr; }
-};
 
 class LSResourceResolver_t : public xercesc::DOMLSResourceResolver {
 public:
@@ -52,17 +34,9 @@ public:
     }
 };
 
-class RefusingEntityResolver_t : public xercesc::EntityResolver {
-public:
-    xercesc::InputSource* resolveEntity(const XMLCh* /*publicId*/, const XMLCh* systemId) override {
-        return new EmptyInputSource_t(systemId);
-    }
-};
-
 // What a file tells before its content.
 struct Start_t {
     bool hasRoot = false;
-    bool hasExternalEntities = false;
     OptXercesString_t rootNamespace;
 };
 
@@ -76,10 +50,6 @@ public:
         }
         mStart->hasRoot = true;
     }
-    void externalEntityDecl(const XMLCh* /*name*/, const XMLCh* /*publicId*/,
-                            const XMLCh* /*systemId*/) override {
-        mStart->hasExternalEntities = true;
-    }
 
 private:
     Start_t* mStart;
@@ -87,26 +57,18 @@ private:
 
 // Reads a file up to its first element. Whatever the parser library throws on the way passes.
 void ParseStart(const std::wstring& path, Start_t& start) {
-    WithCountedEntities_t<xercesc::SAX2XMLReaderImpl> reader;
-    RefusingEntityResolver_t resolver;
+    StreamParser_t parser;
     StartHandler_t handler(start);
-    EntityLimit_t entityLimit;
-    reader.setFeature(XMLUni::fgSAX2CoreNameSpaces, true);
-    reader.setFeature(XMLUni::fgSAX2CoreValidation, false);
-    reader.setFeature(XMLUni::fgXercesSchema, false);
-    reader.setFeature(XMLUni::fgXercesLoadExternalDTD, false);
-    reader.setProperty(XMLUni::fgXercesSecurityManager, &entityLimit);
-    reader.setEntityResolver(&resolver);
-    reader.setContentHandler(&handler);
-    reader.setDeclarationHandler(&handler);
+    parser.setFeature(XMLUni::fgSAX2CoreNameSpaces, true);
+    parser.setContentHandler(&handler);
     const xercesc::LocalFileInputSource file(ReadablePath(path).c_str());
     xercesc::XMLPScanToken position;
-    if (!reader.parseFirst(file, position)) {
+    if (!parser.parseFirst(file, position)) {
         return;
     }
-    while (!start.hasRoot && reader.parseNext(position)) {
+    while (!start.hasRoot && parser.parseNext(position)) {
     }
-    reader.parseReset(position);
+    parser.parseReset(position);
 }
 
 Start_t StartOf(const std::wstring& path) {
@@ -294,11 +256,6 @@ bool IsXmlFile(const std::wstring& path, OptXercesString_t& rootNamespace) {
     const Start_t start = StartOf(path);
     rootNamespace = start.rootNamespace;
     return start.hasRoot;
-}
-
-bool IsSelfContained(const std::wstring& path) {
-    const Start_t start = StartOf(path);
-    return start.hasRoot && !start.hasExternalEntities;
 }
 
 }  // namespace xml

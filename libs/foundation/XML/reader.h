@@ -129,8 +129,5 @@ OptXercesString_t RootNamespace(const std::wstring& path);
 // Whether a file is XML as far as its root element.
 bool IsXmlFile(const std::wstring& path);
 bool IsXmlFile(const std::wstring& path, OptXercesString_t& rootNamespace);
-// Whether it is, and has no entities that stand for the content of other files. For programs that
-// would follow them.
-bool IsSelfContained(const std::wstring& path);
 
 }  // namespace xml

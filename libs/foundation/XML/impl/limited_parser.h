@@ -17,6 +17,8 @@ public:
     EntityLimit_t() { setEntityExpansionLimit(10'000); }
 };
 
+inline constexpr XMLSize_t gcMostAttributes = 1000;  // of one element
+
 inline void RefuseIf(bool isHostile, const wchar_t* reason) {
     if (isHostile) {
         throw ParseException_t(__FILE__, __LINE__, reason);
@@ -56,7 +58,7 @@ private:
                       const XMLCh* prefix, const xercesc::RefVectorOf<xercesc::XMLAttr>& attributes,
                       XMLSize_t attributeCount, bool isEmpty, bool isRoot) override {
         RefuseIf(++mDepth > cDeepest, L"Too many elements within elements");
-        RefuseIf(attributeCount > cMostAttributes, L"Too many attributes");
+        RefuseIf(attributeCount > gcMostAttributes, L"Too many attributes");
         WithCountedEntities_t::startElement(declaration, nameSpace, prefix, attributes,
                                             attributeCount, isEmpty, isRoot);
     }
@@ -73,12 +75,11 @@ private:
     }
     void attDef(const xercesc::DTDElementDecl& element, const xercesc::DTDAttDef& attribute,
                 bool isIgnored) override {
-        RefuseIf(++mDeclaredAttributes > cMostAttributes, L"Too many attributes");
+        RefuseIf(++mDeclaredAttributes > gcMostAttributes, L"Too many attributes");
         WithCountedEntities_t::attDef(element, attribute, isIgnored);
     }
 
     static constexpr int cDeepest = 200;
-    static constexpr XMLSize_t cMostAttributes = 1000;
     int mDepth = 0;
     XMLSize_t mDeclaredAttributes = 0;
 };
