@@ -157,7 +157,7 @@ void IndexBuilder_t::BuildFamily(const mpl::MapDirectory_t& index, const TileIds
 
     const mpl::MapsDatabase_t& files = index.Database();
     const std::wstring sortFile = files.FindAllDirectories().front() + L".SRT";
-    if (files.FileExists(sortFile)) {
+    if (std::ranges::binary_search(files.FindAllFiles(), sortFile)) {
         mFiles.push_back(mWritten.Add(path + L".SRT"));
         files.ExtractFile(sortFile, mFiles.back());
     }
@@ -209,7 +209,7 @@ TypeBuilder_t::TypeBuilder_t(const thr::CancelRequested_t& cancelled, const udb:
         ExitIfCancelled(cancelled);
         const tdb::Family_t& family = InstalledFamily(familyId);
         const tdb::Family_t::Path_t& path = family.TypFile();
-        if (path && win::FileExists(*path)) {
+        if (path && win::FileExistsOfKind(*path, L".TYP")) {
             mFiles.push_back(*path);
             mNumberNames.push_back(FileBaseName(family) + L".TYP");
         }

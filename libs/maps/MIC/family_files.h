@@ -117,7 +117,8 @@ private:
     std::vector<std::wstring> mFiles;
 };
 
-// Writes nothing: draw types go into an image as they are installed.
+// Writes nothing: draw types go into an image as they are installed. So a file of another kind,
+// which a stranger's product could name, counts as missing.
 class TypeBuilder_t {
 public:
     TypeBuilder_t(const thr::CancelRequested_t& cancelled, const udb::Database_t& maps);

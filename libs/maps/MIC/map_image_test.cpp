@@ -2,6 +2,8 @@
 
 #include <gmock/gmock.h>
 
+#include <filesystem>
+
 #include "DSK/disk.h"
 #include "DSK/file_media.h"
 #include "GLO/exception.h"
@@ -310,6 +312,38 @@ TEST_F(MapImage, HoldsTheDrawTypesOfEachFamily) {
             EXPECT_EQ(family->made.files.at(number + ".qmap/" + c.installed),
                       files[name == std::string("N.TYP") ? "00000" + number + ".TYP" : name]);
         }
+    }
+}
+
+// Users keep maps on another disk by links. A stranger's could stand for any file.
+TEST_F(MapImage, LinksBringNothingInButPartsOfMaps) {
+    namespace fs = std::filesystem;
+    const mpl::testing::MadeFamily_t family(cFamily);
+    const fs::path bundle = family.bundle, first = bundle / "Product1/00000001",
+                   second = bundle / "Product1/00000002", other = Narrow(mFolder) + "other";
+    fs::create_directory(other);
+    fs::rename(first / "TOWN.DEM", other / "my.dem");
+    fs::create_symlink(other / "my.dem", first / "TOWN.DEM");
+    fs::rename(second, other / "2");
+    fs::create_directory_symlink(other / "2", second);
+    for (const char* secret : {"id_rsa", "key.pem", "2/NOTES.TXT"}) {
+        std::ofstream(other / secret) << "s3cret";
+    }
+    fs::remove(first / "TOWN.NOD");
+    fs::create_symlink(other / "id_rsa", first / "TOWN.NOD");
+    fs::create_symlink(other / "key.pem", first / "KEY.PEM");
+    fs::remove(bundle / "MY TYPES.TYP");
+    fs::create_symlink(other / "id_rsa", bundle / "MY TYPES.TYP");
+
+    udb::Database_t maps;
+    AddMapsInProductToDb(family.Product(), maps);
+    ASSERT_EQ("ok", Build(maps)) << testing::PrintToString(messages);
+    std::map<std::string, std::string> files = Files();
+    const std::string number = std::to_string(family.id);
+    EXPECT_EQ(family.made.files.at(number + ".qmap/Product1/00000001/TOWN.DEM"), files["TOWN.DEM"]);
+    EXPECT_EQ(family.made.files.at(number + ".qmap/Product1/00000002/B.TRE"), files["B.TRE"]);
+    for (const auto& [name, content] : files) {
+        EXPECT_EQ(std::string::npos, content.find("s3cret")) << name;
     }
 }
 

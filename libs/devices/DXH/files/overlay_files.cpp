@@ -58,6 +58,13 @@ bool IsOfUser(const std::wstring& path) {
     return jnx::JnxProviderId(path, provider) && jnx::IsUserDataJnxFile(provider);
 }
 
+// Databases name files by any path, and may come from a stranger.
+void RequireOverlay(bool isOverlay, const std::wstring& path) {
+    if (!isOverlay) {
+        throw CommunicationsError_t(__FILE__, __LINE__, path + L" is no overlay");
+    }
+}
+
 std::wstring NameOf(const std::wstring& path) {
     return base::file::PathComponents_t(NormalizePath(path)).base;
 }
@@ -68,14 +75,19 @@ void SendKmlOverlayFile(const DeviceXferIntf_t& files, const udb::KmlOverlayData
                         const udb::KmlOverlayData_t& overlay, const std::wstring& path,
                         const TransferContext_t& context) {
     ShowBeginning(context.progress);
-    SendOverlay(files, ArchiveOf(key, overlay), path, context);
+    const std::wstring archive = ArchiveOf(key, overlay);
+    RequireOverlay(win::FileExistsOfKind(archive, L".kmz"), archive);
+    SendOverlay(files, archive, path, context);
 }
 
 void SendJnxOverlayFile(const DeviceXferIntf_t& files, const udb::JnxOverlayData_t& overlay,
                         const std::wstring& path, const TransferContext_t& context) {
     ShowBeginning(context.progress);
     if (overlay.JnxFilePath().IsKnown()) {
-        SendOverlay(files, overlay.JnxFilePath().GetValue(), path, context);
+        const std::wstring imagery = overlay.JnxFilePath().GetValue();
+        std::uint32_t provider = 0;
+        RequireOverlay(jnx::JnxProviderId(imagery, provider), imagery);
+        SendOverlay(files, imagery, path, context);
     }
 }
 

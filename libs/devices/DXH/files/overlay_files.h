@@ -19,7 +19,7 @@ class DeviceXferIntf_t;
 void SendKmlOverlayFile(const DeviceXferIntf_t& files, const udb::KmlOverlayDataId_t& key,
                         const udb::KmlOverlayData_t& overlay, const std::wstring& path,
                         const TransferContext_t& context);
-// Sends nothing for an overlay without a file.
+// Sends nothing for an overlay without a file, and throws for one whose file is no imagery.
 void SendJnxOverlayFile(const DeviceXferIntf_t& files, const udb::JnxOverlayData_t& overlay,
                         const std::wstring& path, const TransferContext_t& context);
 

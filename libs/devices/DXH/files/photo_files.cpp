@@ -9,9 +9,11 @@
 #include "THR/throw_if_cancelled.h"
 #include "UDB/database/database.h"
 #include "UDB/database/keys_of.h"
+#include "UDB/files/image_files.h"
 #include "WIN/files/file_operations.h"
 #include "XIF/image.h"
 #include "base/files/path.h"
+#include "plat/fs.h"
 #include "plat/maker.h"
 #include "plat/utf8.h"
 
@@ -25,6 +27,13 @@ bool IsJpeg(const std::wstring& path) {
     const std::wstring extension = base::file::PathComponents_t(path).extension;
     const glo::WNoCaseEqualTo_t isSame;
     return isSame(extension, L".jpg") || isSame(extension, L".jpeg");
+}
+
+// A photo on this computer. Databases name any path, and may come from a stranger: what counts is
+// not the name of a link but that of the file behind it.
+bool IsPhotoHere(const std::wstring& path) {
+    return udb::IsSupportedImageFile(
+        plat::ReadableWide(plat::fs::AfterLinks(base::file::SystemPath(path))));
 }
 
 bool IsVideo(const std::wstring& link) {
@@ -86,7 +95,7 @@ udb::Links_t LinksForDevice(const DeviceXferIntf_t& files, const udb::Links_t& l
     udb::Links_t sent;
     for (const std::wstring& link : links) {
         const bool isFile = win::FileExists(link);
-        if (isFile && IsJpeg(link)) {
+        if (IsJpeg(link) && IsPhotoHere(link)) {
             const auto [path, needsFile] = places.ForSent(link, files, context);
             if (needsFile) {
                 SendPhotoFile(files, link, path, context);
@@ -122,6 +131,9 @@ void AddPhotoWaypoint(const std::wstring& name, const std::wstring& path,
 bool SendPhotoFile(const DeviceXferIntf_t& files, const std::wstring& photo,
                    const std::wstring& path, const TransferContext_t& context) {
     return ReportingFailures([&] {
+        if (!IsPhotoHere(photo)) {
+            throw CommunicationsError_t(__FILE__, __LINE__, photo + L" is no photo");
+        }
         try {
             const bool isNew = SyncCacheFileToDevice(files, photo, path, context);
             ThrowIfCancelled(context.cancelRequested);

@@ -326,6 +326,36 @@ TEST_F(DeviceMedia, ImageryOfMapProductsIsNotTheUsers) {
     EXPECT_EQ(Content(L"volume/New/mine.jnx"), Content(L"volume/mine.jnx"));
 }
 
+// A database may come from a stranger, and name any file of the user's.
+TEST_F(DeviceMedia, OnlyPhotosAndOverlaysLeaveTheComputer) {
+    Put(L"id_rsa", "s3cret");
+    Put(L"stranger/.keep");
+    for (const char* name : {"a.jpg", "a.jnx", "A.kmz"}) {
+        std::filesystem::create_symlink("../id_rsa", Narrow(mFolder) + "stranger/" + name);
+    }
+    const dxh::testing::Card_t card(mFiles);
+    for (const wchar_t* path : {L"id_rsa", L"stranger/a.jnx"}) {
+        udb::JnxOverlayData_t imagery;
+        imagery.JnxFilePath(mFolder + path);
+        udb::Database_t database;
+        database.jovl_insert(udb::JnxOverlayDataId_t(udb::Name_t(L"A")), imagery);
+        EXPECT_THROW(card.SendJnxOverlay(database, L"a.jnx", mContext), dxh::CommunicationsError_t);
+    }
+    udb::Database_t overlays;
+    overlays.kovl_insert(udb::KmlOverlayDataId_t(udb::Name_t(L"A")),
+                         udb::KmlOverlayData_t({}, {}, mFolder + L"stranger/"), {});
+    EXPECT_THROW(card.SendKmlOverlay(overlays, L"a.kmz", mContext), dxh::CommunicationsError_t);
+
+    Link(L"A", {mFolder + L"stranger/a.jpg"});
+    dxh::SendLinkedPhotos(*mFiles, mDb, L"Photos/", mContext);
+    udb::Waypoint_t view;
+    view.ResetPhotoImage(mFolder + L"stranger/a.jpg");
+    udb::Database_t views;
+    views.wpt_insert(Wpt(L"View", Type_t::Photo), view);
+    EXPECT_THROW(card.SendGeotaggedPhoto(views, L"a.jpg", mContext), dxh::CommunicationsError_t);
+    EXPECT_THAT(Names(L"volume/"), ElementsAre(".keep", "Id.txt"));
+}
+
 TEST_F(DeviceMedia, DamagedAdventuresDontHideTheOthers) {
     udb::Track_t track = TrackThrough({At(1, 1), At(2, 2)});
     adv::Adventure_t adventure(Trk(L"Walk"), track, L"Model X", "id-1");

@@ -64,6 +64,15 @@ bool LiesBelow(const std::wstring& folder, const std::wstring& name) {
     return *resolved(folder + name).lexically_relative(resolved(folder + L".")).begin() != "..";
 }
 
+// A stranger's document may lie in a folder that holds the user's own files.
+bool IsPicture(const std::wstring& path) {
+    constexpr const wchar_t* cExtensions[] = {L".png", L".jpg", L".jpeg", L".jpe", L".gif",
+                                              L".bmp", L".tif", L".tiff", L".tga"};
+    return std::ranges::any_of(cExtensions, [&](const wchar_t* extension) {
+        return win::FileExistsOfKind(path, extension);
+    });
+}
+
 void Copy(const std::wstring& from, const std::wstring& to) {
     if (!win::CopyFile(from, to)) {
         throw win::FileError_t(__FILE__, __LINE__, to);
@@ -135,7 +144,7 @@ public:
 private:
     std::wstring FolderOfDocument() const override { return {}; }
     bool Has(const std::wstring& name) const override {
-        return win::FileExists(mFolder + name) && LiesBelow(mFolder, name);
+        return IsPicture(mFolder + name) && LiesBelow(mFolder, name);
     }
 
     std::wstring mPath;

@@ -125,6 +125,12 @@ bool FileExists(const std::wstring& path) {
     return !plat::fs::GetStatus(SystemPath(path), status) && status.kind != Kind::Folder;
 }
 
+bool FileExistsOfKind(const std::wstring& path, const std::wstring& extension) {
+    const std::wstring file = plat::ReadableWide(plat::fs::AfterLinks(SystemPath(path)));
+    return FileExists(path) &&
+           glo::WNoCaseEqualTo_t()(base::file::PathComponents_t(file).extension, extension);
+}
+
 bool DirectoryExists(const std::wstring& path) {
     return plat::fs::IsFolder(SystemPath(path));
 }

@@ -23,6 +23,10 @@ namespace win {
 
 // All three follow links.
 bool FileExists(const std::wstring& path);  // false for a folder
+// Whether a file is there whose name ends in the extension (".jnx"), in whatever letter case. That
+// of a link doesn't count, but that of the file behind it: a stranger's link may stand for any file
+// of the user's.
+bool FileExistsOfKind(const std::wstring& path, const std::wstring& extension);
 bool DirectoryExists(const std::wstring& path);
 bool IsDirectory(const std::wstring& path);
 

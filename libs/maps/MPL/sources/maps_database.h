@@ -31,7 +31,7 @@ public:
     virtual void ExtractFile(const std::wstring& name, const std::wstring& target) const = 0;
 
     virtual bool FileExists(const std::wstring& name) const = 0;
-    virtual Names_t FindAllFiles() const = 0;
+    virtual Names_t FindAllFiles() const = 0;  // that may be copied
 
     // These give names without extension. Throws MapException_t when there is no map.
     virtual Names_t FindAllMaps() const = 0;

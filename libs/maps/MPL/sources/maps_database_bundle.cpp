@@ -1,7 +1,10 @@
 #include "MPL/sources/maps_database_bundle.h"
 
+#include <algorithm>
+
 #include "DSK/directory.h"
 #include "FIL/error.h"
+#include "GLO/text.h"
 #include "MPL/exception.h"
 #include "WIN/error.h"
 #include "WIN/files/file_operations.h"
@@ -18,6 +21,20 @@ void RequireListable(const std::wstring& path) {
     if (plat::fs::IsShortage(plat::fs::List(base::file::SystemPath(path), names))) {
         throw OutOfResources_t(__FILE__, __LINE__);
     }
+}
+
+bool IsLink(const std::wstring& path) {
+    plat::fs::Status status;
+    return !plat::fs::GetStatus(base::file::SystemPath(path), status, false) &&
+           status.kind == plat::fs::Kind::Link;
+}
+
+bool IsPartOfMap(const std::wstring& path) {
+    constexpr const wchar_t* cParts[] = {L".TRE", L".RGN", L".LBL", L".NET", L".NOD", L".DEM",
+                                         L".MAR", L".SRT", L".QMP", L".MDR", L".TRF", L".TYP"};
+    const std::wstring extension = glo::toupperstr(base::file::PathComponents_t(path).extension);
+    return std::ranges::find(cParts, extension) != std::end(cParts) &&
+           win::FileExistsOfKind(path, extension);
 }
 
 }  // namespace
@@ -42,6 +59,15 @@ MapsDatabaseBundle_t::MapsDatabaseBundle_t(const std::wstring& path) : MapsDatab
     if (!IsOpen()) {
         RequireListable(path);
     }
+}
+
+Names_t MapsDatabaseBundle_t::FindAllFiles() const {
+    Names_t names = MapsDatabaseImpl_t::FindAllFiles();
+    const bool isLinked = IsLink(Path().substr(0, Path().find_last_not_of(L'/') + 1));
+    std::erase_if(names, [&](const std::wstring& name) {
+        return (isLinked || IsLink(Path() + name)) && !IsPartOfMap(Path() + name);
+    });
+    return names;
 }
 
 void MapsDatabaseBundle_t::CopyFile(const std::wstring& name,

@@ -16,6 +16,10 @@ public:
     // OutOfResources_t.
     explicit MapsDatabaseBundle_t(const std::wstring& path);
 
+    // Without links to files that are not named like the same part of a map. A stranger's map could
+    // bring any file of the user's into an image by them.
+    Names_t FindAllFiles() const override;
+
     void CopyFile(const std::wstring& name, const dsk::Directory_t& directory) const override;
     void ExtractFile(const std::wstring& name, const std::wstring& target) const override;
     glo::AutoPtr<fil::FileIntf_t> OpenFile(const std::wstring& name) const override;

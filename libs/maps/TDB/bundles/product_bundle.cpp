@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <cstdio>
+#include <filesystem>
 #include <utility>
 
 #include "GLO/text.h"
@@ -13,6 +14,7 @@
 #include "XML/error.h"
 #include "XML/reader.h"
 #include "XML/writer.h"
+#include "base/files/path.h"
 #include "plat/utf8.h"
 
 namespace tdb {
@@ -22,13 +24,23 @@ namespace {
 using impl::AsFolder;
 using Path_t = std::optional<std::wstring>;
 
-// As written when nothing is there.
-std::wstring Spelled(const std::wstring& path) {
-    return impl::FindOnDisk(path).value_or(path);
+// A description may come from a stranger, and would bring the user's other files into the images
+// for devices. So what it names outside of its bundle counts as missing.
+bool LeadsOut(const std::wstring& bundle, const std::wstring& path) {
+    const auto normal = [](const std::wstring& name) {
+        return std::filesystem::path(base::file::SystemPath(name)).lexically_normal();
+    };
+    const std::filesystem::path way = normal(path).lexically_relative(normal(bundle));
+    return way.empty() || *way.begin() == "..";
 }
 
-Path_t ExistingOrReported(const std::wstring& path) {
-    Path_t found = impl::FindOnDisk(path);
+// As written when nothing is there. Empty when it leads out of the bundle.
+std::wstring Spelled(const std::wstring& bundle, const std::wstring& path) {
+    return LeadsOut(bundle, path) ? std::wstring() : impl::FindOnDisk(path).value_or(path);
+}
+
+Path_t ExistingOrReported(const std::wstring& bundle, const std::wstring& path) {
+    Path_t found = LeadsOut(bundle, path) ? std::nullopt : impl::FindOnDisk(path);
     if (!found) {
         std::fprintf(stderr, "Missing file: %s\n", plat::ReadableUtf8(path).c_str());
     }
@@ -36,7 +48,7 @@ Path_t ExistingOrReported(const std::wstring& path) {
 }
 
 std::wstring DescriptionPath(const std::wstring& folder, const std::wstring& name) {
-    const std::wstring path = Spelled(folder + name);
+    const std::wstring path = Spelled(folder, folder + name);
     return impl::IsReadableFile(path) ? path : folder + glo::tolowerstr(name);
 }
 
@@ -69,49 +81,60 @@ std::uint16_t HalfOfProductId(const xml::positiveInteger_t& id) {
 
 // Version 1.
 
-Path_t ExistingFile(const std::wstring& folder, const xml::Optional_t<xml::string_t>& name) {
-    return name.IsKnown() ? ExistingOrReported(folder + name.GetValue().Value) : Path_t();
-}
+// Finds what is named relative to one of the bundle's folders.
+class Folder_t {
+public:
+    Folder_t(const std::wstring& bundle, const std::wstring& path) : mBundle(bundle), mPath(path) {}
 
-Path_t ExistingFolder(const std::wstring& folder, const xml::Optional_t<xml::string_t>& name) {
-    return name.IsKnown() ? ExistingOrReported(folder + AsFolder(name.GetValue().Value)) : Path_t();
-}
-
-std::vector<std::wstring> ExistingFiles(const std::wstring& folder,
-                                        const xml::Vector_t<xml::string_t>& names) {
-    std::vector<std::wstring> paths;
-    for (const xml::string_t& name : names) {
-        if (const Path_t path = ExistingOrReported(folder + name.Value)) {
-            paths.push_back(*path);
-        }
+    Path_t File(const xml::Optional_t<xml::string_t>& name) const {
+        return name.IsKnown() ? ExistingOrReported(mBundle, mPath + name.GetValue().Value)
+                              : Path_t();
     }
-    return paths;
-}
+    Path_t Folder(const xml::Optional_t<xml::string_t>& name) const {
+        return name.IsKnown() ? ExistingOrReported(mBundle, mPath + AsFolder(name.GetValue().Value))
+                              : Path_t();
+    }
+    std::vector<std::wstring> Files(const xml::Vector_t<xml::string_t>& names) const {
+        std::vector<std::wstring> paths;
+        for (const xml::string_t& name : names) {
+            if (const Path_t path = ExistingOrReported(mBundle, mPath + name.Value)) {
+                paths.push_back(*path);
+            }
+        }
+        return paths;
+    }
+
+private:
+    const std::wstring& mBundle;
+    const std::wstring& mPath;
+};
 
 Family_t MakeFamily(const std::wstring& bundle, std::uint16_t id, const mp1::Family_t& family) {
+    const Folder_t folder(bundle, bundle);
     Family_t::MainFiles_t files;
-    files.idxFile = ExistingFile(bundle, family.IDX);
-    files.mdrFolder = ExistingFolder(bundle, family.MDR);
-    files.trfFile = ExistingFile(bundle, family.TRF);
-    files.typFile = ExistingFile(bundle, family.TYP);
+    files.idxFile = folder.File(family.IDX);
+    files.mdrFolder = folder.Folder(family.MDR);
+    files.trfFile = folder.File(family.TRF);
+    files.typFile = folder.File(family.TYP);
     return Family_t(id, family.Name.Value, InstallType_t::Bundle, FileSystemType_t::Bundle, files,
                     Family_t::FurtherFiles_t());
 }
 
 void FillInPaths(const std::wstring& bundle, const mp1::Product_t& product, ProductInfo_t& info) {
-    const Path_t folder = ExistingFolder(bundle, product.Directory);
-    if (!folder) {  // its paths stay empty; relative ones would lead into the working folder
+    const Path_t path = Folder_t(bundle, bundle).Folder(product.Directory);
+    if (!path) {  // its paths stay empty; relative ones would lead into the working folder
         return;
     }
-    info.productFolder = *folder;
-    info.baseMapFolder = Spelled(*folder + AsFolder(product.BaseMap.Value));
-    info.tdbFile = Spelled(*folder + product.TDB.Value);
-    if (const Path_t notice = ExistingFile(*folder, product.Notice)) {
+    const Folder_t folder(bundle, *path);
+    info.productFolder = *path;
+    info.baseMapFolder = Spelled(bundle, *path + AsFolder(product.BaseMap.Value));
+    info.tdbFile = Spelled(bundle, *path + product.TDB.Value);
+    if (const Path_t notice = folder.File(product.Notice)) {
         info.notice = {*notice, win::SystemEncoding()};
     }
-    info.startupLogos = ExistingFiles(*folder, product.StartupLogo);
-    info.aboutLogos = ExistingFiles(*folder, product.AboutLogo);
-    info.mapLogosFolder = ExistingFolder(*folder, product.MapLogosPath);
+    info.startupLogos = folder.Files(product.StartupLogo);
+    info.aboutLogos = folder.Files(product.AboutLogo);
+    info.mapLogosFolder = folder.Folder(product.MapLogosPath);
 }
 
 // Version 2.
@@ -126,7 +149,10 @@ Family_t MakeFamily(const std::wstring& bundle, std::uint16_t id, const mp2::Fam
     const xml::Vector_t<mp2::File_t> none;
     for (const mp2::File_t& file : ListsFiles(family) ? family.Files.GetValue().File : none) {
         const std::wstring& key = file.id.Value;
-        const std::wstring path = Spelled(bundle + file.Value);
+        const std::wstring path = Spelled(bundle, bundle + file.Value);
+        if (path.empty()) {
+            continue;
+        }
         if (key == L"IDX") {
             files.idxFile = path;
         } else if (key == L"MDR") {
@@ -143,27 +169,30 @@ Family_t MakeFamily(const std::wstring& bundle, std::uint16_t id, const mp2::Fam
                     extraFiles);
 }
 
-std::vector<std::wstring> PathsWithId(const std::wstring& folder, const mp2::Files_t& files,
-                                      const std::wstring& id) {
+std::vector<std::wstring> PathsWithId(const std::wstring& bundle, const std::wstring& folder,
+                                      const mp2::Files_t& files, const std::wstring& id) {
     std::vector<std::wstring> paths;
     for (const mp2::File_t& file : files.File) {
         if (file.id.Value == id) {
-            paths.push_back(Spelled(folder + file.Value));
+            paths.push_back(Spelled(bundle, folder + file.Value));
         }
     }
+    std::erase(paths, std::wstring());
     return paths;
 }
 
 void FillInPaths(const std::wstring& bundle, const mp2::Product_t& product, ProductInfo_t& info) {
-    const std::wstring folder = Spelled(bundle + AsFolder(product.Directory.Value));
-    const auto listed = [&](const wchar_t* id) { return PathsWithId(folder, product.Files, id); };
+    const std::wstring folder = Spelled(bundle, bundle + AsFolder(product.Directory.Value));
+    const auto listed = [&](const wchar_t* id) {
+        return PathsWithId(bundle, folder, product.Files, id);
+    };
 
     const auto tdbFiles = listed(L"TDB");
     if (tdbFiles.empty()) {
         throw BadProductInstallation_t(__FILE__, __LINE__, info.name, {});
     }
     info.productFolder = folder;
-    info.baseMapFolder = Spelled(folder + AsFolder(product.BaseMap.Value));
+    info.baseMapFolder = Spelled(bundle, folder + AsFolder(product.BaseMap.Value));
     info.tdbFile = tdbFiles.back();
     if (const auto utf8 = listed(L"NoticeUtf8"); !utf8.empty()) {
         info.notice = {utf8.back(), win::Utf8Encoding()};
@@ -173,7 +202,9 @@ void FillInPaths(const std::wstring& bundle, const mp2::Product_t& product, Prod
     info.startupLogos = listed(L"StartupLogo");
     info.aboutLogos = listed(L"AboutLogo");
     if (product.MapLogosPath.IsKnown()) {
-        info.mapLogosFolder = Spelled(folder + AsFolder(product.MapLogosPath.GetValue().Value));
+        const std::wstring logos =
+            Spelled(bundle, folder + AsFolder(product.MapLogosPath.GetValue().Value));
+        info.mapLogosFolder = logos.empty() ? Path_t() : logos;
     }
 }
 

@@ -11,7 +11,8 @@ namespace tdb {
 
 // A folder "NAME.qmap" that holds one family of products, and a description of them.
 //
-// A path that is not there as the description spells it is looked up without regard to case.
+// A path that is not there as the description spells it is looked up without regard to case. One
+// that leads out of the bundle counts as missing.
 class ProductBundle_t : public glo::NonCopyable_t {
 public:
     // Reads "Info_v2.xml" if that is valid, and otherwise "Info.xml". Throws

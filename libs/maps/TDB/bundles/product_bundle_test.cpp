@@ -7,6 +7,7 @@
 
 #include "TDB/bundles/installed_products.h"
 #include "TDB/bundles/mp2.h"
+#include "TDB/impl/paths.h"
 #include "TDB/product_dir.h"
 #include "XML/writer.h"
 #include "support/damaged_input.h"
@@ -20,6 +21,7 @@ using namespace tdb;
 using testing::ElementsAre;
 using testing::HasSubstr;
 using testing::Key;
+using testing::Not;
 
 const std::string cVersion2 = Description(
     2,
@@ -57,6 +59,44 @@ TEST_F(Bundle, Version1FindsItsFilesInAnyCaseAndNamesTheMissing) {
     EXPECT_EQ(bundle + L"maps/base/", product.baseMapFolder);
     EXPECT_THAT(product.aboutLogos, ElementsAre(bundle + L"maps/logo"));
     EXPECT_EQ(DataFormat_t::Nt, product.dataFormat);
+}
+
+TEST_F(Bundle, WhatLeadsOutOfItIsMissing) {
+    for (const wchar_t* name :
+         {L"secret.typ", L"out/Product.tdb", L"1.qmap/Maps/Product.tdb", L"2.qmap/P.TDB"}) {
+        Put(name);
+    }
+    Put(L"1.qmap/Info.xml",
+        DescriptionOfOne("7",
+                         "<IDX>../secret.typ</IDX><TRF>Maps/../../secret.typ</TRF>"
+                         "<TYP>Maps/./..//../1.qmap/../secret.typ</TYP>",
+                         "<Notice>../../secret.typ</Notice><AboutLogo>../../secret.typ</AboutLogo>"
+                         "<MapLogosPath>../../out</MapLogosPath>"));
+    Put(L"2.qmap/Info_v2.xml",
+        Description(2,
+                    "<Name>Two</Name><DataFormat>x</DataFormat><ID>8</ID><Files>"
+                    "<File id='TYP'>../secret.typ</File><File id='Trails'>../secret.typ</File>"
+                    "</Files><SubProduct><Name/><ID>1</ID><BaseMap>../out</BaseMap><Directory/>"
+                    "<Files><File id='TDB'>P.TDB</File><File id='Notice'>../secret.typ</File>"
+                    "</Files><MapLogosPath>../out</MapLogosPath></SubProduct>"));
+    Put(L"3.qmap/Info_v2.xml",
+        Description(2,
+                    "<Name>Three</Name><DataFormat>x</DataFormat><ID>9</ID><SubProduct><Name/>"
+                    "<ID>1</ID><BaseMap/><Directory>../out</Directory><Files>"
+                    "<File id='TDB'>Product.tdb</File></Files></SubProduct>"));
+    const InstalledProducts_t found = Scan();
+    for (const int family : {7, 8}) {
+        SCOPED_TRACE(family);
+        const Family_t& files = found.FamilyInfo().at(family);
+        EXPECT_FALSE(files.IdxFile() || files.TrfFile() || files.TypFile() ||
+                     files.NamedTrailsFile());
+        const ProductInfo_t& product = found.ProductInfo().at(MakeProductId(family, 1));
+        EXPECT_TRUE(impl::IsReadableFile(product.tdbFile));
+        EXPECT_FALSE(product.notice || product.mapLogosFolder);
+        EXPECT_TRUE(product.aboutLogos.empty());
+        EXPECT_THAT(product.baseMapFolder, Not(HasSubstr(L"out")));
+    }
+    EXPECT_FALSE(found.ProductInfo().contains(MakeProductId(9, 1)));
 }
 
 TEST_F(Bundle, Version2ListsFilesByIdAndTakesMore) {
