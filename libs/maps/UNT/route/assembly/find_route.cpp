@@ -14,6 +14,7 @@
 #include "UNT/route/search/progress.h"
 #include "UNT/route/search/search_loop.h"
 #include "UNT/route/travel/speeds.h"
+#include "UNT/side/sql/sql.h"
 
 namespace unt {
 namespace {
@@ -148,8 +149,12 @@ Status_t mdb_find_route(const RouteAttempt_t& attempt, MDB_rte_type*& route) {
     MDB_rte_type* assembled = nullptr;
     {
         const auto space = std::make_unique<SearchSpace_t>(attempt);
-        UNT_TRY(space->SetUp());
-        UNT_TRY(Assemble(*space, attempt, assembled));
+        const SqlCancel_t cancel([&space] {
+            return ReportProgress(space->wa, progress_phase::gcSearching) != Status_t::Ok;
+        });
+        Status_t status = space->SetUp();
+        status = status == Status_t::Ok ? Assemble(*space, attempt, assembled) : status;
+        UNT_TRY(status == Status_t::Cancelled ? Status_t::Failure : status);
     }
     route = mdb_move_rte(RoutePlaceIn(attempt.buffer), *assembled);
     return Status_t::Ok;

@@ -157,6 +157,45 @@ TEST_F(Databases, Trails) {
     EXPECT_EQ(Ok, MDB_close_named_trail(wa));
 }
 
+// Views may stand in the place of tables.
+TEST_F(Databases, AQueryWithoutEndIsDamage) {
+    const auto numbers = [](const std::string& count) {
+        return " AS WITH RECURSIVE n(id) AS (SELECT 1 UNION ALL SELECT id + 1 FROM n LIMIT " +
+               count + ") SELECT ";
+    };
+    MDB_named_trail_wa_type wa;
+    const auto open = [&](const std::string& count, const std::string& condition) {
+        mHost.SqlFiles().RemoveAllFiles();
+        Add(13, {"CREATE VIEW trails" + numbers(count) +
+                     "id, 'Ridge' name, 0 min_lat, 0 min_lon, 9 max_lat, 9 max_lon FROM n WHERE " +
+                     condition,
+                 "CREATE VIEW trail_segs" + numbers("50000") +
+                     "id trail_id, 1 org_pnt_lat, 1 org_pnt_lon FROM n"});
+        EXPECT_EQ(Ok, MDB_init_named_trail(wa, mHost));
+    };
+    Ids_t ids(1'000'000);
+    std::size_t count = 0;
+    const auto find = [&] { return MDB_find_trails_by_name(wa, "ridge", ids, count); };
+
+    open("-1", "id < 0");
+    EXPECT_EQ(Failure, find()) << "it never has a row";
+    {
+        int questions = 0;
+        const SqlCancel_t cancel([&] { return ++questions == 3; });
+        EXPECT_EQ(Cancelled, find());
+        EXPECT_EQ(3, questions);
+    }
+    open("-1", "1");
+    EXPECT_EQ(Failure, find()) << "there is always another row";
+    open("20000", "1");
+    for (int i = 0; i < 5; ++i) {  // together, they take more steps than one may
+        EXPECT_EQ(Ok, find());
+        EXPECT_EQ(20'000u, count);
+    }
+    EXPECT_EQ(Failure, MDB_find_named_trail_ids(wa, cBox, {}, ids, count))
+        << "all segments are looked at for each trail";
+}
+
 TEST_F(Databases, TrailsSurviveDamage) {
     AddTrails();
     ForEachDamagedDatabase([](FolderHost_t& host) {

@@ -42,7 +42,12 @@ template <typename Search>
 Status_t SearchAll(const WorkArea_t& wa, Hits_t& hits, Search search) {
     Status_t status = Status_t::Failure;
     for (std::uint32_t slot = 0; slot < wa.db_cnt; ++slot) {
-        if (Hits_t own; search(wa.db[slot].hndl, own) == Status_t::Ok) {
+        Hits_t own;
+        const Status_t searched = search(wa.db[slot].hndl, own);
+        if (searched == Status_t::Cancelled) {
+            return searched;
+        }
+        if (searched == Status_t::Ok) {
             status = Status_t::Ok;
             for (const Hit_t& hit : own) {
                 hits.push_back({slot << cNumberBits | NumberOf(hit.id), hit.squaredDistance});
@@ -85,6 +90,7 @@ Status_t FindInBox(SQL_dbhndl_struct* db, const MDB_bbox_type& box, const scposn
         "( org_pnt_lat - @ORI_LAT_TRAIL_DIST )*( org_pnt_lat - @ORI_LAT_TRAIL_DIST ) )  FROM "
         "trail_segs              WHERE   trail_id = ?       AND     org_pnt_lon BETWEEN ? AND ?    "
         "AND     org_pnt_lat BETWEEN ? AND ? ");
+    double stepsLeft = SQL_most_steps_of_pairs(db);
     while (distance.Status() == Status_t::Ok && trails.Next()) {
         const std::uint32_t number = NumberOf(trails.U32(0));
         const MDB_bbox_type its{.north = trails.S32(2),
@@ -97,6 +103,10 @@ Status_t FindInBox(SQL_dbhndl_struct* db, const MDB_bbox_type& box, const scposn
         distance.Bind(origin.lon, origin.lat, number, box.west, box.east, box.south, box.north);
         if (distance.Next() && !distance.IsNull(0)) {
             hits.push_back({number, distance.S64(0)});
+        }
+        stepsLeft -= static_cast<double>(distance.Steps());
+        if (stepsLeft < 0) {
+            return Status_t::Failure;
         }
     }
     UNT_TRY(trails.Status());

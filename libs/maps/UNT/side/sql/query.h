@@ -12,7 +12,7 @@ namespace unt {
 class Query_t {
 public:
     Query_t(SQL_dbhndl_struct* db, const char* text) {
-        mIsSound = SQL_prepare_utf8(db, text, mStatement) == SqlStatus_t::Ok;
+        Note(SQL_prepare_utf8(db, text, mStatement) == SqlStatus_t::Ok);
     }
     ~Query_t() { SQL_finalize(mStatement); }
     Query_t(const Query_t&) = delete;
@@ -23,13 +23,19 @@ public:
     Query_t& Bind(Values... values) {
         Rewind();
         int parameter = 0;
-        mIsSound = ((BindOne(parameter++, values) == SqlStatus_t::Ok) && ...);
+        Note(((BindOne(parameter++, values) == SqlStatus_t::Ok) && ...));
         return *this;
     }
 
     bool Next() {
-        const SqlStatus_t status = mIsSound ? SQL_step(mStatement) : SqlStatus_t::Error;
-        mIsSound = status == SqlStatus_t::Row || status == SqlStatus_t::Done;
+        if (mStatus != Status_t::Ok) {
+            return false;
+        }
+        const SqlStatus_t status = SQL_step(mStatement);
+        Note(status == SqlStatus_t::Row || status == SqlStatus_t::Done);
+        if (status == SqlStatus_t::Cancelled) {
+            mStatus = Status_t::Cancelled;
+        }
         return status == SqlStatus_t::Row;
     }
 
@@ -42,7 +48,8 @@ public:
     // Gives up the rows that are left, which hold a lock on the file.
     void Rewind() { SQL_reset(mStatement); }
 
-    Status_t Status() const { return mIsSound ? Status_t::Ok : Status_t::Failure; }
+    Status_t Status() const { return mStatus; }
+    std::int64_t Steps() const { return SQL_steps(mStatement); }  // since Bind()
 
     std::uint32_t U32(int column) const { return SQL_read_uint32(mStatement, column); }
     std::int32_t S32(int column) const { return SQL_read_sint32(mStatement, column); }
@@ -55,6 +62,8 @@ public:
     }
 
 private:
+    void Note(bool isSound) { mStatus = isSound ? Status_t::Ok : Status_t::Failure; }
+
     SqlStatus_t BindOne(int at, std::int32_t value) {
         return SQL_bind_sint32(mStatement, at, value);
     }
@@ -69,7 +78,7 @@ private:
     }
 
     SQL_stmt_struct* mStatement = nullptr;
-    bool mIsSound = false;
+    Status_t mStatus = Status_t::Failure;
 };
 
 }  // namespace unt

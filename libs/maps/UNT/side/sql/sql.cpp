@@ -2,6 +2,8 @@
 
 #include <sqlite3.h>
 
+#include <algorithm>
+#include <filesystem>
 #include <fstream>
 #include <utility>
 
@@ -32,6 +34,8 @@ SqlStatus_t StatusOf(int code) {
             return SqlStatus_t::Done;
         case SQLITE_CONSTRAINT:
             return SqlStatus_t::Constraint;
+        case SQLITE_INTERRUPT:
+            return SqlStatus_t::Cancelled;
         default:
             return SqlStatus_t::Error;
     }
@@ -41,6 +45,65 @@ template <typename Function, typename... Arguments>
 SqlStatus_t Call(Function function, SQL_stmt_struct* statement, Arguments... arguments) {
     return statement ? StatusOf(function(Own(statement), arguments...)) : SqlStatus_t::Error;
 }
+
+std::int64_t SizeOf(sqlite3* db) {
+    std::error_code error;
+    const auto size = std::filesystem::file_size(sqlite3_db_filename(db, "main"), error);
+    return error ? 0 : static_cast<std::int64_t>(size);
+}
+
+// What a file stores is no longer than the file. A view could make texts of a gigabyte.
+void LimitTexts(sqlite3* db) {
+    constexpr std::int64_t cAlwaysAllowed = 10'000, cMost = 1'000'000'000;
+    sqlite3_limit(db, SQLITE_LIMIT_LENGTH,
+                  static_cast<int>(std::clamp(SizeOf(db), cAlwaysAllowed, cMost)));
+}
+
+constexpr std::int64_t cAlwaysAllowedSteps = 1'000'000;
+
+std::int64_t StepsOf(sqlite3_stmt* statement) {
+    return static_cast<std::uint32_t>(
+        sqlite3_stmt_status(statement, SQLITE_STMTSTATUS_VM_STEP, false));
+}
+
+thread_local SqlCancel_t* tCancel = nullptr;
+
+// Watches a statement while it takes one step towards its next row.
+class Watch_t {
+public:
+    explicit Watch_t(sqlite3_stmt* statement)
+        : mStatement(statement),
+          mDatabase(sqlite3_db_handle(statement)),
+          mSteps(StepsOf(statement)) {
+        sqlite3_progress_handler(mDatabase, cInterval, OnInterval, this);
+    }
+    ~Watch_t() { sqlite3_progress_handler(mDatabase, 0, nullptr, nullptr); }
+    Watch_t(const Watch_t&) = delete;
+    Watch_t& operator=(const Watch_t&) = delete;
+
+    bool IsEndless() const { return mIsEndless; }
+
+private:
+    static constexpr int cInterval = 10'000;
+
+    // A query that visits each row takes about one step for each byte of it.
+    std::int64_t MostSteps() const {
+        constexpr std::int64_t cPerByte = 20, cMostCounted = 4'000'000'000;
+        return std::min(cMostCounted, cPerByte * SizeOf(mDatabase));
+    }
+
+    static int OnInterval(void* context) {
+        Watch_t& watch = *static_cast<Watch_t*>(context);
+        watch.mSteps += cInterval;
+        watch.mIsEndless = watch.mSteps > cAlwaysAllowedSteps && watch.mSteps > watch.MostSteps();
+        return watch.mIsEndless || (tCancel != nullptr && tCancel->IsCancelled());
+    }
+
+    sqlite3_stmt* const mStatement;
+    sqlite3* const mDatabase;
+    std::int64_t mSteps;
+    bool mIsEndless = false;
+};
 
 bool Exists(SQL_dbhndl_struct* db, const char* type, const char* name) {
     return Query_t(db, "SELECT name FROM sqlite_master WHERE type = ? AND name = ?")
@@ -59,7 +122,9 @@ SqlStatus_t SQL_open_utf8_real(const char* path, SQL_dbhndl_struct*& db, std::ui
     db = reinterpret_cast<SQL_dbhndl_struct*>(opened);
     if (status != SqlStatus_t::Ok) {
         SQL_close_real(db);
+        return status;
     }
+    LimitTexts(opened);
     return status;
 }
 
@@ -76,12 +141,29 @@ SqlStatus_t SQL_prepare_utf8(SQL_dbhndl_struct* db, const char* text, SQL_stmt_s
 }
 
 SqlStatus_t SQL_step(SQL_stmt_struct* statement) {
-    return Call(sqlite3_step, statement);
+    if (statement == nullptr) {
+        return SqlStatus_t::Error;
+    }
+    const Watch_t watch(Own(statement));
+    const SqlStatus_t status = StatusOf(sqlite3_step(Own(statement)));
+    return watch.IsEndless() ? SqlStatus_t::Corrupt : status;
 }
 
 SqlStatus_t SQL_reset(SQL_stmt_struct* statement) {
+    Call(sqlite3_stmt_status, statement, SQLITE_STMTSTATUS_VM_STEP, true);
     const SqlStatus_t status = Call(sqlite3_reset, statement);
     return status == SqlStatus_t::Ok ? Call(sqlite3_clear_bindings, statement) : status;
+}
+
+std::int64_t SQL_steps(SQL_stmt_struct* statement) {
+    return statement != nullptr ? StepsOf(Own(statement)) : 0;
+}
+
+// Two rows take some forty bytes, and a few steps to look at.
+double SQL_most_steps_of_pairs(SQL_dbhndl_struct* db) {
+    constexpr double cBytesPerStep = 40;
+    const auto size = static_cast<double>(db != nullptr ? SizeOf(Own(db)) : 0);
+    return cAlwaysAllowedSteps + size * size / cBytesPerStep;
 }
 
 SqlStatus_t SQL_finalize(SQL_stmt_struct*& statement) {
@@ -176,6 +258,13 @@ bool SQL_column_exists_utf8(SQL_dbhndl_struct* db, const char* table, const char
 
 bool SQL_db_exists_utf8(const char* path) {
     return std::ifstream(path).is_open();
+}
+
+SqlCancel_t::SqlCancel_t(std::function<bool()> isCancelled)
+    : mIsCancelled(std::move(isCancelled)), mBefore(std::exchange(tCancel, this)) {}
+
+SqlCancel_t::~SqlCancel_t() {
+    tCancel = mBefore;
 }
 
 }  // namespace unt

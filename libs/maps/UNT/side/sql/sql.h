@@ -1,6 +1,7 @@
 #pragma once
 
 #include <cstdint>
+#include <functional>
 
 #include "UNT/core/bytes.h"
 
@@ -11,7 +12,7 @@ namespace unt {
 struct SQL_dbhndl_struct;
 struct SQL_stmt_struct;
 
-enum class SqlStatus_t { Ok, Error, Busy, Corrupt, Row, Done, Constraint };
+enum class SqlStatus_t { Ok, Error, Busy, Corrupt, Row, Done, Constraint, Cancelled };
 
 namespace sql_mode {
 inline constexpr std::uint32_t gcReadOnly = 0, gcReadWrite = 2, gcCreate = 4;
@@ -26,8 +27,14 @@ inline SqlStatus_t SQL_close(SQL_dbhndl_struct*& db) {
 }
 
 SqlStatus_t SQL_prepare_utf8(SQL_dbhndl_struct* db, const char* text, SQL_stmt_struct*& statement);
+// Corrupt also for a query that takes more steps than any over a file of that size. One that never
+// ends may stand in the place of a table.
 SqlStatus_t SQL_step(SQL_stmt_struct* statement);
 SqlStatus_t SQL_reset(SQL_stmt_struct* statement);  // also clears what is bound
+// For a query that is run for each row of another one: the steps that it took since it was reset,
+// and the most that all its runs together take over tables in a file of that size.
+std::int64_t SQL_steps(SQL_stmt_struct* statement);
+double SQL_most_steps_of_pairs(SQL_dbhndl_struct* db);
 SqlStatus_t SQL_finalize(SQL_stmt_struct*& statement);
 
 // Unsigned numbers are stored with the same bits, so the large ones as negative. Texts and bytes
@@ -57,5 +64,21 @@ bool SQL_table_exists_utf8(SQL_dbhndl_struct* db, const char* table);
 bool SQL_index_exists(SQL_dbhndl_struct* db, const char* index);
 bool SQL_column_exists_utf8(SQL_dbhndl_struct* db, const char* table, const char* column);
 bool SQL_db_exists_utf8(const char* path);
+
+// While it lives, this thread's queries ask it now and then, and end as Cancelled once it says so.
+// It stands in for one that there was before.
+class SqlCancel_t {
+public:
+    explicit SqlCancel_t(std::function<bool()> isCancelled);
+    ~SqlCancel_t();
+    SqlCancel_t(const SqlCancel_t&) = delete;
+    SqlCancel_t& operator=(const SqlCancel_t&) = delete;
+
+    bool IsCancelled() const { return mIsCancelled(); }
+
+private:
+    const std::function<bool()> mIsCancelled;
+    SqlCancel_t* const mBefore;
+};
 
 }  // namespace unt
