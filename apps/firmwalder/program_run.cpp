@@ -47,9 +47,10 @@ void CheckForUpdates(ProgramWindowIntf_t& window) {
     const std::string archive = base::settings::GetString("UpdateDownloadFilename", {});
     const std::wstring version = plat::ReadableWide(base::settings::GetString("UpdateVersion", {}));
     const bool hasArchive = IsFile(archive);
-    if (win::StringToVersion(version) == program.version) {
-        if (hasArchive) {  // it is this version
+    if (win::StringToVersion(version) <= program.version) {
+        if (hasArchive) {
             plat::fs::Remove(archive);
+            plat::fs::Remove(plat::ReadableUtf8(upd::SignatureOf(plat::ReadableWide(archive))));
         }
     } else if (hasArchive && program.IsRelease() &&
                base::settings::GetBool("UpdateDownloadComplete", false)) {

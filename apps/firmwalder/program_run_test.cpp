@@ -82,10 +82,13 @@ TEST_F(ProgramRun, InstallsWhatAnEarlierRunHasDownloaded) {
     EXPECT_THAT(mUser.Steps(2), ElementsAre("Upgrade Available", "the end"));
     EXPECT_TRUE(plat::fs::Exists(archive));
 
-    base::settings::SetString("UpdateVersion", "1.0.0.0");  // the one that runs
-    BeginRun();
-    EXPECT_THAT(mUser.Steps(1), ElementsAre("UpdateCheckComplete"));
-    EXPECT_FALSE(plat::fs::Exists(archive));
+    for (const char* version : {"1.0.0.0", "0.9.0.0"}) {  // the one that runs, and an older one
+        plat::fs::WriteFile(archive, "new");
+        base::settings::SetString("UpdateVersion", version);
+        BeginRun();
+        EXPECT_THAT(mUser.Steps(1), ElementsAre("UpdateCheckComplete"));
+        EXPECT_FALSE(plat::fs::Exists(archive));
+    }
 }
 
 TEST_F(ProgramRun, OffersToReportOtherErrorsWhileTheServerAnswers) {

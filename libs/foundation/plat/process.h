@@ -19,6 +19,11 @@ namespace plat {
 std::error_code RunProgram(const std::vector<std::string>& command, int& status,
                            std::optional<std::chrono::milliseconds> limit = std::nullopt);
 
+// Runs one that tells something, and gives what it prints. A program that fails is an error, and so
+// is one that prints more than that many bytes.
+std::error_code ReadProgram(const std::vector<std::string>& command, std::string& output,
+                            std::size_t limit);
+
 // A program that runs beside this one until it is stopped, and prints to our output.
 class BackgroundProgram {
 public:

@@ -23,6 +23,17 @@ TEST(Process, ArgumentsArriveAsTheyAre) {
     EXPECT_TRUE(plat::RunProgram({"/no/such/program"}, status));
 }
 
+TEST(Process, TellsWhatAnotherOnePrints) {
+    std::string output = "old";
+    EXPECT_TRUE(plat::ReadProgram({"sh", "-c", "echo four; exit 1"}, output, 5));
+    EXPECT_TRUE(plat::ReadProgram({"echo", "fives"}, output, 5));
+    EXPECT_TRUE(plat::ReadProgram({"yes"}, output, 5));
+    EXPECT_TRUE(plat::ReadProgram({"/no/such/program"}, output, 5));
+    EXPECT_EQ("old", output);
+    EXPECT_FALSE(plat::ReadProgram({"echo", "four"}, output, 5));
+    EXPECT_EQ("four\n", output);
+}
+
 TEST(Process, ClosedStreamsTakeNoFiles) {
     EXPECT_EXIT(
         {

@@ -9,6 +9,7 @@
 #include <vector>
 
 #include "GLO/text.h"
+#include "UPD/auto_update.h"
 #include "WIN/desktop.h"
 #include "base/files/path.h"
 #include "base/metadata.h"
@@ -56,6 +57,22 @@ bool IsSigned(const std::string& archive, const std::string& key) {
     return EVP_DigestVerifyInit(context.get(), nullptr, nullptr, nullptr, publicKey.get()) == 1 &&
            EVP_DigestVerify(context.get(), Bytes(signature), signature.size(), Bytes(content),
                             content.size()) == 1;
+}
+
+// What an archive holds, as it says itself. The file is read before anything is unpacked.
+bool IsNewVersion(const std::string& archive, int systemMinorVersion) {
+    constexpr std::size_t cLongest = 1000;
+    std::string text;
+    if (plat::ReadProgram({"tar", "--extract", "--gzip", "--force-local", "--to-stdout", "--file",
+                           archive, "release.txt"},
+                          text, cLongest)) {
+        return false;
+    }
+    const auto words = glo::StrTokenize(ReadableWide(text), L" \r\n");
+    const auto& program = base::system::AppMetaData();
+    const auto ours = SystemPartNumbers(program.partNumber, systemMinorVersion);
+    return words.size() == 2 && std::ranges::find(ours, words[0]) != ours.end() &&
+           program.version < base::system::VersionFromString(words[1]);
 }
 
 // Paths of the programs and packages in a folder.
@@ -106,8 +123,8 @@ bool Start(const std::string& target) {
 bool ArchiveInstaller_t::Open(const std::wstring& archivePath) {
     const std::string archive = ReadableUtf8(archivePath);
     const std::string folder = archive.substr(0, archive.rfind('/'));
-    const bool isReady =
-        IsSigned(archive, mKey) && MoveAway(Installables(folder)) && Extract(archive, folder);
+    const bool isReady = IsSigned(archive, mKey) && IsNewVersion(archive, mSystemMinorVersion) &&
+                         MoveAway(Installables(folder)) && Extract(archive, folder);
     plat::MoveToTrash(archive);
     plat::fs::Remove(ReadableUtf8(SignatureOf(archivePath)));
     const std::vector<std::string> targets = Installables(folder);

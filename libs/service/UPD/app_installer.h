@@ -14,8 +14,9 @@ public:
     // Versions are published for systems by their minor number; 0 where none is meant for this one.
     virtual int SystemMinorVersion() const = 0;
 
-    // Opens the new version that a downloaded archive holds, if the archive is the maker's. The
-    // archive is deleted either way. False when nothing was opened.
+    // Opens the new version that a downloaded archive holds, if the archive is the maker's and
+    // holds a newer version of this program. The archive is deleted either way. False when nothing
+    // was opened.
     virtual bool Open(const std::wstring& archive) = 0;
 };
 
@@ -26,7 +27,9 @@ inline std::wstring SignatureOf(const std::wstring& archive) {
 
 // For archives of the kind ".tar.gz" with a signature of 64 bytes over the whole archive (Ed25519).
 // One of them holds a folder whose name ends in ".app", with the program in `bin`, or a package
-// (".pkg", ".mpkg") that the user's own program for such packages opens.
+// (".pkg", ".mpkg") that the user's own program for such packages opens. Beside that lies the file
+// "release.txt", with the part number and the version: since the signature covers both, nobody can
+// pass off an older version as a new one.
 class ArchiveInstaller_t : public AppInstallerIntf_t {
 public:
     // The public key is given as hexadecimal digits.

@@ -48,14 +48,21 @@ public:
                        reinterpret_cast<const unsigned char*>(archive.data()), archive.size());
         return signature;
     }
-    // A program that writes its arguments into the file "started".
-    static std::string Archive() {
+    // A program that writes its arguments into the file "started". `release` is what the archive
+    // says of it; an empty one is missing.
+    static std::string Archive(const std::string& release = "006-A0123-01\n9.1.0.0\n") {
         const std::string folder = plat::fs::Folder(plat::fs::Place::Home);
         const std::string program = folder + "/New.app/bin/Firmwalder";
         plat::fs::CreateFolders(folder + "/New.app/bin");
         plat::fs::WriteFile(program, "#!/bin/sh\necho \"$@\" >\"$HOME/started\"\n", 0755);
+        std::vector<std::string> command = {"tar", "-czf", folder + "/a.tar.gz", "-C", folder};
+        if (!release.empty()) {
+            plat::fs::WriteFile(folder + "/release.txt", release);
+            command.push_back("release.txt");
+        }
+        command.push_back("New.app");
         int status = 0;
-        plat::RunProgram({"tar", "-czf", folder + "/a.tar.gz", "-C", folder, "New.app"}, status);
+        plat::RunProgram(command, status);
         return ReadFile(folder + "/a.tar.gz");
     }
 
@@ -118,9 +125,12 @@ TEST_F(SelfUpdate, OpensTheNewVersion) {
     EXPECT_FALSE(plat::fs::Exists(Downloads() + "new.tar.gz"));
 }
 
-TEST_F(SelfUpdate, RefusesWhatTheMakerHasNotSigned) {
+TEST_F(SelfUpdate, RefusesWhatIsNoNewVersionOfThisProgramByItsMaker) {
     const std::string archive = Maker_t::Archive();
     const std::string signature = mMaker.Sign(archive);
+    const std::string others[] = {
+        Maker_t::Archive(""), Maker_t::Archive("006-A0123-02\n1.0.0.0\n"),  // the one that runs
+        Maker_t::Archive("006-A0123-03\n9.1.0.0\n"), Maker_t::Archive("006-A0124-02\n9.1.0.0\n")};
     const struct {
         const char* what;
         std::string archive;
@@ -130,6 +140,10 @@ TEST_F(SelfUpdate, RefusesWhatTheMakerHasNotSigned) {
         {"changed", archive + "x", signature},
         {"signature cut short", archive, signature.substr(0, 63)},
         {"not signed", archive, ""},
+        {"silent about itself", others[0], mMaker.Sign(others[0])},
+        {"not newer", others[1], mMaker.Sign(others[1])},
+        {"for another system", others[2], mMaker.Sign(others[2])},
+        {"another program", others[3], mMaker.Sign(others[3])},
     };
     const std::string earlierVersion = Downloads() + "Earlier.app";
     plat::fs::CreateFolders(earlierVersion);

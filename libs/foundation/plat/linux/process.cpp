@@ -11,6 +11,8 @@
 #include <fstream>
 #include <thread>
 
+#include "plat/linux/fs_impl.h"
+
 namespace plat {
 
 namespace {
@@ -65,6 +67,17 @@ std::vector<char*> ArgumentsOf(const std::vector<std::string>& command) {
     return arguments;
 }
 
+// It prints to the given one of our outputs.
+std::error_code Start(const std::vector<std::string>& command, int output, short flags,
+                      pid_t& program) {
+    const std::vector<char*> arguments = ArgumentsOf(command);
+    const FileActions files(output);
+    const Attributes attributes(flags);
+    return {posix_spawnp(&program, arguments[0], files.Get(), attributes.Get(), arguments.data(),
+                         environ),
+            std::generic_category()};
+}
+
 int ExitStatus(int waited) {
     return WIFSIGNALED(waited) ? 128 + WTERMSIG(waited) : WEXITSTATUS(waited);
 }
@@ -93,25 +106,47 @@ int WaitForEnd(pid_t program, std::chrono::milliseconds limit) {
 
 std::error_code RunProgram(const std::vector<std::string>& command, int& status,
                            std::optional<std::chrono::milliseconds> limit) {
-    const std::vector<char*> arguments = ArgumentsOf(command);
-    const FileActions files(STDERR_FILENO);
-    const Attributes attributes(0);
     pid_t program = 0;
-    if (const int error = posix_spawnp(&program, arguments[0], files.Get(), attributes.Get(),
-                                       arguments.data(), environ)) {
-        return {error, std::generic_category()};
+    const std::error_code error = Start(command, STDERR_FILENO, 0, program);
+    if (!error) {
+        status = limit ? WaitForEnd(program, *limit) : WaitForEnd(program);
     }
-    status = limit ? WaitForEnd(program, *limit) : WaitForEnd(program);
+    return error;
+}
+
+std::error_code ReadProgram(const std::vector<std::string>& command, std::string& output,
+                            std::size_t limit) {
+    int ends[2];
+    if (pipe2(ends, O_CLOEXEC) != 0) {
+        return fs::impl::LastError();
+    }
+    fs::impl::Descriptor ours(ends[0]), theirs(ends[1]);
+    pid_t program = 0;
+    if (const std::error_code error = Start(command, theirs.Get(), 0, program)) {
+        return error;
+    }
+    theirs.Close();
+    std::string text(limit + 1, '\0');
+    std::size_t size = 0;
+    while (size <= limit) {
+        const ssize_t count = read(ours.Get(), text.data() + size, text.size() - size);
+        if (count == 0 || (count < 0 && errno != EINTR)) {
+            break;
+        }
+        size += std::max<ssize_t>(count, 0);
+    }
+    ours.Close();  // which ends a program that goes on printing
+    if (WaitForEnd(program) != 0 || size > limit) {
+        return std::make_error_code(std::errc::io_error);
+    }
+    text.resize(size);
+    output = std::move(text);
     return {};
 }
 
 // In a session of its own, so that the whole group can be ended and Ctrl-C stays with us.
 BackgroundProgram::BackgroundProgram(const std::vector<std::string>& command) {
-    const std::vector<char*> arguments = ArgumentsOf(command);
-    const FileActions files(STDOUT_FILENO);
-    const Attributes attributes(POSIX_SPAWN_SETSID);
-    if (posix_spawnp(&mProcess, arguments[0], files.Get(), attributes.Get(), arguments.data(),
-                     environ)) {
+    if (Start(command, STDOUT_FILENO, POSIX_SPAWN_SETSID, mProcess)) {
         mProcess = 0;
     }
 }
