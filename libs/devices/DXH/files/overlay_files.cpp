@@ -58,9 +58,9 @@ bool IsOfUser(const std::wstring& path) {
     return jnx::JnxProviderId(path, provider) && jnx::IsUserDataJnxFile(provider);
 }
 
-// Databases name files by any path, and may come from a stranger.
-void RequireOverlay(bool isOverlay, const std::wstring& path) {
-    if (!isOverlay) {
+// Databases name files by any path, and may come from a stranger. Sending tells of a missing one.
+void RefuseOthers(bool isOverlay, const std::wstring& path) {
+    if (!isOverlay && win::FileExists(path)) {
         throw CommunicationsError_t(__FILE__, __LINE__, path + L" is no overlay");
     }
 }
@@ -76,7 +76,7 @@ void SendKmlOverlayFile(const DeviceXferIntf_t& files, const udb::KmlOverlayData
                         const TransferContext_t& context) {
     ShowBeginning(context.progress);
     const std::wstring archive = ArchiveOf(key, overlay);
-    RequireOverlay(win::FileExistsOfKind(archive, L".kmz"), archive);
+    RefuseOthers(win::FileExistsOfKind(archive, L".kmz"), archive);
     SendOverlay(files, archive, path, context);
 }
 
@@ -86,7 +86,7 @@ void SendJnxOverlayFile(const DeviceXferIntf_t& files, const udb::JnxOverlayData
     if (overlay.JnxFilePath().IsKnown()) {
         const std::wstring imagery = overlay.JnxFilePath().GetValue();
         std::uint32_t provider = 0;
-        RequireOverlay(jnx::JnxProviderId(imagery, provider), imagery);
+        RefuseOthers(jnx::JnxProviderId(imagery, provider), imagery);
         SendOverlay(files, imagery, path, context);
     }
 }

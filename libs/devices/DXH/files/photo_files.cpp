@@ -131,7 +131,7 @@ void AddPhotoWaypoint(const std::wstring& name, const std::wstring& path,
 bool SendPhotoFile(const DeviceXferIntf_t& files, const std::wstring& photo,
                    const std::wstring& path, const TransferContext_t& context) {
     return ReportingFailures([&] {
-        if (!IsPhotoHere(photo)) {
+        if (win::FileExists(photo) && !IsPhotoHere(photo)) {
             throw CommunicationsError_t(__FILE__, __LINE__, photo + L" is no photo");
         }
         try {

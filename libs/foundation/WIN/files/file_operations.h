@@ -21,7 +21,7 @@ class Progress_t;
 // the foundation's README says what new code uses.
 namespace win {
 
-// All three follow links.
+// All four follow links.
 bool FileExists(const std::wstring& path);  // false for a folder
 // Whether a file is there whose name ends in the extension (".jnx"), in whatever letter case. That
 // of a link doesn't count, but that of the file behind it: a stranger's link may stand for any file

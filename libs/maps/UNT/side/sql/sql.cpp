@@ -47,8 +47,9 @@ SqlStatus_t Call(Function function, SQL_stmt_struct* statement, Arguments... arg
 }
 
 std::int64_t SizeOf(sqlite3* db) {
+    const char* const path = sqlite3_db_filename(db, "main");  // null for one in memory
     std::error_code error;
-    const auto size = std::filesystem::file_size(sqlite3_db_filename(db, "main"), error);
+    const auto size = std::filesystem::file_size(path != nullptr ? path : "", error);
     return error ? 0 : static_cast<std::int64_t>(size);
 }
 
