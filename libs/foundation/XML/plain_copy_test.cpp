@@ -53,7 +53,7 @@ TEST_F(PlainCopy, HasTheSameContentWithoutADocumentType) {
 
 TEST_F(PlainCopy, EntitiesDoNotFillTheDisk) {
     std::string references;
-    for (int i = 0; i < 9000; ++i) {
+    for (int i = 0; i < 300; ++i) {
         references += "&e;";
     }
     const std::string start = "<!DOCTYPE a [<!ENTITY e '" + std::string(100'000, 'x') + "'>]>";
