@@ -196,6 +196,21 @@ TEST_F(Databases, AQueryWithoutEndIsDamage) {
         << "all segments are looked at for each trail";
 }
 
+TEST_F(Databases, ViewsThatMultiplyEachOtherAreDamage) {
+    std::vector<std::string> statements = {"CREATE TABLE v0 (id)"};
+    for (int i = 1; i <= 40; ++i) {
+        statements.push_back("CREATE VIEW v" + std::to_string(i) +
+                             " AS SELECT id + id AS id FROM v" + std::to_string(i - 1));
+    }
+    statements.push_back("CREATE VIEW trails AS SELECT id, 'Ridge' name FROM v40");
+    Add(13, statements);
+    MDB_named_trail_wa_type wa;
+    ASSERT_EQ(Ok, MDB_init_named_trail(wa, mHost));
+    Ids_t ids(1);
+    std::size_t count = 0;
+    EXPECT_EQ(Failure, MDB_find_trails_by_name(wa, "ridge", ids, count));
+}
+
 TEST_F(Databases, TrailsSurviveDamage) {
     AddTrails();
     ForEachDamagedDatabase([](FolderHost_t& host) {

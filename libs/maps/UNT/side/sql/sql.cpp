@@ -60,6 +60,44 @@ void LimitTexts(sqlite3* db) {
                   static_cast<int>(std::clamp(SizeOf(db), cAlwaysAllowed, cMost)));
 }
 
+// Views are put into each other while a query is prepared, before it takes any step. Some lines of
+// them would fill any memory, and nobody is asked meanwhile. So the library gets only so much
+// memory for it, and then gives up.
+class PreparationLimit_t {
+public:
+    PreparationLimit_t() { tRoom = cMost; }
+    ~PreparationLimit_t() { tRoom = cNoLimit; }
+    PreparationLimit_t(const PreparationLimit_t&) = delete;
+    PreparationLimit_t& operator=(const PreparationLimit_t&) = delete;
+
+    // Has to come before anything else that uses the library.
+    static bool Install() {
+        sqlite3_config(SQLITE_CONFIG_GETMALLOC, &gMemory);
+        sqlite3_mem_methods limited = gMemory;
+        limited.xMalloc = [](int size) { return Take(size) ? gMemory.xMalloc(size) : nullptr; };
+        limited.xRealloc = [](void* block, int size) {
+            return Take(size) ? gMemory.xRealloc(block, size) : nullptr;
+        };
+        return sqlite3_config(SQLITE_CONFIG_MALLOC, &limited) == SQLITE_OK;
+    }
+
+private:
+    static constexpr std::int64_t cMost = 100'000'000, cNoLimit = -1;
+
+    static bool Take(int size) {
+        if (tRoom == cNoLimit) {
+            return true;
+        }
+        tRoom = std::max<std::int64_t>(tRoom - size, 0);
+        return tRoom > 0;
+    }
+
+    static inline sqlite3_mem_methods gMemory;
+    static inline thread_local std::int64_t tRoom = cNoLimit;
+};
+
+[[maybe_unused]] const bool gIsInstalled = PreparationLimit_t::Install();
+
 constexpr std::int64_t cAlwaysAllowedSteps = 1'000'000;
 
 std::int64_t StepsOf(sqlite3_stmt* statement) {
@@ -135,6 +173,7 @@ SqlStatus_t SQL_close_real(SQL_dbhndl_struct*& db) {
 }
 
 SqlStatus_t SQL_prepare_utf8(SQL_dbhndl_struct* db, const char* text, SQL_stmt_struct*& statement) {
+    const PreparationLimit_t limit;
     sqlite3_stmt* prepared = nullptr;
     const int code = db ? sqlite3_prepare_v2(Own(db), text, -1, &prepared, nullptr) : SQLITE_MISUSE;
     statement = reinterpret_cast<SQL_stmt_struct*>(prepared);
