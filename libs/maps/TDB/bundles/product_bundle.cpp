@@ -28,7 +28,8 @@ using Path_t = std::optional<std::wstring>;
 // for devices. So what it names outside of its bundle counts as missing.
 bool LeadsOut(const std::wstring& bundle, const std::wstring& path) {
     const auto normal = [](const std::wstring& name) {
-        return std::filesystem::path(base::file::SystemPath(name)).lexically_normal();
+        return std::filesystem::path(base::file::SystemPath(base::file::NormalizePath(name)))
+            .lexically_normal();
     };
     const std::filesystem::path way = normal(path).lexically_relative(normal(bundle));
     return way.empty() || *way.begin() == "..";

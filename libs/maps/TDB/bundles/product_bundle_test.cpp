@@ -75,7 +75,7 @@ TEST_F(Bundle, WhatLeadsOutOfItIsMissing) {
     Put(L"2.qmap/Info_v2.xml",
         Description(2,
                     "<Name>Two</Name><DataFormat>x</DataFormat><ID>8</ID><Files>"
-                    "<File id='TYP'>../secret.typ</File><File id='Trails'>../secret.typ</File>"
+                    "<File id='TYP'>../secret.typ</File><File id='Trails'>..\\secret.typ</File>"
                     "</Files><SubProduct><Name/><ID>1</ID><BaseMap>../out</BaseMap><Directory/>"
                     "<Files><File id='TDB'>P.TDB</File><File id='Notice'>../secret.typ</File>"
                     "</Files><MapLogosPath>../out</MapLogosPath></SubProduct>"));
