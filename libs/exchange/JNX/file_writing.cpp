@@ -6,7 +6,9 @@
 #include "WIN/encoding.h"
 #include "WIN/files/file_operations.h"
 #include "WIN/files/folders.h"
+#include "base/files/path.h"
 #include "base/files/replacement.h"
+#include "plat/fs.h"
 
 namespace jnx {
 
@@ -17,6 +19,15 @@ std::uint32_t ScaleOf(const udb::JnxTile_t& tile) {
     constexpr double cMillimetresPerMetre = 1000;
     const double scale = tile.LayerScale() * cMillimetresPerMetre;
     return scale > 0 ? static_cast<std::uint32_t>(std::min(scale, cLargest)) : 0;
+}
+
+// Where a tile of an older version has its picture: a JPEG without its first two bytes, which goes
+// on with a marker. A stranger's database could name any file; FF FE begins a text in UTF-16.
+std::wstring PictureOf(const udb::JnxTile_t& tile) {
+    std::string content;
+    const bool isPicture = !plat::fs::ReadFile(base::file::SystemPath(tile.ImagePath()), content) &&
+                           content.starts_with('\xFF') && !content.starts_with("\xFF\xFE");
+    return isPicture ? tile.ImagePath() : std::wstring();
 }
 
 // One of a level's two tables. Its place and length go into the record.
@@ -39,11 +50,12 @@ void WriteTileTable(bin::ostream& out, const File_t::LevelTiles_t& tiles, bool o
 std::uint32_t File_t::AddTile(const udb::JnxTile_t& tile) {
     const geo::Box_t& stored = tile.ImageBox().empty() ? tile.TileBox() : tile.ImageBox();
     const geo::Box_t& whole = tile.TileBox().empty() ? tile.ImageBox() : tile.TileBox();
+    const std::wstring picture = PictureOf(tile);
     const TileMetadata_t entry{.box = mHeader.box.Intersect(stored),
                                .width = tile.ImageWidth(),
                                .height = tile.ImageHeight(),
-                               .dataSize = Stored(win::FileSize(tile.ImagePath()))};
-    return AddTile(new Tile_t(tile.ImagePath(), entry, tile.LayerNumber(),
+                               .dataSize = Stored(win::FileSize(picture))};
+    return AddTile(new Tile_t(picture, entry, tile.LayerNumber(),
                               new TileInfo_t(mNextTileId, tile.DownloadState(), tile.Source(),
                                              whole, tile.ClipBox())),
                    Layer_t(0, ScaleOf(tile), tile.LayerNumber(), ImageryType_t::Default, {}));

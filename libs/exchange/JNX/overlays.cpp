@@ -135,7 +135,7 @@ void WriteJnxFile(const udb::JnxOverlayData_t& overlay, const std::wstring& dest
     if (!overlay.JnxFilePath().IsKnown()) {
         return;
     }
-    if (!win::CopyFile(PathOf(overlay), destination)) {
+    if (!HeaderOf(PathOf(overlay)) || !win::CopyFile(PathOf(overlay), destination)) {
         throw FileWriteException_t(__FILE__, __LINE__, destination);
     }
     File_t().Read(destination);

@@ -33,7 +33,8 @@ std::wstring ImportJnxFilePath(const std::wstring& source, const std::wstring& f
 // ----- Export.
 
 std::wstring JnxFileExportPath(const udb::JnxOverlayDataId_t& key, const std::wstring& folder);
-// Copies the overlay's file, if it has one, and reads the copy. Throws jnx::FileException_t.
+// Copies the overlay's file, if it has one, and reads the copy. Throws jnx::FileException_t, and
+// copies nothing that is no JNX file.
 void WriteJnxFile(const udb::JnxOverlayData_t& overlay, const std::wstring& destination);
 
 // ----- Questions. An overlay without a file counts as one whose file can't be read.

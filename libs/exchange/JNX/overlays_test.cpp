@@ -89,8 +89,12 @@ TEST_F(JnxOverlays, DistrustTheirFiles) {
     EXPECT_TRUE(mDatabase.empty());
     EXPECT_FALSE(JnxFileVersion({}, number));
     EXPECT_TRUE(HasFailedDownloads({}));
-    EXPECT_THROW(WriteJnxFile(udb::testing::RasterOverlay(mFolder + L"gone"), mFolder + L"a.jnx"),
-                 FileWriteException_t);
+    Put(L"id_rsa", "s3cret");
+    for (const wchar_t* name : {L"gone", L"id_rsa"}) {
+        EXPECT_THROW(WriteJnxFile(udb::testing::RasterOverlay(mFolder + name), mFolder + L"b.jnx"),
+                     FileWriteException_t);
+    }
+    EXPECT_FALSE(plat::fs::Exists(Narrow(mFolder + L"b.jnx")));
 }
 
 // The workspace is the same for all tests of a process.
@@ -98,7 +102,7 @@ class JnxCompaction : public JnxOverlays {
 protected:
     JnxCompaction() { plat::fs::RemoveAll(Narrow(mOwn)); }
 
-    // Each tile is a letter: its id, the name of its file and that file's content.
+    // Each tile is a letter: its id, the name of its file, and what that holds behind a marker.
     void AddOld(const std::wstring& name, const std::wstring& letters, const std::wstring& folder) {
         udb::OldOverlayData_t old;
         old.rasterMetadata.emplace();
@@ -117,7 +121,8 @@ protected:
             tile.tileMetadata = {
                 .layerScale = 2.3886, .layerNumber = 3, .source = {}, .box = tile.tileBox};
             plat::fs::CreateFolders(Narrow(win::AppWorkspace() + folder));
-            plat::fs::WriteFile(Narrow(win::AppWorkspace() + tile.imagePath), Narrow(id.text));
+            plat::fs::WriteFile(Narrow(win::AppWorkspace() + tile.imagePath),
+                                "\xFF" + Narrow(id.text));
             mDatabase.AddJnxTile(udb::JnxTileId_t(id), udb::JnxTile_t(tile), Key(name));
         }
     }
@@ -163,6 +168,13 @@ TEST_F(JnxCompaction, GivesEachOverlayItsOwnFileAndDeletesOnlyOwnTiles) {
     EXPECT_TRUE(Exists(L"e"));
     EXPECT_TRUE(LegacyFilesFound(mDatabase));
     EXPECT_EQ(4u, mOverlays.Completed());
+}
+
+TEST_F(JnxCompaction, TakesNothingButPictures) {
+    AddOld(L"A", L"ab", L"JnxFiles/a/");
+    plat::fs::WriteFile(Narrow(mOwn + L"a/b"), "s3cret");
+    EXPECT_TRUE(Compact());
+    EXPECT_EQ("a-", TilesOf(L"A"));
 }
 
 TEST_F(JnxCompaction, AdoptsTheFileOfARunWhoseDatabaseWasNotSaved) {
