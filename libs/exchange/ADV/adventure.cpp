@@ -8,6 +8,7 @@
 #include "ADV/recipe.h"
 #include "UDB/database/files_in_use.h"
 #include "UDB/database/keys_of.h"
+#include "UDB/files/image_files.h"
 #include "WIN/files/file_operations.h"
 #include "WIN/files/folders.h"
 #include "WIN/system_info.h"
@@ -24,7 +25,7 @@ std::wstring OrNone(const std::wstring& text) {
 // Such a file could not be copied in.
 bool HasOverlayFileOutside(const std::wstring& folder, const udb::Database_t& database) {
     const auto isOutside = [&](const std::wstring& path) {
-        return !win::NormalizePath(path).starts_with(folder) && win::FileExists(path);
+        return !win::NormalizePath(path).starts_with(folder) && udb::IsOverlayFile(path);
     };
     const auto namesOne = [&](const auto&... record) {
         return std::ranges::any_of(udb::FilesOf(record...), isOutside);
@@ -243,7 +244,7 @@ void Adventure_t::MakeRecordsIndependent() {
     }
     for (const udb::WaypointId_t& key : KeysOf(mDatabase.Waypoints())) {
         udb::Waypoint_t waypoint = udb::Duplicated(mDatabase.wpt_find(key)->second);
-        if (const std::wstring photo = waypoint.PhotoPath(); win::FileExists(photo)) {
+        if (const std::wstring photo = waypoint.PhotoPath(); udb::IsPicture(photo)) {
             waypoint.PhotoPath(CopyPhoto(photo));
             if (waypoint.PhotoPath() == photo) {
                 throw FailedWrite_t(__FILE__, __LINE__, mId, mPaths.photos);

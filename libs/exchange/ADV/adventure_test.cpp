@@ -479,7 +479,7 @@ TEST_F(Adventure, NeitherDeletesNorMixesUpTheFilesOfOverlays) {
 TEST_F(Adventure, UndoFindsAnOverlayAsItWasWhoeverTookItsName) {
     const udb::KmlOverlayDataId_t map(udb::Name_t(L"A"));
     const auto add = [&](const std::string& content) {
-        const std::wstring path = mFolder + L"source/file";
+        const std::wstring path = mFolder + L"source/file.jnx";
         Write(path, content);
         const udb::KmlGroundOverlays_t ground{
             {udb::KmlGroundOverlayId_t(content), GroundOverlay({1, 0, 1, 0, {}}, path, path)}};

@@ -194,7 +194,7 @@ udb::WaypointId_t Adventure_t::Insert(udb::WaypointId_t key, const udb::Waypoint
 
 // The path of a copy under a free name, or else the given one.
 std::wstring Adventure_t::CopyPhoto(const std::wstring& path) const {
-    if (mPaths.photos.empty() || !win::FileExists(path)) {
+    if (mPaths.photos.empty() || !udb::IsPicture(path)) {
         return path;
     }
     win::EnsureValidPath(mPaths.photos);

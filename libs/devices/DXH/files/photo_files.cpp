@@ -13,7 +13,6 @@
 #include "WIN/files/file_operations.h"
 #include "XIF/image.h"
 #include "base/files/path.h"
-#include "plat/fs.h"
 #include "plat/maker.h"
 #include "plat/utf8.h"
 
@@ -27,13 +26,6 @@ bool IsJpeg(const std::wstring& path) {
     const std::wstring extension = base::file::PathComponents_t(path).extension;
     const glo::WNoCaseEqualTo_t isSame;
     return isSame(extension, L".jpg") || isSame(extension, L".jpeg");
-}
-
-// A photo on this computer. Databases name any path, and may come from a stranger: what counts is
-// not the name of a link but that of the file behind it.
-bool IsPhotoHere(const std::wstring& path) {
-    return udb::IsSupportedImageFile(
-        plat::ReadableWide(plat::fs::AfterLinks(base::file::SystemPath(path))));
 }
 
 bool IsVideo(const std::wstring& link) {
@@ -95,7 +87,7 @@ udb::Links_t LinksForDevice(const DeviceXferIntf_t& files, const udb::Links_t& l
     udb::Links_t sent;
     for (const std::wstring& link : links) {
         const bool isFile = win::FileExists(link);
-        if (IsJpeg(link) && IsPhotoHere(link)) {
+        if (IsJpeg(link) && udb::IsPicture(link)) {
             const auto [path, needsFile] = places.ForSent(link, files, context);
             if (needsFile) {
                 SendPhotoFile(files, link, path, context);
@@ -131,7 +123,7 @@ void AddPhotoWaypoint(const std::wstring& name, const std::wstring& path,
 bool SendPhotoFile(const DeviceXferIntf_t& files, const std::wstring& photo,
                    const std::wstring& path, const TransferContext_t& context) {
     return ReportingFailures([&] {
-        if (win::FileExists(photo) && !IsPhotoHere(photo)) {
+        if (win::FileExists(photo) && !udb::IsPicture(photo)) {
             throw CommunicationsError_t(__FILE__, __LINE__, photo + L" is no photo");
         }
         try {

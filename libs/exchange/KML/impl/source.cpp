@@ -9,6 +9,7 @@
 #include "GLO/text.h"
 #include "GLO/uri.h"
 #include "KML/imagery.h"
+#include "UDB/files/image_files.h"
 #include "WIN/files/file_error.h"
 #include "WIN/files/file_operations.h"
 #include "ZIP/archive.h"
@@ -62,15 +63,6 @@ bool LiesBelow(const std::wstring& folder, const std::wstring& name) {
         return std::filesystem::canonical(base::file::SystemPath(path));
     };
     return *resolved(folder + name).lexically_relative(resolved(folder + L".")).begin() != "..";
-}
-
-// A stranger's document may lie in a folder that holds the user's own files.
-bool IsPicture(const std::wstring& path) {
-    constexpr const wchar_t* cExtensions[] = {L".png", L".jpg", L".jpeg", L".jpe", L".gif",
-                                              L".bmp", L".tif", L".tiff", L".tga"};
-    return std::ranges::any_of(cExtensions, [&](const wchar_t* extension) {
-        return win::FileExistsOfKind(path, extension);
-    });
 }
 
 void Copy(const std::wstring& from, const std::wstring& to) {
@@ -144,7 +136,8 @@ public:
 private:
     std::wstring FolderOfDocument() const override { return {}; }
     bool Has(const std::wstring& name) const override {
-        return IsPicture(mFolder + name) && LiesBelow(mFolder, name);
+        // The folder may also hold the user's own files.
+        return udb::IsPicture(mFolder + name) && LiesBelow(mFolder, name);
     }
 
     std::wstring mPath;

@@ -5,6 +5,7 @@
 
 #include "UDB/database/database.h"
 #include "UDB/files/copies.h"
+#include "UDB/files/image_files.h"
 #include "UDB/overlays/overlay_paths.h"
 #include "WIN/files/file_operations.h"
 #include "base/files/file_operations.h"
@@ -36,7 +37,7 @@ public:
                                       : PathComponents_t(path).BaseExtension();
         const std::wstring target = PathBelow(mNewFolder, tail);
         const bool isFirst = mTargets.insert(target).second;
-        if (target == path) {
+        if (target == path || !IsOverlayFile(path)) {
             return std::nullopt;
         }
         if (isFirst) {
@@ -127,7 +128,7 @@ bool MoveAll(Database_t& database, const Table& overlays, const std::wstring& de
 
 MovedJnxOverlay_t MoveJnx(const JnxOverlayData_t& overlay, const std::wstring& from,
                           const std::wstring& to) {
-    if (!CopyOver(from, to)) {
+    if (!IsOverlayFile(from) || !CopyOver(from, to)) {
         return {};
     }
     MovedJnxOverlay_t moved{true, overlay};

@@ -6,7 +6,8 @@
 #include "UDB/overlays/kml_overlay_data.h"
 
 // Moves the files of overlays to another folder, that of an adventure for example. Moving copies
-// the files and points the records at the copies. Nothing is deleted.
+// the files and points the records at the copies. Nothing is deleted. Files that are no part of an
+// overlay stay where they are.
 namespace udb {
 
 class Database_t;

@@ -1,3 +1,7 @@
+#include <filesystem>
+
+#include "BIN/stringstream.h"
+#include "GDI/images/image.h"
 #include "UDB/data_folders.h"
 #include "UDB/database/files_in_use.h"
 #include "UDB/database/move_overlays.h"
@@ -159,6 +163,22 @@ TEST_F(MovingFiles, JnxFilesMoveUnderTheirKeys) {
     EXPECT_EQ(JnxFileOf(L"Lost"), mFolder + L"missing.jnx");
     EXPECT_EQ(Content(L"a.jnx") + Content(L"new/Air.jnx"), "aa");
     EXPECT_FALSE(MoveJovl(mDb, mFolder + L"new/"));
+}
+
+// A database may come from a stranger, and name any file of the user's.
+TEST_F(MovingFiles, OnlyPartsOfOverlaysMove) {
+    const std::wstring secret = File(L"id_rsa", "s3cret"), link = mFolder + L"old/a.png";
+    bin::stringstream png;
+    gdi::BlankImage()->ImageToPngStream(png, false);
+    const std::wstring downloaded = File(L"old/0BEB892E", png.str());
+    std::filesystem::create_symlink("../id_rsa", Narrow(link));
+    mDb.jovl_insert(Raster(L"Air"), RasterOverlay(secret));
+    AddKml(L"Plan", mFolder + L"old", {WithFiles(secret, link), WithFiles({}, downloaded)});
+
+    EXPECT_FALSE(MoveJovl(mDb, mFolder + L"new/"));
+    EXPECT_TRUE(MoveKovl(mDb, mFolder + L"new"));
+    EXPECT_THAT(Names(L"new"), ::testing::ElementsAre("Plan"));
+    EXPECT_THAT(Names(L"new/Plan"), ::testing::ElementsAre("0BEB892E"));
 }
 
 TEST_F(MovingFiles, KmlOverlaysMoveWithTheirSubFolders) {
