@@ -1,8 +1,14 @@
 #include "ADV/bundle.h"
 
+#include <limits>
+
 #include "LBF/paths.h"
+#include "UDB/files/image_files.h"
 #include "WIN/files/file_operations.h"
+#include "WIN/files/file_search.h"
 #include "WIN/files/folders.h"
+#include "base/files/path.h"
+#include "plat/fs.h"
 #include "plat/utf8.h"
 
 namespace adv {
@@ -25,6 +31,19 @@ std::wstring RoutalisAdventureBundlePath(const std::wstring& folder, const std::
     }
     const std::wstring& parent = win::IsDirectory(folder) ? folder : RootAdventuresFolderPath();
     return win::NormalizePath(parent + L"/" + plat::ReadableWide(id) + L".adb/");
+}
+
+std::vector<std::wstring> OtherFilesBehindLinks(const std::wstring& bundle) {
+    const auto placeOf = [](const std::wstring& path) {
+        return plat::fs::AfterLinks(base::file::SystemPath(path));
+    };
+    const std::string folder = placeOf(bundle + L"/.") + "/";
+    constexpr unsigned int cAnyDepth = std::numeric_limits<unsigned int>::max();
+    std::vector<std::wstring> files = win::RecursiveFindFile(bundle, {}, cAnyDepth, {});
+    std::erase_if(files, [&](const std::wstring& path) {
+        return placeOf(path).starts_with(folder) || udb::IsOverlayFile(path);
+    });
+    return files;
 }
 
 }  // namespace adv

@@ -1,6 +1,7 @@
 #pragma once
 
 #include <string>
+#include <vector>
 
 // Where adventures lie. Each is a folder of its own, its bundle; the README shows what is in it.
 namespace adv {
@@ -24,5 +25,9 @@ const std::wstring& RootAdventuresFolderPath();
 // or would leave the folder throws base::except::OutOfRange_t.
 std::wstring RoutalisAdventureBundlePath(const std::string& id);
 std::wstring RoutalisAdventureBundlePath(const std::wstring& folder, const std::string& id);
+
+// What links bring into a bundle from elsewhere, but for photos and overlays. A stranger's bundle
+// could give away any file of the user's by them.
+std::vector<std::wstring> OtherFilesBehindLinks(const std::wstring& bundle);
 
 }  // namespace adv

@@ -1,6 +1,9 @@
 // Edits of single records, and what an adventure tells about itself.
 #include <gmock/gmock.h>
 
+#include <filesystem>
+
+#include "ADV/bundle.h"
 #include "ADV/manager.h"
 #include "BIN/stringstream.h"
 #include "GDI/images/image.h"
@@ -135,6 +138,24 @@ TEST_F(AdventureEdits, ItPlaysWhenItIsDescribed) {
     mAdventure.BrandedLinkUrl(L"http://h/");
     EXPECT_EQ("699", Heard());
     EXPECT_FALSE(mAdventure.Dirty());
+}
+
+// Both a bundle and the records that go into it may come from a stranger.
+TEST_F(AdventureEdits, NothingIsTakenInOrGivenAwayButPhotosAndOverlays) {
+    for (const wchar_t* name : {L"id_rsa", L"docs/notes.txt", L"docs/b.jpg"}) {
+        Put(name, "s3cret");
+    }
+    Put(L"bundle/metadata.adv");
+    const std::string bundle = Narrow(mFolder) + "bundle/";
+    std::filesystem::create_symlink("../id_rsa", bundle + "a.jpg");
+    std::filesystem::create_directory_symlink("../docs", bundle + "Photos");
+    EXPECT_THAT(OtherFilesBehindLinks(mFolder + L"bundle/"),
+                testing::UnorderedElementsAre(mFolder + L"bundle/a.jpg",
+                                              mFolder + L"bundle/Photos/notes.txt"));
+
+    const std::wstring link = mFolder + L"bundle/a.jpg";
+    mAdventure.AddPhoto(L"View", {}, link, L"");
+    EXPECT_EQ(link, Waypoint(L"View").PhotoPath());
 }
 
 TEST_F(AdventureEdits, APhotoTellsItsOwnPlace) {

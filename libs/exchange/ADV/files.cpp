@@ -256,6 +256,7 @@ void Adventure_t::WriteArchive(const std::wstring& path) const {
     archive.SkipMissingFiles(true);
     archive.ReplaceExisting(true);
     archive.AddDirectory(mPaths.root, {}, L"*");
+    archive.LeaveOut(OtherFilesBehindLinks(mPaths.root));
     archive.LeaveOut(udb::UnnamedSideFiles(mPaths.root));  // of what was changed or erased
     archive.Zip();
 }
