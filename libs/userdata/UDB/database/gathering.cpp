@@ -6,6 +6,7 @@
 #include "UDB/database/database.h"
 #include "UDB/database/files_in_use.h"
 #include "UDB/files/copies.h"
+#include "UDB/files/image_files.h"
 #include "UDB/impl/keys.h"
 #include "UDB/overlays/overlay_paths.h"
 #include "WIN/files/file_operations.h"
@@ -41,9 +42,10 @@ public:
         }
     }
 
-    // Where the file is now. Nothing when it was in the workspace before, or could not be copied.
+    // Where the file is now. Nothing when it was in the workspace before, or could not be copied. A
+    // stranger's link would become a photo or an overlay of the user's, whatever it leads to.
     std::optional<std::wstring> Copy(const std::wstring& path, const std::wstring& target) {
-        if (!IsOutsideWorkspace(path)) {
+        if (!IsOutsideWorkspace(path) || !IsOverlayFile(path)) {
             return std::nullopt;
         }
         const auto copy = CopyUnlessThere(

@@ -179,6 +179,14 @@ TEST_F(MovingFiles, OnlyPartsOfOverlaysMove) {
     EXPECT_TRUE(MoveKovl(mDb, mFolder + L"new"));
     EXPECT_THAT(Names(L"new"), ::testing::ElementsAre("Plan"));
     EXPECT_THAT(Names(L"new/Plan"), ::testing::ElementsAre("0BEB892E"));
+
+    Waypoint_t view;
+    view.PhotoPath(link);
+    mDb.wpt_insert(Wpt(L"View"), view);
+    mDb.MergeGeoTaggedPhotosFromTemp();
+    mDb.MergeOverlayImagesFromTemp();
+    EXPECT_EQ(mDb.wpt_find(Wpt(L"View"))->second.PhotoPath(), link);
+    EXPECT_EQ(JnxFileOf(L"Air"), secret);
 }
 
 TEST_F(MovingFiles, KmlOverlaysMoveWithTheirSubFolders) {
