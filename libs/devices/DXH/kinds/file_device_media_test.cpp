@@ -101,12 +101,15 @@ TEST_F(DeviceMedia, ReceivedLinksNameTheCopies) {
 // A camera gives the names of deleted photos to new ones.
 TEST_F(DeviceMedia, WhatARecordShowsStaysWhenTheDeviceReusesItsName) {
     const dxh::testing::Card_t card(mFiles);
-    const auto put = [&](const std::wstring& description, long taken) {
-        PutPhoto(L"volume/DCIM/IMG_1.JPG", description);
-        Put(L"volume/a.jnx", jnx::testing::SmallFile(plat::ReadableUtf8(description)));
+    const auto date = [&](long taken) {
         for (const wchar_t* path : {L"DCIM/IMG_1.JPG", L"a.jnx"}) {
             mFiles->ModificationDate(path, glo::Time_t(taken));
         }
+    };
+    const auto put = [&](const std::wstring& description, long taken) {
+        PutPhoto(L"volume/DCIM/IMG_1.JPG", description);
+        Put(L"volume/a.jnx", jnx::testing::SmallFile(plat::ReadableUtf8(description)));
+        date(taken);
     };
     const auto receive = [&] {
         udb::Database_t database(mDb);
@@ -128,7 +131,7 @@ TEST_F(DeviceMedia, WhatARecordShowsStaysWhenTheDeviceReusesItsName) {
     EXPECT_EQ(DescriptionIn(peak.first), L"Peak");
     EXPECT_EQ(peak.second, mCache + L"a (2).jnx");
 
-    put(L"Peak", 1'600'000'000 + 3600);  // as when summer time begins
+    date(1'600'000'000 + 3600);  // as when summer time begins
     EXPECT_EQ(receive(), peak);
     EXPECT_EQ(Names(L"cache/").size(), 4u);
 }
