@@ -62,17 +62,6 @@ private:
     std::size_t mCount = 0;
 };
 
-// A walk on the street, or out of a station.
-void SetPlainTime(TransitMove_t& move, const Costs_t* costs) {
-    if (!move.is_walk) {
-        move.adj.time = move.seconds;
-        return;
-    }
-    move.adj.walk_access = move.access_metres;
-    move.adj.walk_link = move.metres - move.access_metres;
-    move.adj.time = WalkingTime(move, costs);
-}
-
 class Collector_t {
 public:
     Collector_t(const Places_t& wa, const Filter_t* filter, const Costs_t* costs, Found_t& found)
@@ -131,8 +120,12 @@ private:
 
     Status_t Take(TransitMove_t& move) {
         move.adj.day = mFilter != nullptr ? mFilter->day_of_week : 0;
+        if (move.is_walk) {
+            move.adj.walk_access = move.access_metres;
+            move.adj.walk_link = move.metres - move.access_metres;
+        }
         if (!mRideTimes || move.adj.kind != TransitPlace_t::Stop) {
-            SetPlainTime(move, mCosts);
+            move.adj.time = move.is_walk ? WalkingTime(move, mCosts) : move.seconds;
             return mFound.Add(move.adj);
         }
         if (mRideTimes->IsScheduled(move)) {

@@ -36,7 +36,9 @@ TEST(TransitCodes, TellWhatToDoAtStopsAndAccesses) {
         {"another of the line", {stop(cDay), stop(cBack, 299), stop("")}, "405"},
         {"after a longer wait", {stop(cDay), stop(cBack, 300), stop("")}, "465"},
         {"another line", {stop(cDay), stop(cNight), stop("")}, "465"},
-        {"a walk between stops", {stop(cDay), stop(""), stop(cNight), stop("")}, "4005"},
+        {"a walk between stops", {stop(cDay), stop(""), stop(cNight), stop("")}, "4545"},
+        {"past a stop on foot", {stop(cDay), stop(""), stop(""), stop(cNight), stop("")}, "45045"},
+        {"first a walk to another stop", {stop(""), stop(cNight), stop("")}, "845"},
         {"past an access", {road, access, road}, "000"},
     };
     for (const auto& c : cases) {

@@ -1,5 +1,6 @@
 #include "UNT/transit/solutions/transit_codes.h"
 
+#include "UNT/transit/solutions/departures.h"
 #include "UNT/transit/tables/strands.h"
 
 namespace unt {
@@ -20,7 +21,7 @@ Status_t FindChange(const _MDB_multi_nod_wa_type& tables, const Node_t& before, 
                     Maneuver_t& code) {
     const std::uint32_t from = before.leg_link, to = node.leg_link;
     code = Maneuver_t::StayOnBoard;
-    if (from == to || from == gcNone || to == gcNone) {
+    if (from == to) {
         return Status_t::Ok;
     }
     MDB_multi_line_info_type fromLine, toLine;
@@ -39,6 +40,9 @@ Status_t SetTransitCodes(const _MDB_multi_nod_wa_type& tables, std::span<Node_t>
         Node_t& node = nodes[i];
         const bool comesFromStop = i > 0 && nodes[i - 1].IsStop();
         const bool goesToStop = i + 1 < nodes.size() && nodes[i + 1].IsStop();
+        // From stop to stop one may also walk.
+        const bool comesByRide = i > 0 && IsRide(nodes[i - 1], node);
+        const bool leavesByRide = i + 1 < nodes.size() && IsRide(node, nodes[i + 1]);
         if (!node.IsRoad()) {
             node.maneuver = Node_t::cNoManeuver;
         }
@@ -47,14 +51,16 @@ Status_t SetTransitCodes(const _MDB_multi_nod_wa_type& tables, std::span<Node_t>
             node.FlipAccessSide();
         } else if (node.IsAccess() && goesToStop) {
             SetCode(node, Maneuver_t::EnterStation);
-        } else if (node.IsStop() && comesFromStop && goesToStop) {
+        } else if (node.IsStop() && comesByRide && leavesByRide) {
             Maneuver_t code{};
             UNT_TRY(FindChange(tables, nodes[i - 1], node, code));
             SetCode(node, code);
         } else if (node.IsStop()) {
-            SetCode(node, goesToStop ? Maneuver_t::Board
-                          : i > 0    ? Maneuver_t::Alight
-                                     : Maneuver_t::StartAtStop);
+            const bool walksPast = comesFromStop && goesToStop && !comesByRide;
+            SetCode(node, leavesByRide ? Maneuver_t::Board
+                          : i == 0     ? Maneuver_t::StartAtStop
+                          : walksPast  ? Maneuver_t::StayOnBoard
+                                       : Maneuver_t::Alight);
         }
     }
     return Status_t::Ok;
