@@ -19,7 +19,7 @@ namespace unt {
 
 namespace {
 
-constexpr std::size_t gcMostBranches = 6, gcMostCodes = 20, gcLongestJoiner = 149;
+constexpr std::size_t gcMostCodes = 20, gcLongestJoiner = 149;
 
 Status_t get_node_index(MDB_work_area_type& wa, std::uint32_t linkId, std::uint32_t node,
                         std::uint16_t& point) {
@@ -63,7 +63,7 @@ Status_t FindOnBranch(MDB_work_area_type& wa, const RoadAhead_t& road,
 
 Status_t FindSign(MDB_work_area_type& wa, const RoadAhead_t& road, MDB_rte_sign_loc_type& sign) {
     MDB_rte_nod_wa_type map;
-    std::array<MDB_adj_node_info_type, gcMostBranches> room;
+    std::array<MDB_adj_node_info_type, gcMaxAdjacencies> room;
     std::uint8_t count = 0, straight = 0;
     UNT_TRY(MDB_open_rte_nod_work_area(wa, map));
     UNT_TRY(MDB_get_node_adj_list(map, road.node, room, count));
