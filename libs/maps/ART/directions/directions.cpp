@@ -24,6 +24,19 @@ bool SkipsName(const Node_t& node) {
     return !node.maneuver.IsMapJump() && (node.maneuver.Byte() & guide::gcSkipName) != 0;
 }
 
+// The next point that a road leaves, or else the end. At a border between two maps of a series
+// there is a point without any.
+std::size_t NextRoad(const NodeList_t& nodes, std::size_t index) {
+    do {
+        ++index;
+    } while (index < nodes.size() && nodes[index].maneuver.Byte() == guide::BeforeBorder);
+    return index < nodes.size() && nodes[index].HasLink() ? index : nodes.size();
+}
+
+bool IsTold(const Node_t& node) {
+    return node.maneuver.Turn() != Maneuver_t::None && node.maneuver.Turn() != Maneuver_t::Straight;
+}
+
 int ExitIndex(Maneuver_t maneuver) {
     return maneuver.Byte() >> guide::gcExitIndexAt;
 }
@@ -197,21 +210,27 @@ std::wstring GetNodeStreetName(const NodeList_t& nodes, std::size_t index, Links
     const auto linkAt = [&](std::size_t at) -> const mpl::Link_t& {
         return links.Get(nodes[at].mapId, nodes[at].linkId);
     };
-    const auto goesOn = [&](std::size_t at) {
-        return at + 1 < nodes.size() && nodes[at + 1].HasLink();
-    };
 
     const mpl::Link_t* road = &linkAt(index);
-    if (SkipsName(node)) {  // of a link that is only passed
-        if (goesOn(index) && nodes[index + 1].mapId == node.mapId) {
-            road = &linkAt(index + 1);
-        }
-    } else {
-        while (road->IsRamp() && goesOn(index)) {
-            road = &linkAt(++index);
-        }
+    std::size_t next = NextRoad(nodes, index);
+    const auto goOn = [&] {
+        road = &linkAt(next);
+        next = NextRoad(nodes, next);
+    };
+    if (SkipsName(node) && next < nodes.size()) {  // of a link that is only passed
+        goOn();
     }
-    const bool isRamp = node.maneuver.Turn() == Maneuver_t::Ramp;
+    while (!SkipsName(node) && road->IsRamp() && next < nodes.size()) {
+        goOn();
+    }
+    // It may have a name only later on.
+    const mpl::Link_t* const first = road;
+    while (road->IsUnnamed() && next < nodes.size() && !IsTold(nodes[next])) {
+        goOn();
+    }
+    road = road->IsUnnamed() ? first : road;
+    const bool isRamp =
+        node.maneuver.Turn() == Maneuver_t::Ramp || (linkAt(index).IsRamp() && !SkipsName(node));
     return isRamp && road->IsUnnamed() ? std::wstring() : road->Label();
 }
 

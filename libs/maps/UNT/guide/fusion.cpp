@@ -93,7 +93,7 @@ void DropKeepBeforeTurn(RouteEditor_t& nodes, std::size_t turn) {
     const Code_t keep = CodeOf(nodes[turn]) == Right ? KeepRight : KeepLeft;
     std::uint64_t metres = 0;
     for (std::size_t i = turn; i-- > 0 && (metres += nodes[i].distance) <= gcKeepBeforeTurn;) {
-        if (CodeOf(nodes[i]) != NoManeuver) {
+        if (CodeOf(nodes[i]) != NoManeuver && !IsSeam(nodes[i])) {
             nodes[i].maneuver =
                 CodeOf(nodes[i]) == keep && !IsInSpan(nodes[i]) ? 0 : nodes[i].maneuver;
             return;

@@ -116,6 +116,10 @@ constexpr bool IsJump(const Node_t& node) {
 constexpr JumpKind_t JumpKindOf(const Node_t& node) {
     return static_cast<JumpKind_t>(IsJump(node) ? node.maneuver >> gcJumpKindAt : 0);
 }
+// At such a node the road goes on in the next map of its series as if there were no border.
+constexpr bool IsSeam(const Node_t& node) {
+    return node.maneuver == BeforeBorder;
+}
 // The road of such a jump lies in the map behind the border.
 constexpr bool SnapsAhead(JumpKind_t kind) {
     return IsAnyOf(kind, JumpKind_t::IntoBaseMap, JumpKind_t::SeriesForward);

@@ -80,8 +80,13 @@ private:
         UNT_TRY(mJumps.Visit(mIndex));
         UNT_TRY(GoTo(mWa, Node()));
         Node().position = mWa.site.node.posn;
+        mLinkBeyond = gcNone;
         if (!mPass.ArrivesByLink(mIndex)) {
             Arriving().link_id = gcNone;
+            if (const RoadBeyond_t* const road = RoadOverBorder(mPass, mIndex)) {
+                mLinkBeyond = road->link.link_id;
+                Arriving().name = road->link.name;
+            }
         }
         MarkWholeLink();
         // Without a link of its own a node is passed as if the road went on.
@@ -148,7 +153,9 @@ private:
 
         Annotations_t notes{
             .lanes = {}, .junction_feature = Node().junction_feature, .landmarks = {}};
-        UNT_TRY(get_maneuver_topology(mWa, passage, mStep.topology, notes));
+        Passage_t seen = passage;
+        seen.arriving.link_id = mLinkBeyond != gcNone ? mLinkBeyond : passage.arriving.link_id;
+        UNT_TRY(get_maneuver_topology(mWa, seen, mStep.topology, notes));
         Node().junction_feature = notes.junction_feature;
         if (mCues.IsOn()) {
             mCues.Collect(passage, mStep.topology, notes);
@@ -168,9 +175,12 @@ private:
     }
 
     void Classify() {
+        std::uint32_t distance = 0;
+        for (std::size_t i = mPrevious; i < mIndex; ++i) {
+            distance += mNodes[i].distance;
+        }
         const Surroundings_t around{mWa.IsBaseMap(Node().map_id), mStep.drives_on_left,
-                                    mStep.previous_code,
-                                    mIndex > 0 ? mNodes[mIndex - 1].distance : 0};
+                                    mStep.previous_code, distance};
         Node().maneuver =
             rte_get_maneuver_type(mWa.cfg, *mWa.tile, mStep.passage, mStep.topology, around);
         RefineClassified(mWa.cfg, mStep, around.previous_distance, Node());
@@ -197,30 +207,41 @@ private:
     }
 
     Status_t Refine() {
-        const bool hasPrevious = mIndex > 0 && !IsJump(mNodes[mIndex - 1]);
+        const bool hasPrevious = mPrevious < mIndex && !IsJump(mNodes[mPrevious]);
         const bool isCombined =
-            hasPrevious && CombineWithPrevious(mStep, mNodes[mIndex - 1], Node());
+            hasPrevious && CombineWithPrevious(mStep, mNodes[mPrevious], Node());
         if (IsAnyOf(CodeOf(Node()), ExitRight, ExitLeft)) {
             mExits.Number(Node());
         }
         AnnounceChanges(mWa.cfg, mStep, Node());
         if (hasPrevious) {
-            SkipNameOfConnector(mStep, mNodes[mIndex - 1], Node());
+            SkipNameOfConnector(mStep, mNodes[mPrevious], Node());
         }
         return IsKeep(CodeOf(Node())) && !isCombined ? AnnounceKeepEarly(mPass, mStep, mIndex)
                                                      : Status_t::Ok;
     }
 
+    // One at which a road merely goes on in the next map.
+    bool IsPassed() const {
+        return mPrevious < mIndex &&
+               (IsSeam(Node()) || (mLinkBeyond != gcNone && mStep.topology.branch_count == 1 &&
+                                   Node().maneuver == NoManeuver));
+    }
+
     // What the next node needs to know of this one. Those of a span are not for it to change.
     void LeaveNode(bool isMerged) {
-        mStep.previous_code = isMerged || mIsInSpan ? NoManeuver : CodeOf(Node());
-        mStep.previous_turn = isMerged ? 0 : TurnIn(Node().flags);
-        mStep.previous_was_fork = mStep.topology.ramp_fork || mStep.topology.forced;
+        if (isMerged || !IsPassed()) {
+            mStep.previous_code = isMerged || mIsInSpan ? NoManeuver : CodeOf(Node());
+            mStep.previous_turn = isMerged ? 0 : TurnIn(Node().flags);
+            mStep.previous_was_fork = mStep.topology.ramp_fork || mStep.topology.forced;
+            mPrevious = isMerged ? mPrevious : mIndex;
+        }
         if (!isMerged) {
             mStretchBeginsLink = std::exchange(mLeavesLinkEnd, false);
         }
+        const std::uint8_t guidance = IsSeam(Node()) ? Arriving().guidance : mStretch.at_next;
         Arriving() = Leaving();
-        Arriving().guidance = mStretch.at_next;
+        Arriving().guidance = guidance;
     }
 
     Pass_t& mPass;
@@ -235,7 +256,8 @@ private:
     RoundaboutExits_t mExits;
     LoopGuard_t mGuard;
 
-    std::size_t mIndex = 0;
+    std::size_t mIndex = 0, mPrevious = 0;  // between the two, the road only changes maps
+    std::uint32_t mLinkBeyond = gcNone;     // by which the route came over a border
     Step_t mStep;
     MDB_ulnk_hdr_type mHeader;   // of the leaving link
     SegmentGuidance_t mStretch;  // to the next node

@@ -4,6 +4,7 @@
 #include <array>
 #include <cstdio>
 #include <numeric>
+#include <sstream>
 #include <string>
 #include <tuple>
 #include <utility>
@@ -198,7 +199,7 @@ TEST(Maneuvers, ASilentExitDoesNotCountForTheNextRoundabout) {
     Trip_t trip("", ring("SEN", 0) + ring("TUV", 400) +
                         "road 6 0,-200 S label=S\nroad 6 N T label=N\nroad 6 V 0,600 label=V\nrule "
                         "16 E N T\n");
-    EXPECT_EQ("S:0e N:00 T:0e V:4f", trip.Bytes(Place(0, -100), Place(0, 500)));
+    EXPECT_EQ("S:2e N:00 T:0e V:4f", trip.Bytes(Place(0, -100), Place(0, 500)));
 }
 
 TEST(Maneuvers, ForksRampsAndWhatRulesSayOfThem) {
@@ -308,12 +309,93 @@ TEST(Maneuvers, AKeepIsAlsoToldAtTheChoiceBeforeAndStoredIndexesFollow) {
                     "speed=6\nroad 1 S A K B label=A speed=6\nroad 9 K 30,350\nroad 1 B L label=L "
                     "speed=6\nroad 1 B T label=R speed=6 toll\nroad 1 T R label=R speed=6\n");
     trip.request.config.toll_positions = true;
-    EXPECT_EQ("S:00 K:19 B:19 T:00", trip.Bytes(Place(0, -600), Place(45, 700)));
+    EXPECT_EQ("S:00 K:18 B:19 T:00", trip.Bytes(Place(0, -600), Place(45, 700)));
     const MDB_rte_type& route = *trip.request.route;
     EXPECT_NEAR(478, route.nodes[1].distance, 3);
     ASSERT_EQ(1U, route.toll_position_count);
     EXPECT_EQ(2U, route.toll_node_indexes[0]);
     EXPECT_EQ(2U, route.toll_node_index);
+}
+
+TEST(Maneuvers, AnEarlyKeepPointsAwayFromWhatLeavesThere) {
+    const std::string right = "road 9 K 30,350\n", left = "road 9 K -30,350\n";
+    const struct {
+        const char* what;
+        std::string roads;
+        const char* bytes;
+    } cases[] = {
+        {"an exit on the right", right, "A:00 K:18 B:19"},
+        {"an exit on the left", left, "A:00 K:19 B:19"},
+        {"exits on both sides", right + left, "A:00 B:19"},
+        {"a side street", "road 6 K 200,250\n", "A:00 B:19"},
+    };
+    for (const auto& c : cases) {
+        Trip_t trip("", gcFork +
+                            "node K 0,200\nroad 1 0,-400 A label=A speed=6\nroad 1 A K B label=A "
+                            "speed=6\nroad 1 B L label=L speed=6\nroad 1 B R label=R speed=6\n" +
+                            c.roads);
+        EXPECT_EQ(c.bytes, trip.Bytes(Place(0, -200), Place(30, 600))) << c.what;
+    }
+}
+
+TEST(Maneuvers, AtAnEvenForkOnlyTheSameRoadNeedsNoWord) {
+    const struct {
+        const char* what;
+        std::string before, left, right;  // the roads' options
+        const char* bytes;                // to the left, and to the right
+    } cases[] = {
+        {"other names", "label=A", "label=L", "label=R", "B:07 B:01"},
+        {"one keeps its name", "label=A", "label=L", "label=A", "B:07 B:00"},
+        {"one keeps it, but is smaller", "label=A", "label=L class=2", "label=A", "B:07 B:01"},
+        {"both keep it", "label=A", "label=A", "label=A", "B:07 B:01"},
+        {"no names", "", "", "", "B:07 B:01"},
+    };
+    for (const auto& c : cases) {
+        for (const char* ends : {"-200,346 200,346", "-200,346 190,346", "-250,298 250,298"}) {
+            std::string left, right;
+            std::istringstream(ends) >> left >> right;
+            Trip_t trip("", "node B 0,0\nroad 6 0,-400 B " + c.before + "\nroad 6 B " + left + " " +
+                                c.left + "\nroad 6 B " + right + " " + c.right + "\n");
+            const scposn_type from = Place(0, -200);
+            EXPECT_EQ(c.bytes,
+                      trip.Bytes(from, Place(-100, 150)) + " " + trip.Bytes(from, Place(100, 150)))
+                << c.what << ", " << ends;
+        }
+    }
+}
+
+TEST(Maneuvers, WithoutNamesOnlyThoseWhoGoStraightOnNeedNoWord) {
+    Trip_t trip("", "node B 0,0\nroad 6 0,-400 B\nroad 6 B 0,400\nroad 6 B 200,346\n");
+    EXPECT_EQ("B:00", trip.Bytes(Place(0, -200), Place(0, 200)));
+    EXPECT_EQ("B:19", trip.Bytes(Place(0, -200), Place(100, 173)));
+}
+
+// A Main Street that crosses the border where a side street begins.
+TEST(Maneuvers, AJunctionOnABorderHasTheRoadsOfAllItsTiles) {
+    const std::string main = "road 6 0,0 B label=MAIN\n",
+                      others = "road 6 B 400,0 label=MAIN\nroad 6 B 200,-300 label=SIDE\n",
+                      second = "tile 2 id=2 ", edge = "node B 200,0 edge\n";
+    for (const std::string format : gcFormats) {
+        const std::string head = format + "\nlevel 0\nregion\n";
+        Trip_t across(format, edge + main + second + head + edge + others);
+        EXPECT_EQ("B:14 B:02", across.Bytes(Place(100, 0), Place(200, -150)));
+        EXPECT_EQ("B:14 B:00", across.Bytes(Place(100, 0), Place(300, 0)));
+        EXPECT_EQ("B:14 B:06", across.Bytes(Place(200, -150), Place(100, 0)));
+        // The route stays in its tile, past a road of the other.
+        EXPECT_EQ("B:06", across.Bytes(Place(300, 0), Place(200, -150)));
+
+        Trip_t alone(format, edge + others);
+        EXPECT_EQ("B:00", alone.Bytes(Place(300, 0), Place(200, -150)));
+    }
+}
+
+TEST(Maneuvers, ALaneBesideAConnectorDoesNotHideWhatItLeadsTo) {
+    const std::string roads =
+        "node B 0,0\nnode M 100,0\nnode C 200,0\nroad 6 0,-200 B 0,200 label=FIRST\nroad 6 B M "
+        "C\nroad 6 C 400,0 label=HIGH\n";
+    EXPECT_EQ("B:22 C:00", Trip_t("", roads).Bytes(Place(0, -100), Place(300, 0)));
+    EXPECT_EQ("B:22 C:00",
+              Trip_t("", roads + "road 6 M 100,-100\n").Bytes(Place(0, -100), Place(300, 0)));
 }
 
 TEST(Maneuvers, LanesBringTheNodeBeforeThemBack) {

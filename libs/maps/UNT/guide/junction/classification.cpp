@@ -9,6 +9,11 @@ namespace unt::guide {
 
 namespace {
 
+// By so much less must a branch deviate than all others for everybody to go that way unasked.
+constexpr int gcClearly = 16;
+// And by so little may it differ from another to be as straight as that.
+constexpr int gcHardly = 4;
+
 // The rules. Their limits on `off` are in 1/256 of a turn: 16 is 22.5°, 32 is 45°, 48 is 67.5°.
 struct Rules_t {
     const MDB_rte_cfg_type& cfg;
@@ -20,6 +25,14 @@ struct Rules_t {
     const int off = Deviation(turn);
     const Code_t plain = rte_get_turn_maneuver(turn);
     const bool sameName = in.name == out.name;
+    // A name that several branches have, or none, does not tell which of them is the same road.
+    const bool keepsName = sameName && out.IsNamed() && !t.others_keep_name;
+    const bool isStraightest = t.others_deviation >= off + gcClearly;
+    const bool isBiggest =
+        out.speed_class >= t.max_speed_category && out.road_class >= t.max_road_class;
+    const bool isSameRoad =
+        keepsName &&
+        (isStraightest || (isBiggest && off < 48 && off <= t.others_deviation + gcHardly));
     const bool nearStraightest =
         t.route_is_straightest || t.route_left_of_straightest || t.route_right_of_straightest;
     const bool noChoice = cfg.attr_enable[NoChoiceNoManeuver] && t.no_other_entry;
@@ -71,14 +84,6 @@ struct Rules_t {
         return noChoice && sameName && isBend ? NoManeuver : plain;
     }
 
-    // Away from the competitors, if they are all on one side.
-    std::optional<Code_t> KeepAway() const {
-        if (t.competitors == 0 || !IsAnyOf(t.competitors, t.left.all, t.right.all)) {
-            return std::nullopt;
-        }
-        return t.competitors == t.left.all ? KeepRight : KeepLeft;
-    }
-
     Code_t SlightAtLeast() const {
         return plain != NoManeuver || turn == 0 ? plain : turn < 128 ? SlightRight : SlightLeft;
     }
@@ -93,7 +98,7 @@ struct Rules_t {
         if (t.ahead_count <= 1 || t.ramp_fork) {
             return NoManeuver;
         }
-        return t.closest_competitor_deviation < 32 ? KeepAway().value_or(Straight) : Straight;
+        return t.closest_competitor_deviation < 32 ? t.KeepAway().value_or(Straight) : Straight;
     }
 
     Code_t RampEnds() const {
@@ -101,9 +106,9 @@ struct Rules_t {
         if ((t.ahead_count == 1 && off < 32 && isJunction) || (off <= 32 && t.others_restricted)) {
             return LeaveRamp;
         }
-        if (KeepAway() && (t.ramp_competitors == 0 ||
-                           (off <= 32 && !t.route_is_straightest && onlyRampsCompete))) {
-            return *KeepAway();
+        if (t.KeepAway() && (t.ramp_competitors == 0 ||
+                             (off <= 32 && !t.route_is_straightest && onlyRampsCompete))) {
+            return *t.KeepAway();
         }
         const bool joinsHighway = t.straightest_branch.Has(adj_access::gcControlledAccess) ||
                                   (off <= 16 && IsHighway(out));
@@ -149,13 +154,14 @@ struct Rules_t {
         if (const std::optional<Code_t> keep = t.forced ? ForcedKeep() : std::nullopt) {
             return *keep;
         }
-        if (!t.forced && (PassesSideLanes() || StaysOnMainRoad() || PassesMinorRoads())) {
+        if (!t.forced && (PassesSideLanes() || StaysOnMainRoad() || PassesMinorRoads() ||
+                          (sameName && !keepsName && off <= 16 && isStraightest))) {
             return NoManeuver;
         }
-        if (IsFork() && t.left.all > t.left.ramps && t.right.all == 0) {
+        if (IsFork() && t.left.all > t.left.ramps && t.right.all == 0 && !t.right.goes_farther) {
             return around.is_base_map ? SlightRight : NeedsKeep() ? KeepRight : NoManeuver;
         }
-        if (IsFork() && t.right.all > t.right.ramps && t.left.all == 0) {
+        if (IsFork() && t.right.all > t.right.ramps && t.left.all == 0 && !t.left.goes_farther) {
             return around.is_base_map ? SlightLeft : NeedsKeep() ? KeepLeft : NoManeuver;
         }
         return t.route_is_straightest ? OnStraightest() : OffStraightest();
@@ -177,24 +183,27 @@ struct Rules_t {
                (onlyRampsCompete || t.competitors == t.access_competitors);
     }
 
+    // Otherwise one may go straight on by mistake.
+    bool BendsLittle() const { return off < 16 || off <= t.others_deviation + gcHardly; }
+
     bool StaysOnMainRoad() const {
         const bool bendsInJunction =
             off > 16 && in.guidance != 0 && out.guidance != 0 && t.adjacency_count < 2;
-        return t.route_is_straightest && sameName && out.IsNamed() && off <= 32 &&
+        return t.route_is_straightest && keepsName && BendsLittle() && off <= 32 &&
                !bendsInJunction && (t.tie_count == 0 || out.road_class > t.max_road_class) &&
                (t.max_road_class == 0 || out.road_class >= t.max_road_class + 2);
     }
 
     bool PassesMinorRoads() const {
-        return t.max_near_road_class == 0 && off <= 32 && out.road_class >= 2 && out.IsNamed() &&
-               sameName && t.enterable_count >= 2;
+        return t.max_near_road_class == 0 && off <= 32 && BendsLittle() && out.road_class >= 2 &&
+               keepsName && t.enterable_count >= 2;
     }
 
     bool IsFork() const {
         const int speedGap = std::abs(out.speed_class - t.max_speed_category);
         const bool lookAlike =
             speedGap <= 1 ||
-            (!sameName && plain == NoManeuver && t.closest_competitor_deviation <= 16) ||
+            (!keepsName && plain == NoManeuver && t.closest_competitor_deviation <= 16) ||
             (sameName && t.same_name_competitors > 0) ||
             (out.speed_class >= 3 && t.max_speed_category >= 3 && speedGap <= 2);
         return nearStraightest && off < 32 && lookAlike;
@@ -202,6 +211,9 @@ struct Rules_t {
 
     // The map says that it is the competitor which turns off.
     bool CompetitorIsTheKeep() const {
+        if (t.closest_competitor_guidance) {
+            return (*t.closest_competitor_guidance & gcKeepSegment) != 0;
+        }
         std::uint8_t attributes = 0;
         return t.closest_competitor_node == gcNone || t.closest_competitor_link == gcNone ||
                get_guidance_seg(tile, t.node_id, t.closest_competitor_node,
@@ -212,7 +224,7 @@ struct Rules_t {
 
     bool NeedsKeep() const {
         using namespace link_type;
-        if (!sameName || (out.guidance & gcKeepSegment) != 0) {
+        if (!isSameRoad || (out.guidance & gcKeepSegment) != 0) {
             return true;
         }
         const std::uint8_t ahead = t.straightest_branch.LinkType(),
@@ -221,19 +233,14 @@ struct Rules_t {
                                          ahead == t.arriving_branch.LinkType() &&
                                          (Within(rival, gcStateHighway + 1, gcClimbingPath) ||
                                           IsAnyOf(rival, gcRoundabout, gcAccessPath));
-        const bool nameForks = t.same_name_competitors > 0 && turn != 0 &&
-                               t.max_near_road_class > 0 &&
-                               (in.road_class != out.road_class ||
-                                std::abs(out.road_class - t.max_near_road_class) < 2);
-        return ((out.speed_class >= 4 && !highwayPassesStreet) || nameForks) &&
-               !CompetitorIsTheKeep();
+        return out.speed_class >= 4 && !highwayPassesStreet && !CompetitorIsTheKeep();
     }
 
     Code_t OffStraightest() const {
-        if (!sameName) {
-            return t.has_alternative ? SlightAtLeast() : plain;
+        if (isSameRoad) {
+            return NoManeuver;
         }
-        return t.has_alternative || off > 32 ? plain : NoManeuver;
+        return t.has_alternative ? SlightAtLeast() : plain;
     }
 
     Code_t OnStraightest() const {
@@ -241,16 +248,17 @@ struct Rules_t {
         if (off > 16 && in.guidance != 0 && out.guidance != 0) {
             return plain;
         }
-        const bool isAlone = t.tie_count == 0;
-        const bool isBestRoad = isAlone || (out.speed_class >= t.max_speed_category &&
-                                            out.road_class >= t.max_road_class);
         const bool isAtBorder =
             around.previous_code == BehindBorder && around.previous_distance < cNoDistance;
         const bool isObvious =
-            (sameName && isBestRoad && off < 48) || (off < 32 && (isAlone || onlyRampsCompete)) ||
-            (noChoice && (off < 48 || sameName)) || (t.no_other_entry && isAtBorder) ||
-            (t.competitors == 0 && out.guidance != 0 && isAlone && off <= 32);
-        return isObvious ? NoManeuver : plain;
+            isSameRoad ||
+            (off < 32 && (isStraightest || (t.competitors > 0 && onlyRampsCompete))) ||
+            (noChoice && (off < 48 || sameName)) || (t.no_other_entry && isAtBorder);
+        if (isObvious) {
+            return NoManeuver;
+        }
+        const bool isBetween = t.left.all > 0 && t.right.all > 0;
+        return plain == NoManeuver && (isBetween || turn == 0) ? Straight : SlightAtLeast();
     }
 };
 

@@ -111,8 +111,8 @@ public:
           mPassage(passage),
           mOut(topology),
           mNotes(notes),
-          mRoom(mwa.adjs),
-          mAdjs(mRoom.data(), mwa.adj_count) {}
+          mRoom(AllAdjs(mwa)),
+          mAdjs(mRoom) {}
 
     Status_t Run() {
         find_maneuver_adj_indices();
@@ -376,6 +376,8 @@ private:
                 std::max(mOut.max_speed_category, adj.SpeedPair().speed_class);
             mOut.max_road_class = std::max(mOut.max_road_class, adj.LinkLevel());
             mOut.min_road_class = std::min(mOut.min_road_class, adj.LinkLevel());
+            mOut.others_deviation = std::min<int>(mOut.others_deviation, OffStraight(adj));
+            UNT_TRY(LookForName(adj));
             const bool isStraight = OffStraight(adj) <= gcNearlyStraight;
             if (isStraight || OffRoute(adj) < window + gcNearlyStraight) {
                 mHasNearBranch = true;
@@ -384,9 +386,23 @@ private:
 
             if (isStraight || OffRoute(adj) < window) {
                 UNT_TRY(CountCompetitor(adj));
+            } else if (OffRoute(adj) <= gcNear) {
+                const std::uint8_t beside = adj.heading - mOnward->heading;
+                (beside < 128 ? mOut.right : mOut.left).goes_farther = true;
             }
         }
 
+        return Status_t::Ok;
+    }
+
+    // Beside a road that goes straight on, nobody takes one that turns off for it.
+    Status_t LookForName(const Adj_t& adj) {
+        const bool isPlain = OffStraight(*mOnward) <= gcNearlyStraight / 2 &&
+                             OffStraight(adj) > 2 * gcNearlyStraight;
+        if (Link_t link; mPassage.arriving.IsNamed() && !isPlain) {
+            UNT_TRY(DescribeLink(mWa, adj.link_id, adj.Direction(), link));
+            mOut.others_keep_name |= link.name == mPassage.arriving.name;
+        }
         return Status_t::Ok;
     }
 
@@ -402,6 +418,9 @@ private:
             mOut.closest_competitor_node = adj.node;
             mOut.closest_competitor_link = adj.link_id;
             mOut.closest_competitor_road_type = adj.LinkType();
+            mOut.closest_competitor_guidance = adj.HasLink() && adj.link_id >= gcFirstLinkBeyond
+                                                   ? std::optional(link.guidance)
+                                                   : std::nullopt;
         }
 
         CountOnItsSide(adj, link.kind);
@@ -465,7 +484,7 @@ private:
     const Passage_t& mPassage;
     rte_topology_type& mOut;
     Annotations_t& mNotes;
-    std::array<Adj_t, gcMaxAdjacencies> mRoom;
+    std::vector<Adj_t> mRoom;
     std::span<Adj_t> mAdjs;
     const Adj_t* mBack = nullptr;
     const Adj_t* mOnward = nullptr;

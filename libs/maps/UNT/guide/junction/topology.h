@@ -1,5 +1,6 @@
 #pragma once
 
+#include <optional>
 #include <vector>
 
 #include "UNT/guide/junction/work_area.h"
@@ -10,6 +11,7 @@ namespace unt::guide {
 // The competitors on one side of the route's branch.
 struct Side_t {
     std::uint8_t all = 0, ramps = 0, roundabouts = 0;
+    bool goes_farther = false;  // another branch turns off there, though not to be mistaken
 };
 
 // What a junction looks like from the route. "Other" branches may be entered, and are neither the
@@ -20,14 +22,17 @@ struct rte_topology_type {
     std::uint32_t closest_competitor_node = gcNone,
                   closest_competitor_link = gcNone;  // to straight ahead
     std::uint8_t closest_competitor_road_type = 0, closest_competitor_deviation = 128;
+    std::optional<std::uint8_t> closest_competitor_guidance{};  // of a road of another map
     bool arriving_found = false;
     bool has_alternative = false;  // there is a `straightest_branch`, which may be the route's
     bool no_other_entry = false, others_restricted = false;
     bool route_is_straightest = false, route_left_of_straightest = false,
          route_right_of_straightest = false;
-    bool ramp_fork = false;      // all but the arriving branch are ramps
-    bool is_t_junction = false;  // of divided roads; only with natural guidance
-    std::uint8_t tie_count = 0;  // branches as straight as the straightest
+    bool ramp_fork = false;               // all but the arriving branch are ramps
+    bool is_t_junction = false;           // of divided roads; only with natural guidance
+    std::uint8_t tie_count = 0;           // branches as straight as the straightest
+    std::uint8_t others_deviation = 128;  // the least
+    bool others_keep_name = false;        // one of them has the name of the arriving road
     std::uint8_t max_speed_category = 0, max_road_class = 0, min_road_class = 5;  // of the others
     std::uint8_t max_near_road_class = 0;
     std::uint8_t adjacency_count = 0;
@@ -42,6 +47,16 @@ struct rte_topology_type {
     bool forced = false, suppressed = false, toll_booth = false, span = false;
     std::uint8_t span_code = 0;
     std::uint32_t span_end = 0;  // the index of its last node
+
+    // The keep away from the competitors, if they are all on one side.
+    std::optional<Code_t> KeepAway() const {
+        if (competitors > 0 && competitors == left.all && !right.goes_farther) {
+            return KeepRight;
+        }
+        return competitors > 0 && competitors == right.all && !left.goes_farther
+                   ? std::optional(KeepLeft)
+                   : std::nullopt;
+    }
 };
 
 struct has_lane_info_check_tag_type {

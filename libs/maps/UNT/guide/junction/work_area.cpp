@@ -1,27 +1,31 @@
 #include "UNT/guide/junction/work_area.h"
 
 #include <algorithm>
+#include <iterator>
+#include <string>
+#include <utility>
 
 #include "UNT/guide/signs/signs.h"
 #include "UNT/road/graph/link_nodes.h"
 #include "UNT/road/graph/node_extras.h"
 #include "UNT/route/maps/map_cache.h"
 #include "UNT/route/maps/transitions.h"
+#include "UNT/tile/labels.h"
 
 namespace unt::guide {
 
 namespace {
 
-Status_t ReadLinkInfo(rte_maneuver_wa_type& mwa, std::uint32_t id,
+Status_t ReadLinkInfo(const rte_maneuver_wa_type& mwa, MDB_work_area_type& tile, std::uint32_t id,
                       rte_maneuver_wa_type::ReadLink_t& read) {
     Link_t& link = read.link;
     MDB_lnk_rte_info_ex_wa_t info{.lnk_kind_out = &link.kind,
                                   .both_ends_out = &link.ends_are_nodes};
-    UNT_TRY(ReadLink(*mwa.tile, id, read.header));
-    UNT_TRY(MDB_get_lnk_rte_info_ex(*mwa.tile, read.header, info));
+    UNT_TRY(ReadLink(tile, id, read.header));
+    UNT_TRY(MDB_get_lnk_rte_info_ex(tile, read.header, info));
     if (mwa.cfg.rush_hour != 0) {
         std::uint8_t first = 0, second = 0;
-        UNT_TRY(MDB_get_lnk_rush_hour_info(*mwa.tile, read.header, first, second));
+        UNT_TRY(MDB_get_lnk_rush_hour_info(tile, read.header, first, second));
         info.spd_class = mwa.cfg.rush_hour == 1 ? first : second;
     }
 
@@ -36,6 +40,61 @@ Status_t ReadLinkInfo(rte_maneuver_wa_type& mwa, std::uint32_t id,
     link.is_toll = info.ri_b7;
     link.is_carriageway = info.ri_b3;
     link.has_attribute = info.ri_b24;
+    return Status_t::Ok;
+}
+
+// Gives a name of another map the reference that it has here. Those that no road at the node has
+// are only told apart.
+class NamesAtEdge_t {
+public:
+    explicit NamesAtEdge_t(rte_maneuver_wa_type& mwa) {
+        for (const Adj_t& adj : mwa.Adjs()) {
+            if (Link_t link;
+                DescribeLink(mwa, adj.link_id, false, link) == Status_t::Ok && link.IsNamed()) {
+                mNames.emplace_back(TextOf(*mwa.tile, link.name), link.name);
+            }
+        }
+    }
+
+    std::uint32_t Translate(MDB_work_area_type& tile, std::uint32_t name) {
+        constexpr std::uint32_t cNowhereHere = 1 << 30;
+        const std::string text = TextOf(tile, name);
+        const auto known = std::ranges::find(mNames, text, &Name_t::first);
+        return known != mNames.end()
+                   ? known->second
+                   : mNames.emplace_back(text, cNowhereHere + mNames.size()).second;
+    }
+
+private:
+    using Name_t = std::pair<std::string, std::uint32_t>;
+
+    static std::string TextOf(MDB_work_area_type& tile, std::uint32_t name) {
+        std::array<char, gcLabelBufferSize> text{};
+        (void)MDB_get_lbl_id_ex(tile, name, text, 0);
+        return {text.begin(), text.end()};
+    }
+
+    std::vector<Name_t> mNames;
+};
+
+Status_t ReadRoadsFrom(rte_maneuver_wa_type& mwa, const MDB_rte_nod_wa_type& map,
+                       std::uint32_t node, NamesAtEdge_t& names, std::vector<RoadBeyond_t>& roads) {
+    MDB_work_area_type tile;
+    NodeSite_t site;
+    std::array<Adj_t, gcMaxAdjacencies> adjs;
+    std::uint8_t count = 0;
+    UNT_TRY(RTE_open_series_map(map, tile));
+    UNT_TRY(ReadNodeSite(map, &mwa.search, node, {}, site, adjs, count));
+    for (const Adj_t& adj : std::span(adjs).first(count)) {
+        rte_maneuver_wa_type::ReadLink_t read;
+        UNT_TRY(ReadLinkInfo(mwa, tile, adj.link_id, read));
+        (void)get_guidance_seg(tile, node, adj.node, adj.link_id, gcGuidanceMask,
+                               read.link.guidance);
+        if (read.link.IsNamed()) {
+            read.link.name = names.Translate(tile, read.link.name);
+        }
+        roads.push_back({map.map_id, adj.link_id, adj, read.link});
+    }
     return Status_t::Ok;
 }
 
@@ -66,6 +125,7 @@ Status_t get_maneuver_adj(rte_maneuver_wa_type& mwa, std::uint32_t node) {
     if (!mwa.adjs_valid || mwa.site.node.node_id != node) {
         mwa.adjs_valid = false;
         UNT_TRY(ReadNodeSite(mwa.map, &mwa.search, node, {}, mwa.site, mwa.adjs, mwa.adj_count));
+        mwa.beyond.reset();
         mwa.adjs_valid = true;
     }
 
@@ -75,6 +135,36 @@ Status_t get_maneuver_adj(rte_maneuver_wa_type& mwa, std::uint32_t node) {
 Status_t GoTo(rte_maneuver_wa_type& mwa, const Node_t& node) {
     UNT_TRY(open_maneuver_map(mwa, node.map_id));
     return get_maneuver_adj(mwa, node.node_id);
+}
+
+std::span<const RoadBeyond_t> RoadsBeyond(rte_maneuver_wa_type& mwa) {
+    if (mwa.beyond) {
+        return *mwa.beyond;
+    }
+    std::vector<RoadBeyond_t>& all = mwa.beyond.emplace();
+    if (!mwa.site.node.Has(node_flag::gcOnEdge) || mwa.IsBaseMap(mwa.map.map_id)) {
+        return all;
+    }
+    NamesAtEdge_t names(mwa);
+    VisitEdgeNodes(mwa.search, mwa.map, mwa.site.node.posn,
+                   [&](const MDB_rte_nod_wa_type& map, std::uint32_t node) {
+                       std::vector<RoadBeyond_t> roads;
+                       if (ReadRoadsFrom(mwa, map, node, names, roads) == Status_t::Ok &&
+                           all.size() + roads.size() <= gcMaxAdjacencies) {
+                           all.insert(all.end(), roads.begin(), roads.end());
+                       }
+                   });
+    for (std::size_t i = 0; i < all.size(); ++i) {
+        all[i].adj.node = all[i].adj.first_node = gcNone;
+        all[i].adj.link_id = all[i].link.link_id = gcFirstLinkBeyond + i;
+    }
+    return all;
+}
+
+std::vector<Adj_t> AllAdjs(rte_maneuver_wa_type& mwa) {
+    std::vector<Adj_t> all(mwa.Adjs().begin(), mwa.Adjs().end());
+    std::ranges::transform(RoadsBeyond(mwa), std::back_inserter(all), &RoadBeyond_t::adj);
+    return all;
 }
 
 Status_t ReadElevation(const rte_maneuver_wa_type& mwa, Node_t& node) {
@@ -90,9 +180,14 @@ Status_t DescribeLink(rte_maneuver_wa_type& mwa, std::uint32_t id, bool directio
         link = {};
         return Status_t::Ok;
     }
+    if (id >= gcFirstLinkBeyond && id - gcFirstLinkBeyond < RoadsBeyond(mwa).size()) {
+        link = RoadsBeyond(mwa)[id - gcFirstLinkBeyond].link;
+        link.direction = direction;
+        return Status_t::Ok;
+    }
     if (mwa.links.Find([&](const auto& known) { return known.link.link_id == id; }) == nullptr) {
         rte_maneuver_wa_type::ReadLink_t read;
-        UNT_TRY(ReadLinkInfo(mwa, id, read));
+        UNT_TRY(ReadLinkInfo(mwa, *mwa.tile, id, read));
         mwa.links.Add(read);
     }
 

@@ -1,7 +1,9 @@
 #pragma once
 
 #include <array>
+#include <optional>
 #include <span>
+#include <vector>
 
 #include "UNT/core/work_area.h"
 #include "UNT/guide/maneuver.h"
@@ -40,6 +42,18 @@ struct _guidance_link_info_type {
 
 using Link_t = _guidance_link_info_type;
 
+// At a node on the edge of its map, a road of a neighbouring one that begins there too. What the
+// neighbour calls its links, nodes and names means nothing here, so `adj` has no node, and a link
+// from gcFirstLinkBeyond on that stands for the road while the node is the current one. `link` has
+// the name that this map would give it.
+struct RoadBeyond_t {
+    std::uint32_t map_id, link_id;  // its own
+    Adj_t adj;
+    Link_t link;
+};
+
+inline constexpr std::uint32_t gcFirstLinkBeyond = 1 << 24;
+
 // What the maneuver pass has open: one map, and one of its nodes.
 struct rte_maneuver_wa_type {
     struct ReadLink_t {
@@ -61,6 +75,7 @@ struct rte_maneuver_wa_type {
     std::array<Adj_t, gcMaxAdjacencies> adjs;
     std::uint8_t adj_count = 0;
     bool adjs_valid = false;
+    std::optional<std::vector<RoadBeyond_t>> beyond;  // once they were asked for
 
     Adjs_t Adjs() const { return std::span(adjs).first(adj_count); }
     bool IsPedestrian() const { return cfg.vehicle_type == vehicle::gcPedestrian; }
@@ -74,6 +89,11 @@ Status_t open_maneuver_map(rte_maneuver_wa_type& mwa, std::uint32_t mapId);
 Status_t get_maneuver_adj(rte_maneuver_wa_type& mwa, std::uint32_t node);
 // Both of these, for a node of the route.
 Status_t GoTo(rte_maneuver_wa_type& mwa, const Node_t& node);
+
+// Of the current node. A neighbour that is missing or damaged has none.
+std::span<const RoadBeyond_t> RoadsBeyond(rte_maneuver_wa_type& mwa);
+// All roads that begin at the current node.
+std::vector<Adj_t> AllAdjs(rte_maneuver_wa_type& mwa);
 
 // Gives a node of the open map its elevation, if the search reads those and the map has it.
 Status_t ReadElevation(const rte_maneuver_wa_type& mwa, Node_t& node);

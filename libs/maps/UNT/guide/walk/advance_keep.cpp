@@ -1,7 +1,9 @@
 #include "UNT/guide/walk/advance_keep.h"
 
 #include <algorithm>
+#include <optional>
 
+#include "UNT/guide/walk/stretches.h"
 #include "UNT/route/assembly/compaction.h"
 #include "UNT/route/search/first_entries.h"
 
@@ -18,20 +20,10 @@ struct Fork_t {
     rte_topology_type topology{};
 };
 
-// Between a fast road and ramps on one side only, the keep is away from those.
-Code_t KeepAt(const rte_topology_type& t, Code_t keep) {
-    const bool onlyRamps =
-        t.left.all == t.left.ramps && t.right.all == t.right.ramps && t.same_bearing.ramps == 0;
-    if (!onlyRamps || t.max_speed_category < 3 || t.max_road_class < 3 ||
-        (t.left.ramps == 0) == (t.right.ramps == 0)) {
-        return keep;
-    }
-    return t.left.ramps == 0 ? KeepLeft : KeepRight;
-}
-
 Status_t Survey(Pass_t& pass, std::uint32_t junction, Fork_t& fork) {
     const Node_t& from = pass.nodes[fork.stretch];
     Passage_t passage{.node = junction};
+    UNT_TRY(get_maneuver_adj(pass.mwa, junction));
     UNT_TRY(DescribeLink(pass.mwa, from.link_id, DirectionOf(from), passage.leaving));
     if (junction != from.node_id) {
         passage.arriving = passage.leaving;
@@ -41,6 +33,9 @@ Status_t Survey(Pass_t& pass, std::uint32_t junction, Fork_t& fork) {
     } else if (pass.ArrivesByLink(fork.stretch)) {
         const Node_t& before = pass.nodes[fork.stretch - 1];
         UNT_TRY(DescribeLink(pass.mwa, before.link_id, DirectionOf(before), passage.arriving));
+    } else if (const RoadBeyond_t* const road = RoadOverBorder(pass, fork.stretch)) {
+        passage.arriving = road->link;
+        passage.arriving.direction = !road->adj.Direction();
     } else {
         passage.turn = TurnIn(from.flags);
     }
@@ -48,12 +43,31 @@ Status_t Survey(Pass_t& pass, std::uint32_t junction, Fork_t& fork) {
     return get_maneuver_topology(pass.mwa, passage, fork.topology, unused);
 }
 
-// NotFound when a maneuver, a border, the start or the limit comes first.
-Status_t FindFork(Pass_t& pass, const Adj_t& firstStep, Fork_t& fork) {
+// If the stretch is a border between two maps of a series: back to the road before it, and along
+// that.
+Status_t PassSeam(Pass_t& pass, Fork_t& fork, Adj_t& back) {
+    while (IsSeam(pass.nodes[fork.stretch])) {
+        if (fork.stretch == 0) {
+            return Status_t::NotFound;
+        }
+        UNT_TRY(GoTo(pass.mwa, pass.nodes[fork.stretch]));
+        const Node_t& before = pass.nodes[--fork.stretch];
+        const Adj_t* const road =
+            FindAdjacency(pass.mwa.Adjs(), before.link_id, !DirectionOf(before));
+        if (road == nullptr) {
+            return Status_t::NotFound;
+        }
+        back = *road;
+    }
+    return Status_t::Ok;
+}
+
+// NotFound when a maneuver, the start or the limit comes first, or a border to other maps.
+Status_t FindFork(Pass_t& pass, Adj_t back, Fork_t& fork) {
     LoopGuard_t guard;
-    std::uint64_t length = 0;
-    for (Adj_t back = firstStep; (length += back.length_units) < gcFarthest;
-         back = fork.topology.arriving_branch) {
+    UNT_TRY(PassSeam(pass, fork, back));
+    for (std::uint64_t length = back.length_units; length < gcFarthest;
+         length += back.length_units) {
         const Node_t& from = pass.nodes[fork.stretch];
         const bool isRouteNode = back.node == from.node_id;
         if (IsJump(from) || (isRouteNode && (CodeOf(from) != NoManeuver || IsInSpan(from)))) {
@@ -67,10 +81,12 @@ Status_t FindFork(Pass_t& pass, const Adj_t& firstStep, Fork_t& fork) {
         if (!fork.topology.arriving_found || (isRouteNode && fork.stretch == 0)) {
             return Status_t::NotFound;
         }
+        back = fork.topology.arriving_branch;
         if (isRouteNode) {
             --fork.stretch;
             fork.to_stretch_end = 0;
             guard = {};
+            UNT_TRY(PassSeam(pass, fork, back));
         }
     }
 
@@ -114,13 +130,16 @@ Status_t AnnounceKeepEarly(Pass_t& pass, const Step_t& step, std::size_t& index)
         status != Status_t::Ok) {
         return OkIfNotFound(status);
     }
-    const Code_t keep = KeepAt(fork.topology, CodeOf(pass.nodes[index]));
+    const std::optional<Code_t> keep = fork.topology.KeepAway();
+    if (!keep) {
+        return Status_t::Ok;
+    }
     if (Node_t& from = pass.nodes[fork.stretch]; from.node_id == fork.topology.node_id) {
-        SetCode(from, keep);
+        SetCode(from, *keep);
         return Status_t::Ok;
     }
     ++index;
-    return InsertFork(pass, fork, keep);
+    return InsertFork(pass, fork, *keep);
 }
 
 }  // namespace unt::guide

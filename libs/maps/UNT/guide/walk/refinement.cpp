@@ -111,10 +111,10 @@ Status_t FindHeadingOfRing(rte_maneuver_wa_type& mwa, const Link_t& ring, std::u
     }
     const Adj_t* const back = FindAdjacency(mwa.Adjs(), ring.link_id, !ring.direction);
     heading = back != nullptr ? Reversed(back->heading) : 0;
-    for (const Adj_t& adj : mwa.Adjs()) {
+    for (const Adj_t& adj : AllAdjs(mwa)) {
         Link_t link;
         UNT_TRY(DescribeLink(mwa, adj.link_id, adj.Direction(), link));
-        if (link.IsRoundabout() && adj.link_id != ring.link_id) {
+        if (link.IsRoundabout() && adj.link_id != ring.link_id && MayEnter(mwa.cfg, adj)) {
             heading = adj.heading;
             break;
         }
@@ -186,7 +186,7 @@ Status_t RoundaboutExits_t::Count(rte_maneuver_wa_type& mwa, const Passage_t& pa
     std::uint8_t ahead = 0;
     UNT_TRY(FindHeadingOfRing(mwa, passage.arriving, ahead));
     bool onRight = false, onLeft = false;
-    for (const Adj_t& adj : mwa.Adjs()) {
+    for (const Adj_t& adj : AllAdjs(mwa)) {
         Link_t link;
         UNT_TRY(DescribeLink(mwa, adj.link_id, adj.Direction(), link));
         if (link.IsRoundabout() || !IsWayOut(mwa, adj, passage.leaving)) {
@@ -231,8 +231,8 @@ void AnnounceChanges(const MDB_rte_cfg_type& cfg, const Step_t& step, Node_t& no
 
 void SkipNameOfConnector(const Step_t& step, Node_t& previous, const Node_t& node) {
     const Link_t& between = step.passage.arriving;
-    if (IsAnyOf(CodeOf(node), NoManeuver, Straight) && step.previous_code != NoManeuver &&
-        CodeOf(previous) != NoManeuver && !IsJump(previous) && step.passage.leaving.IsNamed() &&
+    if (IsAnyOf(CodeOf(node), NoManeuver, Straight) && CodeOf(previous) != NoManeuver &&
+        !IsJump(previous) && !IsInSpan(previous) && step.passage.leaving.IsNamed() &&
         ((between.guidance & gcKeepSegment) != 0 || !between.IsNamed())) {
         previous.maneuver |= gcSkipName;
     }

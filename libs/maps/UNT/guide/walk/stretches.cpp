@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <cstdlib>
+#include <tuple>
 
 #include "UNT/route/assembly/compaction.h"
 #include "UNT/route/assembly/route_chain.h"
@@ -88,6 +89,27 @@ Status_t get_outgoing_bearing(Pass_t& pass, std::size_t index, bool leaving,
                                     !DirectionOf(nodes[index - 1]), bearing));
     bearing = Reversed(bearing);
     return Status_t::Ok;
+}
+
+const RoadBeyond_t* RoadOverBorder(Pass_t& pass, std::size_t index) {
+    if (pass.ArrivesByLink(index)) {
+        return nullptr;
+    }
+    while (!pass.ArrivesByLink(index)) {
+        --index;
+    }
+    const MDB_rte_goal_type& start = pass.start;
+    const auto [map, link, back] =
+        index == 0
+            ? std::tuple(start.map_id, start.net_ofs, IsEndA(start, pass.nodes[index].node_id))
+            : std::tuple(std::uint32_t{pass.nodes[index - 1].map_id},
+                         std::uint32_t{pass.nodes[index - 1].link_id},
+                         !DirectionOf(pass.nodes[index - 1]));
+    const std::span<const RoadBeyond_t> roads = RoadsBeyond(pass.mwa);
+    const auto found = std::ranges::find_if(roads, [&](const RoadBeyond_t& road) {
+        return road.map_id == map && road.link_id == link && road.adj.Direction() == back;
+    });
+    return found == roads.end() ? nullptr : &*found;
 }
 
 Status_t DoubleLoneNodes(RouteEditor_t& nodes) {

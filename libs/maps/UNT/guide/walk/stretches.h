@@ -10,6 +10,10 @@ namespace unt::guide {
 // as it did at the border. It leaves the current node of the work area alone.
 Status_t get_outgoing_bearing(Pass_t& pass, std::size_t index, bool leaving, std::uint8_t& bearing);
 
+// The road on which the route came over a border to that node, which is the current one. Null when
+// it came otherwise, or the map behind the border can't be read.
+const RoadBeyond_t* RoadOverBorder(Pass_t& pass, std::size_t index);
+
 // A node that is the only one of its map becomes two, one for each border.
 Status_t DoubleLoneNodes(RouteEditor_t& nodes);
 

@@ -201,7 +201,6 @@ void SearchSpace_t::EndSearch() {
         stats->solution_count = wa.solution_count;
     }
     wa.map_cache.map_buffer = {};
-    wa.map_open_cb = nullptr;
     mCandidateMaps.clear();
     if (std::exchange(wa.pref_wa, nullptr) != nullptr) {
         (void)MDB_close_preferred_link_wa(mPreferredLinks);

@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <utility>
+#include <vector>
 
 #include "UNT/nearest/road_types.h"
 #include "UNT/nearest/snapping/snapping.h"
@@ -389,6 +390,32 @@ Status_t rte_get_multi_map_adjacency(RTE_wa_type& search, RTE_srch_wa_type& dire
     count = 0;
     newIndex = gcNoMapIndex;
     return Transition_t(search, direction, map, crossing).Run(adjs, count, newIndex);
+}
+
+void VisitEdgeNodes(RTE_wa_type& search, const Map_t& map, const scposn_type& position,
+                    const std::function<void(const Map_t&, std::uint32_t)>& visit) {
+    RTE_map_cache_type& cache = search.map_cache;
+    std::vector<Map_t> room(search.map_open_cb != nullptr ? search.cfg->map_slot_count : 0);
+    const std::span<Map_t> saved = std::exchange(cache.map_buffer, room);
+    {
+        Crossing_t crossing{cache, search.stats, Crossing_t::Origin_t(map), {position}};
+        const auto isWanted = [&](const auto& other) {
+            const bool isBaseMap =
+                search.fallback_map_wa != nullptr && search.fallback_map_wa->map_id == other.map_id;
+            return crossing.origin.IsOfSeries(other) && !isBaseMap;
+        };
+        const auto visitNode = [&](Map_t& other) {
+            if (std::uint32_t node = gcNone;
+                RTE_find_edge_node(other, position, node, 0) == Status_t::Ok) {
+                visit(other, node);
+            }
+            return Status_t::NotFound;  // and so the next one is tried
+        };
+        (void)crossing.TryCached(true, isWanted, visitNode);
+        crossing.AskProvider(search.map_open_cb, search.map_caching, static_cast<int>(room.size()));
+        (void)crossing.TryCandidates(isWanted, visitNode);
+    }
+    cache.map_buffer = saved;
 }
 
 Status_t rte_get_edge_adjacency(const MultimodalMaps_t& maps, const Map_t& map,

@@ -1,6 +1,7 @@
 #pragma once
 
 #include <cstdint>
+#include <functional>
 #include <optional>
 
 #include "UNT/road/graph/adjacencies.h"
@@ -52,6 +53,13 @@ Status_t rte_get_multi_map_adjacency(RTE_wa_type& search, RTE_srch_wa_type& dire
                                      const MDB_rte_nod_wa_type& map, const EdgeCrossing_t& crossing,
                                      Adjacencies_t adjs, std::uint8_t& count,
                                      std::int16_t& newIndex);
+
+// Calls `visit` with each other map of the same series that has an edge node at that place, and
+// with that node. The cache stays as it is, and maps that can't be opened are passed over. The map
+// that is visited lives until the call ends.
+void VisitEdgeNodes(RTE_wa_type& search, const MDB_rte_nod_wa_type& map,
+                    const scposn_type& position,
+                    const std::function<void(const MDB_rte_nod_wa_type&, std::uint32_t)>& visit);
 
 // What the transit search finds its maps with. Every pointer may be null.
 struct MultimodalMaps_t {

@@ -1,0 +1,340 @@
+// Directions through made-up towns, judged as one who has only the drawing before him would.
+#include <gtest/gtest.h>
+
+#include <algorithm>
+#include <cmath>
+#include <filesystem>
+#include <fstream>
+#include <map>
+#include <numbers>
+#include <sstream>
+#include <string>
+#include <vector>
+
+#include "support/probe.h"
+#include "support/random_town.h"
+
+namespace {
+
+using Place_t = RandomTown_t::Place_t;
+using Kind_t = RandomTown_t::Kind_t;
+using Road_t = RandomTown_t::Road_t;
+using Texts_t = std::map<Place_t, std::string>;
+
+// To the right of straight ahead, in degrees: -180 to 180.
+double Turn(double from, double to) {
+    return std::remainder(to - from, 360);
+}
+
+struct Way_t {
+    int next;
+    const Road_t* road;
+    double turn = 0;
+};
+
+// A place on the way, with all that one may take there.
+struct Junction_t {
+    int place, before;
+    const Road_t* arriving;
+    Way_t taken;
+    std::vector<Way_t> others;
+};
+
+class Judge_t {
+public:
+    explicit Judge_t(const RandomTown_t& town) : mTown(town) {}
+
+    // The places at which roads end that one may reach.
+    std::vector<std::vector<int>> Ways() const {
+        std::vector<std::vector<int>> ways;
+        Follow({0}, ways);
+        return ways;
+    }
+
+    // Empty if nothing is wrong with the texts along the way.
+    std::string Complaint(const std::vector<int>& way, const Texts_t& texts) {
+        for (std::size_t i = 1; i + 1 < way.size(); ++i) {
+            const Junction_t junction = JunctionAt(way, i);
+            const auto told = texts.find(mTown.Places()[way[i]]);
+            const std::string text = told == texts.end() ? "" : told->second;
+            std::string fault = text.empty() ? InSilence(junction) : InWords(junction, text);
+            if (fault.empty() && !text.empty()) {
+                fault = InName(way, i, texts, text);
+            }
+            if (!fault.empty()) {
+                return fault + ": \"" + text + "\" at " + Describe(junction);
+            }
+        }
+        return "";
+    }
+
+private:
+    std::vector<Way_t> WaysFrom(int place) const {
+        std::vector<Way_t> ways;
+        for (const Road_t& road : mTown.Roads()) {
+            for (std::size_t i = 0; i < road.places.size(); ++i) {
+                if (road.places[i] == place && i > 0 && !road.isOneWay) {
+                    ways.push_back({road.places[i - 1], &road});
+                }
+                if (road.places[i] == place && i + 1 < road.places.size()) {
+                    ways.push_back({road.places[i + 1], &road});
+                }
+            }
+        }
+        return ways;
+    }
+
+    void Follow(const std::vector<int>& way, std::vector<std::vector<int>>& ways) const {
+        bool goesOn = false;
+        for (const Way_t& next : WaysFrom(way.back())) {
+            if (way.size() < 2 || next.next != way[way.size() - 2]) {
+                std::vector<int> longer = way;
+                longer.push_back(next.next);
+                Follow(longer, ways);
+                goesOn = true;
+            }
+        }
+        if (!goesOn) {
+            ways.push_back(way);
+        }
+    }
+
+    double Heading(int from, int to) const {
+        const Place_t &a = mTown.Places()[from], &b = mTown.Places()[to];
+        return std::atan2(b.east - a.east, b.north - a.north) * 180 / std::numbers::pi;
+    }
+
+    Junction_t JunctionAt(const std::vector<int>& way, std::size_t i) const {
+        Junction_t junction{way[i], way[i - 1], nullptr, {}, {}};
+        for (const Way_t& onward : WaysFrom(way[i - 1])) {
+            if (onward.next == way[i]) {
+                junction.arriving = onward.road;
+            }
+        }
+        const double ahead = Heading(way[i - 1], way[i]);
+        for (Way_t onward : WaysFrom(way[i])) {
+            onward.turn = Turn(ahead, Heading(way[i], onward.next));
+            if (onward.next == way[i + 1]) {
+                junction.taken = onward;
+            } else if (onward.next != way[i - 1]) {
+                junction.others.push_back(onward);
+            }
+        }
+        return junction;
+    }
+
+    // It alone has the name of the road before, and is no smaller than the others.
+    static bool GoesOn(const Junction_t& junction) {
+        const Road_t& taken = *junction.taken.road;
+        return !taken.name.empty() && taken.name == junction.arriving->name &&
+               std::ranges::none_of(junction.others, [&](const Way_t& other) {
+                   return other.road->name == taken.name ||
+                          (other.road->level > taken.level && other.road->kind != Kind_t::Ramp);
+               });
+    }
+
+    std::string InSilence(const Junction_t& junction) {
+        const double off = std::abs(junction.taken.turn);
+        if (junction.others.empty()) {
+            return "";
+        }
+        const auto [first, isNew] =
+            mSilent.emplace(std::pair(junction.before, junction.place), junction.taken.next);
+        if (!isNew && first->second != junction.taken.next) {
+            return "Silent whichever way one goes";
+        }
+        const bool isPlain = std::ranges::all_of(junction.others, [&](const Way_t& other) {
+            const double itsOff = std::abs(other.turn);
+            const bool isExit =
+                other.road->kind == Kind_t::Ramp && junction.taken.road->kind != Kind_t::Ramp;
+            const bool isSmaller = other.road->level + 2 <= junction.taken.road->level;
+            return itsOff > off + (off < 25 ? 8 : 25) || ((isExit || isSmaller) && off < 45);
+        });
+        return isPlain || (GoesOn(junction) && off < 70) ? "" : "A choice is not told";
+    }
+
+    static std::string InWords(const Junction_t& junction, const std::string& text) {
+        const double turn = junction.taken.turn;
+        const auto says = [&](const char* words) { return text.find(words) != text.npos; };
+        const double toRight = says("right") ? turn : says("left") ? -turn : 0;
+        const auto isBeyond = [&](const Way_t& other, double least, double most) {
+            const double beyond = (says("right") ? 1 : -1) * (other.turn - turn);
+            return beyond > least && beyond < most;
+        };
+        const auto hasOther = [&](double least, double most) {
+            return std::ranges::any_of(
+                junction.others, [&](const Way_t& other) { return isBeyond(other, least, most); });
+        };
+
+        if (junction.others.empty()) {
+            return std::abs(turn) < 40 ? "Nothing else can be done" : "";
+        }
+        if (says("Keep")) {
+            return hasOther(0, 45)      ? "Another way lies further to that side"
+                   : !hasOther(-100, 0) ? "There is nothing to keep away from"
+                                        : "";
+        }
+        if (says("Turn")) {
+            return toRight > 20 ? "" : "That is no such turn";
+        }
+        if (says("Bear")) {
+            return toRight > 0 && toRight < 50 ? "" : "That is no such bend";
+        }
+        if (says("exit") || says("ramp on")) {
+            return junction.taken.road->kind != Kind_t::Ramp ? "That is no ramp"
+                   : !hasOther(-100, 0) && (toRight < -5 || hasOther(0, 45))
+                       ? "The ramp is on the other side"
+                       : "";
+        }
+        if (says("straight")) {
+            return std::abs(turn) < 25 ? "" : "That is not straight on";
+        }
+        return says("U-turn") && std::abs(turn) < 165 ? "That is no U-turn" : "";
+    }
+
+    // The name is that of the first road behind the junction which has one, unless there is more to
+    // be told before that.
+    std::string InName(const std::vector<int>& way, std::size_t i, const Texts_t& texts,
+                       const std::string& text) const {
+        std::string name;
+        for (; i + 1 < way.size() && name.empty(); ++i) {
+            name = JunctionAt(way, i).taken.road->name;
+            if (i + 1 < way.size() && texts.contains(mTown.Places()[way[i + 1]])) {
+                break;
+            }
+        }
+        return name.empty() || text.ends_with(" " + name) ? "" : "This leads to " + name;
+    }
+
+    std::string Describe(const Junction_t& junction) const {
+        std::ostringstream out;
+        const auto show = [&](const Road_t& road) {
+            constexpr const char* cKinds[] = {"motorway", "ramp", "street"};
+            out << cKinds[static_cast<int>(road.kind)] << " '" << road.name << "' class "
+                << road.level << " speed " << road.speed;
+        };
+        const Place_t& place = mTown.Places()[junction.place];
+        out << place.east << "," << place.north << ", coming on ";
+        show(*junction.arriving);
+        out << "\n  taken " << std::lround(junction.taken.turn) << " ";
+        show(*junction.taken.road);
+        for (const Way_t& other : junction.others) {
+            out << "\n  other " << std::lround(other.turn) << " ";
+            show(*other.road);
+        }
+        return out.str();
+    }
+
+    const RandomTown_t& mTown;
+    std::map<std::pair<int, int>, int> mSilent;  // where one goes without a word, by how one comes
+};
+
+class Directions : public testing::Test {
+protected:
+    static constexpr int cApart = 8000;
+
+    // A town lies there twice, the second time cut into tiles.
+    void Install(const std::vector<RandomTown_t>& towns, unsigned seed) {
+        std::string recipe =
+            "family 7 version=2\nproduct 1 node-bits=20\nbase\ntile BASE id=1 kind=1\nlevel 0 "
+            "bits=12\narea 0x4A -4096,-4096 4096,-4096 4096,4096\n";
+        for (std::size_t i = 0; i < towns.size(); ++i) {
+            const std::string form = (seed + i) % 2 == 0 ? "format=1" : "format=2";
+            for (const bool isCut : {false, true}) {
+                recipe += towns[i].Recipe(form, Origin(i, isCut), isCut, 10 + i * 20 + isCut * 10);
+            }
+        }
+        std::ofstream(mHome + "/recipe") << recipe;
+        const std::string maps = getenv("XDG_DATA_HOME") + std::string("/Brelko/Maps");
+        ASSERT_EQ("458753\n", ProbeAnswers({"map make " + mHome + "/recipe " + maps}));
+    }
+
+    static Place_t Origin(std::size_t town, bool isCut) {
+        return {static_cast<int>(town) * cApart, isCut ? 4000 : -4000};
+    }
+
+    static std::string Command(const RandomTown_t& town, const Place_t& origin,
+                               const std::vector<int>& way) {
+        const auto between = [&](int from, int to, double share) {
+            const Place_t &a = town.Places()[from], &b = town.Places()[to];
+            return " " + RecipePos(origin.east + a.east + share * (b.east - a.east),
+                                   origin.north + a.north + share * (b.north - a.north));
+        };
+        return "route directions 458753 1" + between(way[0], way[1], 0.3) +
+               between(way[way.size() - 2], way.back(), 0.7);
+    }
+
+    // What is told at each place, for each route.
+    std::vector<Texts_t> Ask(const std::vector<std::string>& commands,
+                             const std::vector<Place_t>& origins) {
+        std::vector<Texts_t> answers;
+        std::istringstream lines(ProbeAnswers(commands));
+        int vias = 0;
+        for (std::string line; std::getline(lines, line);) {
+            std::istringstream fields(line);
+            std::string position, maneuver, text;
+            std::getline(fields, position, '\t');
+            std::getline(fields, maneuver, '\t');
+            std::getline(fields, text, '\t');
+            if (maneuver == "via" && vias++ % 2 == 0) {
+                answers.emplace_back();
+            } else if (maneuver != "via" && text != "\\e") {
+                const bool isStart = maneuver == "16";
+                std::string& told =
+                    answers.back()[isStart ? Place_t()
+                                           : PlaceOf(position, origins[answers.size() - 1])];
+                told += (told.empty() ? "" : ", ") + text;
+            }
+        }
+        EXPECT_EQ(commands.size(), answers.size());
+        answers.resize(commands.size());
+        return answers;
+    }
+
+    static Place_t PlaceOf(const std::string& position, const Place_t& origin) {
+        double north = 0, east = 0;
+        std::sscanf(position.c_str(), "%lf,%lf", &north, &east);
+        constexpr double cUnits = (1 << 24) / 360.0;
+        return {static_cast<int>(std::lround(east * cUnits)) - origin.east,
+                static_cast<int>(std::lround(north * cUnits)) - origin.north};
+    }
+
+    const std::string mHome = getenv("HOME");
+};
+
+TEST_F(Directions, FitTheWayAndNoOther) {
+    const char* const from = getenv("DIRECTIONS_SEED");
+    const char* const count = getenv("DIRECTIONS_TOWNS");
+    const unsigned seed = from != nullptr ? std::stoi(from) : 0;
+    std::vector<RandomTown_t> towns;
+    for (int i = 0; i < (count != nullptr ? std::stoi(count) : 20); ++i) {
+        towns.emplace_back(seed + i);
+    }
+    ASSERT_NO_FATAL_FAILURE(Install(towns, seed));
+
+    std::vector<std::string> commands;
+    std::vector<Place_t> origins;
+    for (std::size_t i = 0; i < towns.size(); ++i) {
+        for (const std::vector<int>& way : Judge_t(towns[i]).Ways()) {
+            for (const bool isCut : {false, true}) {
+                origins.push_back(Origin(i, isCut));
+                commands.push_back(Command(towns[i], origins.back(), way));
+            }
+        }
+    }
+    const std::vector<Texts_t> answers = Ask(commands, origins);
+
+    std::size_t next = 0;
+    for (std::size_t i = 0; i < towns.size(); ++i) {
+        Judge_t judge(towns[i]);
+        for (const std::vector<int>& way : judge.Ways()) {
+            const Texts_t &whole = answers[next++], &cut = answers[next++];
+            EXPECT_EQ("", judge.Complaint(way, whole)) << "seed " << seed + i << "\n"
+                                                       << commands[next - 2];
+            EXPECT_EQ(whole, cut) << "seed " << seed + i << "\n" << commands[next - 1];
+        }
+    }
+    EXPECT_GT(next, 0U);
+}
+
+}  // namespace
