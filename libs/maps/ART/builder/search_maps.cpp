@@ -161,15 +161,25 @@ std::uint8_t SearchMaps_t::FindNeighbours(const scposn_type& position,
                                           std::uint16_t family, void* self) {
     constexpr std::uint32_t cMargin = 107173;  // a kilometre
     return Guarded(self, std::uint8_t{0}, [&](SearchMaps_t& maps) {
-        std::uint8_t count = 0;
+        // Those that hold the position come first, because small maps may be more than fit.
+        std::vector<std::uint32_t> holding, others;
         const geo::Box_t box(position, cMargin, cMargin);
         for (const std::uint32_t region : maps.mFactory.FindRegions(box, gcMaps)) {
+            const Reference_t* const reference = maps.NeighbourAt(region, position, family);
+            if (reference != nullptr && !IsKnown(known, reference->MapId()) &&
+                reference->Map().IsRouteable()) {
+                (IsWithin(reference->Map(), position) ? holding : others).push_back(region);
+            }
+        }
+        holding.insert(holding.end(), others.begin(), others.end());
+
+        std::uint8_t count = 0;
+        for (const std::uint32_t region : holding) {
             if (count == buffer.size()) {
                 break;
             }
             const Reference_t* const reference = maps.NeighbourAt(region, position, family);
-            if (reference != nullptr && !IsKnown(known, reference->MapId()) &&
-                reference->Map().IsRouteable()) {
+            if (reference != nullptr) {
                 unt::MDB_rte_nod_wa_type& neighbour = buffer[count++];
                 OpenRteNodWorkArea(reference->Map(), neighbour, true);
                 neighbour.user_hndl = reference->UserHandle();  // outlasts the open map

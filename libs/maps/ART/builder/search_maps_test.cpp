@@ -58,5 +58,32 @@ TEST(SearchMaps, GivesHostsThatOutlastTheOpenMaps) {
     EXPECT_EQ(b, neighbours[1].user_hndl);
 }
 
+// There may be more of them around than the engine has room for.
+TEST(SearchMaps, FindsAmongSmallMapsTheOneThatHoldsThePlace) {
+    constexpr int cMaps = 6, cWidth = 20;
+    std::string recipe = gcProduct;
+    for (int i = 1; i <= cMaps; ++i) {
+        const std::string id = std::to_string(i), west = std::to_string(i * cWidth),
+                          east = std::to_string((i + 1) * cWidth);
+        recipe += "leaf " + id + "\ntile T" + id + " id=10" + id + " kind=20\nroad 6 " + west +
+                  ",0 " + east + ",20\n";
+    }
+    const mpl::testing::MadeFamily_t family(recipe);
+    mpl::MapCaching_t cache(family.Factory(), cMaps + 1);
+    const thr::CancelRequestedFunctor_t cancelled;
+    SearchMaps_t maps(cache, cancelled);
+    Listener_t listener;
+    Progress_t progress(listener, 1, 100);
+    const SearchHooks_t hooks = maps.Hooks(progress);
+    for (int i = 1; i <= cMaps; ++i) {
+        maps.MapOf(i);
+    }
+
+    std::array<unt::MDB_rte_nod_wa_type, 1> neighbour;
+    ASSERT_EQ(1, hooks.neighbours(scposn_type::cvt(At(cMaps * cWidth + 10, 10)), nullptr, neighbour,
+                                  family.id, hooks.user));
+    EXPECT_EQ(100 + cMaps, neighbour[0].map_id);
+}
+
 }  // namespace
 }  // namespace art::testing
