@@ -57,7 +57,10 @@ public:
             const Junction_t junction = JunctionAt(way, i);
             const auto told = texts.find(mTown.Places()[way[i]]);
             const std::string text = told == texts.end() ? "" : told->second;
-            std::string fault = text.empty() ? InSilence(junction) : InWords(junction, text);
+            std::string fault = IsRing(junction.arriving) || IsRing(junction.taken.road)
+                                    ? AtRoundabout(way, i, text)
+                                : text.empty() ? InSilence(junction)
+                                               : InWords(junction, text);
             if (fault.empty() && !text.empty()) {
                 fault = InName(way, i, texts, text);
             }
@@ -87,7 +90,7 @@ private:
     void Follow(const std::vector<int>& way, std::vector<std::vector<int>>& ways) const {
         bool goesOn = false;
         for (const Way_t& next : WaysFrom(way.back())) {
-            if (way.size() < 2 || next.next != way[way.size() - 2]) {
+            if (std::ranges::count(way, next.next) == 0) {
                 std::vector<int> longer = way;
                 longer.push_back(next.next);
                 Follow(longer, ways);
@@ -121,6 +124,26 @@ private:
             }
         }
         return junction;
+    }
+
+    static bool IsRing(const Road_t* road) { return road->kind == Kind_t::Ring; }
+
+    // Who leaves a roundabout has counted the ways out.
+    std::string AtRoundabout(const std::vector<int>& way, std::size_t i,
+                             const std::string& text) const {
+        const Junction_t junction = JunctionAt(way, i);
+        if (IsRing(junction.taken.road)) {
+            const bool enters = !IsRing(junction.arriving);
+            return text == (enters ? "Enter the roundabout" : "") ? "" : "This is no way out";
+        }
+        constexpr const char* cNumbers[] = {"first", "second", "third"};
+        std::size_t passed = 0;
+        while (IsRing(JunctionAt(way, --i).arriving)) {
+            passed += !JunctionAt(way, i).others.empty();
+        }
+        return text.starts_with("Take the " + std::string(cNumbers[passed]) + " exit")
+                   ? ""
+                   : "This is exit " + std::to_string(passed + 1);
     }
 
     // It alone has the name of the road before, and is no smaller than the others.
@@ -169,6 +192,13 @@ private:
         if (junction.others.empty()) {
             return std::abs(turn) < 40 ? "Nothing else can be done" : "";
         }
+        const bool isObvious = std::ranges::all_of(
+            junction.others, [](const Way_t& other) { return std::abs(other.turn) > 65; });
+        if (isObvious && std::abs(turn) < 10 &&
+            junction.taken.road->kind == junction.arriving->kind &&
+            junction.taken.road->name == junction.arriving->name) {
+            return "Everybody goes straight on there";
+        }
         if (says("Keep")) {
             return hasOther(0, 45)      ? "Another way lies further to that side"
                    : !hasOther(-100, 0) ? "There is nothing to keep away from"
@@ -209,7 +239,7 @@ private:
     std::string Describe(const Junction_t& junction) const {
         std::ostringstream out;
         const auto show = [&](const Road_t& road) {
-            constexpr const char* cKinds[] = {"motorway", "ramp", "street"};
+            constexpr const char* cKinds[] = {"motorway", "ramp", "street", "ring"};
             out << cKinds[static_cast<int>(road.kind)] << " '" << road.name << "' class "
                 << road.level << " speed " << road.speed;
         };
@@ -278,6 +308,8 @@ protected:
             std::getline(fields, text, '\t');
             if (maneuver == "via" && vias++ % 2 == 0) {
                 answers.emplace_back();
+            } else if (answers.empty()) {
+                ADD_FAILURE() << line;
             } else if (maneuver != "via" && text != "\\e") {
                 const bool isStart = maneuver == "16";
                 std::string& told =

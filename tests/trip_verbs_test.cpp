@@ -25,8 +25,8 @@ protected:
 TEST_F(TripVerbs, TellWhatToDoAtEachPlace) {
     // Getting in takes 4 minutes, and out 2.
     EXPECT_EQ(
-        "total 1202 224 0 2026-12-28T08:20:00Z\n"
-        "access 1 2 31 1 17 0 0 none\n"
+        "total 1202 248 0 2026-12-28T08:20:00Z\n"
+        "access 1 2 31 1 17 0 24 none\n"
         "stop 1 4 31 4 660 240 0 2026-12-28T08:10:00Z\n"
         "stop 2 5 31 1 137 0 24 none\n"
         "access 2 3 31 1 65 0 88 2026-12-28T08:18:00Z\n",
@@ -43,6 +43,39 @@ TEST_F(TripVerbs, TellWhatToDoAtEachPlace) {
               std::sscanf(onFoot.c_str(), "total %d %d 0 2026-12-28T09:19:00Z", &seconds, &metres));
     EXPECT_NEAR(street.metres, metres, street.metres / 100);
     EXPECT_NEAR(metres / 1.34, seconds, 10);
+}
+
+// Two lines, whose nearest stops M and N lie 300 m apart.
+TEST_F(TripVerbs, ChangeToAnotherStopOnFoot) {
+    const TransitTown_t town{R"(
+        tile 1 id=1 format=2
+        road 6 label="LONG STREET" -200,0 60,0 4000,0 4300,0
+        road 6 60,0 60,-100
+        road 6 4000,0 4000,-100
+        stop WEST 0,15
+        stop M 2000,600
+        stop N 2126,600
+        stop EAST 4100,15
+        entrance WEST 0,5
+        entrance EAST 4100,5
+        transit CITY.MMR
+        service ONE type=3
+        strand ONE WEST M minutes=4 from=05:00 every=10 until=24:00
+        service TWO type=3
+        strand TWO N EAST minutes=4 from=05:00 every=10 until=24:00
+        walk M N metres=300
+        )",
+                             {-42, 0},
+                             {4142, 0}};
+    EXPECT_EQ(
+        "total 1605 548 1 2026-12-28T08:26:00Z\n"
+        "access 1 2 31 1 17 0 24 none\n"
+        "stop 1 4 31 4 480 240 0 2026-12-28T08:10:00Z\n"
+        "stop 2 5 31 1 223 0 300 none\n"
+        "stop 3 4 31 4 360 120 0 2026-12-28T08:20:00Z\n"
+        "stop 4 5 31 1 137 0 24 none\n"
+        "access 2 3 31 1 65 0 88 2026-12-28T08:24:00Z\n",
+        Ask(town, "2026-12-28T08:00:00Z"));
 }
 
 TEST_F(TripVerbs, HeedTimetablesAndOptions) {

@@ -47,15 +47,19 @@ RandomTown_t::RandomTown_t(unsigned seed) : mRandom(seed) {
 bool RandomTown_t::AddPlace(int from, double heading) {
     const double length = 110 + Below(400), angle = heading * std::numbers::pi / 180;
     const Place_t& start = mPlaces[from];
-    const Place_t end{start.east + static_cast<int>(std::lround(length * std::sin(angle))),
-                      start.north + static_cast<int>(std::lround(length * std::cos(angle)))};
+    return AddPlace(from, {start.east + static_cast<int>(std::lround(length * std::sin(angle))),
+                           start.north + static_cast<int>(std::lround(length * std::cos(angle)))});
+}
+
+bool RandomTown_t::AddPlace(int from, const Place_t& place) {
+    const Place_t start = mPlaces[from];
     for (const auto& [a, b] : mStretches) {
-        if (a != from && b != from && Cross(start, end, mPlaces[a], mPlaces[b])) {
+        if (a != from && b != from && Cross(start, place, mPlaces[a], mPlaces[b])) {
             return false;
         }
     }
     mStretches.push_back({from, static_cast<int>(mPlaces.size())});
-    mPlaces.push_back(end);
+    mPlaces.push_back(place);
     return true;
 }
 
@@ -112,6 +116,10 @@ void RandomTown_t::Grow(const End_t& end) {
     if (end.junctions == 0) {
         return;
     }
+    if (mRoads[end.road].kind == Kind_t::Street && Below(6) == 0) {
+        GrowRing(end);
+        return;
+    }
     bool goesOn = false;
     for (const Arm_t& arm : ArmsAt(mRoads[end.road].kind)) {
         const double heading = end.heading + arm.turn;
@@ -136,6 +144,46 @@ void RandomTown_t::Grow(const End_t& end) {
         }
         if (!arm.joins) {
             Grow({next, heading, itsRoad, end.junctions - 1});
+        }
+    }
+}
+
+// A roundabout in front of the end, with a place on each side. One drives on the right.
+void RandomTown_t::GrowRing(const End_t& end) {
+    constexpr int cRadius = 20, cSides = 4;
+    constexpr Place_t cOutwards[cSides] = {{0, 1}, {1, 0}, {0, -1}, {-1, 0}};
+    const int ahead = static_cast<unsigned>(std::lround(end.heading / 90)) % cSides;
+    const Place_t start = mPlaces[end.place];
+    Road_t ring{.places = {end.place},
+                .kind = Kind_t::Ring,
+                .name = {},
+                .level = 1,
+                .speed = 1,
+                .isOneWay = true};
+    std::vector<int> sides;
+    for (int i = 1; i < cSides; ++i) {
+        const int side = (ahead + 2 + cSides - i) % cSides;
+        const Place_t place{
+            start.east + cRadius * (cOutwards[ahead].east + cOutwards[side].east),
+            start.north + cRadius * (cOutwards[ahead].north + cOutwards[side].north)};
+        if (!AddPlace(ring.places.back(), place)) {
+            return;
+        }
+        ring.places.push_back(static_cast<int>(mPlaces.size()) - 1);
+        sides.push_back(side);
+    }
+    const std::vector<int> places = ring.places;
+    mRoads.push_back(ring);
+    ring.places = {places.back(), end.place};
+    mRoads.push_back(ring);
+    for (std::size_t i = 0; i < sides.size(); ++i) {
+        const double heading = Around(90 * sides[i], 25);
+        if (Below(4) != 0 && AddPlace(places[i + 1], heading)) {
+            const int next = static_cast<int>(mPlaces.size()) - 1;
+            Road_t road = RoadFor({0, Kind_t::Street}, mRoads[end.road]);
+            road.places = {places[i + 1], next};
+            mRoads.push_back(road);
+            Grow({next, heading, static_cast<int>(mRoads.size()) - 1, end.junctions - 1});
         }
     }
 }
@@ -205,6 +253,7 @@ std::string RandomTown_t::Recipe(const std::string& form, const Place_t& origin,
     for (const Road_t& road : mRoads) {
         const char* const type = road.kind == Kind_t::Motorway ? "1"
                                  : road.kind == Kind_t::Ramp   ? "9"
+                                 : road.kind == Kind_t::Ring   ? "12"
                                                                : "6";
         const std::string options = (road.name.empty() ? "" : " label=" + road.name) +
                                     " class=" + std::to_string(road.level) +

@@ -5,8 +5,8 @@
 #include <string>
 #include <vector>
 
-// A made-up piece of a road network: motorways with exits, streets, and forks of all kinds. It is a
-// tree, so that only one way leads from its first place to any other.
+// A made-up piece of a road network: motorways with exits, streets, roundabouts, and forks of
+// all kinds. Only one way leads from its first place to any other.
 class RandomTown_t {
 public:
     struct Place_t {
@@ -15,7 +15,7 @@ public:
         friend auto operator<=>(const Place_t&, const Place_t&) = default;
     };
 
-    enum class Kind_t { Motorway, Ramp, Street };
+    enum class Kind_t { Motorway, Ramp, Street, Ring };
 
     struct Road_t {
         std::vector<int> places;  // from the first place outwards, but for one that only joins
@@ -59,9 +59,11 @@ private:
     }
 
     void Grow(const End_t& end);
+    void GrowRing(const End_t& end);
     std::vector<Arm_t> ArmsAt(Kind_t arriving);
     Road_t RoadFor(const Arm_t& arm, const Road_t& arriving);
     bool AddPlace(int from, double heading);
+    bool AddPlace(int from, const Place_t& place);
     void Cut(int Place_t::*axis);
     bool CanCut(int Place_t::*axis, int at) const;
     int TileOf(int a, int b) const;

@@ -27,12 +27,11 @@ struct Rules_t {
     const bool sameName = in.name == out.name;
     // A name that several branches have, or none, does not tell which of them is the same road.
     const bool keepsName = sameName && out.IsNamed() && !t.others_keep_name;
-    const bool isStraightest = t.others_deviation >= off + gcClearly;
+    const bool isStraightest = t.lead >= gcClearly;
     const bool isBiggest =
         out.speed_class >= t.max_speed_category && out.road_class >= t.max_road_class;
     const bool isSameRoad =
-        keepsName &&
-        (isStraightest || (isBiggest && off < 48 && off <= t.others_deviation + gcHardly));
+        keepsName && (isStraightest || (isBiggest && off < 48 && t.lead >= -gcHardly));
     const bool nearStraightest =
         t.route_is_straightest || t.route_left_of_straightest || t.route_right_of_straightest;
     const bool noChoice = cfg.attr_enable[NoChoiceNoManeuver] && t.no_other_entry;
@@ -184,7 +183,7 @@ struct Rules_t {
     }
 
     // Otherwise one may go straight on by mistake.
-    bool BendsLittle() const { return off < 16 || off <= t.others_deviation + gcHardly; }
+    bool BendsLittle() const { return off < 16 || t.lead >= -gcHardly; }
 
     bool StaysOnMainRoad() const {
         const bool bendsInJunction =

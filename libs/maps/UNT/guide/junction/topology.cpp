@@ -376,7 +376,7 @@ private:
                 std::max(mOut.max_speed_category, adj.SpeedPair().speed_class);
             mOut.max_road_class = std::max(mOut.max_road_class, adj.LinkLevel());
             mOut.min_road_class = std::min(mOut.min_road_class, adj.LinkLevel());
-            mOut.others_deviation = std::min<int>(mOut.others_deviation, OffStraight(adj));
+            mOut.lead = std::min(mOut.lead, OffStraight(adj) - OffStraight(*mOnward));
             UNT_TRY(LookForName(adj));
             const bool isStraight = OffStraight(adj) <= gcNearlyStraight;
             if (isStraight || OffRoute(adj) < window + gcNearlyStraight) {

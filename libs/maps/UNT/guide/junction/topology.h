@@ -28,11 +28,11 @@ struct rte_topology_type {
     bool no_other_entry = false, others_restricted = false;
     bool route_is_straightest = false, route_left_of_straightest = false,
          route_right_of_straightest = false;
-    bool ramp_fork = false;               // all but the arriving branch are ramps
-    bool is_t_junction = false;           // of divided roads; only with natural guidance
-    std::uint8_t tie_count = 0;           // branches as straight as the straightest
-    std::uint8_t others_deviation = 128;  // the least
-    bool others_keep_name = false;        // one of them has the name of the arriving road
+    bool ramp_fork = false;         // all but the arriving branch are ramps
+    bool is_t_junction = false;     // of divided roads; only with natural guidance
+    std::uint8_t tie_count = 0;     // branches as straight as the straightest
+    int lead = 128;                 // by how much the route goes straighter on than all others
+    bool others_keep_name = false;  // one of them has the name of the arriving road
     std::uint8_t max_speed_category = 0, max_road_class = 0, min_road_class = 5;  // of the others
     std::uint8_t max_near_road_class = 0;
     std::uint8_t adjacency_count = 0;
