@@ -171,7 +171,8 @@ private:
             const bool isExit =
                 other.road->kind == Kind_t::Ramp && junction.taken.road->kind != Kind_t::Ramp;
             const bool isSmaller = other.road->level + 2 <= junction.taken.road->level;
-            return itsOff > off + (off < 25 ? 8 : 25) || ((isExit || isSmaller) && off < 45);
+            return itsOff > off + (off < 25 ? 8 : 25) ||
+                   ((isExit || isSmaller) && off < 45 && itsOff > off - 10);
         });
         return isPlain || (GoesOn(junction) && off < 70) ? "" : "A choice is not told";
     }

@@ -91,7 +91,7 @@ struct Rules_t {
         if (t.ramp_competitors > 0) {
             return t.right.ramps == 0 ? KeepRight : t.left.ramps > 0 ? Straight : KeepLeft;
         }
-        if (!t.route_is_straightest) {
+        if (!t.route_is_straightest || (t.ahead_count > 1 && !isStraightest)) {
             return SlightAtLeast();
         }
         if (t.ahead_count <= 1 || t.ramp_fork) {
@@ -177,13 +177,13 @@ struct Rules_t {
         return std::nullopt;
     }
 
+    // Otherwise one may go straight on by mistake.
+    bool BendsLittle() const { return t.lead >= -gcHardly || (keepsName && off < 16); }
+
     bool PassesSideLanes() const {
-        return off < 32 && nearStraightest && t.competitors > 0 &&
+        return off < 32 && nearStraightest && BendsLittle() && t.competitors > 0 &&
                (onlyRampsCompete || t.competitors == t.access_competitors);
     }
-
-    // Otherwise one may go straight on by mistake.
-    bool BendsLittle() const { return off < 16 || t.lead >= -gcHardly; }
 
     bool StaysOnMainRoad() const {
         const bool bendsInJunction =
