@@ -33,8 +33,19 @@ std::size_t NextRoad(const NodeList_t& nodes, std::size_t index) {
     return index < nodes.size() && nodes[index].HasLink() ? index : nodes.size();
 }
 
+// "Go straight onto High St" only repeats the name.
 bool IsTold(const Node_t& node) {
-    return node.maneuver.Turn() != Maneuver_t::None && node.maneuver.Turn() != Maneuver_t::Straight;
+    switch (node.maneuver.Turn()) {
+        case Maneuver_t::None:
+        case Maneuver_t::Straight:
+        case Maneuver_t::JunctionView:
+        case Maneuver_t::LeaveRamp:
+        case Maneuver_t::RoadChange:
+        case Maneuver_t::TollBooth:
+            return false;
+        default:
+            return true;
+    }
 }
 
 int ExitIndex(Maneuver_t maneuver) {
