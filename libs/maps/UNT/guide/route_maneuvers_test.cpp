@@ -553,12 +553,11 @@ TEST(Maneuvers, AViewMayLeadIntoTheNextMap) {
     EXPECT_EQ(0, matches("7:32," + std::to_string(nodes.at("Y")))) << "a map that nobody knows";
 }
 
-TEST(Maneuvers, DamagedFilesGiveACodeAndAreClosed) {
-    const auto sound =
-        map_writer::MakeFiles("tile 1 id=1 kinds format=2 prepositions=AT\nlevel 0\nregion\n" +
-                              gcAnnotated + "path 1 ab B moves=1:2,0:2\n");
-    ForEachDamagedFile(sound,
-                       [](const NamedFiles_t& files) {
+void SurviveDamage(const std::string& roads, const scposn_type& from, const scposn_type& to) {
+    ForEachDamagedFile(map_writer::MakeFiles("tile 1 id=1 kinds format=2 prepositions=AT\nlevel "
+                                             "0\nregion\n" +
+                                             roads),
+                       [&](const NamedFiles_t& files) {
                            CountingHost_t host(files);
                            {
                                const RoutableMaps_t maps(host);
@@ -567,12 +566,23 @@ TEST(Maneuvers, DamagedFilesGiveACodeAndAreClosed) {
                                request.jcv_cb = views.Hook();
                                request.config.natural_guidance = request.config.toll_positions =
                                    true;
-                               (void)request.Calculate(gcOnAB, gcOnDF);
+                               (void)request.Calculate(from, to);
                            }
 
                            EXPECT_EQ(0, host.OpenFiles());
                        },
                        {.cuts = 20, .mutations = 120, .places = {}});
+}
+
+TEST(Maneuvers, DamagedFilesGiveACodeAndAreClosed) {
+    SurviveDamage(gcAnnotated + "path 1 ab B moves=1:2,0:2\n", gcOnAB, gcOnDF);
+}
+
+TEST(Maneuvers, DamagedNeighboursGiveACodeAndAreClosed) {
+    SurviveDamage(
+        "node B 126,0 edge\nroad 6 0,0 B 252,0 label=FIRST\ntile 2 id=2 format=2\nlevel "
+        "0\nregion\nnode B 126,0 edge\nroad 6 B 126,-126 label=OAK\nroad 6 B 126,126 label=FIRST\n",
+        gcOnAB, Place(200, 0));
 }
 
 TEST(RouteEditor, MarksStayWithTheirNodesAndRoomEnds) {
