@@ -11,7 +11,7 @@ namespace unt::guide {
 // The competitors on one side of the route's branch.
 struct Side_t {
     std::uint8_t all = 0, ramps = 0, roundabouts = 0;
-    bool goes_farther = false;  // another branch turns off there, though not to be mistaken
+    bool goes_farther = false;  // another branch lies beyond, too far off to compete
 };
 
 // What a junction looks like from the route. "Other" branches may be entered, and are neither the

@@ -5,6 +5,7 @@
 #include <string>
 #include <utility>
 
+#include "UNT/core/text/encoding.h"
 #include "UNT/guide/signs/signs.h"
 #include "UNT/road/graph/link_nodes.h"
 #include "UNT/road/graph/node_extras.h"
@@ -58,20 +59,20 @@ public:
 
     std::uint32_t Translate(MDB_work_area_type& tile, std::uint32_t name) {
         constexpr std::uint32_t cNowhereHere = 1 << 30;
-        const std::string text = TextOf(tile, name);
+        const std::wstring text = TextOf(tile, name);
         const auto known = std::ranges::find(mNames, text, &Name_t::first);
-        return known != mNames.end()
+        return known != mNames.end() && !text.empty()
                    ? known->second
                    : mNames.emplace_back(text, cNowhereHere + mNames.size()).second;
     }
 
 private:
-    using Name_t = std::pair<std::string, std::uint32_t>;
+    using Name_t = std::pair<std::wstring, std::uint32_t>;
 
-    static std::string TextOf(MDB_work_area_type& tile, std::uint32_t name) {
+    static std::wstring TextOf(MDB_work_area_type& tile, std::uint32_t name) {
         std::array<char, gcLabelBufferSize> text{};
         (void)MDB_get_lbl_id_ex(tile, name, text, 0);
-        return {text.begin(), text.end()};
+        return SystemTextIn(text);
     }
 
     std::vector<Name_t> mNames;
