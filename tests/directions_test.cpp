@@ -340,7 +340,7 @@ TEST_F(Directions, FitTheWayAndNoOther) {
     const char* const count = getenv("DIRECTIONS_TOWNS");
     const unsigned seed = from != nullptr ? std::stoi(from) : 0;
     std::vector<RandomTown_t> towns;
-    for (int i = 0; i < (count != nullptr ? std::stoi(count) : 20); ++i) {
+    for (int i = 0; i < (count != nullptr ? std::stoi(count) : 40); ++i) {
         towns.emplace_back(seed + i);
     }
     ASSERT_NO_FATAL_FAILURE(Install(towns, seed));
