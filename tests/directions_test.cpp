@@ -171,7 +171,7 @@ private:
             const bool isExit =
                 other.road->kind == Kind_t::Ramp && junction.taken.road->kind != Kind_t::Ramp;
             const bool isSmaller = other.road->level + 2 <= junction.taken.road->level;
-            return itsOff > off + (off < 25 ? 8 : 25) ||
+            return itsOff > off + (off < 25 ? 8 : 20) ||
                    ((isExit || isSmaller) && off < 45 && itsOff > off - 10);
         });
         return isPlain || (GoesOn(junction) && off < 70) ? "" : "A choice is not told";
@@ -197,6 +197,7 @@ private:
             junction.others, [](const Way_t& other) { return std::abs(other.turn) > 65; });
         if (isObvious && std::abs(turn) < 10 &&
             junction.taken.road->kind == junction.arriving->kind &&
+            junction.arriving->kind != Kind_t::Ramp &&
             junction.taken.road->name == junction.arriving->name) {
             return "Everybody goes straight on there";
         }

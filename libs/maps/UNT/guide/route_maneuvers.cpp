@@ -1,6 +1,7 @@
 #include "UNT/guide/route_maneuvers.h"
 
 #include <algorithm>
+#include <tuple>
 #include <utility>
 
 #include "UNT/guide/fusion.h"
@@ -222,10 +223,13 @@ private:
     }
 
     // One at which a road merely goes on in the next map.
-    bool IsPassed() const {
+    bool IsPassed() {
+        const bool isSameRoad =
+            mLinkBeyond != gcNone && mStep.topology.branch_count == 1 &&
+            std::tie(Arriving().name, Arriving().kind, Arriving().speed_class) ==
+                std::tie(Leaving().name, Leaving().kind, Leaving().speed_class);
         return mPrevious < mIndex &&
-               (IsSeam(Node()) || (mLinkBeyond != gcNone && mStep.topology.branch_count == 1 &&
-                                   Node().maneuver == NoManeuver));
+               (IsSeam(Node()) || (isSameRoad && Node().maneuver == NoManeuver));
     }
 
     // What the next node needs to know of this one. Those of a span are not for it to change.

@@ -30,8 +30,8 @@ struct Rules_t {
     const bool isStraightest = t.lead >= gcClearly;
     const bool isBiggest =
         out.speed_class >= t.max_speed_category && out.road_class >= t.max_road_class;
-    const bool isSameRoad =
-        keepsName && (isStraightest || (isBiggest && off < 48 && t.lead >= -gcHardly));
+    const bool isSameRoad = keepsName && ((isStraightest && off < 32) ||
+                                          (isBiggest && off < 48 && t.lead >= -gcHardly));
     const bool nearStraightest =
         t.route_is_straightest || t.route_left_of_straightest || t.route_right_of_straightest;
     const bool noChoice = cfg.attr_enable[NoChoiceNoManeuver] && t.no_other_entry;
