@@ -54,9 +54,9 @@ Status_t rte_get_multi_map_adjacency(RTE_wa_type& search, RTE_srch_wa_type& dire
                                      Adjacencies_t adjs, std::uint8_t& count,
                                      std::int16_t& newIndex);
 
-// Calls `visit` with each other map of the same series that has an edge node at that place, and with
-// that node. The cache gets no new maps, and those that can't be opened are passed over. A map may
-// be closed after its visit.
+// Calls `visit` with each other map of the same series that has an edge node at that place, and
+// with that node. The cache gets no new maps, and those that can't be opened are passed over. A map
+// may be closed after its visit.
 void VisitEdgeNodes(RTE_wa_type& search, const MDB_rte_nod_wa_type& map,
                     const scposn_type& position,
                     const std::function<void(const MDB_rte_nod_wa_type&, std::uint32_t)>& visit);
