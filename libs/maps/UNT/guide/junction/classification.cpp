@@ -83,18 +83,24 @@ struct Rules_t {
         return noChoice && sameName && isBend ? NoManeuver : plain;
     }
 
-    Code_t SlightAtLeast() const {
-        return plain != NoManeuver || turn == 0 ? plain : turn < 128 ? SlightRight : SlightLeft;
+    // Tells the branch from others that go nearly the same way.
+    Code_t Pointed() const {
+        if (t.KeepAway() && (off < 32 || in.IsRamp() || out.IsRamp())) {
+            return *t.KeepAway();
+        }
+        const bool isBetween = t.left.IsTaken() && t.right.IsTaken();
+        if (turn == 0 || (off < 16 && isBetween && t.lead >= -gcHardly)) {
+            return Straight;
+        }
+        const bool isGentlest = off < 16 || (turn < 128 ? t.right : t.left).IsTaken();
+        return !isGentlest ? plain : turn < 128 ? SlightRight : SlightLeft;
     }
 
     Code_t RampToRamp() const {
-        if (t.ramp_competitors > 0) {
-            return t.right.ramps == 0 ? KeepRight : t.left.ramps > 0 ? Straight : KeepLeft;
+        if (t.ramp_competitors > 0 || !isStraightest) {
+            return Pointed();
         }
-        if (!t.route_is_straightest || (t.ahead_count > 1 && !isStraightest)) {
-            return SlightAtLeast();
-        }
-        if (t.ahead_count <= 1 || t.ramp_fork) {
+        if (t.competitors == 0) {
             return NoManeuver;
         }
         return t.closest_competitor_deviation < 32 ? t.KeepAway().value_or(Straight) : Straight;
@@ -117,6 +123,9 @@ struct Rules_t {
         if (off >= 32) {
             return turn < 128 ? Right : Left;
         }
+        if (!isStraightest) {
+            return Pointed();
+        }
         return t.competitors > 0 || (isJunction && (off > 16 || t.ahead_count < 2)) ? LeaveRamp
                                                                                     : NoManeuver;
     }
@@ -129,9 +138,9 @@ struct Rules_t {
         if (off < 32 && onlyRampsCompete) {
             return AmongRamps();
         }
-        const bool goesStraight = turn == 0 || (nearStraightest && off <= 16 && t.tie_count == 0);
-        if (goesStraight && t.ramp_competitors == 0 && t.left.all > 0 && t.right.all > 0) {
-            return Straight;
+        const bool goesStraight = off <= 16 && t.lead >= -gcHardly;
+        if ((goesStraight || t.ramp_competitors > 0) && t.left.all > 0 && t.right.all > 0) {
+            return Pointed();
         }
         if (off < 48 && t.ahead_count == 1) {
             return NoManeuver;
@@ -146,7 +155,7 @@ struct Rules_t {
         if (t.competitors == 0) {
             return off <= 16 ? Straight : TakeRamp;
         }
-        return t.right.ramps == 0 ? KeepRight : t.left.ramps > 0 ? TakeRamp : KeepLeft;
+        return Pointed();
     }
 
     Code_t PlainRoads() const {
@@ -178,11 +187,16 @@ struct Rules_t {
     }
 
     // Otherwise one may go straight on by mistake.
-    bool BendsLittle() const { return t.lead >= -gcHardly || (keepsName && off < 16); }
+    bool BendsLittle() const {
+        const bool isMainRoad =
+            out.road_class == in.road_class && out.road_class > t.max_road_class;
+        return t.lead >= (keepsName ? -2 * gcHardly : isMainRoad ? -gcHardly : gcClearly);
+    }
 
     bool PassesSideLanes() const {
-        return off < 32 && nearStraightest && BendsLittle() && t.competitors > 0 &&
-               (onlyRampsCompete || t.competitors == t.access_competitors);
+        const bool areCarpoolLanes = t.competitors == t.access_competitors && t.lead >= -gcHardly;
+        return off < 32 && nearStraightest && t.competitors > 0 &&
+               (areCarpoolLanes || (onlyRampsCompete && BendsLittle()));
     }
 
     bool StaysOnMainRoad() const {
@@ -239,7 +253,7 @@ struct Rules_t {
         if (isSameRoad) {
             return NoManeuver;
         }
-        return t.has_alternative ? SlightAtLeast() : plain;
+        return t.has_alternative ? Pointed() : plain;
     }
 
     Code_t OnStraightest() const {
@@ -251,13 +265,10 @@ struct Rules_t {
             around.previous_code == BehindBorder && around.previous_distance < cNoDistance;
         const bool isObvious =
             isSameRoad ||
-            (off < 32 && (isStraightest || (t.competitors > 0 && onlyRampsCompete))) ||
+            (off < 32 &&
+             (isStraightest || (t.competitors > 0 && onlyRampsCompete && BendsLittle()))) ||
             (noChoice && (off < 48 || sameName)) || (t.no_other_entry && isAtBorder);
-        if (isObvious) {
-            return NoManeuver;
-        }
-        const bool isBetween = t.left.all > 0 && t.right.all > 0;
-        return plain == NoManeuver && (isBetween || turn == 0) ? Straight : SlightAtLeast();
+        return isObvious ? NoManeuver : Pointed();
     }
 };
 

@@ -83,7 +83,7 @@ TEST(Classification, OfRamps) {
          250,
          gcRampLink,
          gcRampLink,
-         {},
+         {.lead = -6},
          SlightLeft},
 
         {"a ramp joins the only road",

@@ -386,7 +386,7 @@ private:
 
             if (isStraight || OffRoute(adj) < window) {
                 UNT_TRY(CountCompetitor(adj));
-            } else if (OffRoute(adj) <= gcNear) {
+            } else if (std::min(OffRoute(adj), OffStraight(adj)) <= gcNear) {
                 const std::uint8_t beside = adj.heading - mOnward->heading;
                 (beside < 128 ? mOut.right : mOut.left).goes_farther = true;
             }

@@ -12,6 +12,8 @@ namespace unt::guide {
 struct Side_t {
     std::uint8_t all = 0, ramps = 0, roundabouts = 0;
     bool goes_farther = false;  // another branch lies beyond, too far off to compete
+
+    bool IsTaken() const { return all > 0 || goes_farther; }
 };
 
 // What a junction looks like from the route. "Other" branches may be entered, and are neither the
