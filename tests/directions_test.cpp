@@ -166,15 +166,15 @@ private:
         if (!isNew && first->second != junction.taken.next) {
             return "Silent whichever way one goes";
         }
+        const bool isSameRoad = GoesOn(junction);
         const bool isPlain = std::ranges::all_of(junction.others, [&](const Way_t& other) {
             const double itsOff = std::abs(other.turn);
-            const bool isExit =
-                other.road->kind == Kind_t::Ramp && junction.taken.road->kind != Kind_t::Ramp;
-            const bool isSmaller = other.road->level + 2 <= junction.taken.road->level;
+            const bool isMainRoad = junction.taken.road->level == junction.arriving->level &&
+                                    other.road->level < junction.taken.road->level;
             return itsOff > off + (off < 25 ? 8 : 20) ||
-                   ((isExit || isSmaller) && off < 45 && itsOff > off - 10);
+                   (off < 70 && (isSameRoad ? itsOff > off - 13 : isMainRoad && itsOff > off - 7));
         });
-        return isPlain || (GoesOn(junction) && off < 70) ? "" : "A choice is not told";
+        return isPlain ? "" : "A choice is not told";
     }
 
     static std::string InWords(const Junction_t& junction, const std::string& text) {
@@ -210,7 +210,7 @@ private:
             return toRight > 20 ? "" : "That is no such turn";
         }
         if (says("Bear")) {
-            return toRight > 0 && toRight < 50 ? "" : "That is no such bend";
+            return toRight > 0 && toRight < 60 ? "" : "That is no such bend";
         }
         if (says("exit") || says("ramp on")) {
             return junction.taken.road->kind != Kind_t::Ramp ? "That is no ramp"

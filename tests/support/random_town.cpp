@@ -64,7 +64,11 @@ bool RandomTown_t::AddPlace(int from, const Place_t& place) {
 }
 
 std::vector<RandomTown_t::Arm_t> RandomTown_t::ArmsAt(Kind_t arriving) {
-    const auto any = [&] { return Below(4) == 0 ? Kind_t::Ramp : arriving; };
+    const auto any = [&] {
+        return arriving == Kind_t::Ramp ? static_cast<Kind_t>(Below(3))
+               : Below(4) == 0          ? Kind_t::Ramp
+                                        : arriving;
+    };
     const bool isFast = arriving != Kind_t::Street;
     const double side = ToASide(20, 130), width = 5 + Below(isFast ? 35 : 75);
     switch (Below(isFast ? 6 : 8)) {

@@ -97,7 +97,7 @@ struct Rules_t {
     }
 
     Code_t RampToRamp() const {
-        if (t.ramp_competitors > 0 || !isStraightest) {
+        if (t.ramp_competitors > 0 || !isStraightest || off >= 16) {
             return Pointed();
         }
         if (t.competitors == 0) {
