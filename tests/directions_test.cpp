@@ -3,6 +3,7 @@
 
 #include <algorithm>
 #include <cmath>
+#include <cstring>
 #include <filesystem>
 #include <fstream>
 #include <map>
@@ -19,6 +20,7 @@ namespace {
 using Place_t = RandomTown_t::Place_t;
 using Kind_t = RandomTown_t::Kind_t;
 using Road_t = RandomTown_t::Road_t;
+using Site_t = RandomTown_t::Site_t;
 using Texts_t = std::map<Place_t, std::string>;
 
 // To the right of straight ahead, in degrees: -180 to 180.
@@ -263,17 +265,26 @@ private:
 
 class Directions : public testing::Test {
 protected:
-    static constexpr int cApart = 8000;
+    // Each town lies there three times. The second is cut into tiles, and so is the third, which is
+    // mirrored: one drives on the left there, at 60° north and on both sides of the 180° meridian.
+    enum Copy_t { Whole, Cut, Mirrored, Copies };
 
-    // A town lies there twice, the second time cut into tiles.
+    static Site_t SiteOf(std::size_t town, int copy) {
+        const int column = static_cast<int>(town);
+        return copy == Mirrored ? Site_t{{cHalfTurn + (column - 1) * 10000, cHalfTurn / 3}, -2}
+                                : Site_t{{column * 8000, copy == Cut ? 4000 : -4000}};
+    }
+
     void Install(const std::vector<RandomTown_t>& towns, unsigned seed) {
         std::string recipe =
             "family 7 version=2\nproduct 1 node-bits=20\nbase\ntile BASE id=1 kind=1\nlevel 0 "
             "bits=12\narea 0x4A -4096,-4096 4096,-4096 4096,4096\n";
         for (std::size_t i = 0; i < towns.size(); ++i) {
-            const std::string form = (seed + i) % 2 == 0 ? "format=1" : "format=2";
-            for (const bool isCut : {false, true}) {
-                recipe += towns[i].Recipe(form, Origin(i, isCut), isCut, 10 + i * 20 + isCut * 10);
+            for (int copy = 0; copy < Copies; ++copy) {
+                const std::string form = (seed + i) % 2 == 0 ? "format=1" : "format=2";
+                recipe +=
+                    towns[i].Recipe(form + (copy == Mirrored ? " left-hand" : ""), SiteOf(i, copy),
+                                    copy != Whole, 10 * (static_cast<int>(i) * Copies + copy + 1));
             }
         }
         std::ofstream(mHome + "/recipe") << recipe;
@@ -281,16 +292,13 @@ protected:
         ASSERT_EQ("458753\n", ProbeAnswers({"map make " + mHome + "/recipe " + maps}));
     }
 
-    static Place_t Origin(std::size_t town, bool isCut) {
-        return {static_cast<int>(town) * cApart, isCut ? 4000 : -4000};
-    }
-
-    static std::string Command(const RandomTown_t& town, const Place_t& origin,
+    static std::string Command(const RandomTown_t& town, const Site_t& site,
                                const std::vector<int>& way) {
         const auto between = [&](int from, int to, double share) {
-            const Place_t &a = town.Places()[from], &b = town.Places()[to];
-            return " " + RecipePos(origin.east + a.east + share * (b.east - a.east),
-                                   origin.north + a.north + share * (b.north - a.north));
+            const Place_t a = site.On(town.Places()[from]), b = site.On(town.Places()[to]);
+            const double east = a.east + share * (b.east - a.east);
+            return " " + RecipePos(std::remainder(east, 2 * cHalfTurn),
+                                   a.north + share * (b.north - a.north));
         };
         return "route directions 458753 1" + between(way[0], way[1], 0.3) +
                between(way[way.size() - 2], way.back(), 0.7);
@@ -298,7 +306,7 @@ protected:
 
     // What is told at each place, for each route.
     std::vector<Texts_t> Ask(const std::vector<std::string>& commands,
-                             const std::vector<Place_t>& origins) {
+                             const std::vector<Site_t>& sites) {
         std::vector<Texts_t> answers;
         std::istringstream lines(ProbeAnswers(commands));
         int vias = 0;
@@ -313,11 +321,10 @@ protected:
             } else if (answers.empty()) {
                 ADD_FAILURE() << line;
             } else if (maneuver != "via" && text != "\\e") {
+                const Site_t& site = sites[answers.size() - 1];
                 const bool isStart = maneuver == "16";
-                std::string& told =
-                    answers.back()[isStart ? Place_t()
-                                           : PlaceOf(position, origins[answers.size() - 1])];
-                told += (told.empty() ? "" : ", ") + text;
+                std::string& told = answers.back()[isStart ? Place_t() : PlaceOf(position, site)];
+                told += (told.empty() ? "" : ", ") + (site.stretch < 0 ? InMirror(text) : text);
             }
         }
         EXPECT_EQ(commands.size(), answers.size());
@@ -325,14 +332,25 @@ protected:
         return answers;
     }
 
-    static Place_t PlaceOf(const std::string& position, const Place_t& origin) {
+    static Place_t PlaceOf(const std::string& position, const Site_t& site) {
         double north = 0, east = 0;
         std::sscanf(position.c_str(), "%lf,%lf", &north, &east);
-        constexpr double cUnits = (1 << 24) / 360.0;
-        return {static_cast<int>(std::lround(east * cUnits)) - origin.east,
-                static_cast<int>(std::lround(north * cUnits)) - origin.north};
+        constexpr double cUnits = cHalfTurn / 180.0;
+        const double fromOrigin = std::remainder(east * cUnits - site.origin.east, 2 * cHalfTurn);
+        return {static_cast<int>(std::lround(fromOrigin / site.stretch)),
+                static_cast<int>(std::lround(north * cUnits)) - site.origin.north};
     }
 
+    static std::string InMirror(std::string text) {
+        for (const auto& [side, other] : {std::pair("left", "right"), std::pair("right", "left")}) {
+            if (const std::size_t at = text.find(side); at != text.npos) {
+                return text.replace(at, std::strlen(side), other);
+            }
+        }
+        return text;
+    }
+
+    static constexpr int cHalfTurn = 1 << 23;
     const std::string mHome = getenv("HOME");
 };
 
@@ -347,25 +365,29 @@ TEST_F(Directions, FitTheWayAndNoOther) {
     ASSERT_NO_FATAL_FAILURE(Install(towns, seed));
 
     std::vector<std::string> commands;
-    std::vector<Place_t> origins;
+    std::vector<Site_t> sites;
     for (std::size_t i = 0; i < towns.size(); ++i) {
         for (const std::vector<int>& way : Judge_t(towns[i]).Ways()) {
-            for (const bool isCut : {false, true}) {
-                origins.push_back(Origin(i, isCut));
-                commands.push_back(Command(towns[i], origins.back(), way));
+            for (int copy = 0; copy < Copies; ++copy) {
+                sites.push_back(SiteOf(i, copy));
+                commands.push_back(Command(towns[i], sites.back(), way));
             }
         }
     }
-    const std::vector<Texts_t> answers = Ask(commands, origins);
+    const std::vector<Texts_t> answers = Ask(commands, sites);
 
     std::size_t next = 0;
     for (std::size_t i = 0; i < towns.size(); ++i) {
         Judge_t judge(towns[i]);
         for (const std::vector<int>& way : judge.Ways()) {
-            const Texts_t &whole = answers[next++], &cut = answers[next++];
+            const Texts_t &whole = answers[next], &cut = answers[next + Cut];
             EXPECT_EQ("", judge.Complaint(way, whole)) << "seed " << seed + i << "\n"
-                                                       << commands[next - 2];
-            EXPECT_EQ(whole, cut) << "seed " << seed + i << "\n" << commands[next - 1];
+                                                       << commands[next];
+            EXPECT_EQ(whole, cut) << "seed " << seed + i << "\n" << commands[next + Cut];
+            EXPECT_EQ("", judge.Complaint(way, answers[next + Mirrored]))
+                << "seed " << seed + i << ", mirrored\n"
+                << commands[next + Mirrored];
+            next += Copies;
         }
     }
     EXPECT_GT(next, 0U);

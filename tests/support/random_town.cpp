@@ -246,11 +246,11 @@ int RandomTown_t::TileOf(int a, int b) const {
     return tile;
 }
 
-std::string RandomTown_t::Recipe(const std::string& form, const Place_t& origin, bool isCut,
+std::string RandomTown_t::Recipe(const std::string& form, const Site_t& site, bool isCut,
                                  int firstId) const {
     const auto word = [&](int place) {
-        return " " + std::to_string(mPlaces[place].east + origin.east) + "," +
-               std::to_string(mPlaces[place].north + origin.north);
+        const Place_t there = site.On(mPlaces[place]);
+        return " " + std::to_string(there.east) + "," + std::to_string(there.north);
     };
     std::map<int, std::string> tiles;
     std::map<int, std::set<int>> tilesOf;

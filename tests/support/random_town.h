@@ -15,6 +15,16 @@ public:
         friend auto operator<=>(const Place_t&, const Place_t&) = default;
     };
 
+    // Where on the map the town lies, and how far it is drawn out from west to east.
+    struct Site_t {
+        Place_t origin;
+        int stretch = 1;
+
+        Place_t On(const Place_t& place) const {
+            return {origin.east + stretch * place.east, origin.north + place.north};
+        }
+    };
+
     enum class Kind_t { Motorway, Ramp, Street, Ring };
 
     struct Road_t {
@@ -36,8 +46,7 @@ public:
     const std::vector<Road_t>& Roads() const { return mRoads; }
 
     // Leaves with its tiles, of which the first has that id. Without a cut there is one.
-    std::string Recipe(const std::string& form, const Place_t& origin, bool isCut,
-                       int firstId) const;
+    std::string Recipe(const std::string& form, const Site_t& site, bool isCut, int firstId) const;
 
 private:
     struct End_t {
