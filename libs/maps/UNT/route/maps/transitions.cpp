@@ -51,9 +51,7 @@ public:
     }
 
     void Ask(MapProvider_t provider, void* user, const RTE_map_cache_type& cache,
-             const scposn_type& position, std::uint16_t family, int most) {
-        const std::span room = cache.map_buffer.first(
-            std::clamp<std::ptrdiff_t>(most, 0, std::ssize(cache.map_buffer)));
+             std::span<Map_t> room, const scposn_type& position, std::uint16_t family) {
         if (provider != nullptr && !room.empty()) {
             const std::size_t count = provider(position, cache.mru_head, room, family, user);
             mMaps = room.first(std::min(count, room.size()));
@@ -67,6 +65,11 @@ private:
     std::span<Map_t> mMaps;
     const Map_t* mKept = nullptr;
 };
+
+std::span<Map_t> RoomFor(int most, const RTE_map_cache_type& cache) {
+    return cache.map_buffer.first(
+        std::clamp<std::ptrdiff_t>(most, 0, std::ssize(cache.map_buffer)));
+}
 
 // The steps that the route search and the transit search share.
 struct Crossing_t {
@@ -100,8 +103,8 @@ struct Crossing_t {
         }
     }
 
-    void AskProvider(MapProvider_t provider, void* user, int most) {
-        candidates.Ask(provider, user, cache, probe, origin.family, most);
+    void AskProvider(MapProvider_t provider, void* user, std::span<Map_t> room) {
+        candidates.Ask(provider, user, cache, room, probe, origin.family);
     }
 
     bool HoldsProbe(const auto& map) const { return MDB_pnt_in_bbx(map.bounds, probe); }
@@ -266,8 +269,9 @@ private:
             mCrossing.LookAhead(mSearch.pos_factor);
         }
         const int freeIndexes = mSearch.map_cache.max_maps - mSearch.map_cache.map_count;
-        mCrossing.AskProvider(mSearch.map_open_cb, mSearch.map_caching,
-                              std::min<int>(freeIndexes, mSearch.cfg->map_slot_count));
+        mCrossing.AskProvider(
+            mSearch.map_open_cb, mSearch.map_caching,
+            RoomFor(std::min<int>(freeIndexes, mSearch.cfg->map_slot_count), mSearch.map_cache));
         const auto isWanted = [&](const Map_t& map) {
             return mCrossing.origin.IsOfSeries(map) && !HidesTarget(map);
         };
@@ -336,7 +340,8 @@ Status_t FindForTransit(const MultimodalMaps_t& maps, Crossing_t& crossing) {
     crossing.LookAhead(maps.factor);
     Status_t status = crossing.TryCached(true, isOfSeries, crossing.ByEdgeNode());
     if (status == Status_t::NotFound) {
-        crossing.AskProvider(maps.provider, maps.provider_data, MostCandidates(maps));
+        crossing.AskProvider(maps.provider, maps.provider_data,
+                             RoomFor(MostCandidates(maps), maps.cache));
         status = crossing.TryCandidates(isOfSeries, crossing.ByEdgeNode());
     }
     if (status == Status_t::NotFound && maps.series_wa != nullptr) {
@@ -394,28 +399,24 @@ Status_t rte_get_multi_map_adjacency(RTE_wa_type& search, RTE_srch_wa_type& dire
 
 void VisitEdgeNodes(RTE_wa_type& search, const Map_t& map, const scposn_type& position,
                     const std::function<void(const Map_t&, std::uint32_t)>& visit) {
-    RTE_map_cache_type& cache = search.map_cache;
+    // Behind a search, there is none in its cache.
     std::vector<Map_t> room(search.map_open_cb != nullptr ? search.cfg->map_slot_count : 0);
-    const std::span<Map_t> saved = std::exchange(cache.map_buffer, room);
-    {
-        Crossing_t crossing{cache, search.stats, Crossing_t::Origin_t(map), {position}};
-        const auto isWanted = [&](const auto& other) {
-            const bool isBaseMap =
-                search.fallback_map_wa != nullptr && search.fallback_map_wa->map_id == other.map_id;
-            return crossing.origin.IsOfSeries(other) && !isBaseMap;
-        };
-        const auto visitNode = [&](Map_t& other) {
-            if (std::uint32_t node = gcNone;
-                RTE_find_edge_node(other, position, node, 0) == Status_t::Ok) {
-                visit(other, node);
-            }
-            return Status_t::NotFound;  // and so the next one is tried
-        };
-        (void)crossing.TryCached(true, isWanted, visitNode);
-        crossing.AskProvider(search.map_open_cb, search.map_caching, static_cast<int>(room.size()));
-        (void)crossing.TryCandidates(isWanted, visitNode);
-    }
-    cache.map_buffer = saved;
+    Crossing_t crossing{search.map_cache, search.stats, Crossing_t::Origin_t(map), {position}};
+    const auto isWanted = [&](const auto& other) {
+        const bool isBaseMap =
+            search.fallback_map_wa != nullptr && search.fallback_map_wa->map_id == other.map_id;
+        return crossing.origin.IsOfSeries(other) && !isBaseMap;
+    };
+    const auto visitNode = [&](Map_t& other) {
+        if (std::uint32_t node = gcNone;
+            RTE_find_edge_node(other, position, node, 0) == Status_t::Ok) {
+            visit(other, node);
+        }
+        return Status_t::NotFound;  // and so the next one is tried
+    };
+    (void)crossing.TryCached(true, isWanted, visitNode);
+    crossing.AskProvider(search.map_open_cb, search.map_caching, room);
+    (void)crossing.TryCandidates(isWanted, visitNode);
 }
 
 Status_t rte_get_edge_adjacency(const MultimodalMaps_t& maps, const Map_t& map,
@@ -440,8 +441,8 @@ Status_t rte_get_matching_map(const MultimodalMaps_t& maps, std::uint32_t mapId,
     }
     constexpr std::uint16_t cAnyFamily = 0;
     Candidates_t candidates;
-    candidates.Ask(maps.provider, maps.provider_data, maps.cache, position, cAnyFamily,
-                   MostCandidates(maps));
+    candidates.Ask(maps.provider, maps.provider_data, maps.cache,
+                   RoomFor(MostCandidates(maps), maps.cache), position, cAnyFamily);
     const auto found = std::ranges::find(candidates.Maps(), mapId, &Map_t::map_id);
     if (found == candidates.Maps().end()) {
         return Status_t::NotFound;
