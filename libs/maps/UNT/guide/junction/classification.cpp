@@ -92,8 +92,8 @@ struct Rules_t {
         if (turn == 0 || (off < 16 && isBetween && t.lead >= -gcHardly)) {
             return Straight;
         }
-        const bool isGentlest = off < 16 || (turn < 128 ? t.right : t.left).IsTaken();
-        return !isGentlest ? plain : turn < 128 ? SlightRight : SlightLeft;
+        const bool isSlight = off < 16 || (turn < 128 ? t.right : t.left).IsTaken();
+        return !isSlight ? plain : turn < 128 ? SlightRight : SlightLeft;
     }
 
     Code_t RampToRamp() const {
@@ -166,11 +166,11 @@ struct Rules_t {
                           (sameName && !keepsName && off <= 16 && isStraightest))) {
             return NoManeuver;
         }
-        if (IsFork() && t.left.all > t.left.ramps && t.right.all == 0 && !t.right.goes_farther) {
-            return around.is_base_map ? SlightRight : NeedsKeep() ? KeepRight : NoManeuver;
-        }
-        if (IsFork() && t.right.all > t.right.ramps && t.left.all == 0 && !t.left.goes_farther) {
-            return around.is_base_map ? SlightLeft : NeedsKeep() ? KeepLeft : NoManeuver;
+        if (const std::optional<Code_t> keep = t.KeepAway();
+            keep && !onlyRampsCompete && IsFork()) {
+            return around.is_base_map ? (keep == KeepRight ? SlightRight : SlightLeft)
+                   : NeedsKeep()      ? *keep
+                                      : NoManeuver;
         }
         return t.route_is_straightest ? OnStraightest() : OffStraightest();
     }
