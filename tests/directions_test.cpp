@@ -55,6 +55,12 @@ public:
 
     // Empty if nothing is wrong with the texts along the way.
     std::string Complaint(const std::vector<int>& way, const Texts_t& texts) {
+        for (const auto& [place, text] : texts) {
+            const auto isThere = [&](int passed) { return mTown.Places()[passed] == place; };
+            if (std::ranges::none_of(way, isThere)) {
+                return "\"" + text + "\" is told where there is no junction";
+            }
+        }
         for (std::size_t i = 1; i + 1 < way.size(); ++i) {
             const Junction_t junction = JunctionAt(way, i);
             const auto told = texts.find(mTown.Places()[way[i]]);
@@ -204,9 +210,12 @@ private:
             return "Everybody goes straight on there";
         }
         if (says("Keep")) {
-            return hasOther(0, 45)      ? "Another way lies further to that side"
-                   : !hasOther(-100, 0) ? "There is nothing to keep away from"
-                                        : "";
+            const bool isAhead = std::ranges::any_of(junction.others, [&](const Way_t& other) {
+                return isBeyond(other, 0, 180) && std::abs(other.turn) < 60;
+            });
+            return hasOther(0, 45) || isAhead ? "Another way lies further to that side"
+                   : !hasOther(-100, 0)       ? "There is nothing to keep away from"
+                                              : "";
         }
         if (says("Turn")) {
             return toRight > 20 ? "" : "That is no such turn";
@@ -230,14 +239,17 @@ private:
     // be told before that.
     std::string InName(const std::vector<int>& way, std::size_t i, const Texts_t& texts,
                        const std::string& text) const {
-        std::string name;
-        for (; i + 1 < way.size() && name.empty(); ++i) {
-            name = JunctionAt(way, i).taken.road->name;
-            if (i + 1 < way.size() && texts.contains(mTown.Places()[way[i + 1]])) {
-                break;
+        const auto says = [&](const std::string& name) { return text.ends_with(" " + name); };
+        bool isNext = true, isOnWay = text.find(" Q") == text.npos;
+        for (; i + 1 < way.size(); ++i) {
+            const std::string& name = JunctionAt(way, i).taken.road->name;
+            if (isNext && !name.empty() && !says(name)) {
+                return "This leads to " + name;
             }
+            isNext = isNext && name.empty() && !texts.contains(mTown.Places()[way[i + 1]]);
+            isOnWay = isOnWay || (!name.empty() && says(name));
         }
-        return name.empty() || text.ends_with(" " + name) ? "" : "This leads to " + name;
+        return isOnWay ? "" : "This leads elsewhere";
     }
 
     std::string Describe(const Junction_t& junction) const {
