@@ -85,8 +85,10 @@ struct Rules_t {
 
     // Tells the branch from others that go nearly the same way.
     Code_t Pointed() const {
-        if (t.KeepAway() && (off < 32 || in.IsRamp() || out.IsRamp())) {
-            return *t.KeepAway();
+        const std::optional<Code_t> keep = t.KeepAway();
+        const bool bendsToOthers = turn == 0 || (keep == KeepLeft) == (turn < 128);
+        if (keep && (bendsToOthers || in.IsRamp() || out.IsRamp())) {
+            return *keep;
         }
         const bool isBetween = t.left.IsTaken() && t.right.IsTaken();
         if (turn == 0 || (off < 16 && isBetween && t.lead >= -gcHardly)) {
