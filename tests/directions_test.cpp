@@ -221,7 +221,10 @@ private:
             return toRight > 20 ? "" : "That is no such turn";
         }
         if (says("Bear")) {
-            return toRight > 0 && toRight < 60 ? "" : "That is no such bend";
+            return toRight <= 0 || toRight >= 60 ? "That is no such bend"
+                   : junction.others.size() == 1 && hasOther(0, 25)
+                       ? "The other way lies further to that side"
+                       : "";
         }
         if (says("exit") || says("ramp on")) {
             return junction.taken.road->kind != Kind_t::Ramp ? "That is no ramp"
