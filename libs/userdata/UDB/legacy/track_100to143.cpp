@@ -9,7 +9,7 @@ Track_t::Track_t(const Track100to143_t& old)
       mLinks(old.links) {
     for (const std::vector<Trackpoint_t>& segment : old.segments) {
         for (std::size_t index = mPoints.empty() ? 0 : 1; index < segment.size(); ++index) {
-            mPoints.AppendAcrossGaps(segment[index]);
+            mPoints.Append(segment[index]);
         }
     }
     RecalcMetaData();

@@ -1,5 +1,7 @@
 #include "UDB/tracks/chunked_points.h"
 
+#include <functional>
+
 namespace udb {
 
 namespace {
@@ -34,18 +36,13 @@ ChunkedPoints_t::iterator ChunkedPoints_t::Mutable(const_iterator point) {
 }
 
 void ChunkedPoints_t::Append(const Trackpoint_t& point) {
-    if (point.NewSegment && !empty()) {
-        mChunks.emplace_back();
-    }
-    AppendAcrossGaps(point);
-}
-
-void ChunkedPoints_t::AppendAcrossGaps(const Trackpoint_t& point) {
     if (empty()) {
         mChunks.emplace_back().push_back(Unmarked(point));
         return;
     }
-    if (mChunks.back().points.size() >= gcChunkSize) {
+    if (point.NewSegment) {
+        mChunks.emplace_back();
+    } else if (mChunks.back().points.size() >= gcChunkSize) {
         ContinueInNewChunk();
     }
     mChunks.back().push_back(point);
@@ -59,7 +56,8 @@ ChunkedPoints_t::iterator ChunkedPoints_t::Insert(iterator where, const Trackpoi
     }
     const auto inserted = chunk->points.insert(before, point);
     Mend(chunk, std::next(chunk));
-    return {&mChunks, chunk, inserted};
+    const bool hasMoved = inserted->NewSegment && inserted != chunk->points.begin();
+    return {&mChunks, hasMoved ? std::next(chunk) : chunk, inserted};
 }
 
 void ChunkedPoints_t::Replace(iterator where, const Trackpoint_t& point) {
@@ -126,15 +124,9 @@ void ChunkedPoints_t::Reverse() {
         point->NewSegment = next != end() && next->NewSegment;
     }
     mChunks.reverse();
-    bool followsGap = true;
     for (TrackChunk_t& chunk : mChunks) {
-        const bool hadRepeat = chunk.hasRepeat;
         DropRepeat(chunk);
         chunk.points.reverse();
-        if (!std::exchange(followsGap, !hadRepeat)) {
-            chunk.points.emplace_front();  // mending fills it in
-            chunk.hasRepeat = true;
-        }
     }
     MendAll();
 }
@@ -209,8 +201,9 @@ void ChunkedPoints_t::BeginSegmentAt(iterator point) {
     }
 }
 
-// Removes the chunks without points of their own, and puts the repeats and statistics of the others
-// right. That includes `last`, whose repeat depends on the chunk before it.
+// Removes the chunks without points of their own, cuts the others before their marked points, and
+// puts repeats and statistics right. That includes `last`, whose repeat depends on the chunk before
+// it.
 void ChunkedPoints_t::Mend(Chunk_t first, Chunk_t last) {
     const Chunk_t stop = last == mChunks.end() ? last : std::next(last);
     while (first != stop) {
@@ -218,19 +211,29 @@ void ChunkedPoints_t::Mend(Chunk_t first, Chunk_t last) {
             first = mChunks.erase(first);
         } else {
             MendHead(first);
+            CutAtMark(first);
             (first++)->RecalcStats();
         }
     }
 }
 
 void ChunkedPoints_t::MendHead(Chunk_t chunk) {
+    DropRepeat(*chunk);
     if (chunk == mChunks.begin()) {
-        DropRepeat(*chunk);
         chunk->points.front().NewSegment = false;
-    } else if (chunk->hasRepeat || !chunk->points.front().NewSegment) {
-        DropRepeat(*chunk);
+    } else if (!chunk->points.front().NewSegment) {
         chunk->points.push_front(Unmarked(std::prev(chunk)->points.back()));
         chunk->hasRepeat = true;
+    }
+}
+
+// What follows the first mark inside the chunk becomes the next chunk.
+void ChunkedPoints_t::CutAtMark(Chunk_t chunk) {
+    const auto mark = std::find_if(std::next(chunk->OwnBegin()), chunk->points.end(),
+                                   std::mem_fn(&Trackpoint_t::NewSegment));
+    if (mark != chunk->points.end()) {
+        auto& rest = mChunks.emplace(std::next(chunk))->points;
+        rest.splice(rest.end(), chunk->points, mark, chunk->points.end());
     }
 }
 

@@ -14,6 +14,9 @@ namespace udb {
 // first point has none, and when the start of a segment goes, the next point that stays in it takes
 // the mark. Each edit works on the chunks' own points and then mends the chunks that it touched:
 // see Mend().
+//
+// A marked point always begins a chunk. So the gap before it has no part in any statistics, and is
+// no line that a search could hit.
 class ChunkedPoints_t {
 public:
     using Chunks_t = std::list<TrackChunk_t>;
@@ -34,10 +37,7 @@ public:
     const_iterator At(Chunks_t::const_iterator chunk, TrackSegment_t::const_iterator point) const;
     iterator Mutable(const_iterator point);
 
-    // A marked point begins a chunk, so the gap before it counts in no statistics.
     void Append(const Trackpoint_t& point);
-    // Only a full chunk ends, whatever the mark.
-    void AppendAcrossGaps(const Trackpoint_t& point);
     iterator Insert(iterator where, const Trackpoint_t& point);  // not at the end
     void Replace(iterator where, const Trackpoint_t& point);
     void Erase(iterator first, iterator last);
@@ -67,6 +67,7 @@ private:
     static void BeginSegmentAt(iterator point);
     void Mend(Chunk_t first, Chunk_t last);
     void MendHead(Chunk_t chunk);
+    void CutAtMark(Chunk_t chunk);
 
     Chunks_t mChunks;
 };

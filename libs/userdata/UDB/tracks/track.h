@@ -41,8 +41,9 @@ public:
 // A recorded way. Its name and type are in its key (TrackId_t). Lengths are in metres.
 //
 // Seen through its iterators it is a plain list of points. A marked point (NewSegment) begins a new
-// segment; the first point never has the mark. Appending, inserting and updating leave iterators
-// valid; other edits don't.
+// segment; the first point never has the mark. The way, the climb and the time between two segments
+// count nowhere. Appending, inserting and updating leave iterators valid, but for those behind a
+// point that gets a mark; other edits don't.
 //
 // Summary, statistics and lines are computed when they are asked for. A track from a document with
 // a folder has its summary and line at once, and reads its points from a side file at first need.
@@ -166,7 +167,7 @@ public:
 
     double Area() const { return Summary().area; }
     const Number_t& AverageSpeed() const { return Summary().averageSpeed; }
-    const geo::Box_t& BoundingBox() const { return Summary().box; }
+    const geo::Box_t& BoundingBox() const;
     const glo::Optional_t<glo::TimeSpan_t>& TotalTime() const { return Summary().totalTime; }
     double Distance() const { return Summary().distance; }
     const glo::Optional_t<glo::Time_t>& StartTime() const { return Summary().startTime; }
@@ -182,8 +183,7 @@ public:
     bool ContainsAnyAmibentPressureInfo() const { return Contains(AmbientPressure); }
     bool ContainsAnyBarometricPressureInfo() const { return Contains(BarometricPressure); }
 
-    // ----- Statistics. The gap before a marked point counts in a track that was read, but not
-    // where that point was appended.
+    // ----- Statistics.
 
     const Stats_t& Stats() const;
     const Stats_t& StatsNoRecalc() const;                            // as last computed
@@ -307,7 +307,9 @@ private:
 
     ChunkedPoints_t& Points();  // loaded; for edits, so it looks again for a missing side file
     const ChunkedPoints_t& Points() const;
+    void UnloadPoints() const;         // when they are those of the side file, and nobody uses them
     const Summary_t& Summary() const;  // current
+    bool CountsGaps() const;
     bool Contains(Info_t info) const;
     void PointsChanged() const;
     void FinishEdit(bool recalc);
@@ -345,6 +347,7 @@ private:
     // What is derived from the points, and whether it is current. A line is, unless it is empty.
     mutable Summary_t mSummary;
     mutable bool mIsSummaryCurrent = false;
+    mutable bool mMayCountGaps = false;  // it was read, and nobody has looked since
     mutable Stats_t mStats;
     mutable bool mAreStatsCurrent = false;
     mutable std::bitset<InfoCount> mMetaData;

@@ -42,6 +42,12 @@ double Clamped(float fraction) {
     return fraction > 1 ? 1 : 0;
 }
 
+// The end behind the last point of a segment.
+Iterator_t NextInSegment(Iterator_t point) {
+    const Iterator_t next = std::next(point);
+    return next.IsEnd() || next->NewSegment ? Iterator_t() : next;
+}
+
 double BearingOf(Iterator_t from, Iterator_t to) {
     return geo::Vector_t(geo::Line_t(from->Position, to->Position)).bearing;
 }
@@ -51,7 +57,8 @@ double HeadingBetween(Iterator_t a, Iterator_t b, double t) {
     constexpr double cWest = 270;
     constexpr double cTurn = 360;
     double from = BearingOf(a, b);
-    double to = std::next(b).IsEnd() ? from : BearingOf(b, std::next(b));
+    const Iterator_t next = NextInSegment(b);
+    double to = next.IsEnd() ? from : BearingOf(b, next);
     if (from > cWest && to < cEast) {
         to += cTurn;
     } else if (from < cEast && to > cWest) {
@@ -72,7 +79,7 @@ void SetSpeeds(InterpolatedTrackStats_t& state, Iterator_t a, Iterator_t b, doub
     if (a->Speed.IsKnown() && b->Speed.IsKnown()) {
         state.Speed = state.Speed3D = Between(a->Speed, b->Speed, t);
     } else if (const auto leg = SpeedsOf(a, b)) {
-        const LegSpeeds_t next = SpeedsOf(b, std::next(b)).value_or(*leg);
+        const LegSpeeds_t next = SpeedsOf(b, NextInSegment(b)).value_or(*leg);
         state.Speed = Between(leg->overGround, next.overGround, t);
         state.Speed3D = Between(leg->alongSlope, next.alongSlope, t);
     }
@@ -87,7 +94,8 @@ Trackpoint_t::Accelerations_t SamplesAround(Iterator_t a, Iterator_t b) {
             samples.emplace(static_cast<short>(offset), sample.second);
         }
     };
-    if (const Iterator_t before = std::prev(a); before != a && !before->Accelerations.empty()) {
+    if (const Iterator_t before = std::prev(a);
+        before != a && !a->NewSegment && !before->Accelerations.empty()) {
         borrow(*before, *before->Accelerations.rbegin());
     }
     if (!b->Accelerations.empty()) {
@@ -171,11 +179,11 @@ InterpolatedTrackStats_t InterpolatedTrackStats(const Track_t& track, Iterator_t
     return state;
 }
 
-glo::Optional_t<double> CalculateGrade(const Track_t& track, Iterator_t point) {
+glo::Optional_t<double> CalculateGrade(const Track_t&, Iterator_t point) {
     if (point.IsEnd() || !point->Altitude.IsKnown()) {
         return {};
     }
-    for (Iterator_t later = std::next(point); later != track.end(); ++later) {
+    for (Iterator_t later = NextInSegment(point); !later.IsEnd(); later = NextInSegment(later)) {
         const double meters =
             later->Altitude.IsKnown() ? geo::Distance(point->Position, later->Position) : 0;
         if (meters >= scMinLengthForGrade) {

@@ -258,9 +258,12 @@ void Track_t::PointsSurroundingTimeOffset(const glo::TimeSpan_t& offset, Iterato
     fraction = 0;
     if (before.IsEnd() || after.IsEnd() || size() < 2) {
         before = after = end();
-    } else if (before == after && (++after).IsEnd()) {
-        after = before--;
-        fraction = 1;
+    } else if (before == after) {
+        const bool beginsSegment = before == begin() || before->NewSegment;
+        if ((++after).IsEnd() || (after->NewSegment && !beginsSegment)) {
+            after = before--;
+            fraction = 1;
+        }
     } else if (to > from) {
         fraction = static_cast<float>((offset.Seconds() - from.Seconds()) /
                                       (to.Seconds() - from.Seconds()));

@@ -46,7 +46,7 @@ ChunkedPoints_t ReadSegments(doc::Input_t& in, const TrackLine_t& line) {
     for (unsigned int index = 0; index < count && !in.Failed(); ++index) {
         Trackpoint_t point(positions[index]);
         in >> point;
-        points.AppendAcrossGaps(point);
+        points.Append(point);
     }
     return points;
 }
@@ -104,8 +104,7 @@ void Track_t::Write(doc::Output_t& out) const {
     }
     WriteLaterFields(out);
     if (!wasLoaded && !isInMemory) {
-        mPoints = {};
-        mArePointsLoaded = mHasOnlyPositions = false;
+        UnloadPoints();
     }
 }
 
@@ -116,6 +115,11 @@ void Track_t::LazyLoadSegments() const {
         mPoints = found ? std::move(*found) : PointsOfLine();
         mArePointsLoaded = true;
     }
+}
+
+void Track_t::UnloadPoints() const {
+    mPoints = {};
+    mArePointsLoaded = mHasOnlyPositions = false;
 }
 
 void Track_t::Duplicate() {
@@ -157,11 +161,16 @@ std::optional<std::string> Track_t::PointsForFile() const {
     return stream.str();
 }
 
-// The last resort: points with nothing but their positions.
+// The last resort: points with nothing but their positions and marks.
 ChunkedPoints_t Track_t::PointsOfLine() const {
     ChunkedPoints_t points;
-    for (const geo::Position_t& position : mLine.Positions()) {
-        points.AppendAcrossGaps(Trackpoint_t(position));
+    for (const TrackLineSegment_t& segment : mLine) {
+        bool isFirst = true;
+        for (const geo::Position_t& position : segment.Positions()) {
+            Trackpoint_t point(position);
+            point.NewSegment = std::exchange(isFirst, false);
+            points.Append(point);
+        }
     }
     return points;
 }
@@ -177,6 +186,7 @@ void Track_t::ReadPoints(doc::Input_t& in) {
 
 void Track_t::SettleWhatWasRead(const doc::Input_t& in) {
     mIsSummaryCurrent = true;
+    mMayCountGaps = mLine.size() > 1;
     mIsMetaDataCurrent = in.DataVersion() >= cFirstVersionWithAllMetaData && !in.DistrustsMarks();
     if (mArePointsLoaded && mPoints.size() != mSummary.pointCount) {
         mPoints = PointsOfLine();

@@ -1,3 +1,5 @@
+#include <array>
+#include <bit>
 #include <fstream>
 #include <map>
 
@@ -156,6 +158,45 @@ TEST_F(TrackFiles, PointsAreReadAtFirstNeed) {
     Put(mSide, side);
     track.InvalidateTrackLines();
     EXPECT_TRUE(track.equal(mOriginal));
+}
+
+TEST_F(TrackFiles, AStoredSummaryThatCountsTheGapsIsWorkedOutAnew) {
+    Points_t points = RandomWalk(150);
+    for (Trackpoint_t point : RandomWalk(100, 2, {500'000'000, 101'000'000})) {
+        point.NewSegment = points.size() == 150;
+        points.push_back(point);
+    }
+    const Track_t track = TrackOf(points);
+    Save(track, L"other/t");
+    const std::wstring side = L"other/" + mSide.substr(0, mSide.find(L'/') + 1) +
+                              plat::ReadableWide(Names(L"other/TrackSegments").at(0));
+
+    // As it was once stored.
+    std::string record = Content(L"other/t");
+    const auto replace = [&record](double number, double other) {
+        const auto bytes = std::bit_cast<std::array<char, sizeof number>>(number);
+        const auto others = std::bit_cast<std::array<char, sizeof number>>(other);
+        const std::size_t at = record.find({bytes.data(), bytes.size()});
+        ASSERT_NE(at, record.npos);
+        record.replace(at, others.size(), others.data(), others.size());
+    };
+    const double seconds = track.TotalTime().GetValue().Seconds();
+    replace(track.Distance(),
+            track.Distance() + geo::Distance(points[149].Position, points[150].Position));
+    replace(seconds, seconds + 1'000'000);
+    Put(L"other/t", record);
+
+    const std::string content = Content(side);
+    Put(side, "not yet");
+    const Track_t read = Load(L"other/t");
+    EXPECT_TRUE(read.BoundingBox().Equals(track.BoundingBox()));
+    Put(side, content);
+    EXPECT_NEAR(read.Distance(), track.Distance(), 1e-6);
+    EXPECT_EQ(read.TotalTime().GetValue().Seconds(), seconds);
+
+    Save(read, L"other/t");
+    Put(side, "not needed");
+    EXPECT_NEAR(Load(L"other/t").Distance(), track.Distance(), 1e-6);
 }
 
 TEST_F(TrackFiles, EachEditGetsAFileOfItsOwn) {

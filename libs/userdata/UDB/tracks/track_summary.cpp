@@ -1,5 +1,6 @@
 // What a track derives from its points: summary, statistics, ascent and descent, and its lines.
 #include <cmath>
+#include <span>
 
 #include "GEO/savitsky_golay_filter.h"
 #include "UDB/tracks/track.h"
@@ -34,7 +35,7 @@ bool ReportsAscentAndDescent(const glo::Optional_t<DeviceTrackStats_t>& device) 
 }
 
 // Altitudes that are not finite are interpolated by distance, and at the ends held level.
-void FillGaps(geo::Profile_t& profile) {
+void FillGaps(std::span<geo::Profile_t::value_type> profile) {
     const auto isKnown = [](const auto& sample) { return std::isfinite(sample.second); };
     for (auto gap = profile.begin();
          (gap = std::find_if_not(gap, profile.end(), isKnown)) != profile.end();) {
@@ -50,18 +51,49 @@ void FillGaps(geo::Profile_t& profile) {
     }
 }
 
+// Completes the segment that begins with that sample. It is moved up or down to where the one
+// before ends, since nobody knows what lies between them.
+void JoinSegment(geo::Profile_t& profile, std::size_t first) {
+    FillGaps(std::span(profile).subspan(first));
+    if (first == 0) {
+        return;
+    }
+    const double step = profile[first].second - profile[first - 1].second;
+    for (; first < profile.size(); ++first) {
+        profile[first].second -= step;
+    }
+}
+
 // Leaves `point` at the last of them.
 geo::Profile_t ProfileOf(Track_t::const_iterator& point, std::ptrdiff_t count) {
     geo::Profile_t profile;
+    std::size_t segment = 0;
     for (double meters = 0;; ++point) {
         profile.emplace_back(meters, point->Altitude.IsKnown() ? point->Altitude.GetValue() : NAN);
         if (std::ssize(profile) == count) {
             break;
         }
-        meters += geo::Distance(point->Position, std::next(point)->Position);
+        if (const auto next = std::next(point); !next->NewSegment) {
+            meters += geo::Distance(point->Position, next->Position);
+        } else {
+            JoinSegment(profile, std::exchange(segment, profile.size()));
+        }
     }
-    FillGaps(profile);
+    JoinSegment(profile, segment);
     return profile;
+}
+
+// What all steps from a position to the next add up to, but for those between segments.
+double LengthOf(const TrackLine_t& line) {
+    double meters = 0;
+    for (const TrackLineSegment_t& segment : line) {
+        for (const TrackLinePointBlock_t& block : segment) {
+            for (std::size_t at = 1; at < block.points.size(); ++at) {
+                meters += geo::Distance(block.points[at - 1], block.points[at]);
+            }
+        }
+    }
+    return meters;
 }
 
 }  // namespace
@@ -93,8 +125,9 @@ Track_t::Stats_t Track_t::Stats(const_iterator first, const_iterator last) const
         return sum;
     }
     const const_iterator final = std::prev(last);
-    if (first == final) {
-        sum.pointCount = 1;
+    const bool isGap = final->NewSegment && std::next(first) == final;
+    if (first == final || isGap) {
+        sum.pointCount = isGap ? 2 : 1;
         sum.totalTime = sum.movingTime = sum.stoppedTime = glo::TimeSpan_t();
         return sum;
     }
@@ -138,6 +171,7 @@ glo::Optional_t<glo::Time_t> Track_t::EndTime() const {
 
 void Track_t::RecalcStats() const {
     LazyLoadSegments();
+    mMayCountGaps = false;
     mStats = {};
     for (const TrackChunk_t& chunk : mPoints.Chunks()) {
         AddChunk(mStats, chunk.stats, chunk);
@@ -259,11 +293,29 @@ void Track_t::InvalidateTrackLines() const {
     }
 }
 
+const geo::Box_t& Track_t::BoundingBox() const {
+    return (mIsSummaryCurrent ? mSummary : Summary()).box;  // gaps don't change it
+}
+
 const Track_t::Summary_t& Track_t::Summary() const {
-    if (!mIsSummaryCurrent) {
+    if (!mIsSummaryCurrent || CountsGaps()) {
+        const bool wasLoaded = mArePointsLoaded;
         RecalcStats();
+        if (!wasLoaded) {
+            UnloadPoints();
+        }
     }
     return mSummary;
+}
+
+// Tracks were once stored with the way and the time between their segments. Their line tells it.
+bool Track_t::CountsGaps() const {
+    constexpr double cRounding = 1e-9;
+    constexpr double cLeastGap = 0.001;  // metres; the nearest two positions are 9 mm apart
+    if (!std::exchange(mMayCountGaps, false)) {
+        return false;
+    }
+    return mSummary.distance * (1 - cRounding) > LengthOf(mLine) + cLeastGap;
 }
 
 bool Track_t::Contains(Info_t info) const {

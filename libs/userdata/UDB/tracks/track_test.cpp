@@ -201,7 +201,7 @@ TEST(Track, SumsUpItsLegs) {
     EXPECT_EQ(track.Stats().movingTime->Seconds(), 2470);
     EXPECT_EQ(track.Stats().stoppedTime->Seconds(), 1000);
     EXPECT_NEAR(track.Stats().maxGrade.GetValue(), 0.01, 1e-5);
-    EXPECT_NEAR(track.Ascent().GetValue(), 249, 2);
+    EXPECT_NEAR(track.Ascent().GetValue(), 248, 2);
     const auto stretch = track.Stats(track.begin() + 90, track.begin() + 231);
     EXPECT_EQ(stretch.pointCount, 141u);
     EXPECT_NEAR(stretch.distance, 13900, 0.1);
