@@ -96,6 +96,7 @@ void Database_t::clear() {
 void Database_t::fast_clear() {
     mWaypoints.clear();
     mRoutes.clear();
+    mFreeRouteNumbers.ReleaseAll();
     mRoutesByWaypoint.clear();
     mTracks.clear();
     ForgetKmlOverlays();

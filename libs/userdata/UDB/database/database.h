@@ -13,6 +13,7 @@
 #include "JNL/database.h"
 #include "UDB/database/file_claims.h"
 #include "UDB/database/filter.h"
+#include "UDB/database/free_numbers.h"
 #include "UDB/database/observer.h"
 #include "UDB/database/owners.h"
 #include "UDB/database/table.h"
@@ -590,6 +591,11 @@ private:
     void FinishRedirect(const std::set<RouteId_t>& routes, const WaypointId_t& newKey,
                         bool renamesRoutes);
 
+    // `without` names a route that is about to get the key found, so its own is free. It may be
+    // null.
+    static RouteId_t FirstFreeRoute(const RouteId_t& key, const Databases_t& databases,
+                                    const std::function<bool(const RouteId_t&)>& isTaken,
+                                    const RouteId_t* without = nullptr);
     void ValidateVias(const RouteId_t& key, const Route_t& route) const;
     RouteId_t KeyToStoreUnder(const RouteId_t& wanted, const Route_t& route, bool isNaming,
                               const RouteId_t& oldKey) const;
@@ -666,6 +672,7 @@ private:
     // The numbers that new names try next.
     mutable std::uint32_t mNextWaypointNumber = 1;
     mutable std::uint32_t mNextRouteNumber = 1;
+    mutable FreeNumbers_t mFreeRouteNumbers;
     mutable std::uint32_t mNextTrackNumber = 1;
     mutable std::uint32_t mNextKmlOverlayNumber = 1;
     mutable std::uint32_t mNextRasterOverlayNumber = 1;

@@ -222,6 +222,7 @@ void Database_t::RestoreRouteWaypoints() {
 
 void Database_t::rte_clear() {
     mNextRouteNumber = 1;
+    mFreeRouteNumbers.ReleaseAll();
     if (!ClearTable(mRoutes, tables::Routes)) {
         return;
     }
@@ -248,7 +249,7 @@ void Database_t::GloballyUniqueRteKey(RouteId_t& key, const Databases_t& databas
     if (key.Name().Str().empty() && !key.IsAutoNamed()) {
         databases.front()->rte_new_key(key);
     }
-    key = FirstFreeKey(key, isTaken, NumberedRteKey);
+    key = FirstFreeRoute(key, databases, isTaken);
 }
 
 RouteId_t Database_t::MakeAutoName(const Route_t& route, const RouteId_t* current) const {
@@ -261,7 +262,28 @@ RouteId_t Database_t::MakeGloballyUniqueAutoName(const Route_t& route, const Dat
     if (databases.empty() || (current && *current == key)) {
         return key;
     }
-    return FirstFreeKey(key, TakenIn(databases, &Database_t::mRoutes), NumberedRteKey);
+    return FirstFreeRoute(key, databases, TakenIn(databases, &Database_t::mRoutes));
+}
+
+RouteId_t Database_t::FirstFreeRoute(const RouteId_t& key, const Databases_t& databases,
+                                     const std::function<bool(const RouteId_t&)>& isTaken,
+                                     const RouteId_t* without) {
+    if (!isTaken(key)) {
+        return key;
+    }
+    int number = 1;
+    for (const Database_t* database : databases) {
+        const FreeNumbers_t& numbers = database->mFreeRouteNumbers;
+        number = std::max(number, without ? numbers.LowestWithout(without->Name(), key.Name())
+                                          : numbers.LowestOf(key.Name()));
+    }
+    while (isTaken(NumberedRteKey(key, number))) {
+        ++number;
+    }
+    if (databases.size() == 1) {
+        databases.front()->mFreeRouteNumbers.AreTakenBelow(number, key.Name());
+    }
+    return NumberedRteKey(key, number);
 }
 
 void Database_t::ValidateRoute(const RouteId_t& key, const Route_t& route) const {
@@ -297,6 +319,7 @@ std::size_t Database_t::RouteErase(const RouteId_t& key) {
         Record<Rt0Erase_t>(*mRoute0);  // before the route's action, so it is undone after that
     }
     UnlinkVias(entry->first, entry->second);
+    mFreeRouteNumbers.Release(key.Name());
     mRoutes.erase(entry);
     ValidateRoute0();
     return 1;
@@ -383,7 +406,7 @@ RouteId_t Database_t::KeyToStoreUnder(const RouteId_t& wanted, const Route_t& ro
     const auto isTaken = [&](const RouteId_t& key) {
         return mRoutes.contains(key) && (key != oldKey || oldKey.IsReadOnly());
     };
-    return FirstFreeKey(UnnumberedAutoKey(route, {this}), isTaken, NumberedRteKey);
+    return FirstFreeRoute(UnnumberedAutoKey(route, {this}), {this}, isTaken, &oldKey);
 }
 
 // Stores the route in the place of the old one, or beside it if that is read-only.
@@ -406,6 +429,7 @@ rte_iterator Database_t::ReplaceRoute(const RouteId_t& oldKey, const RouteId_t& 
         mRoute0->key = newKey;
         TableChanges(tables::Route0);
     }
+    mFreeRouteNumbers.Release(oldKey.Name());
     return mRoutes.rekey(entry, newKey);
 }
 

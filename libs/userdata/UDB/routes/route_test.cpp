@@ -4,6 +4,8 @@
 
 #include <cmath>
 #include <functional>
+#include <optional>
+#include <random>
 
 #include "UDB/exception.h"
 #include "UDB/legacy/route_100to143.h"
@@ -67,6 +69,81 @@ std::vector<double> Hours(Route_t& route) {
         hours.push_back(via->DepartureTimeForDisplay().GetValue().Seconds() / 3600.0);
     }
     return hours;
+}
+
+// The rules for the times of a route, said plainly: each stop that decides about those before it
+// walks back to the start. The legs take an hour, and the first stop is left at eight.
+struct Stop_t {
+    bool IsFixed() const { return arrival || departure; }
+    long Stay() const { return layover ? *layover : IsFixed() ? 0 : rest; }
+
+    std::optional<long> arrival;
+    std::optional<long> departure;
+    std::optional<long> layover;
+    long rest = 0;
+    long reached = 8 * 3600;
+    long left = 8 * 3600;
+};
+using Plan_t = std::vector<Stop_t>;
+
+void WalkBack(Plan_t& plan, std::size_t from) {
+    for (std::size_t at = from; at > 0; --at) {
+        Stop_t& stop = plan[at];
+        if (!stop.arrival) {
+            stop.reached = stop.departure.value_or(stop.left) - stop.layover.value_or(0);
+        }
+        plan[at - 1].left = stop.arrival.value_or(stop.reached) - 3600;
+        plan[at - 1].reached = plan[at - 1].left - plan[at - 1].Stay();
+    }
+}
+
+void Update(Plan_t& plan, std::size_t first) {
+    bool isFixed = std::any_of(plan.begin(), plan.begin() + first, std::mem_fn(&Stop_t::IsFixed));
+    for (std::size_t at = first; at < plan.size(); ++at) {
+        Stop_t& stop = plan[at];
+        if (at == 0) {
+            stop.reached = stop.left = stop.departure.value_or(8 * 3600);
+            stop.rest = 0;
+        } else {
+            Stop_t& before = plan[at - 1];
+            stop.reached = before.departure.value_or(before.left) + 3600;
+            stop.left = stop.arrival.value_or(stop.reached) + stop.Stay();
+            if (stop.arrival && !before.layover) {
+                before.left = *stop.arrival - 3600;
+            }
+        }
+        if (!isFixed && (stop.IsFixed() || stop.layover)) {
+            WalkBack(plan, at);
+            isFixed = stop.IsFixed();
+        }
+    }
+}
+
+void Change(std::mt19937& random, RouteWaypoint_t& via, Stop_t& stop) {
+    const long seconds = 1'000'000 + random() % 100'000;
+    const long stay = random() % 5000;
+    switch (random() % 8) {
+        case 0:
+            via.arrivalTime = glo::Time_t(seconds);
+            stop.arrival = seconds;
+            break;
+        case 1:
+            via.departureTime = glo::Time_t(seconds);
+            stop.departure = seconds;
+            break;
+        case 2:
+            via.stopDuration = glo::TimeSpan_t(stay);
+            stop.rest = stay;
+            break;
+        case 3:
+            via.arrivalTime = via.departureTime = {};
+            via.layover = {};
+            stop.arrival = stop.departure = stop.layover = {};
+            break;
+        default:
+            via.layover = glo::TimeSpan_t(stay);
+            stop.layover = stay;
+    }
 }
 
 // Knows A to C, at altitudes of 0, 100 and 200 metres.
@@ -158,6 +235,29 @@ TEST(Route, PlansTimesAroundWhatIsFixed) {
         route.Via(1)->layover = glo::TimeSpan_t(seconds);
         const double departure = Hours(route)[3];
         EXPECT_TRUE(seconds < 0 ? departure == 0 : seconds > 0 ? departure > 1e9 : departure == 7);
+    }
+}
+
+TEST(Route, PlansLikeSomebodyWhoGoesThroughItStopByStop) {
+    for (unsigned int seed = 1; seed <= 300; ++seed) {
+        SCOPED_TRACE(seed);
+        std::mt19937 random(seed);
+        Route_t route = RouteOf(L"AaBbCcDdEeFfG");
+        Plan_t plan(route.via_size());
+        route.UpdateAllViaPointTimes();
+        Update(plan, 0);
+        for (int round = 0; round < 6; ++round) {
+            const std::size_t changed = random() % plan.size();
+            Change(random, *route.Via(changed), plan[changed]);
+            route.UpdateViaTimesToEnd(route.Via(changed));
+            Update(plan, changed);
+            for (std::size_t at = 0; at < plan.size(); ++at) {
+                EXPECT_EQ(route.Via(at)->calculatedArrival.GetValue().Seconds(), plan[at].reached)
+                    << "via point " << at << ", round " << round;
+                EXPECT_EQ(route.Via(at)->calculatedDeparture.GetValue().Seconds(), plan[at].left)
+                    << "via point " << at << ", round " << round;
+            }
+        }
     }
 }
 

@@ -38,15 +38,17 @@ double DistanceToNextVia(Route_t::via_iterator via) {
 
 void Route_t::UpdateViaTimesToEnd(via_iterator first) {
     bool isFixed = std::any_of(via_begin(), first, std::mem_fn(&RouteWaypoint_t::HasFixedTime));
+    via_iterator decisive = via_begin();  // for when the traveller is at those before it
     for (via_iterator via = first; via != via_end(); ++via) {
         via->travelTime = glo::TimeSpan_t(via == via_begin() ? 0 : TimeOfNodes(std::prev(via)));
         via->distanceToNextVia = DistanceToNextVia(via);
         UpdateViaCalculatedTimes(via);
         if (!isFixed && (via->HasFixedTime() || via->layover.IsKnown())) {
-            UpdateViaDepartureTimes(via);
+            decisive = via;
             isFixed = via->HasFixedTime();
         }
     }
+    UpdateViaDepartureTimes(decisive);
 }
 
 void Route_t::UpdateViaCalculatedTimes(via_iterator via) {
