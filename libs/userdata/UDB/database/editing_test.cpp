@@ -170,6 +170,32 @@ TEST_F(Editing, AutomaticNamesUseTheListingOfAGeocache) {
     EXPECT_EQ(ViasOf(L"Old Oak to C2"), "C1,C2");
 }
 
+TEST_F(Editing, AnAutomaticNameTakesTheFirstFreeNumber) {
+    const Route_t route = RouteThrough(mDb, {L"Camp", L"Lake"});
+    const auto add = [&](const std::wstring& expected) {
+        RouteId_t key = Rte(L"");
+        mDb.rte_insert(key, route);
+        EXPECT_EQ(key.Name().Str(), L"Camp to Lake" + expected);
+    };
+    for (const wchar_t* number : {L"", L" 1", L" 2", L" 3", L" 4", L" 5"}) {
+        add(number);
+    }
+    RouteId_t third(Name_t(L"Camp to Lake 3"), true);
+    mDb.rte_update(third, route);
+    EXPECT_EQ(third.Name().Str(), L"Camp to Lake 3");
+
+    mDb.rte_erase(Rte(L"CAMP TO LAKE 2"));
+    mDb.rte_erase(Rte(L"Camp to Lake 4"));
+    RouteId_t named = Rte(L"Walk");
+    mDb.rte_change_key(Rte(L"Camp to Lake 1"), named);
+    for (const wchar_t* number : {L" 1", L" 2", L" 4", L" 6"}) {
+        add(number);
+    }
+    mDb.rte_clear();
+    add(L"");
+    add(L" 1");
+}
+
 TEST_F(Editing, TheActiveRouteEndsOnlyWithItsRoute) {
     EXPECT_THROW(mDb.rt0_insert({Rte(L"X")}), KeyNotFound_t);
     EXPECT_THROW(mDb.rt0_update({Rte(L"Trip")}), KeyNotFound_t);

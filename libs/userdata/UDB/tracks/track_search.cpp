@@ -176,17 +176,22 @@ bool Track_t::ClosestPosition(const geo::Circle_t& circle, Iterator_t first, Ite
                               geo::Position_t& position, Iterator_t& point,
                               double& fraction) const {
     Nearest_t nearest{end()};
+    const auto offer = [&](Iterator_t candidate, const geo::Position_t& place, double meters) {
+        if (meters <= circle.radius.Meters() && nearest.Offer(candidate, meters)) {
+            position = place;
+        }
+    };
     ForEachNear(mPoints, BoxAround(circle), first, last, [&](Iterator_t from, Iterator_t to) {
-        if (to.IsEnd()) {
+        if (to.IsEnd()) {  // perhaps the only point of its segment
+            offer(from, from->Position, geo::Distance(circle.centre, from->Position));
             return;
         }
         const Projection_t projection(circle.centre, {from->Position, to->Position});
-        const Iterator_t candidate = projection.relation == geo::Line_t::BeyondEnd ? to : from;
-        const geo::Position_t place = projection.IsOnLine() ? projection.foot : candidate->Position;
-        const double meters =
-            projection.IsOnLine() ? projection.across : geo::Distance(circle.centre, place);
-        if (meters <= circle.radius.Meters() && nearest.Offer(candidate, meters)) {
-            position = place;
+        if (projection.IsOnLine()) {
+            offer(from, projection.foot, projection.across);
+        } else {
+            const Iterator_t end = projection.relation == geo::Line_t::BeyondEnd ? to : from;
+            offer(end, end->Position, geo::Distance(circle.centre, end->Position));
         }
     });
     point = nearest.point;

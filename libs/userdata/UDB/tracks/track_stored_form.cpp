@@ -103,7 +103,7 @@ void Track_t::Write(doc::Output_t& out) const {
         mFile.Write(out, SegmentsFolder(out.Folder()), [this] { return PointsForFile(); });
     }
     WriteLaterFields(out);
-    if (!wasLoaded && !isInMemory) {
+    if (!wasLoaded) {
         UnloadPoints();
     }
 }

@@ -12,7 +12,10 @@
 #include "GPXEX/gpx_file.h"
 #include "THR/cancel.h"
 #include "UDB/database/database_file.h"
+#include "UDB/database/route_queries.h"
 #include "UDB/database/testing.h"
+#include "UDB/routes/route_geometry.h"
+#include "UDB/routes/route_stats.h"
 #include "base/chrono.h"
 
 namespace {
@@ -71,7 +74,7 @@ struct Point_t {
 };
 using Segment_t = std::vector<Point_t>;
 
-struct Model_t {
+struct TrackModel_t {
     std::size_t Size() const {
         return std::accumulate(segments.begin(), segments.end(), std::size_t{},
                                [](auto sum, auto& segment) { return sum + segment.size(); });
@@ -88,8 +91,8 @@ struct Model_t {
     }
 
     // What remains of each segment stays one.
-    Model_t TakeOut(std::size_t first, std::size_t last) {
-        Model_t taken;
+    TrackModel_t TakeOut(std::size_t first, std::size_t last) {
+        TrackModel_t taken;
         std::size_t index = 0;
         for (Segment_t& segment : segments) {
             const auto bound = [&](std::size_t limit) {
@@ -113,7 +116,7 @@ struct Model_t {
     std::vector<Segment_t> segments;
 };
 
-udb::Track_t TrackOf(const Model_t& model, bool hasTimes) {
+udb::Track_t TrackOf(const TrackModel_t& model, bool hasTimes) {
     udb::Track_t track;
     for (const Segment_t& segment : model.segments) {
         bool isFirst = true;
@@ -129,35 +132,119 @@ udb::Track_t TrackOf(const Model_t& model, bool hasTimes) {
     return track;
 }
 
-class TrackRun : public TestFolder_t, public ::testing::WithParamInterface<int> {
+// ----- A database that holds one track or route, and what may happen to it.
+
+template <typename Model>
+class Run_t : public TestFolder_t, public ::testing::WithParamInterface<int> {
+protected:
+    virtual void ExpectAgrees() = 0;
+    virtual std::string TakeAnyStep() = 0;
+
+    void Run() {
+        ExpectAgrees();
+        std::string history;
+        for (int round = 0; round < 60 && !HasFailure(); ++round) {
+            history += TakeAnyStep();
+            SCOPED_TRACE(history);
+            ExpectAgrees();
+        }
+    }
+
+    std::size_t Below(std::size_t limit) { return mRandom() % limit; }
+
+    // So many metres each way, or less.
+    geo::Position_t Near(const geo::Position_t& place, int meters) {
+        const auto step = [&](double cosine) {
+            return static_cast<int>((static_cast<int>(Below(2 * meters)) - meters) /
+                                    geo::gcMetersPerSemicircle / cosine);
+        };
+        const int north = step(1);
+        return {place.Lat() + north, geo::East(place.Lon(), step(std::cos(mHome.LatRadians())))};
+    }
+
+    void Open(std::unique_ptr<udb::Database_t> database) {
+        mUndo.clear();
+        mDatabase = std::move(database);
+        mDatabase->record_to(&mUndo);
+        mPast = {mModel};
+    }
+
+    void Complete() {
+        mDatabase->transaction_complete();
+        mPast.push_back(mModel);
+    }
+
+    std::string UndoSome() {
+        for (std::size_t steps = Below(mUndo.TransactionCount() + 1); steps > 0; --steps) {
+            const udb::Database_t::Saver_t saver(*mDatabase);
+            mDatabase->record_to(&mRedo);
+            mDatabase->playback_from(mUndo);
+            mPast.pop_back();
+        }
+        mRedo.clear();
+        mModel = mPast.back();
+        return " undo";
+    }
+
+    std::string Save() {
+        const std::wstring folder = mFolder + (Below(2) == 0 ? L"here/" : L"there/");
+        plat::fs::CreateFolders(Narrow(folder));
+        udb::SaveDatabase(*mDatabase, folder + L"data");
+        if (Below(2) == 0) {
+            return " save";
+        }
+        Open(udb::OpenDatabase(folder + L"data"));
+        return " reopen";
+    }
+
+    std::string ThroughGpx() {
+        const thr::CancelRequestedFunctor_t never;
+        gpxex::WriteDocument(mFolder + L"t.gpx", *mDatabase, never,
+                             gpxex::WriteExtensionMode_t::Both, true, true);
+        auto read = std::make_unique<udb::Database_t>();
+        gpxex::ReadDatabaseFromDocument(mFolder + L"t.gpx", never, *read);
+        Open(std::move(read));
+        return " GPX";
+    }
+
+    static geo::Position_t Home() {
+        static constexpr double cLatitudes[] = {0, 47, -33, 60, 70, 84, -88};
+        return At(cLatitudes[GetParam() % std::size(cLatitudes)], GetParam() % 3 * 89.9999);
+    }
+
+    std::mt19937 mRandom{static_cast<unsigned int>(GetParam())};
+    const geo::Position_t mHome = Home();
+    Model mModel;
+    std::vector<Model> mPast;  // after each transaction, and before the first
+    std::unique_ptr<udb::Database_t> mDatabase;
+    jnl::Journal_t mUndo;
+    jnl::Journal_t mRedo;
+};
+
+// ----- Tracks.
+
+class TrackRun : public Run_t<TrackModel_t> {
 protected:
     TrackRun() {
-        static constexpr double cLatitudes[] = {0, 47, -33, 60, 70, 84, -88};
-        mHome = At(cLatitudes[GetParam() % std::size(cLatitudes)], GetParam() % 3 * 89.9999);
         for (int count = 3; count > 0; --count) {
             mModel.segments.push_back(Walk());
         }
         OpenWith(TrackOf(mModel, mHasTimes));
     }
 
-    std::size_t Below(std::size_t limit) { return mRandom() % limit; }
+    void OpenWith(const udb::Track_t& track) {
+        auto database = std::make_unique<udb::Database_t>();
+        database->trk_insert(Trk(L"Walk"), track);
+        Open(std::move(database));
+    }
 
-    // Up to 70 metres each way from point to point, near the others.
     Segment_t Walk() {
-        const double cosine = std::cos(mHome.LatRadians());
-        const auto step = [&](int meters) {
-            return (static_cast<int>(Below(2 * meters)) - meters) / geo::gcMetersPerSemicircle;
-        };
-        const auto moved = [&](const geo::Position_t& from, int meters) {
-            return geo::Position_t(from.Lat() + static_cast<int>(step(meters)),
-                                   geo::East(from.Lon(), static_cast<int>(step(meters) / cosine)));
-        };
         Segment_t walk(1 + Below(Below(4) == 0 ? 250 : 30));
-        Point_t point{moved(mHome, 3000), 1'600'000'000 + static_cast<long>(Below(10'000'000)),
+        Point_t point{Near(mHome, 3000), 1'600'000'000 + static_cast<long>(Below(10'000'000)),
                       static_cast<double>(Below(2000))};
         for (Point_t& each : walk) {
             each = point;
-            point.position = moved(point.position, 70);
+            point.position = Near(point.position, 70);
             point.seconds += 1 + static_cast<long>(Below(60));
             point.altitude += static_cast<double>(Below(9)) - 4;
         }
@@ -168,7 +255,7 @@ protected:
 
     // ----- Comparing. The summary comes first, as long as the points are in their file.
 
-    void ExpectAgrees() {
+    void ExpectAgrees() override {
         double meters = 0;
         double climb = 0;
         long seconds = 0;
@@ -226,7 +313,7 @@ protected:
 
     // ----- The steps.
 
-    void Edit() {
+    std::string Edit() {
         udb::Track_t track = Track();
         const auto [first, last] = std::minmax({Below(track.size() + 1), Below(track.size() + 1)});
         switch (Below(5)) {
@@ -237,7 +324,7 @@ protected:
                 }
                 break;
             case 1: {  // join
-                Model_t added{{Walk(), Walk()}};
+                TrackModel_t added{{Walk(), Walk()}};
                 udb::Track_t other = TrackOf(added, mHasTimes);
                 track.splice(track.end(), other, other.begin(), other.end());
                 // The first point of a track has no mark, so it goes on where the other ends.
@@ -254,7 +341,7 @@ protected:
                 }
                 break;
             case 3: {  // record on
-                const Model_t added{{Walk()}};
+                const TrackModel_t added{{Walk()}};
                 for (udb::Trackpoint_t point : TrackOf(added, mHasTimes)) {
                     point.NewSegment = track.size() == mModel.Size();
                     track.push_back(point);
@@ -277,55 +364,12 @@ protected:
                 }
         }
         mDatabase->trk_update(Trk(L"Walk"), track);
-        mDatabase->transaction_complete();
-        mPast.push_back(mModel);
-    }
-
-    void Open(std::unique_ptr<udb::Database_t> database) {
-        mUndo.clear();
-        mDatabase = std::move(database);
-        mDatabase->record_to(&mUndo);
-        mPast = {mModel};
-    }
-    void OpenWith(const udb::Track_t& track) {
-        auto database = std::make_unique<udb::Database_t>();
-        database->trk_insert(Trk(L"Walk"), track);
-        Open(std::move(database));
-    }
-
-    void UndoSome() {
-        for (std::size_t steps = Below(mPast.size()); steps > 0; --steps) {
-            const udb::Database_t::Saver_t saver(*mDatabase);
-            mDatabase->record_to(&mRedo);
-            mDatabase->playback_from(mUndo);
-            mPast.pop_back();
-        }
-        mRedo.clear();
-        mModel = mPast.back();
-    }
-
-    void SaveAndReopen() {
-        const std::wstring folder = mFolder + (Below(2) == 0 ? L"here/" : L"there/");
-        plat::fs::CreateFolders(Narrow(folder));
-        udb::SaveDatabase(*mDatabase, folder + L"data");
-        if (Below(2) == 0) {
-            ExpectAgrees();  // and goes on with the one that is open
-            return;
-        }
-        Open(udb::OpenDatabase(folder + L"data"));
-    }
-
-    void ThroughGpx() {
-        const thr::CancelRequestedFunctor_t never;
-        gpxex::WriteDocument(mFolder + L"t.gpx", *mDatabase, never,
-                             gpxex::WriteExtensionMode_t::Both, true, true);
-        auto read = std::make_unique<udb::Database_t>();
-        gpxex::ReadDatabaseFromDocument(mFolder + L"t.gpx", never, *read);
-        Open(std::move(read));
+        Complete();
+        return " edit";
     }
 
     // It has no segments.
-    void ThroughFit() {
+    std::string ThroughFit() {
         fitex::FitWriter_t writer(mFolder + L"t.fit", true);
         Segment_t all;
         for (const Segment_t& segment : mModel.segments) {
@@ -347,9 +391,10 @@ protected:
         udb::Database_t read;
         fitex::ReadFitFiles_t().ReadRecordFitFile(mFolder + L"t.fit", read);
         OpenWith(read.trk_begin()->second);
+        return " FIT";
     }
 
-    void ThroughAnAdventure() {
+    std::string ThroughAnAdventure() {
         adv::Adventure_t made(Trk(L"Walk"), Track(), L"", "model");
         made.Title(L"An outing");
         made.TransactionComplete();
@@ -361,46 +406,155 @@ protected:
             EXPECT_NEAR(adventure->Ascent().GetValue(), Track().Ascent().GetValue(), 0.01);
         }
         OpenWith(udb::Duplicated(*read.MainTrack()));
+        return " adventure";
     }
 
-    std::string TakeAnyStep() {
+    std::string TakeAnyStep() override {
         switch (Below(10)) {
             case 0:
-                return UndoSome(), " undo";
+                return UndoSome();
             case 1:
             case 2:
-                return SaveAndReopen(), " save";
+                return Save();
             case 3:
-                return ThroughGpx(), " GPX";
+                return ThroughGpx();
             case 4:
-                return ThroughFit(), " FIT";
+                return ThroughFit();
             case 5:
-                return ThroughAnAdventure(), " adventure";
+                return ThroughAnAdventure();
             default:
-                return Edit(), " edit";
+                return Edit();
         }
     }
 
-    std::mt19937 mRandom{static_cast<unsigned int>(GetParam())};
     const bool mHasTimes = GetParam() % 2 == 0;
-    geo::Position_t mHome;
-    Model_t mModel;
-    std::vector<Model_t> mPast;  // after each transaction, and before the first
-    std::unique_ptr<udb::Database_t> mDatabase;
-    jnl::Journal_t mUndo;
-    jnl::Journal_t mRedo;
+};
+
+// ----- Routes.
+
+struct Via_t {
+    int waypoint = 0;
+    long layover = 0;
+};
+
+class RouteRun : public Run_t<std::vector<Via_t>> {
+protected:
+    static constexpr int cWaypoints = 9;
+
+    RouteRun() {
+        auto database = std::make_unique<udb::Database_t>();
+        for (int number = 0; number < cWaypoints; ++number) {
+            mPlaces.push_back(Near(mHome, 3000));
+            database->wpt_insert(KeyOf(number), udb::Waypoint_t(mPlaces.back()));
+        }
+        mModel = {{0}, {1}, {2}};
+        udb::RouteId_t key = Rte(L"Trip");
+        database->rte_insert(key, RouteThrough(*database, {L"0", L"1", L"2"}));
+        Open(std::move(database));
+    }
+
+    static udb::WaypointId_t KeyOf(int number) { return Wpt(std::to_wstring(number)); }
+    udb::Path_t Leg(const Via_t& from, const Via_t& to) const {
+        return {mPlaces[from.waypoint], mPlaces[to.waypoint]};
+    }
+
+    void ExpectAgrees() override {
+        udb::Route_t route = mDatabase->rte_begin()->second;
+        double meters = 0;
+        double seconds = 0;
+        std::string names;
+        for (std::size_t at = 0; at < mModel.size(); ++at) {
+            names += (at > 0 ? "," : "") + std::to_string(mModel[at].waypoint);
+            seconds += static_cast<double>(mModel[at].layover);
+            meters += Meters(mPlaces[mModel[at - (at > 0)].waypoint], mPlaces[mModel[at].waypoint]);
+        }
+        EXPECT_EQ(NamesIn(route.Vias()), names);
+        EXPECT_NEAR(udb::Length(route), meters, 0.01);
+        EXPECT_EQ(udb::TotalTime(route).GetValue().Seconds(), seconds);
+        for (int count = 5; count > 0; --count) {
+            ExpectFinds(route, Near(mHome, 4000));
+        }
+    }
+
+    void ExpectFinds(udb::Route_t& route, const geo::Position_t& centre) {
+        double nearest = Meters(centre, mPlaces[mModel[0].waypoint]);
+        for (std::size_t at = 1; at < mModel.size(); ++at) {
+            nearest = std::min(nearest, MetersToLeg(centre, mPlaces[mModel[at - 1].waypoint],
+                                                    mPlaces[mModel[at].waypoint]));
+        }
+        const double margin = 0.05 + nearest / 50;
+        for (const double radius : {std::max(nearest - margin, 0.0), nearest + margin}) {
+            geo::Position_t place;
+            udb::Route_t::iterator point;
+            geo::Polyline_t::const_iterator next;
+            const bool isFound = udb::ProjectedPosition(Circle(centre, radius),
+                                                        udb::DatabaseWaypointPosition_t(*mDatabase),
+                                                        route, place, point, next);
+            EXPECT_EQ(isFound, radius > nearest) << nearest << " metres away";
+            if (isFound) {
+                EXPECT_NEAR(Meters(centre, place), nearest, 0.1 + nearest / 1000);
+            }
+        }
+    }
+
+    std::string Edit() {
+        udb::Route_t route = mDatabase->rte_begin()->second;
+        const std::size_t at = Below(mModel.size() + 1);
+        const auto where = mModel.begin() + at;
+        const bool isInside = at > 0 && at < mModel.size();
+        const int kind = static_cast<int>(Below(6));
+        if (kind == 0) {
+            route.reverse();
+            std::ranges::reverse(mModel);
+            std::ranges::for_each(mModel, [](Via_t& via) { via.layover = 0; });
+        } else if (kind < 3 && mModel.size() > 2 && at < mModel.size()) {
+            const bool hasBoth = isInside && at + 1 < mModel.size();
+            route.erase(route.Via(at), route.Via(at + 1),
+                        hasBoth ? Leg(where[-1], where[1]) : udb::Path_t());
+            mModel.erase(where);
+        } else if (kind == 3 && at < mModel.size()) {
+            where->layover = static_cast<long>(Below(9999)) + 1;
+            route.Via(at)->layover = glo::TimeSpan_t(static_cast<double>(where->layover));
+            route.UpdateViaTimesToEnd(route.Via(at));
+        } else {
+            const Via_t added{static_cast<int>(Below(cWaypoints))};
+            udb::RouteWaypoint_t via(KeyOf(added.waypoint),
+                                     at < mModel.size() ? Leg(added, *where) : udb::Path_t());
+            route.insert(route.Via(at), via, at > 0 ? Leg(where[-1], added) : udb::Path_t(), true);
+            mModel.insert(where, added);
+        }
+        udb::RouteId_t key = Rte(L"Trip");
+        mDatabase->rte_update(key, route);
+        Complete();
+        return " edit";
+    }
+
+    std::string TakeAnyStep() override {
+        switch (Below(8)) {
+            case 0:
+                return UndoSome();
+            case 1:
+                return Save();
+            case 2:  // it has no layovers
+                std::ranges::for_each(mModel, [](Via_t& via) { via.layover = 0; });
+                return ThroughGpx();
+            default:
+                return Edit();
+        }
+    }
+
+    std::vector<geo::Position_t> mPlaces;
 };
 
 }  // namespace
 
 TEST_P(TrackRun, AgreesWithAPlainModel) {
-    ExpectAgrees();
-    std::string history;
-    for (int round = 0; round < 60 && !HasFailure(); ++round) {
-        history += TakeAnyStep();
-        SCOPED_TRACE(history);
-        ExpectAgrees();
-    }
+    Run();
+}
+
+TEST_P(RouteRun, AgreesWithAPlainModel) {
+    Run();
 }
 
 INSTANTIATE_TEST_SUITE_P(Seeds, TrackRun, ::testing::Range(0, 14));
+INSTANTIATE_TEST_SUITE_P(Seeds, RouteRun, ::testing::Range(0, 14));
