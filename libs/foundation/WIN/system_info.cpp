@@ -106,7 +106,7 @@ bool CaseAndDiacriticInsensitiveStringContains(const std::wstring& text, const s
 }
 
 std::string CreateGUID() {
-    std::random_device random;
+    thread_local std::random_device random;  // making one costs more than its numbers
     const unsigned first = random();
     const unsigned second = (random() & 0xFFFF0FFF) | 0x4000;      // version 4: random
     const unsigned third = (random() & 0x3FFFFFFF) | 0x80000000u;  // variant of RFC 4122

@@ -108,14 +108,19 @@ void MakeSideFolders(const std::wstring& documentFolder) {
     }
 }
 
-void KeepSideFilesOf(const std::wstring& documentPath) {
-    const std::string path = base::file::SystemPath(documentPath);
-    Paths_t marked = FilesBeside(path.substr(0, path.rfind('/') + 1));
-    std::erase_if(marked, [](const std::string& file) { return !WasFoundUnnamed(file); });
-    if (marked.empty()) {  // as a rule, and then the document need not be read
+std::vector<std::string> MarkedSideFiles(const std::wstring& documentFolder) {
+    std::vector<std::string> marked;
+    std::ranges::copy_if(FilesBeside(base::file::SystemPath(documentFolder)),
+                         std::back_inserter(marked), WasFoundUnnamed);
+    return marked;
+}
+
+void KeepSideFilesOf(const std::wstring& documentPath, const std::vector<std::string>& marked) {
+    if (marked.empty()) {  // then the document need not be read
         return;
     }
-    const std::optional<DocumentNames_t> names = NamesInDocument(path);
+    const std::optional<DocumentNames_t> names =
+        NamesInDocument(base::file::SystemPath(documentPath));
     for (const std::string& file : marked) {
         if (!names || names->sideFiles.contains(NameOf(file))) {
             CountAsNamed(file);

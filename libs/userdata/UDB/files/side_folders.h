@@ -22,8 +22,11 @@ std::wstring SegmentsFolder(const std::wstring& documentFolder);
 // file is to be written there.
 void MakeSideFolders(const std::wstring& documentFolder);
 
-// For a document that is about to be replaced, whose month begins only now, and for a new one.
-void KeepSideFilesOf(const std::wstring& documentPath);
+// The side files with such a mark. As a rule there are none.
+std::vector<std::string> MarkedSideFiles(const std::wstring& documentFolder);
+// Takes the marks off those that the document names: one that is about to be replaced, so that
+// their month begins only now, or a new one.
+void KeepSideFilesOf(const std::wstring& documentPath, const std::vector<std::string>& marked);
 
 // The side files that no document in that folder names. Only those whose names are made as ours
 // are. None when a document can't be read, since it may name them.
