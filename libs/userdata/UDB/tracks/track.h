@@ -347,7 +347,8 @@ private:
     // What is derived from the points, and whether it is current. A line is, unless it is empty.
     mutable Summary_t mSummary;
     mutable bool mIsSummaryCurrent = false;
-    mutable bool mMayCountGaps = false;  // it was read, and nobody has looked since
+    mutable bool mMayCountGaps = false;    // the summary was read, and not worked out since
+    mutable bool mIsLineMeasured = false;  // for that
     mutable Stats_t mStats;
     mutable bool mAreStatsCurrent = false;
     mutable std::bitset<InfoCount> mMetaData;

@@ -118,6 +118,7 @@ void Track_t::LazyLoadSegments() const {
 }
 
 void Track_t::UnloadPoints() const {
+    mAreStatsCurrent &= !mHasOnlyPositions;  // the file may be there the next time
     mPoints = {};
     mArePointsLoaded = mHasOnlyPositions = false;
 }

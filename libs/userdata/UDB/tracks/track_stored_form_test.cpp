@@ -161,42 +161,54 @@ TEST_F(TrackFiles, PointsAreReadAtFirstNeed) {
 }
 
 TEST_F(TrackFiles, AStoredSummaryThatCountsTheGapsIsWorkedOutAnew) {
-    Points_t points = RandomWalk(150);
-    for (Trackpoint_t point : RandomWalk(100, 2, {500'000'000, 101'000'000})) {
-        point.NewSegment = points.size() == 150;
-        points.push_back(point);
+    const Points_t walk = RandomWalk(150);
+    for (const geo::Position_t& start :
+         {geo::Position_t(500'000'000, 101'000'000), walk.back().Position}) {
+        const double gap = geo::Distance(walk.back().Position, start);
+        SCOPED_TRACE(gap);
+        Points_t points = walk;
+        for (Trackpoint_t point : RandomWalk(100, 2, start)) {
+            point.NewSegment = points.size() == walk.size();
+            points.push_back(point);
+        }
+        const Track_t track = TrackOf(points);
+        const double seconds = track.TotalTime().GetValue().Seconds();
+        Save(track);
+        const std::wstring side = L"TrackSegments/" + plat::ReadableWide(track.SideFileName());
+        const std::string content = Content(side);
+
+        // As it was once stored.
+        std::string record = Content(L"t");
+        const auto replace = [&record](double number, double other) {
+            const auto bytes = std::bit_cast<std::array<char, sizeof number>>(number);
+            const auto others = std::bit_cast<std::array<char, sizeof number>>(other);
+            const std::size_t at = record.find({bytes.data(), bytes.size()});
+            ASSERT_NE(at, record.npos);
+            record.replace(at, others.size(), others.data(), others.size());
+        };
+        replace(track.Distance(), track.Distance() + gap);
+        replace(seconds, seconds + 1'000'000);
+        Put(L"t", record);
+
+        Put(side, "not yet");
+        const Track_t early = Load();
+        EXPECT_TRUE(early.BoundingBox().Equals(track.BoundingBox()));
+        EXPECT_NEAR(early.Distance(), track.Distance() + gap, 1e-6);
+        Put(side, content);
+        const Track_t late = Load();
+        EXPECT_NEAR(late.Distance(), track.Distance(), 1e-6);
+        for (const Track_t* read : {&early, &late}) {
+            EXPECT_TRUE(read->equal(track));
+            EXPECT_NEAR(read->Distance(), track.Distance(), 1e-6);
+            EXPECT_EQ(read->TotalTime().GetValue().Seconds(), seconds);
+            EXPECT_EQ(read->Stats().totalTime->Seconds(), seconds);
+        }
+
+        Save(late);
+        Put(side, "not needed");
+        EXPECT_NEAR(Load().Distance(), track.Distance(), 1e-6);
+        EXPECT_EQ(Load().TotalTime().GetValue().Seconds(), seconds);
     }
-    const Track_t track = TrackOf(points);
-    Save(track, L"other/t");
-    const std::wstring side = L"other/" + mSide.substr(0, mSide.find(L'/') + 1) +
-                              plat::ReadableWide(Names(L"other/TrackSegments").at(0));
-
-    // As it was once stored.
-    std::string record = Content(L"other/t");
-    const auto replace = [&record](double number, double other) {
-        const auto bytes = std::bit_cast<std::array<char, sizeof number>>(number);
-        const auto others = std::bit_cast<std::array<char, sizeof number>>(other);
-        const std::size_t at = record.find({bytes.data(), bytes.size()});
-        ASSERT_NE(at, record.npos);
-        record.replace(at, others.size(), others.data(), others.size());
-    };
-    const double seconds = track.TotalTime().GetValue().Seconds();
-    replace(track.Distance(),
-            track.Distance() + geo::Distance(points[149].Position, points[150].Position));
-    replace(seconds, seconds + 1'000'000);
-    Put(L"other/t", record);
-
-    const std::string content = Content(side);
-    Put(side, "not yet");
-    const Track_t read = Load(L"other/t");
-    EXPECT_TRUE(read.BoundingBox().Equals(track.BoundingBox()));
-    Put(side, content);
-    EXPECT_NEAR(read.Distance(), track.Distance(), 1e-6);
-    EXPECT_EQ(read.TotalTime().GetValue().Seconds(), seconds);
-
-    Save(read, L"other/t");
-    Put(side, "not needed");
-    EXPECT_NEAR(Load(L"other/t").Distance(), track.Distance(), 1e-6);
 }
 
 TEST_F(TrackFiles, EachEditGetsAFileOfItsOwn) {

@@ -171,7 +171,6 @@ glo::Optional_t<glo::Time_t> Track_t::EndTime() const {
 
 void Track_t::RecalcStats() const {
     LazyLoadSegments();
-    mMayCountGaps = false;
     mStats = {};
     for (const TrackChunk_t& chunk : mPoints.Chunks()) {
         AddChunk(mStats, chunk.stats, chunk);
@@ -180,6 +179,7 @@ void Track_t::RecalcStats() const {
         mIsSummaryCurrent = mAreStatsCurrent = true;
         return;
     }
+    mMayCountGaps = false;
     mSummary.area = mStats.Area();
     mSummary.averageSpeed = mStats.AverageSpeed();
     mSummary.box = mStats.box;
@@ -308,14 +308,20 @@ const Track_t::Summary_t& Track_t::Summary() const {
     return mSummary;
 }
 
-// Tracks were once stored with the way and the time between their segments. Their line tells it.
+// Tracks were once stored with the way and the time between their segments. Their line tells it
+// without the points, unless each segment begins where the one before ends. Once the points are
+// there, everything is worked out from them.
 bool Track_t::CountsGaps() const {
     constexpr double cRounding = 1e-9;
     constexpr double cLeastGap = 0.001;  // metres; the nearest two positions are 9 mm apart
-    if (!std::exchange(mMayCountGaps, false)) {
+    if (!mMayCountGaps) {
         return false;
     }
-    return mSummary.distance * (1 - cRounding) > LengthOf(mLine) + cLeastGap;
+    if (mArePointsLoaded) {
+        return !mHasOnlyPositions;
+    }
+    return !std::exchange(mIsLineMeasured, true) &&
+           mSummary.distance * (1 - cRounding) > LengthOf(mLine) + cLeastGap;
 }
 
 bool Track_t::Contains(Info_t info) const {
