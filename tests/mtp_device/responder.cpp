@@ -89,6 +89,11 @@ void SetDate(const fs::path& path, const std::string& text) {
 
 }  // namespace
 
+std::string Contents_t::Spelled(std::string name) const {
+    const std::size_t place = spelling.first.empty() ? name.npos : name.find(spelling.first);
+    return place == name.npos ? name : name.replace(place, spelling.first.size(), spelling.second);
+}
+
 const Responder_t::Operation_t Responder_t::cOperations[] = {
     {cOpenSession, "OpenSession", &Responder_t::OpenSession},
     {0x1003, "CloseSession", &Responder_t::CloseSession},
@@ -228,7 +233,7 @@ Reply_t Responder_t::SendObjectInfo(const Request_t& request) {
     const std::uint32_t storage = request.parameters[0];
     const std::uint32_t parent = request.parameters[1];
     std::size_t offset = cNameOffset;
-    const std::string name = TextAt(request.data, offset);
+    const std::string name = mContents.Spelled(TextAt(request.data, offset));
     TextAt(request.data, offset);  // when it was made
     mAnnouncedDate = TextAt(request.data, offset);
     mAnnouncedSize = NumberAt(request.data, cSizeOffset, 4);
@@ -270,7 +275,7 @@ Reply_t Responder_t::SetObjectPropValue(const Request_t& request) {
     const std::string value = TextAt(request.data, offset);
     switch (request.parameters[1]) {
         case cFileName:
-            return Rename(request.parameters[0], value);
+            return Rename(request.parameters[0], mContents.Spelled(value));
         case cDateModified:
             SetDate(object.path, value);
             return {};

@@ -6,6 +6,7 @@
 #include <optional>
 #include <set>
 #include <string>
+#include <utility>
 #include <vector>
 
 #include "mtp_device/encoding.h"
@@ -40,7 +41,10 @@ struct Contents_t {
     std::optional<std::string> date;
     std::optional<std::uint32_t> statedSize;
     std::optional<std::uint32_t> session;
-    bool renumbers = false;  // renamed files
+    bool renumbers = false;                        // renamed files
+    std::pair<std::string, std::string> spelling;  // what it changes in names, and into what
+
+    std::string Spelled(std::string name) const;
 };
 
 // Carries out operations on the folders that play the storages. It knows nothing of packets.

@@ -11,6 +11,12 @@ public:
     using glo::CommunicationsError_t::CommunicationsError_t;
 };
 
+// The device does not want a file of that name or kind.
+class NameRefused_t : public Exception_t {
+public:
+    using Exception_t::Exception_t;
+};
+
 // A file does not fit on its storage.
 class StorageFull_t : public Exception_t {
 public:

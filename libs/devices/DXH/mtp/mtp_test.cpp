@@ -312,6 +312,7 @@ TEST_F(Mtp, TheOldFileStaysUntilTheNewOneIsWhole) {
         std::string complete;
     } cases[] = {
         {"", "new", missing, missing},
+        {"on SendObjectInfo refuse 0x200B", "new", missing, missing},  // takes no such kind of file
         {"always SetObjectPropValue refuse 0xA80A", "new", missing, missing},
         {"always SetObjectPropValue stall", "new", missing, missing},
         {"on DeleteObject stall", "new", missing, missing},
@@ -345,7 +346,7 @@ TEST_F(Mtp, TheOldFileStaysUntilTheNewOneIsWhole) {
             }
             EXPECT_EQ(c.file, device.Content(c.file == "old" ? "card/a.gpx" : "card/A.gpx"));
             EXPECT_EQ(c.unfinished, device.Content("card/A.gpx.unfinished-6c1f40"));
-            EXPECT_EQ(c.complete, device.Content("card/A.gpx.complete-6c1f40.gpx"));
+            EXPECT_EQ(c.complete, device.Content("card/a.gpx.complete-6c1f40.gpx"));
 
             device.Tell("calm\nplug");
             Search();
@@ -403,17 +404,20 @@ TEST_F(Mtp, ACompleteFileIsTheFileWhenItsOldOneIsGone) {
             device.Put("card/a/one.gpx" + mark + ".gpx", "1");
             device.Put("card/a/two.gpx" + mark + ".gpx", "new");
             device.Put("card/a/two.gpx", "2");
+            device.Put("card/a/ONE.gpx", "another");
             const dxh::Devices_t devices = Search();
             EXPECT_EQ(3900000000u, devices.at(cInner)->ReceiveUnitId());
             const dxh::DeviceXferIntf_t& files = devices.at(cCard)->GetFileXferIntf();
-            EXPECT_THAT(Found(files, L"*.gpx"), UnorderedElementsAre(L"a/one.gpx", L"a/two.gpx"));
+            EXPECT_THAT(Found(files, L"*.gpx"),
+                        UnorderedElementsAre(L"a/one.gpx", L"a/two.gpx", L"a/ONE.gpx"));
             files.ReceiveFile(L"a/one.gpx", Wide(device.Path("back")), mProgress, mCancel);
             EXPECT_EQ("1", device.Content("back"));
             EXPECT_EQ(isProtected ? "(missing)" : "1", device.Content("card/a/one.gpx"));
 
             files.RemoveFile(L"a/two.gpx");
             files.RemoveFile(L"a/one.gpx");
-            EXPECT_TRUE(fs::is_empty(device.Path("card/a")));
+            EXPECT_EQ(1, std::distance(fs::directory_iterator(device.Path("card/a")), {}));
+            EXPECT_EQ("another", device.Content("card/a/ONE.gpx"));
             dxh::MtpDeviceManager().EraseDevices();
         }
     });
@@ -503,45 +507,58 @@ TEST_F(Mtp, AFileIsNeverTakenForAnotherSpelledAlike) {
     }
 }
 
-TEST_F(Mtp, AFullStorageGetsItsOldFileBack) {
+TEST_F(Mtp, ADeviceMayStoreAccentsInItsOwnWay) {
+    EmulatedMtpDevice_t device("storage 1 4 card Card\nspell \u00e9 e\u0301");
+    device.Put("card/Id.txt", "x");
+    device.Put("new", "new");
+    const std::string send = "mtp send 1 " + device.Path("new") + " \u00e9.gpx\n";
+    EXPECT_EQ("ok\n\nok\n\nok\n\n", device.Probe(send + send + "mtp remove 1 Id.txt\n"));
+    EXPECT_EQ("new", device.Content("card/e\u0301.gpx"));
+    EXPECT_EQ(1, std::distance(fs::directory_iterator(device.Path("card")), {}));
+}
+
+// Has room for either of two files, and not for both.
+class FullCard_t : public EmulatedMtpDevice_t {
+public:
+    explicit FullCard_t(const std::string& trouble)
+        : EmulatedMtpDevice_t("storage 1 4 card Card\ncapacity 1 1000\n" + trouble) {
+        Put("card/Id.txt", "x");
+        Put("card/a.gpx", old);
+        Put("new", VariedBytes(500));
+    }
+
     const std::string old = VariedBytes(600);
+    const std::string send = "mtp send 1 " + Path("new") + " a.gpx\n";
+};
+
+TEST_F(Mtp, AFullStorageGetsItsOldFileBack) {
     const fs::path kept = RecoveredFolder();
     for (const char* trouble : {"on SendObjectInfo refuse 0x200C", "on SendObject refuse 0x2002",
                                 "on SendObject stall", "on DeleteObject refuse 0x200F"}) {
         SCOPED_TRACE(trouble);
-        EmulatedMtpDevice_t device(std::string("storage 1 4 card Card\ncapacity 1 1000\n") +
-                                   trouble);
-        device.Put("card/Id.txt", "x");
-        device.Put("card/a.gpx", old);
-        device.Put("new", VariedBytes(500));
-        const std::string send = "mtp send 1 " + device.Path("new") + " a.gpx\n";
+        FullCard_t device(trouble);
         const std::string receive = "mtp receive 1 a.gpx " + device.Path("kept") + "\n";
-        EXPECT_THAT(device.Probe(send + receive + send),
+        EXPECT_THAT(device.Probe(device.send + receive + device.send),
                     ContainsRegex("^error[^\n]*\n\nok\n\nok\n\n$"));
-        EXPECT_TRUE(device.Content("kept") == old);
+        EXPECT_TRUE(device.Content("kept") == device.old);
         EXPECT_TRUE(device.Content("card/a.gpx") == VariedBytes(500));
         EXPECT_TRUE(!fs::exists(kept) || fs::is_empty(kept));
     }
 }
 
 TEST_F(Mtp, TheOnlyCopyOfAFileIsKeptWhereTheErrorSays) {
-    const std::string old = VariedBytes(600);
     for (const char* trouble : {"on SendObject unplug", "on SendObjectInfo unplug",
                                 "on DeleteObject unplug", "always SendObjectInfo refuse 0x200C"}) {
         SCOPED_TRACE(trouble);
-        EmulatedMtpDevice_t device(std::string("storage 1 4 card Card\ncapacity 1 1000\n") +
-                                   trouble);
-        device.Put("card/Id.txt", "x");
-        device.Put("card/a.gpx", old);
-        device.Put("new", VariedBytes(500));
-        const std::string answer = device.Probe("mtp send 1 " + device.Path("new") + " a.gpx\n");
+        FullCard_t device(trouble);
+        const std::string answer = device.Probe(device.send);
         EXPECT_THAT(answer, testing::StartsWith("error\tdxh::CommunicationsError_t"));
         const std::size_t place = answer.find('/');
         ASSERT_NE(answer.npos, place);
         const fs::path copy = answer.substr(place, answer.find('\n') - place);
         std::string content;
         plat::fs::ReadFile(copy, content);
-        EXPECT_TRUE(content == old) << copy;
+        EXPECT_TRUE(content == device.old) << copy;
         EXPECT_EQ(RecoveredFolder(), copy.parent_path());
         fs::remove(copy);
     }

@@ -74,10 +74,10 @@ private:
                             const std::wstring& nextName, TransferProgress_t& progress);
     void SendNew(fil::File_t& source, const std::wstring& path, TransferProgress_t& progress);
     void Replace(fil::File_t& source, const std::wstring& path, TransferProgress_t& progress);
-    bool IsStillThere(const std::wstring& path);
     void ReplaceInPlace(fil::File_t& source, const std::wstring& path,
                         TransferProgress_t& progress);
-    void PutBack(const mtp::Object_t& old, mtp::Session_t session, const std::wstring& copy);
+    void PutBack(const mtp::Object_t& old, bool isRemoved, mtp::Session_t session,
+                 const std::wstring& copy);
     void ReceiveWithDate(const std::wstring& path, const std::wstring& localPath);
     void Remove(const mtp::Object_t& object);
 
@@ -86,8 +86,9 @@ private:
     const std::wstring mMirror;  // ours alone; the storage's root lies in it
     const mtp::Object_t mStorage;
     const std::wstring mVolumePrefix;
-    mtp::FileSystemMap_t mTree;                                     // empty when it has to be built
-    mtp::Session_t mSessionWithoutRenaming = mtp::Session_t::None;  // the device refused it there
+    mtp::FileSystemMap_t mTree;  // empty when it has to be built
+    // In which the device has refused to rename a file, or a temporary name.
+    mtp::Session_t mSessionWithPlainNames = mtp::Session_t::None;
 };
 
 }  // namespace dxh

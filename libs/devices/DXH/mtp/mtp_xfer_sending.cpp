@@ -2,8 +2,8 @@
 //
 // MTP can't replace a file in one step. So the new file is sent beside the old one, and takes its
 // name when that is gone: a cable that is pulled leaves one of them whole. The names on the way are
-// explained in MTP/objects/arriving_file.h. Devices that can't rename get the file under its own
-// name at once, when this computer has a copy of the old one.
+// explained in MTP/objects/arriving_file.h. Devices that can't rename, or take no such names, get
+// the file under its own name at once, when this computer has a copy of the old one.
 #include "DXH/exception.h"
 #include "DXH/mtp/mtp_xfer_impl.h"
 #include "FIL/file.h"
@@ -58,6 +58,9 @@ private:
 
 void MtpXferImpl_t::SendFile(fil::File_t& source, const std::wstring& path,
                              TransferProgress_t& progress) {
+    if (DirectoryExists(path)) {
+        throw CommunicationsError_t(__FILE__, __LINE__, L"A folder has the name of the file");
+    }
     RemoveUnfinished(path);
     if (!FileExists(path)) {
         SendNew(source, path, progress);
@@ -76,9 +79,8 @@ void MtpXferImpl_t::RemoveUnfinished(const std::wstring& path) {
     }
     const mtp::Object_t folder = Existing(place);
     for (const mtp::Object_t& object : mTree.ChildrenOf(folder)) {
-        const std::wstring old = mtp::NameOfComplete(object.name);
         if (!object.IsFolder() && (mtp::IsUnfinishedName(object.name) ||
-                                   (!old.empty() && mTree.FindIn(folder, old) != nullptr))) {
+                                   mtp::IsOldFileThere(mTree, folder, object.name))) {
             Remove(object);
         }
     }
@@ -103,21 +105,26 @@ void MtpXferImpl_t::Transmit(fil::File_t& source, const std::wstring& path,
     Controller().SendFile(mDeviceKey, mTree, mStorage, source, AbsolutePath(path), progress);
 }
 
-// False when the device can't rename the file; then it has nothing of it.
+// False when the device can't do it this way; then it has nothing of the file.
 bool MtpXferImpl_t::TransmitUnfinished(fil::File_t& source, const std::wstring& path,
                                        const std::wstring& nextName, TransferProgress_t& progress) {
     const PathComponents_t parts(AbsolutePath(path));
-    if (mSessionWithoutRenaming == mTree.session || !mtp::HasArrivingNames(parts.BaseExtension())) {
+    if (mSessionWithPlainNames == mTree.session || !mtp::HasArrivingNames(parts.BaseExtension())) {
         return false;
     }
     const std::uint64_t start = source.CurrentPosition();
     const std::uint32_t completed = progress.Completed();
     const std::wstring unfinished = parts.directory + mtp::UnfinishedName(parts.BaseExtension());
-    Transmit(source, unfinished, progress);
+    try {
+        Transmit(source, unfinished, progress);
+    } catch (const mtp::NameRefused_t&) {
+        mSessionWithPlainNames = mTree.session;
+        return false;
+    }
     if (Controller().RenameFile(mDeviceKey, mTree, mStorage, unfinished, nextName)) {
         return true;
     }
-    mSessionWithoutRenaming = mTree.session;
+    mSessionWithPlainNames = mTree.session;
     RemoveFile(unfinished);
     source.AbsoluteSeek(start);
     progress.Completed(completed, false);
@@ -134,36 +141,26 @@ void MtpXferImpl_t::SendNew(fil::File_t& source, const std::wstring& path,
 
 void MtpXferImpl_t::Replace(fil::File_t& source, const std::wstring& path,
                             TransferProgress_t& progress) {
-    const PathComponents_t parts(AbsolutePath(path));
-    const std::wstring name = parts.BaseExtension();
-    if (!TransmitUnfinished(source, path, mtp::CompleteName(name), progress)) {
+    const mtp::Object_t old = Existing(path);
+    const std::wstring completeName = mtp::CompleteName(old.name);
+    if (!TransmitUnfinished(source, path, completeName, progress)) {
         ReplaceInPlace(source, path, progress);
         return;
     }
-    const std::wstring complete = parts.directory + mtp::CompleteName(name);
+    std::wstring arrived = old.parentPath + L"/" + completeName;
     try {
-        Controller().RemoveObject(mDeviceKey, mTree, AbsolutePath(path));
+        Controller().RemoveObject(mDeviceKey, mTree, old.Path());
     } catch (const glo::CommunicationsError_t&) {
-        if (IsStillThere(path)) {
-            RemoveFile(complete);
+        mTree.clear();  // the old file may be gone all the same
+        if (FileExists(arrived)) {
+            RemoveFile(arrived);
             throw;
         }
+        arrived = old.Path();  // the new listing has given it this name
     }
-    if (!Controller().RenameFile(mDeviceKey, mTree, mStorage, complete, name)) {
+    const std::wstring name = PathComponents_t(AbsolutePath(path)).BaseExtension();
+    if (!Controller().RenameFile(mDeviceKey, mTree, mStorage, arrived, name)) {
         throw CommunicationsError_t(__FILE__, __LINE__, L"The device did not rename a new file");
-    }
-}
-
-// For a file whose removal failed: it may be gone all the same.
-bool MtpXferImpl_t::IsStillThere(const std::wstring& path) {
-    try {
-        FileSize(path);
-        return true;
-    } catch (const mtp::Exception_t&) {  // the device does not know it
-        if (const mtp::Object_t* const gone = mTree.Find(AbsolutePath(path))) {
-            mTree.EraseWithContents(*gone);
-        }
-        return false;
     }
 }
 
@@ -180,25 +177,29 @@ void MtpXferImpl_t::ReplaceInPlace(fil::File_t& source, const std::wstring& path
     WaitingFile_t copy(old.name);
     ReceiveWithDate(path, copy.Path());
     copy.isNeeded = true;
+    bool isRemoved = false;
     try {
         Controller().RemoveObject(mDeviceKey, mTree, old.Path());
+        isRemoved = true;
         SendNew(source, path, progress);
     } catch (const base::except::Exception_t&) {
-        PutBack(old, session, copy.Path());
+        PutBack(old, isRemoved, session, copy.Path());
         copy.isNeeded = false;
         throw;
     }
     copy.isNeeded = false;
 }
 
-void MtpXferImpl_t::PutBack(const mtp::Object_t& old, mtp::Session_t session,
+// A removal that failed may have been done all the same.
+void MtpXferImpl_t::PutBack(const mtp::Object_t& old, bool isRemoved, mtp::Session_t session,
                             const std::wstring& copy) {
     try {
+        mTree.clear();
         const mtp::Object_t* const found = ScanFileSystem(old.Path());
         if (mTree.session != session) {  // another card may be there now
             throw CommunicationsError_t(__FILE__, __LINE__, L"The device was gone");
         }
-        if (found != nullptr && found->objectId == old.objectId && IsStillThere(old.Path())) {
+        if (!isRemoved && found != nullptr && found->name == old.name) {
             return;
         }
         RemoveUnfinished(old.Path());

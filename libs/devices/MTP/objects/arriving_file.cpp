@@ -31,6 +31,13 @@ std::wstring NameOfComplete(const std::wstring& name) {
     return !own.empty() && CompleteName(own) == name ? own : std::wstring();
 }
 
+bool IsOldFileThere(const FileSystemMap_t& tree, const Object_t& folder,
+                    const std::wstring& completeName) {
+    const std::wstring name = NameOfComplete(completeName);
+    const Object_t* const old = name.empty() ? nullptr : tree.FindIn(folder, name);
+    return old != nullptr && old->name == name;  // the exact spelling is found first
+}
+
 bool HasArrivingNames(const std::wstring& name) {
     for (const std::wstring& arriving : {UnfinishedName(name), CompleteName(name)}) {
         if (!FitsMtpString(arriving) || base::file::SystemPath(arriving).size() > cLongestName) {

@@ -34,6 +34,11 @@ auto OrNothing(Function function) -> decltype(function()) {
     }
 }
 
+// What devices answer to a new file whose name or kind they don't want.
+constexpr std::uint16_t cNotSuch[] = {gcMtpRespGeneralError, gcMtpRespParameterNotSupported,
+                                      gcMtpRespInvalidObjectFormatCode, gcMtpRespInvalidParameter,
+                                      gcMtpRespInvalidDataset};
+
 [[noreturn]] void ThrowRefusal(const TransactionBase_t& transaction, const std::wstring& what) {
     if (transaction.Response().code == gcMtpRespStoreFull) {
         throw StorageFull_t(__FILE__, __LINE__);
@@ -84,6 +89,9 @@ Object_t CreateObject(TransactionManager_t& manager, const ObjectInfo_t& info,
     info.GetData(data);
     creation.Data(std::move(data));
     manager.PerformTransaction(creation);
+    if (std::ranges::count(cNotSuch, creation.Response().code) != 0) {
+        throw NameRefused_t(__FILE__, __LINE__, L"The device does not want " + info.fileName);
+    }
     const std::uint32_t handle = creation.Response().parameters[cNewHandleParameter];
     if (!creation.IsOk() || !IsObjectHandle(handle)) {
         ThrowRefusal(creation, L"create an object");
@@ -343,16 +351,19 @@ bool RenameOnDevice(TransactionManager_t& manager, FileSystemMap_t& tree, const 
     SetFileName(manager, file.objectId, name);
     const auto info = GetObjectInfo(manager, NumberOfId(file.objectId));
     tree.EraseWithContents(file);
-    if (info && info->fileName == name) {
-        file.name = name;
+    if (info && IsSameName(info->fileName, name)) {
+        file.name = info->fileName;
         tree.Add(file);
         return true;
     }
-    ListAgain(tree, *tree.Find(file.parentPath));
-    file.name = name;
-    ScanFileSystemAt(manager, storage, file.Path(), tree);
-    const Object_t* const renamed = tree.Find(file.Path());
-    return renamed != nullptr && renamed->name == name;
+    const Object_t folder = *tree.Find(file.parentPath);
+    ListAgain(tree, folder);
+    ScanFileSystemAt(manager, storage, folder.Path(), tree);
+    const auto isThere = [&](const std::wstring& wanted) {
+        const Object_t* const found = tree.FindIn(folder, wanted);
+        return found != nullptr && IsSameName(found->name, wanted);
+    };
+    return isThere(name) && !isThere(file.name);  // or another file has the name
 }
 
 void RemoveFromDevice(TransactionManager_t& manager, FileSystemMap_t& tree,

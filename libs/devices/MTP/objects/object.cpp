@@ -1,10 +1,13 @@
 #include "MTP/objects/object.h"
 
+#include <unicode/normalizer2.h>
+
 #include <algorithm>
 #include <cwchar>
 #include <ranges>
 
 #include "GLO/text.h"
+#include "GLO/utf16.h"
 #include "base/except.h"
 #include "base/files/path.h"
 
@@ -18,6 +21,20 @@ auto Below(auto& tree, const std::wstring& key) {
     return std::ranges::subrange(tree.lower_bound(key + L'/'), tree.lower_bound(key + cAfterSlash));
 }
 
+// Each letter together with its accents.
+std::wstring Composed(const std::wstring& text) {
+    constexpr wchar_t cFirstAccent = 0x300;
+    if (std::ranges::all_of(text, [](wchar_t each) { return each < cFirstAccent; })) {
+        return text;
+    }
+    UErrorCode status = U_ZERO_ERROR;
+    const icu::Normalizer2* const composer = icu::Normalizer2::getNFCInstance(status);
+    if (U_FAILURE(status)) {
+        return text;
+    }
+    return glo::WideFromUtf16(composer->normalize(glo::Utf16FromWide(text), status));
+}
+
 }  // namespace
 
 std::wstring PathToKey(const std::wstring& path) {
@@ -25,7 +42,11 @@ std::wstring PathToKey(const std::wstring& path) {
     if (key.ends_with(L'/')) {
         key.pop_back();
     }
-    return glo::tolowerstr(key);
+    return Composed(glo::tolowerstr(key));
+}
+
+bool IsSameName(const std::wstring& one, const std::wstring& other) {
+    return Composed(one) == Composed(other);
 }
 
 std::uint32_t Object_t::HandleAsParent() const {

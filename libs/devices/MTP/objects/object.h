@@ -10,8 +10,12 @@
 
 namespace mtp {
 
-// Paths that differ only in letter case, in their separators or in one at the end have one key.
+// Paths that differ only in letter case, in how their accents are stored, in their separators or in
+// one at the end have one key.
 std::wstring PathToKey(const std::wstring& path);
+
+// Whether two names differ at most in how their accents are stored. Some devices change that.
+bool IsSameName(const std::wstring& one, const std::wstring& other);
 
 // A file, a folder or a whole storage. Its path is where its copy would lie in the mirror, a folder
 // on this computer (see mirror.h). Ids are handles in decimal; a storage has its storage id.

@@ -77,17 +77,20 @@ Handles_t AddChildren(TransactionManager_t& manager, const Handles_t& handles,
     return undescribed;
 }
 
-// False when a file has got a new number along with its name, and is missing from the tree.
+// False when a file has got a new number along with its name, and is missing from the tree. Another
+// file may have the old number then.
 bool NameCompleteFiles(TransactionManager_t& manager, const Object_t& folder,
                        FileSystemMap_t& tree) {
     bool isWhole = true;
     for (Object_t& file : tree.ChildrenOf(folder)) {
         const std::wstring name = NameOfComplete(file.name);
-        if (name.empty() || file.IsFolder() || tree.FindIn(folder, name) != nullptr) {
+        if (name.empty() || file.IsFolder() || IsOldFileThere(tree, folder, file.name)) {
             continue;
         }
         SetFileName(manager, file.objectId, name);
-        const bool isKnown = GetObjectInfo(manager, NumberOfId(file.objectId)).has_value();
+        const auto info = GetObjectInfo(manager, NumberOfId(file.objectId));
+        const bool isKnown =
+            info && (IsSameName(info->fileName, name) || info->fileName == file.name);
         tree.EraseWithContents(file);
         if (isKnown) {
             file.name = name;
