@@ -85,6 +85,8 @@ void Device_t::Do(const Words_t& words) {
         mContents.statedSize = number(1);
     } else if (command == "renumber") {
         mContents.renumbers = true;
+    } else if (command == "recount") {
+        mResponder.Recount();
     } else if (command == "spell") {
         mContents.spelling = {words.at(1), words.at(2)};
     } else if (command == "session") {

@@ -26,6 +26,8 @@ namespace mtp_device {
 //     date TEXT, size BYTES           what it says of every object
 //     session ID                      one is open already
 //     renumber                        a renamed file gets a new number
+//     recount                         all objects do, in the order of their paths, as after a card
+//                                     was out of the device
 //     spell FROM TO                   names are stored with TO in the place of FROM
 //     packet BYTES                    64, 512 (the default) or 1024
 //     split                           data follows its header in packets of its own

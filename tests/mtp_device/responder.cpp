@@ -146,6 +146,15 @@ void Responder_t::EndSession() {
     mAnnounced = 0;
 }
 
+void Responder_t::Recount() {
+    mObjects.clear();
+    mHandles.clear();
+    mNextHandle = mFirstHandle;
+    for (const auto& [id, storage] : mContents.storages) {
+        ListAll(id, cRoot);
+    }
+}
+
 Reply_t Responder_t::OpenSession(const Request_t& request) {
     if (mContents.session) {
         return {cSessionAlreadyOpen, {*mContents.session}};
@@ -345,6 +354,16 @@ Reply_t Responder_t::List(std::uint32_t storage, std::uint32_t parent, bool with
         }
     }
     return WithArray(handles);
+}
+
+void Responder_t::ListAll(std::uint32_t storage, std::uint32_t parent) {
+    List(storage, parent, true);
+    const std::map<std::uint32_t, Object_t> objects = mObjects;
+    for (const auto& [handle, object] : objects) {
+        if (object.storage == storage && object.parent == parent && fs::is_directory(object.path)) {
+            ListAll(storage, handle);
+        }
+    }
 }
 
 }  // namespace mtp_device

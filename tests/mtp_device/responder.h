@@ -57,6 +57,7 @@ public:
 
     Reply_t Answer(const Request_t& request);
     void EndSession();
+    void Recount();  // gives all objects new handles
 
 private:
     struct Object_t {
@@ -94,6 +95,7 @@ private:
     std::filesystem::path FolderOf(std::uint32_t storage, std::uint32_t parent) const;
     std::uint32_t HandleOf(const Object_t& object);
     Reply_t List(std::uint32_t storage, std::uint32_t parent, bool withHidden);
+    void ListAll(std::uint32_t storage, std::uint32_t parent);
 
     Contents_t& mContents;
     std::map<std::uint32_t, Object_t> mObjects;

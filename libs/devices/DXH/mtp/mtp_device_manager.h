@@ -2,6 +2,7 @@
 
 #include <map>
 #include <memory>
+#include <optional>
 #include <set>
 #include <string>
 
@@ -10,15 +11,33 @@
 
 namespace dxh {
 
+// What a search reads of a storage. A device object stands for it as long as none of this changes.
+struct MtpStorageState_t {
+    std::wstring productName;
+    std::wstring name;
+    std::uint64_t capacity = 0;
+    std::wstring volumeIdentifier;
+    bool isDescribed = false;
+    // The description file, or the card's id; "" for none, and unknown when it can't be read.
+    std::optional<std::wstring> identity;
+    mtp::Session_t session = mtp::Session_t::None;  // counts for a storage without an id
+
+    bool operator==(const MtpStorageState_t&) const = default;
+};
+
 // What is kept of one storage between searches.
 class Mtp_t {
 public:
-    Mtp_t(std::shared_ptr<const MtpXfer_t> files, const glo::SmartPtr_t<Device_t>& device)
-        : mFiles(std::move(files)), mDevice(device) {}
+    Mtp_t(std::shared_ptr<const MtpXfer_t> files, const glo::SmartPtr_t<Device_t>& device,
+          MtpStorageState_t state)
+        : mFiles(std::move(files)), mDevice(device), mState(std::move(state)) {}
 
     const std::wstring& PnpId() const { return mFiles->PnpId(); }
     const mtp::Object_t& StorageObject() const { return mFiles->StorageObject(); }
     const glo::SmartPtr_t<Device_t>& DevicePtr() const { return mDevice; }
+    // Whether the device object suits what a search has found.
+    bool IsStill(MtpStorageState_t state) const;
+    void WasFound() const { mFiles->WereFound(); }
     // False at once for a path that does not lie below this storage's root.
     bool FileExists(const std::wstring& absolutePath) const;
     mtp::ObjectRef_t MtpFileId(const std::wstring& path) const { return mFiles->MtpFileId(path); }
@@ -27,10 +46,12 @@ public:
 private:
     std::shared_ptr<const MtpXfer_t> mFiles;
     glo::SmartPtr_t<Device_t> mDevice;
+    MtpStorageState_t mState;
 };
 
-// Makes a device of each storage of the maker's MTP devices, and keeps it for as long as searches
-// see the storage: its description file is not read again. Any thread may call.
+// Makes a device of each storage of the maker's MTP devices. Each search looks at them anew, and
+// waits for running transfers. It keeps the device of a storage that is still the same. Any thread
+// may call.
 class MtpDeviceManager_t {
 public:
     // Both give them sorted by their unique ids, as texts. A device that fails is logged and
@@ -52,6 +73,8 @@ private:
 
     void SearchStorages(const std::wstring& deviceKey, const std::wstring& productName,
                         Keys_t& seen);
+    void LookAt(const std::wstring& deviceKey, const std::wstring& productName,
+                const mtp::Object_t& storage);
     void KeepOnly(const Keys_t& keys);
 
     mutable win::CriticalSection_t mLock;    // taken before that of any storage

@@ -41,6 +41,10 @@ dxh::Devices_t Search() {
     return dxh::MtpDeviceManager().SearchDevices();
 }
 
+std::string Replaced(std::string text, const std::string& old, const std::string& replacement) {
+    return text.replace(text.find(old), old.size(), replacement);
+}
+
 std::wstring Wide(const std::string& text) {
     return plat::ReadableWide(text);
 }
@@ -116,6 +120,7 @@ TEST_F(Mtp, ProbeMovesFilesOfEverySizeThereAndBack) {
 TEST_F(Mtp, ProbeReportsFailuresAndGoesOn) {
     EmulatedMtpDevice_t device(
         "storage 1 4 card Card\ncapacity 1 9000\ndate 20240131T235959\non GetObject none\n"
+        "on GetObject none\n"
         "on GetObject stall 2\non SendObject refuse 0x2002");
     device.Put("card/Id.txt", "x");
     device.Put("card/a/file", VariedBytes(5000));
@@ -129,7 +134,8 @@ TEST_F(Mtp, ProbeReportsFailuresAndGoesOn) {
                               "Id.txt\t1\t2024-01-31T23:59:59Z\na/file\t5000\t[^\n]*\n\n$"));
     EXPECT_THAT(answers, HasSubstr("There isn't enough room on Summit 7."));
     EXPECT_TRUE(fs::is_empty(device.Path("local")));
-    EXPECT_THAT(device.Transcript(), ContainsRegex("0300 0220 [^\n]*\n> DeleteObject"));
+    EXPECT_THAT(device.Transcript(),
+                ContainsRegex("0300 0220 [^\n]*\n> GetObjectInfo[^>]*> DeleteObject"));
 }
 
 TEST_F(Mtp, ASearchListsOnlyTheRootsAndTheMakersFolder) {
@@ -140,7 +146,7 @@ TEST_F(Mtp, ASearchListsOnlyTheRootsAndTheMakersFolder) {
     }
     device.Probe("mtp list\nmtp list\n");
     const std::string transcript = device.Transcript();
-    EXPECT_LT(std::ranges::count(transcript, '>'), 50) << transcript.substr(0, 5000);
+    EXPECT_LT(std::ranges::count(transcript, '>'), 70) << transcript.substr(0, 5000);
 }
 
 TEST_F(Mtp, StoragesBecomeDevicesThatOutliveSearches) {
@@ -208,6 +214,174 @@ TEST_F(Mtp, OldHandlesAreNeverUsedInANewSession) {
         EXPECT_THROW(inner->GetFileXferIntf().FileExists(L"a"), dxh::CommunicationsError_t);
         device.Tell("plug");
         EXPECT_EQ(1u, Search().size());
+    });
+}
+
+TEST_F(Mtp, ASearchTellsWhatIsThereNow) {
+    EmulatedMtpDevice_t device(cStorages);
+    device.Run([&] {
+        device.Put(cDescriptionPath, cDescription);
+        const dxh::Devices_t first = Search();
+        const dxh::DeviceXferIntf_t& inner = first.at(cInner)->GetFileXferIntf();
+        const dxh::DeviceXferIntf_t& card = first.at(cCard)->GetFileXferIntf();
+        EXPECT_FALSE(inner.FileExists(L"Brelko/new.gpx") || card.FileExists(L"new.gpx"));
+        device.Put("inner/BRELKO/new.gpx", "x");
+        device.Put("card/new.gpx", "x");
+        const auto isKept = [&](std::size_t index) {
+            return Search().at(index).Get() == first.at(index).Get();
+        };
+        EXPECT_TRUE(isKept(cInner) && isKept(cCard));
+        EXPECT_TRUE(inner.FileExists(L"Brelko/new.gpx") && card.FileExists(L"new.gpx"));
+        device.Tell("unplug\nplug");
+        EXPECT_TRUE(isKept(cInner) && isKept(cCard));
+
+        // The same card and the same unit, with other names and places. Both objects work.
+        device.Tell("storage 0x20001 4 card Holidays");
+        device.Put(cDescriptionPath, Replaced(cDescription, "Montée 20", "Montée 21"));
+        EXPECT_FALSE(isKept(cInner) || isKept(cCard));
+        EXPECT_EQ(L"Summit 7 Holidays", Search().at(cCard)->DisplayName());
+        EXPECT_EQ(L"Montée 21", Search().at(cInner)->DisplayName());
+        inner.RemoveFile(L"Brelko/new.gpx");
+        card.RemoveFile(L"new.gpx");
+        EXPECT_FALSE(Search().at(cCard)->GetFileXferIntf().FileExists(L"new.gpx"));
+
+        device.Tell("unplug");
+        device.Put(cDescriptionPath, Replaced(cDescription, "3900000000", "3900000001"));
+        device.Tell("plug");
+        EXPECT_EQ(3900000001u, Search().at(cInner)->ReceiveUnitId());
+        EXPECT_THROW(inner.FileExists(L"Id.txt"), dxh::CommunicationsError_t);
+        EXPECT_THROW(first.at(cInner)->Rename(L"Mine"), dxh::CommunicationsError_t);
+        EXPECT_TRUE(card.FileExists(L"Id.txt"));
+    });
+}
+
+TEST_F(Mtp, AnUnlockedDeviceIsNoPlainMedium) {
+    EmulatedMtpDevice_t device(cStorages);
+    device.Run([&] {
+        const auto locked = Search().at(cInner);
+        EXPECT_NE(nullptr, dynamic_cast<const dxh::MtpRemovableMedia_t*>(locked.Get()));
+        device.Put(cDescriptionPath, cDescription);
+        EXPECT_EQ(3900000000u, Search().at(cInner)->ReceiveUnitId());
+        EXPECT_THROW(locked->GetFileXferIntf().RemoveFile(L"Id.txt"), dxh::CommunicationsError_t);
+    });
+}
+
+TEST_F(Mtp, FilesOfACardAreOnlyThoseOfThatCard) {
+    const std::string swap = "storage 1 4 other Card\nrecount";
+    const std::string swapBack = "storage 1 4 card Card\nrecount";
+    EmulatedMtpDevice_t device("storage 1 4 card Card");
+    device.Run([&] {
+        for (const char* file : {"card/Id.txt", "card/a.gpx", "other/Id.txt", "other/a.gpx"}) {
+            device.Put(file, file);
+        }
+        device.Put("new", "new");
+        const auto card = Search().at(0);
+        const dxh::DeviceXferIntf_t& files = card->GetFileXferIntf();
+        const auto send = [&](const dxh::DeviceXferIntf_t& target) {
+            fil::File_t source(Wide(device.Path("new")));
+            target.SendFile(source, L"a.gpx", mProgress, mCancel);
+        };
+        EXPECT_TRUE(files.FileExists(L"a.gpx"));
+        device.Tell(swap);
+        EXPECT_THROW(send(files), dxh::CommunicationsError_t);
+        EXPECT_THROW(files.RemoveFile(L"a.gpx"), dxh::CommunicationsError_t);
+        EXPECT_THROW(files.RenameFile(L"a.gpx", L"b.gpx"), dxh::CommunicationsError_t);
+        EXPECT_THROW(files.RequireDevice(), dxh::CommunicationsError_t);
+        EXPECT_EQ("other/a.gpx", device.Content("other/a.gpx"));
+
+        const auto other = Search().at(0);
+        EXPECT_THROW(files.FileExists(L"a.gpx"), dxh::CommunicationsError_t);
+        send(other->GetFileXferIntf());
+        EXPECT_EQ("card/a.gpx new",
+                  device.Content("card/a.gpx") + " " + device.Content("other/a.gpx"));
+
+        device.Tell(swapBack);
+        EXPECT_EQ(10u, files.FileSize(L"a.gpx"));
+        EXPECT_THROW(send(other->GetFileXferIntf()), dxh::CommunicationsError_t);
+        Search().at(0)->GetFileXferIntf().RemoveFile(L"a.gpx");
+        EXPECT_FALSE(files.FileExists(L"a.gpx"));
+    });
+}
+
+TEST_F(Mtp, ACardWithoutAnIdIsKnownForOneSession) {
+    EmulatedMtpDevice_t device("storage 1 4 card Card\nalways SendObjectInfo refuse 0x200E");
+    device.Run([&] {
+        device.Put("card/a.gpx", "x");
+        const auto first = Search().at(0);
+        EXPECT_EQ(first.Get(), Search().at(0).Get());
+        first->GetFileXferIntf().RequireDevice();
+        device.Tell("capacity 1 5000");
+        EXPECT_THROW(first->GetFileXferIntf().RemoveFile(L"a.gpx"), dxh::CommunicationsError_t);
+        const auto second = Search().at(0);
+        device.Tell("unplug\nplug");
+        const auto third = Search().at(0);
+        EXPECT_THROW(second->GetFileXferIntf().FileExists(L"a.gpx"), dxh::CommunicationsError_t);
+        EXPECT_TRUE(third->GetFileXferIntf().FileExists(L"a.gpx"));
+    });
+}
+
+TEST_F(Mtp, AFileIsNeverTakenForAnotherThatHasItsNumber) {
+    EmulatedMtpDevice_t device(cStorages);
+    device.Run([&] {
+        for (const char* root : {"inner/", "card/"}) {
+            for (const char* file : {"Id.txt", "b/notes.txt", "c/notes.txt", "c/other.txt"}) {
+                device.Put(root + std::string(file), file);
+            }
+        }
+        device.Put("new", "new");
+        const dxh::Devices_t devices = Search();
+        for (const auto& [index, root] : {std::pair(cInner, "inner/"), {cCard, "card/"}}) {
+            SCOPED_TRACE(root);
+            const dxh::DeviceXferIntf_t& files = devices.at(index)->GetFileXferIntf();
+            const auto content = [&](const std::string& path) {
+                return device.Content(root + path);
+            };
+            EXPECT_EQ(4u, Found(files, L"*.txt").size());
+            // Each new folder gives all others the numbers of their neighbours.
+            auto shift = [&, count = 0]() mutable {
+                device.Put(root + ("a" + std::to_string(count++)) + "/notes.txt", "added");
+                device.Tell("recount");
+            };
+            shift();
+            files.ReceiveFile(L"c/notes.txt", Wide(device.Path("back")), mProgress, mCancel);
+            EXPECT_EQ("c/notes.txt", device.Content("back"));
+            shift();
+            EXPECT_EQ(11u, files.OpenReadOnlyFile(L"b/notes.txt")->Size());
+            shift();
+            fil::File_t source(Wide(device.Path("new")));
+            files.SendFile(source, L"b/new.txt", mProgress, mCancel);
+            EXPECT_EQ("new", content("b/new.txt"));
+            shift();
+            files.RenameFile(L"c/other.txt", L"c/OTHER.txt");
+            shift();
+            files.RemoveFile(L"c/notes.txt");
+            shift();
+            files.RemoveFolderAndContents(L"b");
+            EXPECT_EQ("c/other.txt", content("c/OTHER.txt"));
+            EXPECT_EQ(
+                1, std::distance(fs::directory_iterator(device.Path(root + std::string("c"))), {}));
+            EXPECT_FALSE(fs::exists(device.Path(root + std::string("b"))));
+            for (int i = 0; i < 6; ++i) {
+                EXPECT_EQ("added", content("a" + std::to_string(i) + "/notes.txt"));
+            }
+        }
+    });
+}
+
+TEST_F(Mtp, ASearchWaitsForTransfers) {
+    EmulatedMtpDevice_t device(cStorages);
+    device.Run([&] {
+        device.Put(cDescriptionPath, cDescription);
+        const auto unit = Search().at(cInner);
+        const auto renaming = std::async(std::launch::async, [&] {
+            for (int i = 0; i < 20; ++i) {
+                unit->Rename(std::to_wstring(i));
+            }
+        });
+        while (renaming.wait_for(std::chrono::seconds(0)) != std::future_status::ready) {
+            EXPECT_EQ(3900000000u, Search().at(cInner)->ReceiveUnitId());
+        }
+        EXPECT_EQ(L"19", Search().at(cInner)->DisplayName());
     });
 }
 
@@ -592,7 +766,10 @@ TEST_F(Mtp, ANewNameReachesTheDeviceOrTheOldFileStays) {
             EXPECT_THROW(described->Rename(L"Mine"), dxh::CommunicationsError_t) << trouble;
             EXPECT_EQ(cDescription, device.Content(cDescriptionPath)) << trouble;
         }
+        // From what the device has now.
+        device.Put(cDescriptionPath, Replaced(cDescription, "420", "430"));
         described->Rename(L"Mine");
+        EXPECT_THAT(device.Content(cDescriptionPath), HasSubstr("430"));
         dxh::MtpDeviceManager().EraseDevices();
         EXPECT_EQ(L"Mine", Search().at(cInner)->DisplayName());
     });

@@ -1,5 +1,8 @@
 #include "DXH/mtp/mtp_xfer.h"
 
+#include <map>
+#include <mutex>
+
 #include "DSK/media.h"
 #include "DXH/exception.h"
 #include "DXH/files/device_paths.h"
@@ -9,8 +12,10 @@
 #include "FIL/copy_file.h"
 #include "FIL/error.h"
 #include "FIL/file.h"
+#include "MTP/devices/controller.h"
 #include "MTP/exception.h"
 #include "WIN/files/temp_file.h"
+#include "WIN/lock.h"
 
 namespace dxh {
 
@@ -50,44 +55,89 @@ std::uint64_t OrZero(Question ask) {
 
 }  // namespace
 
+struct MtpXfer_t::Storage_t {
+    win::CriticalSection_t lock;
+    MtpXferImpl_t files;
+};
+
+// Each storage has one tree and one lock, also when another device object takes its place.
+std::shared_ptr<MtpXfer_t::Storage_t> MtpXfer_t::StorageOf(const std::wstring& deviceKey,
+                                                           const std::wstring& productName,
+                                                           const mtp::Object_t& storage) {
+    static auto& lock = *new std::mutex;
+    static auto& known = *new std::map<std::wstring, std::weak_ptr<Storage_t>>;
+    const std::lock_guard guard(lock);
+    std::weak_ptr<Storage_t>& place = known[UniqueId(deviceKey, storage.objectId)];
+    auto shared = place.lock();
+    if (!shared) {
+        shared.reset(new Storage_t{{}, MtpXferImpl_t(deviceKey, productName, storage)});
+        place = shared;
+    }
+    return shared;
+}
+
 MtpXfer_t::MtpXfer_t(const std::wstring& deviceKey, const std::wstring& productName,
                      const mtp::Object_t& storage)
-    : mImpl(std::make_unique<MtpXferImpl_t>(deviceKey, productName, storage)) {}
+    : mProductName(productName),
+      mStorage(StorageOf(deviceKey, productName, storage)),
+      mImpl(mStorage->files) {
+    const win::SmartCriticalSection_t lock(mStorage->lock);  // waits for a running transfer
+    mImpl.ForgetListing();
+}
 
 MtpXfer_t::~MtpXfer_t() = default;
 
+void MtpXfer_t::BelongTo(const StorageOwnerPtr_t& owner, const mtp::Object_t& storage) {
+    mOwner = MtpOwner_t{owner, mtp::Controller().Session(PnpId()), storage.capacity,
+                        storage.volumeIdentifier};
+    WereFound();
+}
+
+void MtpXfer_t::WereFound() const {
+    const win::SmartCriticalSection_t lock(mStorage->lock);
+    mImpl.Owner(mOwner.value());
+}
+
 template <typename Work>
 auto MtpXfer_t::Locked(Work work) const {
-    const win::SmartCriticalSection_t lock(mLock);
-    return Reported(mImpl->DisplayName(), work);
+    const win::SmartCriticalSection_t lock(mStorage->lock);
+    return Reported(mProductName, work);
 }
 
-std::wstring MtpXfer_t::AbsolutePath(const std::wstring& path) const {
-    return mImpl->AbsolutePath(path);
-}
-
-std::wstring MtpXfer_t::RelativePath(const std::wstring& path) const {
-    return mImpl->RelativePath(path);
-}
-
-std::wstring MtpXfer_t::HostPath(const std::wstring& path) const {
-    return Locked([&] { return mImpl->HostPath(path); });
-}
-
-std::wstring MtpXfer_t::DisplayName() const {
-    return mImpl->DisplayName();
-}
-
-// The tree may be older than a pulled cable, so the storage is asked for something too.
-void MtpXfer_t::RequireDevice() const {
-    Locked([&] {
-        mImpl->IsDirectory({});
-        mImpl->FreeSpace();
+template <typename Work>
+auto MtpXfer_t::Read(Work work) const {
+    return Locked([&] {
+        mImpl.BeginFor(mOwner, false);
+        return work();
     });
 }
 
+template <typename Work>
+auto MtpXfer_t::Change(Work work) const {
+    return Locked([&] {
+        mImpl.BeginFor(mOwner, true);
+        return work();
+    });
+}
+
+std::wstring MtpXfer_t::AbsolutePath(const std::wstring& path) const {
+    return mImpl.AbsolutePath(path);
+}
+
+std::wstring MtpXfer_t::RelativePath(const std::wstring& path) const {
+    return mImpl.RelativePath(path);
+}
+
+std::wstring MtpXfer_t::HostPath(const std::wstring& path) const {
+    return Read([&] { return mImpl.HostPath(path); });
+}
+
+void MtpXfer_t::RequireDevice() const {
+    Locked([&] { mImpl.Require(mOwner.value()); });
+}
+
 bool MtpXfer_t::FileExists(const std::wstring& path) const {
-    return Locked([&] { return mImpl->FileExists(path); });
+    return Read([&] { return mImpl.FileExists(path); });
 }
 
 bool MtpXfer_t::FileExists(const std::wstring& path, const thr::CancelRequested_t&) const {
@@ -95,27 +145,27 @@ bool MtpXfer_t::FileExists(const std::wstring& path, const thr::CancelRequested_
 }
 
 bool MtpXfer_t::DirectoryExists(const std::wstring& path) const {
-    return Locked([&] { return mImpl->DirectoryExists(path); });
+    return Read([&] { return mImpl.DirectoryExists(path); });
 }
 
 bool MtpXfer_t::IsDirectory(const std::wstring& path) const {
-    return Locked([&] { return mImpl->IsDirectory(path); });
+    return Read([&] { return mImpl.IsDirectory(path); });
 }
 
 std::uint64_t MtpXfer_t::FileSize(const std::wstring& path) const {
-    return Locked([&] { return mImpl->FileSize(path); });
+    return Read([&] { return mImpl.FileSize(path); });
 }
 
 std::uint64_t MtpXfer_t::DirectorySize(const std::wstring& path) const {
-    return Locked([&] { return mImpl->DirectorySize(path); });
+    return Read([&] { return mImpl.DirectorySize(path); });
 }
 
 void MtpXfer_t::FindFiles(const std::wstring& pattern, Paths_t& found) const {
-    Locked([&] { mImpl->FindFiles(pattern, 1, found); });
+    Read([&] { mImpl.FindFiles(pattern, 1, found); });
 }
 
 void MtpXfer_t::RecursiveFindFiles(const std::wstring& pattern, Paths_t& found) const {
-    Locked([&] { mImpl->FindFiles(pattern, gcMaximumSearchDepth, found); });
+    Read([&] { mImpl.FindFiles(pattern, gcMaximumSearchDepth, found); });
 }
 
 void MtpXfer_t::RecursiveFindFiles(const std::wstring& pattern, const thr::CancelRequested_t&,
@@ -124,50 +174,50 @@ void MtpXfer_t::RecursiveFindFiles(const std::wstring& pattern, const thr::Cance
 }
 
 std::uint64_t MtpXfer_t::FreeSpace() const {
-    return OrZero([&] { return mImpl->FreeSpace(); });
+    return OrZero([&] { return mImpl.FreeSpace(); });
 }
 
 std::uint64_t MtpXfer_t::FreeSpace(const std::wstring& replacedPath) const {
-    return Locked([&] { return mImpl->FreeSpace(replacedPath); });
+    return Read([&] { return mImpl.FreeSpace(replacedPath); });
 }
 
 std::uint64_t MtpXfer_t::TotalSpace() const {
-    return OrZero([&] { return mImpl->TotalSpace(); });
+    return OrZero([&] { return mImpl.TotalSpace(); });
 }
 
 glo::Time_t MtpXfer_t::ModificationDate(const std::wstring& path) const {
-    return Locked([&] { return mImpl->ModificationDate(path); });
+    return Read([&] { return mImpl.ModificationDate(path); });
 }
 
 bool MtpXfer_t::ModificationDate(const std::wstring& path, const glo::Time_t& time) const {
-    return Locked([&] { return mImpl->ModificationDate(path, time); });
+    return Change([&] { return mImpl.ModificationDate(path, time); });
 }
 
 glo::Optional_t<glo::Time_t> MtpXfer_t::CreationDate(const std::wstring& path) const {
-    return Locked([&] { return mImpl->CreationDate(path); });
+    return Read([&] { return mImpl.CreationDate(path); });
 }
 
 void MtpXfer_t::CreateDirectory(const std::wstring& path) const {
-    Locked([&] { mImpl->CreateDirectory(path); });
+    Change([&] { mImpl.CreateDirectory(path); });
 }
 
 void MtpXfer_t::RemoveFile(const std::wstring& path) const {
-    Locked([&] { mImpl->RemoveFile(path); });
+    Change([&] { mImpl.RemoveFile(path); });
 }
 
 void MtpXfer_t::RemoveFolderAndContents(const std::wstring& path) const {
-    Locked([&] { mImpl->RemoveFolderAndContents(path); });
+    Change([&] { mImpl.RemoveFolderAndContents(path); });
 }
 
 void MtpXfer_t::RenameFile(const std::wstring& from, const std::wstring& to) const {
-    Locked([&] { mImpl->RenameFile(from, to); });
+    Change([&] { mImpl.RenameFile(from, to); });
 }
 
 void MtpXfer_t::ReceiveFile(const std::wstring& path, const std::wstring& localPath,
                             TransferProgress_t& progress,
                             thr::CancelRequested_t& cancelRequested) const {
     if (!cancelRequested()) {
-        Locked([&] { mImpl->ReceiveFile(path, localPath, progress); });
+        Read([&] { mImpl.ReceiveFile(path, localPath, progress); });
     }
 }
 
@@ -183,7 +233,7 @@ void MtpXfer_t::SendFile(fil::FileIntf_t& source, const std::wstring& path,
         return;
     }
     if (auto* const onDisk = dynamic_cast<fil::File_t*>(&source)) {
-        Locked([&] { mImpl->SendFile(*onDisk, path, progress); });
+        Change([&] { mImpl.SendFile(*onDisk, path, progress); });
         return;
     }
     // It may lie on this very device, which can't be asked in the middle of a transfer.
@@ -200,21 +250,21 @@ void MtpXfer_t::SendFile(fil::FileIntf_t& source, const std::wstring& path,
 }
 
 void MtpXfer_t::RemoveUnfinished(const std::wstring& path) const {
-    Locked([&] { mImpl->RemoveUnfinished(path); });
+    Change([&] { mImpl.RemoveUnfinished(path); });
 }
 
 glo::AutoPtr<fil::FileIntf_t> MtpXfer_t::OpenReadOnlyFile(const std::wstring& path) const {
-    return Locked([&] { return mImpl->OpenReadOnlyFile(path); });
+    return Read([&] { return mImpl.OpenReadOnlyFile(path); });
 }
 
 glo::SmartPtr_t<dsk::Media_t> MtpXfer_t::MediaPointer(const std::wstring& path, bool,
                                                       const std::wstring& name,
                                                       const thr::CancelRequested_t&) const {
-    return Locked([&] { return mImpl->MediaPointer(path, name); });
+    return Read([&] { return mImpl.MediaPointer(path, name); });
 }
 
 const std::wstring& MtpXfer_t::PnpId() const {
-    return mImpl->PnpId();
+    return mImpl.PnpId();
 }
 
 std::wstring MtpXfer_t::UniqueId(const std::wstring& deviceKey, const std::wstring& storageId) {
@@ -222,11 +272,11 @@ std::wstring MtpXfer_t::UniqueId(const std::wstring& deviceKey, const std::wstri
 }
 
 const mtp::Object_t& MtpXfer_t::StorageObject() const {
-    return mImpl->StorageObject();
+    return mImpl.StorageObject();
 }
 
 const std::wstring& MtpXfer_t::VolumePrefix() const {
-    return mImpl->VolumePrefix();
+    return mImpl.VolumePrefix();
 }
 
 std::wstring MtpXfer_t::BrelkoDeviceXmlPath() {
@@ -234,15 +284,15 @@ std::wstring MtpXfer_t::BrelkoDeviceXmlPath() {
 }
 
 mtp::ObjectRef_t MtpXfer_t::MtpFileId(const std::wstring& path) const {
-    return Locked([&] { return mImpl->MtpFileId(path); });
+    return Read([&] { return mImpl.MtpFileId(path); });
 }
 
 void MtpXfer_t::ScanFileSystem(const std::wstring& path) const {
-    Locked([&] { mImpl->ScanFileSystem(path); });
+    Read([&] { mImpl.ScanFileSystem(path); });
 }
 
 void MtpXfer_t::RemoveFileSystem() const {
-    Locked([&] { mImpl->RemoveFileSystem(); });
+    Locked([&] { mImpl.RemoveFileSystem(); });
 }
 
 }  // namespace dxh

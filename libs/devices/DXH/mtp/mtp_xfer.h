@@ -1,23 +1,38 @@
 #pragma once
 
 #include <memory>
+#include <optional>
 
+#include "DXH/files/device_paths.h"
 #include "DXH/files/device_xfer.h"
 #include "MTP/objects/object.h"
-#include "WIN/lock.h"
 
 namespace dxh {
 
 class MtpXferImpl_t;
 
-// The files of one storage of an MTP device. Any thread may use it, one at a time: the others wait.
+// Whose files a device object stands for.
+struct MtpOwner_t {
+    StorageOwnerPtr_t known;  // null for a storage without an id: then the others tell it
+    mtp::Session_t session = mtp::Session_t::None;
+    std::uint64_t capacity = 0;
+    std::wstring volumeIdentifier;
+
+    // As a unit, and not as a card.
+    bool IsDescribed() const { return known && known->File() == gcBrelkoDeviceXmlRelativePath; }
+    bool operator==(const MtpOwner_t&) const = default;
+};
+
+// The files of one storage of an MTP device, for as long as it belongs to the same card or unit.
+// When another one is there, each operation ends with an error. All objects for a storage share one
+// listing of it. Any thread may use them, one at a time: the others wait.
 //
 // Its root is a folder of our own on this computer, the mirror. A file is there only after
 // `ReceiveFileIfNeeded`, and what is written there does not reach the device.
 //
-// A folder is listed when a path first leads through it; what the device adds to it later is not
-// seen. When the device can't tell, that is an error: never a file that is missing or empty. A
-// request to cancel counts only before a transfer begins.
+// A folder is listed when a path first leads through it. What the device adds to it later is seen
+// after the next search. When the device can't tell, that is an error: never a file that is missing
+// or empty. A request to cancel counts only before a transfer begins.
 //
 // A new file replaces an old one only when it is whole on the device, and a connection that breaks
 // leaves the old or the new one (see MTP/objects/arriving_file.h). On a storage without room for
@@ -26,14 +41,20 @@ class MtpXferImpl_t;
 // its path.
 class MtpXfer_t : public DeviceXferIntf_t {
 public:
+    // For a search: lists everything anew, and does not ask yet whose storage it is.
     MtpXfer_t(const std::wstring& deviceKey, const std::wstring& productName,
               const mtp::Object_t& storage);
     ~MtpXfer_t() override;
 
+    // Once, before others get the object. The storage is as the search found it.
+    void BelongTo(const StorageOwnerPtr_t& owner, const mtp::Object_t& storage);
+    // A search has just seen that they still do.
+    void WereFound() const;
+
     std::wstring AbsolutePath(const std::wstring& path) const override;
     std::wstring RelativePath(const std::wstring& path) const override;
     std::wstring HostPath(const std::wstring& path) const override;
-    std::wstring DisplayName() const override;  // the product's
+    std::wstring DisplayName() const override { return mProductName; }
     void RequireDevice() const override;
     bool FileExists(const std::wstring& path) const override;
     bool FileExists(const std::wstring& path, const thr::CancelRequested_t&) const override;
@@ -77,7 +98,8 @@ public:
     // The device key, "/" and the storage id.
     static std::wstring UniqueId(const std::wstring& deviceKey, const std::wstring& storageId);
     std::wstring UniqueId() const { return UniqueId(PnpId(), StorageObject().objectId); }
-    // Its name is that of its folder in the mirror.
+    // Its name is that of its folder in the mirror, which is still named after an earlier card
+    // while somebody uses that one's files.
     const mtp::Object_t& StorageObject() const;
     const std::wstring& VolumePrefix() const;
     static std::wstring BrelkoDeviceXmlPath();
@@ -87,11 +109,24 @@ public:
     void RemoveFileSystem() const;                        // empties the mirror
 
 private:
+    struct Storage_t;  // what all objects for a storage share
+
+    static std::shared_ptr<Storage_t> StorageOf(const std::wstring& deviceKey,
+                                                const std::wstring& productName,
+                                                const mtp::Object_t& storage);
+    // Each does the work with the storage to itself. The last two make sure first that the storage
+    // still has its owner.
     template <typename Work>
     auto Locked(Work work) const;
+    template <typename Work>
+    auto Read(Work work) const;
+    template <typename Work>
+    auto Change(Work work) const;
 
-    mutable win::CriticalSection_t mLock;
-    const std::unique_ptr<MtpXferImpl_t> mImpl;
+    const std::wstring mProductName;
+    const std::shared_ptr<Storage_t> mStorage;
+    MtpXferImpl_t& mImpl;  // the storage's
+    std::optional<MtpOwner_t> mOwner;
 };
 
 }  // namespace dxh

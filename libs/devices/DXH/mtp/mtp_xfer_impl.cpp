@@ -3,6 +3,7 @@
 #include <algorithm>
 
 #include "DXH/exception.h"
+#include "DXH/files/device_paths.h"
 #include "DXH/impl/volume_paths.h"
 #include "FIL/error.h"
 #include "GLO/text.h"
@@ -14,6 +15,7 @@
 #include "WIN/files/file_names.h"
 #include "WIN/files/file_search.h"
 #include "WIN/files/folders.h"
+#include "WIN/files/temp_file.h"
 #include "plat/fs.h"
 #include "plat/utf8.h"
 
@@ -47,6 +49,10 @@ void ThrowOn(const std::error_code& error) {
     throw CommunicationsError_t(__FILE__, __LINE__, L"The device is gone");
 }
 
+[[noreturn]] void ThrowExchanged() {
+    throw CommunicationsError_t(__FILE__, __LINE__, L"Another device is in its place");
+}
+
 bool Fits(const SearchPattern_t& search, const Object_t& object) {
     return !object.IsFolder() && !mtp::IsArrivingName(object.name) &&
            (!search.extension ||
@@ -58,16 +64,11 @@ bool Fits(const SearchPattern_t& search, const Object_t& object) {
 MtpXferImpl_t::MtpXferImpl_t(const std::wstring& deviceKey, const std::wstring& productName,
                              const Object_t& storage)
     : mDeviceKey(deviceKey),
-      mProductName(productName),
       mMirror(win::NormalizePath(mtp::MirrorRoot() + FolderName(deviceKey) + L"/" +
                                  FolderName(storage.objectId))),
       mStorage(PlacedIn(mMirror + L"/" + FolderName(productName), storage)),
       mVolumePrefix(mStorage.Path() + L"/") {
     RemoveFileSystem();
-    try {
-        BuildTree();
-    } catch (const glo::CommunicationsError_t&) {  // the first use tries again, and tells
-    }
 }
 
 std::wstring MtpXferImpl_t::AbsolutePath(const std::wstring& path) const {
@@ -84,6 +85,43 @@ std::uint64_t MtpXferImpl_t::FreeSpace() const {
 
 std::uint64_t MtpXferImpl_t::TotalSpace() const {
     return Controller().TotalDiskSpace(mDeviceKey, mStorage.objectId);
+}
+
+void MtpXferImpl_t::BeginFor(const std::optional<MtpOwner_t>& owner, bool isToChange) {
+    if (!owner) {
+        mOwner.reset();
+        return;
+    }
+    const bool isKnown =
+        mOwner == owner && !mTree.empty() && mTree.session == Controller().Session(mDeviceKey);
+    if (!isKnown || (isToChange && !mStorage.IsInternalStorage())) {
+        Require(*owner);
+    }
+}
+
+void MtpXferImpl_t::Require(const MtpOwner_t& owner) {
+    mOwner.reset();
+    if (owner.known) {
+        const std::wstring& path = owner.known->File();
+        Confirm(path);
+        const win::SmartTempFile_t copy(L"Owner", 0);  // tells nobody while it is empty
+        if (const Object_t* const file = ScanFileSystem(path)) {
+            Controller().ReceiveFile(Reference(*file), 0, copy.Path());
+        }
+        owner.known->RequireIn(copy.Path());
+    } else {
+        const mtp::StorageInfo_t now = Controller().StorageInfo(mDeviceKey, mStorage.objectId);
+        if (Controller().Session(mDeviceKey) != owner.session ||
+            now.maxCapacity != owner.capacity || now.volumeIdentifier != owner.volumeIdentifier) {
+            ThrowExchanged();
+        }
+    }
+    // A locked device does not show its description, and passes for a card.
+    if (mStorage.IsInternalStorage() && !owner.IsDescribed() &&
+        FileExists(gcBrelkoDeviceXmlRelativePath)) {
+        ThrowExchanged();
+    }
+    mOwner = owner;
 }
 
 // The folders on the way that the device has are made in the mirror too.
@@ -212,10 +250,11 @@ void MtpXferImpl_t::RemoveFolderAndContents(const std::wstring& path) {
 
 void MtpXferImpl_t::ReceiveFile(const std::wstring& path, const std::wstring& localPath,
                                 TransferProgress_t& progress) {
-    if (IsDirectory(path)) {
+    const Object_t object = Existing(path);
+    if (object.IsFolder()) {
         throw CommunicationsError_t(__FILE__, __LINE__, L"A folder has the name of the file");
     }
-    const mtp::ObjectRef_t file = MtpFileId(path);
+    const mtp::ObjectRef_t file = Reference(object);
     try {
         const std::uint32_t size = Controller().KnownSize(file).value_or(0);
         progress.Phase(thr::TransferPhase_t::Data, size + gcStepsOfReading);
@@ -272,7 +311,7 @@ const Object_t* MtpXferImpl_t::ScanFileSystem(const std::wstring& path) {
 
 // The handles go too: another card in the same slot would give them to other files.
 void MtpXferImpl_t::RemoveFileSystem() {
-    mTree.clear();
+    mTree = {};
     plat::fs::RemoveAll(SystemPath(mMirror));
     plat::fs::Remove(SystemPath(PathComponents_t(mMirror).directory));  // with the last storage
 }
@@ -288,7 +327,24 @@ void MtpXferImpl_t::BuildTree() {
     }
 }
 
+// Another card may be there by now.
+void MtpXferImpl_t::ListAnew() {
+    mTree.clear();
+    if (const auto owner = mOwner) {
+        Require(*owner);
+    }
+}
+
+// Lists the folders anew when the handles along the path have come to stand for other objects.
+void MtpXferImpl_t::Confirm(const std::wstring& path) {
+    ScanFileSystem(path);
+    if (!Controller().IsPathAsListed(mDeviceKey, mStorage, AbsolutePath(path), mTree)) {
+        ListAnew();
+    }
+}
+
 const Object_t& MtpXferImpl_t::Existing(const std::wstring& path) {
+    Confirm(path);
     const Object_t* const object = ScanFileSystem(path);
     if (object == nullptr) {
         throw CommunicationsError_t(__FILE__, __LINE__, L"File did not exist");
@@ -327,7 +383,11 @@ void MtpXferImpl_t::Collect(const Object_t& folder, unsigned int depth, bool wit
 
 void MtpXferImpl_t::Remove(const Object_t& object) {
     const std::wstring path = object.Path();  // the object may be the entry that goes
-    Controller().RemoveObject(mDeviceKey, mTree, path);
+    Confirm(path);
+    const Object_t* const found = ScanFileSystem(path);
+    if (found != nullptr && found->Path() == path) {  // and not another one that is spelled alike
+        Controller().RemoveObject(mDeviceKey, mTree, path);
+    }
     ThrowOn(plat::fs::RemoveAll(SystemPath(mtp::MirrorPath(path))));
 }
 

@@ -1,10 +1,12 @@
 #pragma once
 
 #include <cstdint>
+#include <optional>
 #include <string>
 #include <vector>
 
 #include "DXH/files/device_xfer.h"
+#include "DXH/mtp/mtp_xfer.h"
 #include "MTP/objects/object.h"
 
 namespace fil {
@@ -15,6 +17,9 @@ namespace dxh {
 
 // The work behind MtpXfer_t, whose operations these are: it keeps the tree of one storage and its
 // mirror. It has no lock, and lets the errors of the libraries below pass as they are.
+//
+// A handle is confirmed before it is used: a card that was out of the device may have come back
+// with others.
 class MtpXferImpl_t {
 public:
     using Paths_t = DeviceXferIntf_t::Paths_t;
@@ -24,13 +29,21 @@ public:
 
     // These never change, and need no lock.
     const std::wstring& PnpId() const { return mDeviceKey; }
-    const std::wstring& DisplayName() const { return mProductName; }
     const mtp::Object_t& StorageObject() const { return mStorage; }
     const std::wstring& VolumePrefix() const { return mVolumePrefix; }
     std::wstring AbsolutePath(const std::wstring& path) const;
     std::wstring RelativePath(const std::wstring& path) const;
     std::uint64_t FreeSpace() const;
     std::uint64_t TotalSpace() const;
+
+    // Before each operation. Throws when the storage has come to belong to somebody else. The
+    // device is asked in each new session and after each search, and before a change to a card,
+    // which can be exchanged at any time. Without an owner nothing is asked.
+    void BeginFor(const std::optional<MtpOwner_t>& owner, bool isToChange);
+    // Asks the device in any case.
+    void Require(const MtpOwner_t& owner);
+    void Owner(const MtpOwner_t& owner) { mOwner = owner; }  // who was just seen there
+    void ForgetListing() { mTree.clear(); }
 
     std::wstring HostPath(const std::wstring& path);
     mtp::ObjectRef_t MtpFileId(const std::wstring& path);
@@ -64,6 +77,8 @@ public:
 
 private:
     void BuildTree();
+    void ListAnew();
+    void Confirm(const std::wstring& path);
     const mtp::Object_t& Existing(const std::wstring& path);
     mtp::ObjectRef_t Reference(const mtp::Object_t& object) const;
     bool ListWhole(const mtp::Object_t& folder);
@@ -82,11 +97,11 @@ private:
     void Remove(const mtp::Object_t& object);
 
     const std::wstring mDeviceKey;
-    const std::wstring mProductName;
     const std::wstring mMirror;  // ours alone; the storage's root lies in it
     const mtp::Object_t mStorage;
     const std::wstring mVolumePrefix;
-    mtp::FileSystemMap_t mTree;  // empty when it has to be built
+    mtp::FileSystemMap_t mTree;        // empty when it has to be built
+    std::optional<MtpOwner_t> mOwner;  // who was there when the device was last asked
     // In which the device has refused to rename a file, or a temporary name.
     mtp::Session_t mSessionWithPlainNames = mtp::Session_t::None;
 };

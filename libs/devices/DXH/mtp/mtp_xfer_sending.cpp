@@ -101,7 +101,7 @@ void MtpXferImpl_t::RenameFile(const std::wstring& from, const std::wstring& to)
 
 void MtpXferImpl_t::Transmit(fil::File_t& source, const std::wstring& path,
                              TransferProgress_t& progress) {
-    ScanFileSystem(path);
+    Confirm(path);
     Controller().SendFile(mDeviceKey, mTree, mStorage, source, AbsolutePath(path), progress);
 }
 
@@ -121,10 +121,13 @@ bool MtpXferImpl_t::TransmitUnfinished(fil::File_t& source, const std::wstring& 
         mSessionWithPlainNames = mTree.session;
         return false;
     }
+    Confirm(unfinished);
     if (Controller().RenameFile(mDeviceKey, mTree, mStorage, unfinished, nextName)) {
         return true;
     }
-    mSessionWithPlainNames = mTree.session;
+    if (!FileExists(parts.directory + nextName)) {  // or only the name is taken
+        mSessionWithPlainNames = mTree.session;
+    }
     RemoveFile(unfinished);
     source.AbsoluteSeek(start);
     progress.Completed(completed, false);
@@ -134,7 +137,12 @@ bool MtpXferImpl_t::TransmitUnfinished(fil::File_t& source, const std::wstring& 
 void MtpXferImpl_t::SendNew(fil::File_t& source, const std::wstring& path,
                             TransferProgress_t& progress) {
     const std::wstring name = PathComponents_t(AbsolutePath(path)).BaseExtension();
-    if (!TransmitUnfinished(source, path, name, progress)) {
+    if (TransmitUnfinished(source, path, name, progress)) {
+        return;
+    }
+    if (FileExists(path)) {  // the device has made one meanwhile
+        SendFile(source, path, progress);
+    } else {
         Transmit(source, path, progress);
     }
 }
@@ -147,17 +155,22 @@ void MtpXferImpl_t::Replace(fil::File_t& source, const std::wstring& path,
         ReplaceInPlace(source, path, progress);
         return;
     }
-    std::wstring arrived = old.parentPath + L"/" + completeName;
+    // A listing without the old file gives its name to the complete one.
+    const std::wstring complete = old.parentPath + L"/" + completeName;
+    Confirm(old.Path());
     try {
-        Controller().RemoveObject(mDeviceKey, mTree, old.Path());
+        if (FileExists(complete)) {
+            Controller().RemoveObject(mDeviceKey, mTree, old.Path());
+        }
     } catch (const glo::CommunicationsError_t&) {
-        mTree.clear();  // the old file may be gone all the same
-        if (FileExists(arrived)) {
-            RemoveFile(arrived);
+        ListAnew();  // it may be gone all the same
+        if (FileExists(complete)) {
+            RemoveFile(complete);
             throw;
         }
-        arrived = old.Path();  // the new listing has given it this name
     }
+    Confirm(complete);
+    const std::wstring arrived = FileExists(complete) ? complete : old.Path();
     const std::wstring name = PathComponents_t(AbsolutePath(path)).BaseExtension();
     if (!Controller().RenameFile(mDeviceKey, mTree, mStorage, arrived, name)) {
         throw CommunicationsError_t(__FILE__, __LINE__, L"The device did not rename a new file");
@@ -179,7 +192,7 @@ void MtpXferImpl_t::ReplaceInPlace(fil::File_t& source, const std::wstring& path
     copy.isNeeded = true;
     bool isRemoved = false;
     try {
-        Controller().RemoveObject(mDeviceKey, mTree, old.Path());
+        Remove(old);
         isRemoved = true;
         SendNew(source, path, progress);
     } catch (const base::except::Exception_t&) {
@@ -194,9 +207,9 @@ void MtpXferImpl_t::ReplaceInPlace(fil::File_t& source, const std::wstring& path
 void MtpXferImpl_t::PutBack(const mtp::Object_t& old, bool isRemoved, mtp::Session_t session,
                             const std::wstring& copy) {
     try {
-        mTree.clear();
+        ListAnew();
         const mtp::Object_t* const found = ScanFileSystem(old.Path());
-        if (mTree.session != session) {  // another card may be there now
+        if (mTree.session != session) {
             throw CommunicationsError_t(__FILE__, __LINE__, L"The device was gone");
         }
         if (!isRemoved && found != nullptr && found->name == old.name) {

@@ -31,6 +31,8 @@ Object_t StorageObject(const std::wstring& id, const StorageInfo_t& info) {
     storage.parentId = L"DEVICE";
     storage.isStorage = true;
     storage.storageType = info.storageType;
+    storage.capacity = info.maxCapacity;
+    storage.volumeIdentifier = info.volumeIdentifier;
     return storage;
 }
 

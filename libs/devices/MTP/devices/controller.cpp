@@ -64,12 +64,19 @@ void Controller_t::DeviceRemoved(const std::wstring& key) {
     }
 }
 
+StorageInfo_t Controller_t::StorageInfo(const std::wstring& key, const std::wstring& storageId) {
+    const auto device = GetDevice(key);
+    const auto work = [&](auto& manager) { return GetStorageInfo(manager, storageId); };
+    return device->During(device->Session(), work,
+                          Failure<StorageInfo_t>(L"describe a storage\nid: " + storageId));
+}
+
 std::uint64_t Controller_t::BytesAvailable(const std::wstring& key, const std::wstring& storageId) {
-    return StorageInfo(key, storageId, L"free space").freeSpaceInBytes;
+    return StorageInfo(key, storageId).freeSpaceInBytes;
 }
 
 std::uint64_t Controller_t::TotalDiskSpace(const std::wstring& key, const std::wstring& storageId) {
-    return StorageInfo(key, storageId, L"total disk space").maxCapacity;
+    return StorageInfo(key, storageId).maxCapacity;
 }
 
 std::uint32_t Controller_t::ObjectSize(const ObjectRef_t& object) {
@@ -167,6 +174,14 @@ bool Controller_t::ScanFileSystemAt(const std::wstring& key, const Object_t& sto
     return GetDevice(key)->During(tree.session, work, Nothing<bool>);
 }
 
+bool Controller_t::IsPathAsListed(const std::wstring& key, const Object_t& storage,
+                                  const std::wstring& path, const FileSystemMap_t& tree) {
+    const auto work = [&](auto& manager) {
+        return mtp::IsPathAsListed(manager, storage, path, tree);
+    };
+    return GetDevice(key)->During(tree.session, work, Nothing<bool>);
+}
+
 std::shared_ptr<CachedDevice_t> Controller_t::KnownDevice(const std::wstring& key) {
     const win::SmartCriticalSection_t lock(mLock);
     return mDevices.contains(key) ? mDevices.at(key) : nullptr;
@@ -189,14 +204,6 @@ void Controller_t::DropAll() {
     for (const auto& [key, device] : devices) {
         Drop(key, device);
     }
-}
-
-StorageInfo_t Controller_t::StorageInfo(const std::wstring& key, const std::wstring& storageId,
-                                        const std::wstring& wanted) {
-    const auto device = GetDevice(key);
-    const auto work = [&](auto& manager) { return GetStorageInfo(manager, storageId); };
-    return device->During(device->Session(), work,
-                          Failure<StorageInfo_t>(L"get " + wanted + L"\nstorage id: " + storageId));
 }
 
 Controller_t& Controller() {

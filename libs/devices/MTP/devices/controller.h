@@ -36,6 +36,7 @@ public:
     // Closes and forgets the device, as soon as its running operation has ended.
     void DeviceRemoved(const std::wstring& key);
 
+    StorageInfo_t StorageInfo(const std::wstring& key, const std::wstring& storageId);
     std::uint64_t BytesAvailable(const std::wstring& key, const std::wstring& storageId);
     std::uint64_t TotalDiskSpace(const std::wstring& key, const std::wstring& storageId);
 
@@ -61,6 +62,8 @@ public:
     bool ScanFileSystem(const std::wstring& key, const Object_t& storage, FileSystemMap_t& tree);
     bool ScanFileSystemAt(const std::wstring& key, const Object_t& storage,
                           const std::wstring& path, FileSystemMap_t& tree);
+    bool IsPathAsListed(const std::wstring& key, const Object_t& storage, const std::wstring& path,
+                        const FileSystemMap_t& tree);
 
 private:
     friend Controller_t& Controller();
@@ -69,8 +72,6 @@ private:
     std::shared_ptr<CachedDevice_t> KnownDevice(const std::wstring& key);  // or null
     void Drop(const std::wstring& key, const std::shared_ptr<CachedDevice_t>& device);
     void DropAll();
-    StorageInfo_t StorageInfo(const std::wstring& key, const std::wstring& storageId,
-                              const std::wstring& wanted);
 
     win::CriticalSection_t mLock;  // of the map; never held while a device is waited for
     std::map<std::wstring, std::shared_ptr<CachedDevice_t>> mDevices;

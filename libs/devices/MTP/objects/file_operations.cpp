@@ -6,6 +6,7 @@
 #include "MTP/data/data_stream.h"
 #include "MTP/data/date.h"
 #include "MTP/exception.h"
+#include "MTP/objects/arriving_file.h"
 #include "MTP/objects/tree.h"
 #include "base/files/path.h"
 #include "base/files/replacement.h"
@@ -38,6 +39,18 @@ auto OrNothing(Function function) -> decltype(function()) {
 constexpr std::uint16_t cNotSuch[] = {gcMtpRespGeneralError, gcMtpRespParameterNotSupported,
                                       gcMtpRespInvalidObjectFormatCode, gcMtpRespInvalidParameter,
                                       gcMtpRespInvalidDataset};
+
+// Devices give the root either name.
+bool IsSameParent(std::uint32_t one, std::uint32_t other) {
+    const auto isRoot = [](std::uint32_t handle) { return !IsObjectHandle(handle); };
+    return one == other || (isRoot(one) && isRoot(other));
+}
+
+// The tree may already give a complete file its own name.
+bool Describes(const ObjectInfo_t& info, const Object_t& object) {
+    return (info.fileName == object.name || NameOfComplete(info.fileName) == object.name) &&
+           IsSameParent(info.parentObject, NumberOfId(object.parentId));
+}
 
 [[noreturn]] void ThrowRefusal(const TransactionBase_t& transaction, const std::wstring& what) {
     if (transaction.Response().code == gcMtpRespStoreFull) {
@@ -75,6 +88,14 @@ void DeleteObjectFromDevice(TransactionManager_t& manager, const std::wstring& o
     }
 }
 
+// Unless another object has got its number.
+void DeleteRest(TransactionManager_t& manager, const Object_t& file) {
+    const auto info = GetObjectInfo(manager, NumberOfId(file.objectId));
+    if (!info || Describes(*info, file)) {
+        DeleteObjectFromDevice(manager, file.objectId);
+    }
+}
+
 // After a failure we can't know what the folder holds.
 void ListAgain(FileSystemMap_t& tree, const Object_t& folder) {
     tree.EntryOf(folder).scanned = false;
@@ -99,7 +120,7 @@ Object_t CreateObject(TransactionManager_t& manager, const ObjectInfo_t& info,
     Object_t object;
     object.objectId = std::to_wstring(handle);
     object.name = info.fileName;
-    object.parentId = parent.objectId;
+    object.parentId = std::to_wstring(info.parentObject);
     object.parentPath = parent.Path();
     object.format = info.objectFormat;
     return object;
@@ -134,8 +155,7 @@ Object_t CreateFolderIn(TransactionManager_t& manager, FileSystemMap_t& tree,
     const std::wstring parentId = std::to_wstring(parent.HandleAsParent());
     try {
         const ObjectInfo_t info(NumberOfId(storage.objectId), parent.HandleAsParent(), name);
-        Object_t folder = CreateObject(manager, info, parent);
-        folder.parentId = parentId;
+        const Object_t folder = CreateObject(manager, info, parent);
         tree.Add(folder);
         return folder;
     } catch (const base::except::Exception_t&) {
@@ -183,7 +203,7 @@ void SendContent(TransactionManager_t& manager, const Object_t& file, FileTransa
         }
     } catch (const base::except::Exception_t&) {
         OrNothing([&] {
-            DeleteObjectFromDevice(manager, file.objectId);
+            DeleteRest(manager, file);
             return true;
         });
         throw;
@@ -208,6 +228,11 @@ std::optional<ObjectInfo_t> GetObjectInfo(TransactionManager_t& manager, std::ui
     }
     const auto& data = question.Data();
     return question.IsOk() && data ? std::optional(ObjectInfo_t(*data)) : std::nullopt;
+}
+
+bool IsAsListed(TransactionManager_t& manager, const Object_t& object) {
+    const auto info = GetObjectInfo(manager, NumberOfId(object.objectId));
+    return info && Describes(*info, object);
 }
 
 StorageInfo_t GetStorageInfo(TransactionManager_t& manager, const std::wstring& storageId) {

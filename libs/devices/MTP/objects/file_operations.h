@@ -25,6 +25,8 @@ bool IsObjectHandle(std::uint32_t handle);
 // and Exception_t for a description that is cut short. `response` gets the device's code.
 std::optional<ObjectInfo_t> GetObjectInfo(TransactionManager_t& manager, std::uint32_t handle,
                                           std::uint16_t* response = nullptr);
+// Whether the object's number still stands for one of that name in that folder.
+bool IsAsListed(TransactionManager_t& manager, const Object_t& object);
 StorageInfo_t GetStorageInfo(TransactionManager_t& manager, const std::wstring& storageId);
 
 // Throws where `ObjectSize` gives 0.
@@ -62,7 +64,7 @@ void CreateFolder(TransactionManager_t& manager, FileSystemMap_t& tree, const Ob
 
 // Sends the rest of the file, and makes the folders on the way. MTP can't replace a file, so the
 // old one is deleted first: once the new one is known to fit, or else StorageFull_t is thrown.
-// After a later failure there is no file at the path.
+// After a later failure there is no file at the path, if the device can still be asked.
 void TransferToDevice(TransactionManager_t& manager, FileSystemMap_t& tree, const Object_t& storage,
                       fil::File_t& source, const std::wstring& path, TransferProgress_t& progress);
 

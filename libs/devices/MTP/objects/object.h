@@ -30,13 +30,15 @@ struct Object_t {
 
     std::wstring objectId;
     std::wstring name;
-    std::wstring parentId;  // "DEVICE" for a storage
+    std::wstring parentId;  // as the device calls it; "DEVICE" for a storage
     std::wstring parentPath;
     bool scanned = false;       // its children are in the tree
     bool vendorListed = false;  // only the maker's listing shows it, and so its children
     std::uint16_t format = 0;
     bool isStorage = false;
     std::uint16_t storageType = 0;
+    std::uint64_t capacity = 0;     // of a storage, in bytes
+    std::wstring volumeIdentifier;  // of a storage; empty on many devices
     std::uint16_t associationType = 0;
     // Handles of children that the device has listed, but failed to describe so far.
     std::vector<std::uint32_t> undescribed;

@@ -163,7 +163,7 @@ TEST_F(MtpObjects, NothingIsDeletedForAFileThatCannotBeSent) {
 TEST_F(MtpObjects, AFailedSendingLeavesNoFileAndSaysSo) {
     Plug("on SendObject refuse 0x2002");
     EXPECT_THROW(Send("new", L"a/b/file"), mtp::Exception_t);
-    EXPECT_THAT(mDevice->Operations(), testing::EndsWith("SendObject DeleteObject"));
+    EXPECT_THAT(mDevice->Operations(), testing::EndsWith("SendObject GetObjectInfo DeleteObject"));
     EXPECT_FALSE(Walk(L"a/b/file"));
 
     struct Shrinking_t : fil::File_t {

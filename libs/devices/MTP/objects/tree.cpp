@@ -1,7 +1,5 @@
 #include "MTP/objects/tree.h"
 
-#include <ranges>
-
 #include "GLO/text.h"
 #include "MTP/data/data_stream.h"
 #include "MTP/exception.h"
@@ -68,9 +66,6 @@ Handles_t AddChildren(TransactionManager_t& manager, const Handles_t& handles,
         } else if (outcome == Child_t::Described) {
             child.parentPath = folder.Path();
             child.vendorListed = listing == Listing_t::Vendor;
-            if (listing == Listing_t::Public) {
-                child.parentId = folder.objectId;
-            }
             tree.Add(child);
         }
     }
@@ -118,6 +113,13 @@ const Object_t& Visit(TransactionManager_t& manager, const Object_t& storage,
         object.scanned = true;
     }
     return object;
+}
+
+// The names that lead from the storage to a path in it.
+std::vector<std::wstring> StepsTo(const std::wstring& path, const Object_t& storage) {
+    std::vector<std::wstring> steps = glo::StrTokenize(base::file::NormalizePath(path), L"/");
+    steps.erase(steps.begin(), steps.begin() + glo::StrTokenize(storage.Path(), L"/").size());
+    return steps;
 }
 
 void AddHiddenObjects(TransactionManager_t& manager, const Object_t& storage,
@@ -172,13 +174,11 @@ bool ScanFileSystemAt(TransactionManager_t& manager, const Object_t& storage,
     if (!(PathToKey(path) + L"/").starts_with(storage.FileSystemKey() + L"/")) {
         return false;
     }
-    const auto steps = glo::StrTokenize(base::file::NormalizePath(path), L"/");
-    const std::size_t stepsToStorage = glo::StrTokenize(storage.Path(), L"/").size();
     if (tree.Find(storage.Path()) == nullptr) {
         return false;
     }
     const Object_t* reached = &Visit(manager, storage, storage, tree);
-    for (const std::wstring& step : steps | std::views::drop(stepsToStorage)) {
+    for (const std::wstring& step : StepsTo(path, storage)) {
         const Object_t* const next = tree.FindIn(*reached, step);
         // To call it missing, or to take another spelling for it, could make somebody write over
         // the wrong file.
@@ -189,6 +189,18 @@ bool ScanFileSystemAt(TransactionManager_t& manager, const Object_t& storage,
             return false;
         }
         reached = &Visit(manager, storage, *next, tree);
+    }
+    return true;
+}
+
+bool IsPathAsListed(TransactionManager_t& manager, const Object_t& storage,
+                    const std::wstring& path, const FileSystemMap_t& tree) {
+    const Object_t* reached = tree.Find(storage.Path());
+    for (const std::wstring& step : StepsTo(path, storage)) {
+        reached = reached == nullptr ? nullptr : tree.FindIn(*reached, step);
+        if (reached != nullptr && !IsAsListed(manager, *reached)) {
+            return false;
+        }
     }
     return true;
 }

@@ -31,4 +31,10 @@ bool ScanFileSystem(TransactionManager_t& manager, const Object_t& storage, File
 bool ScanFileSystemAt(TransactionManager_t& manager, const Object_t& storage,
                       const std::wstring& path, FileSystemMap_t& tree);
 
+// Whether the numbers along a path inside the storage still stand for what was listed, as far as
+// the tree knows the path. When a card was out of the device, they may have come to stand for
+// others, also if it is the same one.
+bool IsPathAsListed(TransactionManager_t& manager, const Object_t& storage,
+                    const std::wstring& path, const FileSystemMap_t& tree);
+
 }  // namespace mtp
