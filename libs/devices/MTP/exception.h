@@ -17,6 +17,13 @@ public:
     using Exception_t::Exception_t;
 };
 
+// The handles of a tree have come to stand for other objects: it has to be built anew.
+class OutdatedTree_t : public Exception_t {
+public:
+    OutdatedTree_t(const char* sourceFile, unsigned short line)
+        : Exception_t(sourceFile, line, L"The device has numbered its files anew") {}
+};
+
 // A file does not fit on its storage.
 class StorageFull_t : public Exception_t {
 public:

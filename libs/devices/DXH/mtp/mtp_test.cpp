@@ -468,7 +468,10 @@ TEST_F(Mtp, ASearchFindsEveryFileOrFails) {
             return Found(card->GetFileXferIntf(), L"*.gpx").size();
         };
         EXPECT_EQ(2u, search("on GetObjectInfo refuse 0x2002"));
-        const std::string first = "on GetObjectInfo none\n";  // of the folder "a/b"
+        std::string first;  // what is asked of the folders
+        for (int i = 0; i < 4; ++i) {
+            first += "on GetObjectInfo none\n";
+        }
         EXPECT_EQ(2u, search(first + "on GetObjectInfo refuse 0x2002"));
         EXPECT_EQ(1u, search(first + "on GetObjectInfo refuse 0x200F"));  // the user may not see it
         EXPECT_THROW(search(first + "always GetObjectInfo refuse 0x2002"),

@@ -8,6 +8,7 @@
 #include "FIL/error.h"
 #include "GLO/text.h"
 #include "MTP/devices/controller.h"
+#include "MTP/exception.h"
 #include "MTP/objects/arriving_file.h"
 #include "MTP/objects/file_operations.h"
 #include "MTP/objects/mirror.h"
@@ -69,6 +70,17 @@ MtpXferImpl_t::MtpXferImpl_t(const std::wstring& deviceKey, const std::wstring& 
       mStorage(PlacedIn(mMirror + L"/" + FolderName(productName), storage)),
       mVolumePrefix(mStorage.Path() + L"/") {
     RemoveFileSystem();
+}
+
+// Some work that lists folders. It begins again when the device has numbered its files anew.
+template <typename Work>
+auto MtpXferImpl_t::OnCurrentTree(Work work) {
+    try {
+        return work();
+    } catch (const mtp::OutdatedTree_t&) {
+        ListAnew();
+        return work();
+    }
 }
 
 std::wstring MtpXferImpl_t::AbsolutePath(const std::wstring& path) const {
@@ -162,11 +174,11 @@ std::uint64_t MtpXferImpl_t::FileSize(const std::wstring& path) {
 }
 
 std::uint64_t MtpXferImpl_t::DirectorySize(const std::wstring& path) {
-    const Object_t top = Existing(path);
-    std::vector<Object_t> objects = {top};
-    Collect(top, gcMaximumSearchDepth, true, objects);
+    if (!IsDirectory(path)) {
+        return FileSize(path);
+    }
     std::uint64_t size = 0;
-    for (const Object_t& object : objects) {
+    for (const Object_t& object : ObjectsIn(path, gcMaximumSearchDepth, true)) {
         size += object.IsFolder() ? 0 : Controller().ObjectSize(Reference(object));
     }
     return size;
@@ -187,9 +199,7 @@ void MtpXferImpl_t::FindFiles(const std::wstring& pattern, unsigned int depth, P
     if (!AbsolutePath(search->folder).ends_with(L'/') || !DirectoryExists(search->folder)) {
         return;
     }
-    std::vector<Object_t> objects;
-    Collect(Object_t(Existing(search->folder)), depth, false, objects);
-    for (const Object_t& object : objects) {
+    for (const Object_t& object : ObjectsIn(search->folder, depth, false)) {
         if (Fits(*search, object)) {
             found.push_back(RelativePath(object.Path()));
         }
@@ -234,8 +244,7 @@ void MtpXferImpl_t::RemoveFolderAndContents(const std::wstring& path) {
         return;
     }
     const Object_t folder = Existing(path);
-    std::vector<Object_t> contents;
-    Collect(folder, gcMaximumSearchDepth, true, contents);
+    std::vector<Object_t> contents = ObjectsIn(path, gcMaximumSearchDepth, true);
     // These first, or they would take the places of removed files.
     std::ranges::stable_partition(contents, [](const Object_t& object) {
         return !object.IsFolder() && mtp::IsArrivingName(object.name);
@@ -300,7 +309,10 @@ const Object_t* MtpXferImpl_t::ScanFileSystem(const std::wstring& path) {
     if (mTree.empty() || mTree.session != Controller().Session(mDeviceKey)) {
         BuildTree();
     }
-    if (Controller().ScanFileSystemAt(mDeviceKey, mStorage, absolute, mTree)) {
+    const auto scan = [&] {
+        return Controller().ScanFileSystemAt(mDeviceKey, mStorage, absolute, mTree);
+    };
+    if (OnCurrentTree(scan)) {
         return mTree.Find(absolute);
     }
     if (mTree.session != Controller().Session(mDeviceKey)) {  // it ended just now
@@ -329,7 +341,7 @@ void MtpXferImpl_t::BuildTree() {
 
 // Another card may be there by now.
 void MtpXferImpl_t::ListAnew() {
-    mTree.clear();
+    BuildTree();
     if (const auto owner = mOwner) {
         Require(*owner);
     }
@@ -363,6 +375,15 @@ bool MtpXferImpl_t::ListWhole(const Object_t& folder) {
         ThrowGone();
     }
     return mTree.EntryOf(folder).undescribed.empty();
+}
+
+std::vector<Object_t> MtpXferImpl_t::ObjectsIn(const std::wstring& path, unsigned int depth,
+                                               bool withSystemFolders) {
+    return OnCurrentTree([&] {
+        std::vector<Object_t> objects;
+        Collect(Object_t(Existing(path)), depth, withSystemFolders, objects);
+        return objects;
+    });
 }
 
 // Appends what lies below the folder, each folder behind its contents. Throws rather than leave out

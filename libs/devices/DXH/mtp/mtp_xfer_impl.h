@@ -82,6 +82,10 @@ private:
     const mtp::Object_t& Existing(const std::wstring& path);
     mtp::ObjectRef_t Reference(const mtp::Object_t& object) const;
     bool ListWhole(const mtp::Object_t& folder);
+    template <typename Work>
+    auto OnCurrentTree(Work work);
+    std::vector<mtp::Object_t> ObjectsIn(const std::wstring& path, unsigned int depth,
+                                         bool withSystemFolders);
     void Collect(const mtp::Object_t& folder, unsigned int depth, bool withSystemFolders,
                  std::vector<mtp::Object_t>& objects);
     void Transmit(fil::File_t& source, const std::wstring& path, TransferProgress_t& progress);

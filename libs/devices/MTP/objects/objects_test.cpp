@@ -93,7 +93,7 @@ TEST_F(MtpObjects, ListsOnlyWhatPathsLeadThrough) {
     EXPECT_FALSE(mTree.Find(At(L"other"))->vendorListed);
     mDevice->Transcript();
     EXPECT_TRUE(Walk(L".system\\maps/SECRET"));
-    EXPECT_EQ("GetAllObjectHandles GetObjectInfo GetAllObjectHandles GetObjectInfo",
+    EXPECT_EQ("GetObjectInfo GetAllObjectHandles GetObjectInfo GetAllObjectHandles GetObjectInfo",
               mDevice->Operations());
     EXPECT_FALSE(Walk(L".System/Maps/other"));
     EXPECT_FALSE(
@@ -129,6 +129,7 @@ TEST_F(MtpObjects, AListingThatFailedIsTriedAgain) {
     // While "Folder/file" is not described, its neighbour can be used, but no name is free.
     Put(L"card/Folder/good");
     Plug();
+    mDevice->Tell("on GetObjectInfo none");  // of the folder
     mDevice->Tell("on GetObjectInfo refuse 0x2002\non GetObjectInfo none");
     mDevice->Tell("always GetObjectInfo refuse 0x2002");
     EXPECT_TRUE(Walk(L"Folder/good"));

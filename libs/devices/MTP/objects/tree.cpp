@@ -96,6 +96,13 @@ bool NameCompleteFiles(TransactionManager_t& manager, const Object_t& folder,
     return isWhole;
 }
 
+// The names that lead from the storage to a path in it.
+std::vector<std::wstring> StepsTo(const std::wstring& path, const Object_t& storage) {
+    std::vector<std::wstring> steps = glo::StrTokenize(base::file::NormalizePath(path), L"/");
+    steps.erase(steps.begin(), steps.begin() + glo::StrTokenize(storage.Path(), L"/").size());
+    return steps;
+}
+
 // Gives the entry of an object of the tree, with its children in the tree too.
 const Object_t& Visit(TransactionManager_t& manager, const Object_t& storage,
                       const Object_t& visited, FileSystemMap_t& tree) {
@@ -113,13 +120,6 @@ const Object_t& Visit(TransactionManager_t& manager, const Object_t& storage,
         object.scanned = true;
     }
     return object;
-}
-
-// The names that lead from the storage to a path in it.
-std::vector<std::wstring> StepsTo(const std::wstring& path, const Object_t& storage) {
-    std::vector<std::wstring> steps = glo::StrTokenize(base::file::NormalizePath(path), L"/");
-    steps.erase(steps.begin(), steps.begin() + glo::StrTokenize(storage.Path(), L"/").size());
-    return steps;
 }
 
 void AddHiddenObjects(TransactionManager_t& manager, const Object_t& storage,
@@ -178,6 +178,7 @@ bool ScanFileSystemAt(TransactionManager_t& manager, const Object_t& storage,
         return false;
     }
     const Object_t* reached = &Visit(manager, storage, storage, tree);
+    bool isNew = false;  // what comes behind a folder that was just listed
     for (const std::wstring& step : StepsTo(path, storage)) {
         const Object_t* const next = tree.FindIn(*reached, step);
         // To call it missing, or to take another spelling for it, could make somebody write over
@@ -187,6 +188,12 @@ bool ScanFileSystemAt(TransactionManager_t& manager, const Object_t& storage,
         }
         if (next == nullptr) {
             return false;
+        }
+        if (next->FolderNeedsScanned() && !isNew) {
+            if (!IsPathAsListed(manager, storage, next->Path(), tree)) {
+                throw OutdatedTree_t(__FILE__, __LINE__);
+            }
+            isNew = true;
         }
         reached = &Visit(manager, storage, *next, tree);
     }

@@ -27,7 +27,8 @@ bool GetMtpObject(TransactionManager_t& manager, std::uint32_t handle, Object_t&
 // when the storage's name is no name.
 bool ScanFileSystem(TransactionManager_t& manager, const Object_t& storage, FileSystemMap_t& tree);
 
-// Lists the folders along a path, the last step included. True when the whole path is there.
+// Lists the folders along a path, the last step included. True when the whole path is there. Throws
+// OutdatedTree_t rather than list a folder whose handle has come to stand for another object.
 bool ScanFileSystemAt(TransactionManager_t& manager, const Object_t& storage,
                       const std::wstring& path, FileSystemMap_t& tree);
 
