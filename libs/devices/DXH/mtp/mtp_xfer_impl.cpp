@@ -7,6 +7,7 @@
 #include "DXH/impl/volume_paths.h"
 #include "FIL/error.h"
 #include "GLO/text.h"
+#include "MTP/data/date.h"
 #include "MTP/devices/controller.h"
 #include "MTP/exception.h"
 #include "MTP/objects/arriving_file.h"
@@ -170,7 +171,9 @@ bool MtpXferImpl_t::IsDirectory(const std::wstring& path) {
 }
 
 std::uint64_t MtpXferImpl_t::FileSize(const std::wstring& path) {
-    return Controller().KnownSize(MtpFileId(path)).value_or(0);
+    const std::uint32_t size = InfoOf(path).objectCompressedSize;
+    const bool saysNothing = size == 0 || size == mtp::gcUnknownSize;  // perhaps
+    return saysNothing ? Controller().KnownSize(MtpFileId(path)).value_or(0) : size;
 }
 
 std::uint64_t MtpXferImpl_t::DirectorySize(const std::wstring& path) {
@@ -207,7 +210,7 @@ void MtpXferImpl_t::FindFiles(const std::wstring& pattern, unsigned int depth, P
 }
 
 glo::Time_t MtpXferImpl_t::ModificationDate(const std::wstring& path) {
-    const auto date = Controller().ModificationDate(MtpFileId(path));
+    const auto date = mtp::TimeFromMtpDateString(InfoOf(path).dateModified);
     return date.IsKnown() ? date.GetValue() : glo::Time_t(0);
 }
 
@@ -216,12 +219,12 @@ bool MtpXferImpl_t::ModificationDate(const std::wstring& path, const glo::Time_t
 }
 
 glo::Optional_t<glo::Time_t> MtpXferImpl_t::CreationDate(const std::wstring& path) {
-    return Controller().CreationDate(MtpFileId(path));
+    return mtp::TimeFromMtpDateString(InfoOf(path).dateCreated);
 }
 
 void MtpXferImpl_t::CreateDirectory(const std::wstring& path) {
     const std::wstring folder = PathComponents_t(AbsolutePath(path)).directory;
-    ScanFileSystem(folder);
+    Confirm(folder);
     Controller().CreateFolder(mDeviceKey, mTree, mStorage, folder);
     ThrowOn(plat::fs::CreateFolders(SystemPath(HostPath(folder))));
 }
@@ -362,6 +365,19 @@ const Object_t& MtpXferImpl_t::Existing(const std::wstring& path) {
         throw CommunicationsError_t(__FILE__, __LINE__, L"File did not exist");
     }
     return *object;
+}
+
+// What the device says of it now.
+mtp::ObjectInfo_t MtpXferImpl_t::InfoOf(const std::wstring& path) {
+    const Object_t* const listed = ScanFileSystem(path);
+    auto info = listed != nullptr ? Controller().ObjectInfo(Reference(*listed)) : std::nullopt;
+    if (!info || !mtp::Describes(*info, *listed)) {
+        info = Controller().ObjectInfo(MtpFileId(path));
+    }
+    if (!info) {
+        throw CommunicationsError_t(__FILE__, __LINE__, L"The device did not describe a file");
+    }
+    return *info;
 }
 
 // A storage has no handle, and its id could be mistaken for one.

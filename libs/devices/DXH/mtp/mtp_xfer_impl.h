@@ -7,6 +7,7 @@
 
 #include "DXH/files/device_xfer.h"
 #include "DXH/mtp/mtp_xfer.h"
+#include "MTP/data/data_sets.h"
 #include "MTP/objects/object.h"
 
 namespace fil {
@@ -80,6 +81,7 @@ private:
     void ListAnew();
     void Confirm(const std::wstring& path);
     const mtp::Object_t& Existing(const std::wstring& path);
+    mtp::ObjectInfo_t InfoOf(const std::wstring& path);
     mtp::ObjectRef_t Reference(const mtp::Object_t& object) const;
     bool ListWhole(const mtp::Object_t& folder);
     template <typename Work>

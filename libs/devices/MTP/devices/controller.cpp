@@ -98,18 +98,12 @@ void Controller_t::ReceiveFile(const ObjectRef_t& object, std::uint32_t leastSiz
     GetDevice(object.deviceKey)->During(object.session, work, Failure(L"receive a file"));
 }
 
-glo::Optional_t<glo::Time_t> Controller_t::CreationDate(const ObjectRef_t& object) {
-    const auto work = [&](auto& manager) { return mtp::CreationDate(manager, object.objectId); };
-    return GetDevice(object.deviceKey)
-        ->During(object.session, work, Nothing<glo::Optional_t<glo::Time_t>>);
-}
-
-glo::Optional_t<glo::Time_t> Controller_t::ModificationDate(const ObjectRef_t& object) {
+std::optional<ObjectInfo_t> Controller_t::ObjectInfo(const ObjectRef_t& object) {
     const auto work = [&](auto& manager) {
-        return mtp::ModificationDate(manager, object.objectId);
+        return GetObjectInfo(manager, NumberOfId(object.objectId));
     };
     return GetDevice(object.deviceKey)
-        ->During(object.session, work, Nothing<glo::Optional_t<glo::Time_t>>);
+        ->During(object.session, work, Nothing<std::optional<ObjectInfo_t>>);
 }
 
 bool Controller_t::ModificationDate(const ObjectRef_t& object, const glo::Time_t& time) {

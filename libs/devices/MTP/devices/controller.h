@@ -7,7 +7,6 @@
 #include <optional>
 #include <string>
 
-#include "GLO/optional.h"
 #include "GLO/time.h"
 #include "MTP/devices/cached_device.h"
 
@@ -44,9 +43,8 @@ public:
     std::optional<std::uint32_t> KnownSize(const ObjectRef_t& object);
     void ReceiveFile(const ObjectRef_t& object, std::uint32_t leastSize,
                      const std::wstring& localPath);
-    // Unknown, false or 0 bytes from a closed device.
-    glo::Optional_t<glo::Time_t> CreationDate(const ObjectRef_t& object);
-    glo::Optional_t<glo::Time_t> ModificationDate(const ObjectRef_t& object);
+    // Nothing, false or 0 bytes from a closed device.
+    std::optional<ObjectInfo_t> ObjectInfo(const ObjectRef_t& object);
     bool ModificationDate(const ObjectRef_t& object, const glo::Time_t& time);
     std::uint32_t Read(const ObjectRef_t& object, std::uint32_t offset, std::uint32_t count,
                        void* destination);

@@ -46,12 +46,6 @@ bool IsSameParent(std::uint32_t one, std::uint32_t other) {
     return one == other || (isRoot(one) && isRoot(other));
 }
 
-// The tree may already give a complete file its own name.
-bool Describes(const ObjectInfo_t& info, const Object_t& object) {
-    return (info.fileName == object.name || NameOfComplete(info.fileName) == object.name) &&
-           IsSameParent(info.parentObject, NumberOfId(object.parentId));
-}
-
 [[noreturn]] void ThrowRefusal(const TransactionBase_t& transaction, const std::wstring& what) {
     if (transaction.Response().code == gcMtpRespStoreFull) {
         throw StorageFull_t(__FILE__, __LINE__);
@@ -59,12 +53,6 @@ bool Describes(const ObjectInfo_t& info, const Object_t& object) {
     throw Exception_t(__FILE__, __LINE__,
                       L"The device did not " + what + L", response " +
                           std::to_wstring(transaction.Response().code));
-}
-
-glo::Optional_t<glo::Time_t> DateOf(TransactionManager_t& manager, const std::wstring& objectId,
-                                    std::wstring ObjectInfo_t::*field) {
-    const auto info = OrNothing([&] { return GetObjectInfo(manager, NumberOfId(objectId)); });
-    return TimeFromMtpDateString(info ? *info.*field : std::wstring());
 }
 
 bool SetProperty(TransactionManager_t& manager, const std::wstring& objectId,
@@ -230,9 +218,10 @@ std::optional<ObjectInfo_t> GetObjectInfo(TransactionManager_t& manager, std::ui
     return question.IsOk() && data ? std::optional(ObjectInfo_t(*data)) : std::nullopt;
 }
 
-bool IsAsListed(TransactionManager_t& manager, const Object_t& object) {
-    const auto info = GetObjectInfo(manager, NumberOfId(object.objectId));
-    return info && Describes(*info, object);
+// The tree may already give a complete file its own name.
+bool Describes(const ObjectInfo_t& info, const Object_t& object) {
+    return (info.fileName == object.name || NameOfComplete(info.fileName) == object.name) &&
+           IsSameParent(info.parentObject, NumberOfId(object.parentId));
 }
 
 StorageInfo_t GetStorageInfo(TransactionManager_t& manager, const std::wstring& storageId) {
@@ -271,16 +260,6 @@ std::optional<std::uint32_t> KnownSize(TransactionManager_t& manager,
 
 std::uint32_t ObjectSize(TransactionManager_t& manager, const std::wstring& objectId) {
     return OrNothing([&] { return CheckedObjectSize(manager, objectId); });
-}
-
-glo::Optional_t<glo::Time_t> CreationDate(TransactionManager_t& manager,
-                                          const std::wstring& objectId) {
-    return DateOf(manager, objectId, &ObjectInfo_t::dateCreated);
-}
-
-glo::Optional_t<glo::Time_t> ModificationDate(TransactionManager_t& manager,
-                                              const std::wstring& objectId) {
-    return DateOf(manager, objectId, &ObjectInfo_t::dateModified);
 }
 
 bool ModificationDate(TransactionManager_t& manager, const std::wstring& objectId,

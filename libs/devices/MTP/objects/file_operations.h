@@ -4,7 +4,6 @@
 #include <optional>
 #include <string>
 
-#include "GLO/optional.h"
 #include "GLO/time.h"
 #include "MTP/data/data_sets.h"
 #include "MTP/objects/object.h"
@@ -25,8 +24,8 @@ bool IsObjectHandle(std::uint32_t handle);
 // and Exception_t for a description that is cut short. `response` gets the device's code.
 std::optional<ObjectInfo_t> GetObjectInfo(TransactionManager_t& manager, std::uint32_t handle,
                                           std::uint16_t* response = nullptr);
-// Whether the object's number still stands for one of that name in that folder.
-bool IsAsListed(TransactionManager_t& manager, const Object_t& object);
+// Whether that is the listed object, by its name and folder, and no other that has got its handle.
+bool Describes(const ObjectInfo_t& info, const Object_t& object);
 StorageInfo_t GetStorageInfo(TransactionManager_t& manager, const std::wstring& storageId);
 
 // Throws where `ObjectSize` gives 0.
@@ -37,12 +36,8 @@ void RefuseTooLarge(std::uint64_t size);
 // object of 4 GiB or more has gcUnknownSize.
 std::optional<std::uint32_t> KnownSize(TransactionManager_t& manager, const std::wstring& objectId);
 
-// These give 0, unknown or false after any failure.
+// These give 0 or false after any failure.
 std::uint32_t ObjectSize(TransactionManager_t& manager, const std::wstring& objectId);
-glo::Optional_t<glo::Time_t> CreationDate(TransactionManager_t& manager,
-                                          const std::wstring& objectId);
-glo::Optional_t<glo::Time_t> ModificationDate(TransactionManager_t& manager,
-                                              const std::wstring& objectId);
 bool ModificationDate(TransactionManager_t& manager, const std::wstring& objectId,
                       const glo::Time_t& time);
 // Only asks for it; what the device answers is not reliable.

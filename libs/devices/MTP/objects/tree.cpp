@@ -103,6 +103,11 @@ std::vector<std::wstring> StepsTo(const std::wstring& path, const Object_t& stor
     return steps;
 }
 
+bool IsAsListed(TransactionManager_t& manager, const Object_t& object) {
+    const auto info = GetObjectInfo(manager, NumberOfId(object.objectId));
+    return info && Describes(*info, object);
+}
+
 // Gives the entry of an object of the tree, with its children in the tree too.
 const Object_t& Visit(TransactionManager_t& manager, const Object_t& storage,
                       const Object_t& visited, FileSystemMap_t& tree) {
