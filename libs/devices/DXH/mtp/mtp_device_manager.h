@@ -37,7 +37,7 @@ public:
     const glo::SmartPtr_t<Device_t>& DevicePtr() const { return mDevice; }
     // Whether the device object suits what a search has found.
     bool IsStill(MtpStorageState_t state) const;
-    void WasFound() const { mFiles->WereFound(); }
+    void OwnerWasSeen() const { mFiles->OwnerWasSeen(); }
     // False at once for a path that does not lie below this storage's root.
     bool FileExists(const std::wstring& absolutePath) const;
     mtp::ObjectRef_t MtpFileId(const std::wstring& path) const { return mFiles->MtpFileId(path); }

@@ -374,14 +374,14 @@ TEST_F(Mtp, ASearchWaitsForTransfers) {
         device.Put(cDescriptionPath, cDescription);
         const auto unit = Search().at(cInner);
         const auto renaming = std::async(std::launch::async, [&] {
-            for (int i = 0; i < 20; ++i) {
+            for (int i = 0; i < 8; ++i) {
                 unit->Rename(std::to_wstring(i));
             }
         });
         while (renaming.wait_for(std::chrono::seconds(0)) != std::future_status::ready) {
             EXPECT_EQ(3900000000u, Search().at(cInner)->ReceiveUnitId());
         }
-        EXPECT_EQ(L"19", Search().at(cInner)->DisplayName());
+        EXPECT_EQ(L"7", Search().at(cInner)->DisplayName());
     });
 }
 

@@ -90,12 +90,12 @@ MtpXfer_t::~MtpXfer_t() = default;
 void MtpXfer_t::BelongTo(const StorageOwnerPtr_t& owner, const mtp::Object_t& storage) {
     mOwner = MtpOwner_t{owner, mtp::Controller().Session(PnpId()), storage.capacity,
                         storage.volumeIdentifier};
-    WereFound();
+    OwnerWasSeen();
 }
 
-void MtpXfer_t::WereFound() const {
+void MtpXfer_t::OwnerWasSeen() const {
     const win::SmartCriticalSection_t lock(mStorage->lock);
-    mImpl.Owner(mOwner.value());
+    mImpl.OwnerWasSeen(mOwner.value());
 }
 
 template <typename Work>

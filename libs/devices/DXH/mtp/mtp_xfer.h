@@ -46,10 +46,10 @@ public:
               const mtp::Object_t& storage);
     ~MtpXfer_t() override;
 
-    // Once, before others get the object. The storage is as the search found it.
+    // Names the owner: once, before others get the object. The storage is as the search found it.
     void BelongTo(const StorageOwnerPtr_t& owner, const mtp::Object_t& storage);
-    // A search has just seen that they still do.
-    void WereFound() const;
+    // Tells that a search has just seen the owner there.
+    void OwnerWasSeen() const;
 
     std::wstring AbsolutePath(const std::wstring& path) const override;
     std::wstring RelativePath(const std::wstring& path) const override;

@@ -38,12 +38,12 @@ public:
     std::uint64_t TotalSpace() const;
 
     // Before each operation. Throws when the storage has come to belong to somebody else. The
-    // device is asked in each new session and after each search, and before a change to a card,
-    // which can be exchanged at any time. Without an owner nothing is asked.
+    // device is asked in each new session, for each new owner, and before a change to a card, which
+    // can be exchanged at any time. Without an owner nothing is asked.
     void BeginFor(const std::optional<MtpOwner_t>& owner, bool isToChange);
     // Asks the device in any case.
     void Require(const MtpOwner_t& owner);
-    void Owner(const MtpOwner_t& owner) { mOwner = owner; }  // who was just seen there
+    void OwnerWasSeen(const MtpOwner_t& owner) { mOwner = owner; }
     void ForgetListing() { mTree.clear(); }
 
     std::wstring HostPath(const std::wstring& path);

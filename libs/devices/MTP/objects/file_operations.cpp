@@ -220,7 +220,8 @@ std::optional<ObjectInfo_t> GetObjectInfo(TransactionManager_t& manager, std::ui
 
 // The tree may already give a complete file its own name.
 bool Describes(const ObjectInfo_t& info, const Object_t& object) {
-    return (info.fileName == object.name || NameOfComplete(info.fileName) == object.name) &&
+    return (IsSameName(info.fileName, object.name) ||
+            NameOfComplete(info.fileName) == object.name) &&
            IsSameParent(info.parentObject, NumberOfId(object.parentId));
 }
 
