@@ -179,7 +179,9 @@ void MtpDeviceManager_t::LookAt(const std::wstring& deviceKey, const std::wstrin
     const auto known = mRecords.find(key);
     MtpStorageState_t state = StateOf(*files, storage);
     if (known != mRecords.end() && known->second.IsStill(state)) {
-        known->second.OwnerWasSeen();
+        if (state.identity) {
+            known->second.OwnerWasSeen();
+        }
         return;
     }
     const glo::SmartPtr_t<Device_t> device =

@@ -261,8 +261,16 @@ TEST_F(Mtp, AnUnlockedDeviceIsNoPlainMedium) {
         const auto locked = Search().at(cInner);
         EXPECT_NE(nullptr, dynamic_cast<const dxh::MtpRemovableMedia_t*>(locked.Get()));
         device.Put(cDescriptionPath, cDescription);
-        EXPECT_EQ(3900000000u, Search().at(cInner)->ReceiveUnitId());
+        const auto unlocked = Search().at(cInner);
+        EXPECT_EQ(3900000000u, unlocked->ReceiveUnitId());
         EXPECT_THROW(locked->GetFileXferIntf().RemoveFile(L"Id.txt"), dxh::CommunicationsError_t);
+
+        fs::remove_all(device.Path("inner/BRELKO"));  // it locks again
+        EXPECT_NE(unlocked.Get(), Search().at(cInner).Get());
+        EXPECT_THROW(unlocked->GetFileXferIntf().FileExists(L"Id.txt"), dxh::CommunicationsError_t);
+        device.Put(cDescriptionPath, cDescription);
+        Search();
+        EXPECT_TRUE(unlocked->GetFileXferIntf().FileExists(L"Id.txt"));
     });
 }
 
@@ -288,6 +296,10 @@ TEST_F(Mtp, FilesOfACardAreOnlyThoseOfThatCard) {
         EXPECT_THROW(files.RenameFile(L"a.gpx", L"b.gpx"), dxh::CommunicationsError_t);
         EXPECT_THROW(files.RequireDevice(), dxh::CommunicationsError_t);
         EXPECT_EQ("other/a.gpx", device.Content("other/a.gpx"));
+        device.Tell("always GetObjectInfo refuse 0x2002");  // a search can't see whose card it is
+        Search();
+        device.Tell("calm");
+        EXPECT_THROW(files.FileExists(L"a.gpx"), dxh::CommunicationsError_t);
 
         const auto other = Search().at(0);
         EXPECT_THROW(files.FileExists(L"a.gpx"), dxh::CommunicationsError_t);
