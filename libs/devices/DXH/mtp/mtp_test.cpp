@@ -696,14 +696,22 @@ TEST_F(Mtp, AFileIsNeverTakenForAnotherSpelledAlike) {
     }
 }
 
-TEST_F(Mtp, ADeviceMayStoreAccentsInItsOwnWay) {
-    EmulatedMtpDevice_t device("storage 1 4 card Card\nspell \u00e9 e\u0301");
-    device.Put("card/Id.txt", "x");
-    device.Put("new", "new");
-    const std::string send = "mtp send 1 " + device.Path("new") + " \u00e9.gpx\n";
-    EXPECT_EQ("ok\n\nok\n\nok\n\n", device.Probe(send + send + "mtp remove 1 Id.txt\n"));
-    EXPECT_EQ("new", device.Content("card/e\u0301.gpx"));
-    EXPECT_EQ(1, std::distance(fs::directory_iterator(device.Path("card")), {}));
+TEST_F(Mtp, ADeviceMaySpellNamesInItsOwnWay) {
+    const struct {
+        std::string name;
+        std::string stored;
+    } cases[] = {{"\u00e9.gpx", "e\u0301.gpx"}, {"a.gpx", "A.GPX"}};
+    for (const auto& c : cases) {
+        SCOPED_TRACE(c.stored);
+        EmulatedMtpDevice_t device("storage 1 4 card Card\nspell " + c.name + " " + c.stored);
+        device.Put("card/Id.txt", "x");
+        device.Put("new", "new");
+        const std::string send = "mtp send 1 " + device.Path("new") + " " + c.name + "\n";
+        EXPECT_EQ("ok\n\nok\n\nok\n\n", device.Probe(send + send + "mtp remove 1 Id.txt\n"));
+        EXPECT_EQ("new", device.Content("card/" + c.stored));
+        EXPECT_EQ(1, std::distance(fs::directory_iterator(device.Path("card")), {}));
+        fs::remove_all(device.Path("card"));
+    }
 }
 
 // Has room for either of two files, and not for both.

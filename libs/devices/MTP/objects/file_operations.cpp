@@ -356,7 +356,7 @@ bool RenameOnDevice(TransactionManager_t& manager, FileSystemMap_t& tree, const 
     SetFileName(manager, file.objectId, name);
     const auto info = GetObjectInfo(manager, NumberOfId(file.objectId));
     tree.EraseWithContents(file);
-    if (info && IsSameName(info->fileName, name)) {
+    if (info && PathToKey(info->fileName) == PathToKey(name)) {  // some store it in capitals
         file.name = info->fileName;
         tree.Add(file);
         return true;

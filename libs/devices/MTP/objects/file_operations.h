@@ -63,8 +63,9 @@ void CreateFolder(TransactionManager_t& manager, FileSystemMap_t& tree, const Ob
 void TransferToDevice(TransactionManager_t& manager, FileSystemMap_t& tree, const Object_t& storage,
                       fil::File_t& source, const std::wstring& path, TransferProgress_t& progress);
 
-// Gives a file that is in the tree another name, which is free in its folder. False when the device
-// does not do that, as many don't. Others give the file a new number with it.
+// Gives a file that is in the tree another name, which is free in its folder, and not only another
+// spelling. False when the device does not do that, as many don't. Others give the file a new
+// number with it.
 bool RenameOnDevice(TransactionManager_t& manager, FileSystemMap_t& tree, const Object_t& storage,
                     const std::wstring& path, const std::wstring& name);
 
