@@ -2,6 +2,7 @@
 
 #include <filesystem>
 #include <future>
+#include <set>
 
 #include "DSK/media.h"
 #include "DXH/exception.h"
@@ -473,22 +474,29 @@ TEST_F(Mtp, ASearchFindsEveryFileOrFails) {
         for (const char* name : {"card/Id.txt", "card/a/b/one.gpx", "card/a/b/two.gpx"}) {
             device.Put(name, "x");
         }
+        constexpr std::size_t cFailed = 99;
         const auto search = [&](const std::string& trouble) {
+            device.Tell("calm");
             dxh::MtpDeviceManager().EraseDevices();
             const auto card = Search().at(0);
             device.Tell(trouble);
-            return Found(card->GetFileXferIntf(), L"*.gpx").size();
+            try {
+                return Found(card->GetFileXferIntf(), L"*.gpx").size();
+            } catch (const dxh::CommunicationsError_t&) {
+                return cFailed;
+            }
         };
-        EXPECT_EQ(2u, search("on GetObjectInfo refuse 0x2002"));
-        std::string first;  // what is asked of the folders
-        for (int i = 0; i < 4; ++i) {
-            first += "on GetObjectInfo none\n";
+        std::set<std::size_t> whenBarred;
+        std::string before;  // the trouble
+        for (int i = 0; i < 5; ++i) {
+            SCOPED_TRACE(i);
+            EXPECT_EQ(2u, search(before + "on GetObjectInfo refuse 0x2002"));
+            EXPECT_THAT(search(before + "always GetObjectInfo refuse 0x2002"),
+                        testing::AnyOf(i == 0 ? cFailed : 2u, cFailed));
+            whenBarred.insert(search(before + "on GetObjectInfo refuse 0x200F"));
+            before += "on GetObjectInfo none\n";
         }
-        EXPECT_EQ(2u, search(first + "on GetObjectInfo refuse 0x2002"));
-        EXPECT_EQ(1u, search(first + "on GetObjectInfo refuse 0x200F"));  // the user may not see it
-        EXPECT_THROW(search(first + "always GetObjectInfo refuse 0x2002"),
-                     dxh::CommunicationsError_t);
-        EXPECT_EQ(2u, search("calm"));
+        EXPECT_TRUE(whenBarred.contains(1));  // a file that the user may not see
     });
 }
 

@@ -101,6 +101,7 @@ std::uint64_t MtpXferImpl_t::TotalSpace() const {
 }
 
 void MtpXferImpl_t::BeginFor(const std::optional<MtpOwner_t>& owner, bool isToChange) {
+    mTree.operationBegan = std::chrono::steady_clock::now();
     if (!owner) {
         mOwner.reset();
         return;

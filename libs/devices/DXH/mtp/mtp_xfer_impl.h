@@ -19,8 +19,8 @@ namespace dxh {
 // The work behind MtpXfer_t, whose operations these are: it keeps the tree of one storage and its
 // mirror. It has no lock, and lets the errors of the libraries below pass as they are.
 //
-// A handle is confirmed before it is used: a card that was out of the device may have come back
-// with others.
+// A handle is confirmed before it is used, in each operation: a card that was out of the device may
+// have come back with others.
 class MtpXferImpl_t {
 public:
     using Paths_t = DeviceXferIntf_t::Paths_t;

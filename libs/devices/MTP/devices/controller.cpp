@@ -169,7 +169,7 @@ bool Controller_t::ScanFileSystemAt(const std::wstring& key, const Object_t& sto
 }
 
 bool Controller_t::IsPathAsListed(const std::wstring& key, const Object_t& storage,
-                                  const std::wstring& path, const FileSystemMap_t& tree) {
+                                  const std::wstring& path, FileSystemMap_t& tree) {
     const auto work = [&](auto& manager) {
         return mtp::IsPathAsListed(manager, storage, path, tree);
     };

@@ -61,7 +61,7 @@ public:
     bool ScanFileSystemAt(const std::wstring& key, const Object_t& storage,
                           const std::wstring& path, FileSystemMap_t& tree);
     bool IsPathAsListed(const std::wstring& key, const Object_t& storage, const std::wstring& path,
-                        const FileSystemMap_t& tree);
+                        FileSystemMap_t& tree);
 
 private:
     friend Controller_t& Controller();

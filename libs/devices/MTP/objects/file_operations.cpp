@@ -106,6 +106,7 @@ Object_t CreateObject(TransactionManager_t& manager, const ObjectInfo_t& info,
         ThrowRefusal(creation, L"create an object");
     }
     Object_t object;
+    object.confirmed = std::chrono::steady_clock::now();
     object.objectId = std::to_wstring(handle);
     object.name = info.fileName;
     object.parentId = std::to_wstring(info.parentObject);

@@ -1,5 +1,6 @@
 #pragma once
 
+#include <chrono>
 #include <cstdint>
 #include <map>
 #include <set>
@@ -16,6 +17,8 @@ std::wstring PathToKey(const std::wstring& path);
 
 // Whether two names differ at most in how their accents are stored. Some devices change that.
 bool IsSameName(const std::wstring& one, const std::wstring& other);
+
+using Moment_t = std::chrono::steady_clock::time_point;
 
 // A file, a folder or a whole storage. Its path is where its copy would lie in the mirror, a folder
 // on this computer (see mirror.h). Ids are handles in decimal; a storage has its storage id.
@@ -42,6 +45,7 @@ struct Object_t {
     std::uint16_t associationType = 0;
     // Handles of children that the device has listed, but failed to describe so far.
     std::vector<std::uint32_t> undescribed;
+    Moment_t confirmed;  // when the device last told that its handle stands for it
 };
 
 // 0 for a text that is no number.
@@ -73,6 +77,8 @@ public:
     std::vector<Object_t> ChildrenOf(const Object_t& folder) const;
 
     Session_t session = Session_t::None;  // of its handles
+    // A handle that was confirmed since then is not asked for again at once. At first all are.
+    Moment_t operationBegan = Moment_t::max();
 
 private:
     iterator Exactly(const Object_t& object);

@@ -1,5 +1,7 @@
 #include "MTP/objects/tree.h"
 
+#include <algorithm>
+
 #include "GLO/text.h"
 #include "MTP/data/data_stream.h"
 #include "MTP/exception.h"
@@ -103,9 +105,20 @@ std::vector<std::wstring> StepsTo(const std::wstring& path, const Object_t& stor
     return steps;
 }
 
-bool IsAsListed(TransactionManager_t& manager, const Object_t& object) {
+// Nobody exchanges a card that fast.
+constexpr std::chrono::seconds cCertainTime(1);
+
+bool IsAsListed(TransactionManager_t& manager, const Object_t& object, FileSystemMap_t& tree) {
+    const Moment_t now = std::chrono::steady_clock::now();
+    if (object.confirmed >= std::max(tree.operationBegan, now - cCertainTime)) {
+        return true;
+    }
     const auto info = GetObjectInfo(manager, NumberOfId(object.objectId));
-    return info && Describes(*info, object);
+    if (!info || !Describes(*info, object)) {
+        return false;
+    }
+    tree.EntryOf(object).confirmed = now;
+    return true;
 }
 
 // Gives the entry of an object of the tree, with its children in the tree too.
@@ -141,6 +154,7 @@ void AddHiddenObjects(TransactionManager_t& manager, const Object_t& storage,
 
 bool GetMtpObject(TransactionManager_t& manager, std::uint32_t handle, Object_t& object,
                   std::uint16_t* response) {
+    object.confirmed = std::chrono::steady_clock::now();
     const std::optional<ObjectInfo_t> info = GetObjectInfo(manager, handle, response);
     if (!info) {
         return false;
@@ -206,11 +220,11 @@ bool ScanFileSystemAt(TransactionManager_t& manager, const Object_t& storage,
 }
 
 bool IsPathAsListed(TransactionManager_t& manager, const Object_t& storage,
-                    const std::wstring& path, const FileSystemMap_t& tree) {
+                    const std::wstring& path, FileSystemMap_t& tree) {
     const Object_t* reached = tree.Find(storage.Path());
     for (const std::wstring& step : StepsTo(path, storage)) {
         reached = reached == nullptr ? nullptr : tree.FindIn(*reached, step);
-        if (reached != nullptr && !IsAsListed(manager, *reached)) {
+        if (reached != nullptr && !IsAsListed(manager, *reached, tree)) {
             return false;
         }
     }

@@ -36,6 +36,6 @@ bool ScanFileSystemAt(TransactionManager_t& manager, const Object_t& storage,
 // the tree knows the path. When a card was out of the device, they may have come to stand for
 // others, also if it is the same one.
 bool IsPathAsListed(TransactionManager_t& manager, const Object_t& storage,
-                    const std::wstring& path, const FileSystemMap_t& tree);
+                    const std::wstring& path, FileSystemMap_t& tree);
 
 }  // namespace mtp
