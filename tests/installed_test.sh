@@ -5,8 +5,10 @@ prefix=$(mktemp -d)
 trap 'rm -r "$prefix"' EXIT
 cmake --install "$1" --prefix "$prefix" >/dev/null
 
-# It knows no device without its resources.
-cp "$1/CMakeCache.txt" "$prefix"  # so that it is taken for a build
+# It knows no device without its resources. The demo takes the folder for that of a build.
+cp "$1/CMakeCache.txt" "$prefix"
+mkdir "$prefix/bin/tests"
+cp "$1/bin/tests/disk_service" "$prefix/bin/tests"
 "$(dirname "$0")/demo.py" "$prefix" /autorun | grep "Device to update: Wanderer"
 
 # A program that knows no server tells where an administrator sets one.
