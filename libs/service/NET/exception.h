@@ -44,7 +44,7 @@ public:
         : HttpException_t(sourceFile, line, url, {}) {}
 };
 
-// The computer could not keep a file that arrived: its disk may be full. The server is not to blame.
+// The server is not to blame: this computer could not keep the file, as when its disk is full.
 class FileNotKept_t : public HttpReadFailure_t {
 public:
     using HttpReadFailure_t::HttpReadFailure_t;
