@@ -165,6 +165,9 @@ std::uint8_t SearchMaps_t::FindNeighbours(const scposn_type& position,
         std::vector<std::uint32_t> holding, others;
         const geo::Box_t box(position, cMargin, cMargin);
         for (const std::uint32_t region : maps.mFactory.FindRegions(box, gcMaps)) {
+            if (holding.size() == buffer.size()) {
+                break;
+            }
             const Reference_t* const reference = maps.NeighbourAt(region, position, family);
             if (reference != nullptr && !IsKnown(known, reference->MapId()) &&
                 reference->Map().IsRouteable()) {
