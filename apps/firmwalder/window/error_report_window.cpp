@@ -32,7 +32,7 @@ public:
           mButtons(new QDialogButtonBox) {
         setAttribute(Qt::WA_DeleteOnClose);
         setWindowTitle(Q(ArvineText("error_detected")));
-        resize(std::min(Scaled(cWidth, *this), RoomOnScreen(*this).width()), 0);
+        resize(ScaledWidth(cWidth, *this), 0);
         auto* layout = new QVBoxLayout(this);
         layout->addWidget(new Scrolled(mLayout));
         layout->addWidget(mButtons);

@@ -45,6 +45,10 @@ QSize RoomOnScreen(const QWidget& window) {
            (framed.frameGeometry().size() - framed.size());
 }
 
+int ScaledWidth(int pixels, const QWidget& window) {
+    return std::min(Scaled(pixels, window), RoomOnScreen(window).width());
+}
+
 QLabel* Label(const char* name, const std::wstring& text) {
     auto* label = new QLabel(Q(text));
     label->setObjectName(name);

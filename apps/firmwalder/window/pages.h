@@ -19,6 +19,7 @@ int Scaled(int pixels, const QWidget& widget);
 // How large a window may be to stand on the screen with its frame. A sheet gets the frame of its
 // window.
 QSize RoomOnScreen(const QWidget& window);
+int ScaledWidth(int pixels, const QWidget& window);  // no more than that
 
 // Shows the text as it is, on as many lines as it needs: names of devices and updates come from
 // outside and must not be taken for HTML.

@@ -5,7 +5,6 @@
 #include <QProgressBar>
 #include <QPushButton>
 #include <QVBoxLayout>
-#include <algorithm>
 
 #include "firmwalder/text.h"
 #include "firmwalder/window/main_thread.h"
@@ -31,7 +30,7 @@ ProgressDialogController::ProgressDialogController()
       mCancelButton(new QPushButton(Q(Text("Cancel")))) {
     mWindow.setObjectName("ProgressDialog");
     mWindow.setWindowModality(Qt::ApplicationModal);
-    mWindow.setMinimumWidth(std::min(Scaled(cWidth, mWindow), RoomOnScreen(mWindow).width()));
+    mWindow.setMinimumWidth(ScaledWidth(cWidth, mWindow));
     mProgressIndicator->setObjectName("mProgressIndicator");
     mProgressIndicator->setTextVisible(false);
     mCancelButton->setObjectName("mCancelButton");

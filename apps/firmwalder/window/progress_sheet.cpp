@@ -4,7 +4,6 @@
 #include <QProgressBar>
 #include <QPushButton>
 #include <QVBoxLayout>
-#include <algorithm>
 
 #include "firmwalder/text.h"
 #include "firmwalder/window/pages.h"
@@ -22,7 +21,7 @@ SAGProgressSheet::SAGProgressSheet()
       mProgressBar(new QProgressBar),
       mCancelButton(new QPushButton(Q(Text("Cancel")))) {
     setObjectName("mProgressSheet");
-    setFixedWidth(std::min(Scaled(cWidth, *this), RoomOnScreen(*this).width()));
+    setFixedWidth(ScaledWidth(cWidth, *this));
     mProgressBar->setTextVisible(false);
     mCancelButton->setObjectName("mCancelButton");
     mCancelButton->setAutoDefault(false);

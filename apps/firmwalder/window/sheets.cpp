@@ -74,7 +74,7 @@ public:
         : QDialog(window), mTop(new QHBoxLayout), mButtons(new QDialogButtonBox) {
         setObjectName("alert");
         setAttribute(Qt::WA_DeleteOnClose);
-        setFixedWidth(std::min(Scaled(cAlertWidth, *this), RoomOnScreen(*this).width()));
+        setFixedWidth(ScaledWidth(cAlertWidth, *this));
         connect(mButtons, &QDialogButtonBox::accepted, this, &QDialog::accept);
         connect(mButtons, &QDialogButtonBox::rejected, this, &QDialog::reject);
         auto* texts = new QVBoxLayout;

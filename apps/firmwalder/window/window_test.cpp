@@ -93,6 +93,11 @@ protected:
         })) << name;
         Find<QPushButton>(name)->click();
     }
+    // To the licence that the button brings up.
+    static void PressAndAgree(const char* name) {
+        Press(name);
+        Press("mAgreeButton");
+    }
     static std::string TextOf(const char* name) {
         const auto* label = Find<QLabel>(name);
         return label == nullptr ? "(none)" : label->text().toStdString();
@@ -153,8 +158,7 @@ TEST_F(Window, BringsSystemSoftwareOntoAVolume) {
     EXPECT_FALSE(window.windowIcon().pixmap(32).isNull());
     EXPECT_EQ("Version 4.50 is available. Version 4.20 is installed.",
               Find<QLabel>("offeredVersion")->text().toStdString());
-    Press("performSystemSoftwareUpdate");
-    Press("mAgreeButton");
+    PressAndAgree("performSystemSoftwareUpdate");
     ASSERT_TRUE(WaitForPage(cSystem, app::kStageSystemSoftwareUsbMassStorageInstallSuccess));
     EXPECT_EQ("new", Content(root + "/Brelko/Update.RGN"));
     EXPECT_EQ(360, window.centralWidget()->height());
@@ -164,8 +168,7 @@ TEST_F(Window, InstallsNothingThatIsNotWhatTheServerPromised) {
     const std::string root = MountDevice();
     Offer(R"("006-B0412-00": [{"version": "4.50", "file": "unit.rgn", "md5": "0123"}])");
     Open();
-    Press("performSystemSoftwareUpdate");
-    Press("mAgreeButton");
+    PressAndAgree("performSystemSoftwareUpdate");
     EXPECT_EQ("Error communicating with Brelko server", Message());
     ASSERT_TRUE(WaitForPage(cSystem, app::kStageSystemSoftwareDownloadFailed));
     EXPECT_EQ("(missing)", Content(root + "/Brelko/Update.RGN"));
@@ -175,8 +178,7 @@ TEST_F(Window, BlamesTheServerForADownloadOnlyWhenItIsToBlame) {
     MountDevice();
     Offer(cNewer, R"({"/files/unit.rgn": {"cut": 5}})");
     Open();
-    Press("performSystemSoftwareUpdate");
-    Press("mAgreeButton");
+    PressAndAgree("performSystemSoftwareUpdate");
     EXPECT_EQ("Error communicating with Brelko server", Message());
     ASSERT_TRUE(WaitUntil([] { return TextOf("downloadHint") != "(none)"; }));
     EXPECT_THAT(TextOf("downloadHint"), HasSubstr("Is this computer online?"));
@@ -185,8 +187,7 @@ TEST_F(Window, BlamesTheServerForADownloadOnlyWhenItIsToBlame) {
     Offer(cNewer);
     mServer.AddFile("unit.rgn", std::string(2 * cRoom, 'a'));
     const FullDisk_t disk(cRoom);
-    Press("retryPerformSystemSoftwareUpdate");
-    Press("mAgreeButton");
+    PressAndAgree("retryPerformSystemSoftwareUpdate");
     ASSERT_TRUE(WaitForPage(cSystem, app::kStageSystemSoftwareDownloading));
     ASSERT_TRUE(WaitForPage(cSystem, app::kStageSystemSoftwareDownloadFailed));
     EXPECT_THAT(TextOf("downloadHint"), HasSubstr("Is its disk full?"));
@@ -197,8 +198,7 @@ TEST_F(Window, SaysThatItWaitsWhenADownloadStalls) {
     MountDevice();
     Offer(cNewer, R"({"/files/unit.rgn": {"stall": 5}})");
     Open();
-    Press("performSystemSoftwareUpdate");
-    Press("mAgreeButton");
+    PressAndAgree("performSystemSoftwareUpdate");
     EXPECT_TRUE(WaitUntil([] { return TextOf("phase") == "Waiting for the server…"; }));
     EXPECT_EQ("", TextOf("completion"));
     Press("cancelSystemSoftwareDownload");
@@ -237,8 +237,7 @@ TEST_F(Window, ACancelFreesTheWindowAndInstallsNothing) {
     const std::string root = MountDevice();
     Offer(cNewer, R"({"/files/unit.rgn": {"stall": 5}})");
     Open();
-    Press("performSystemSoftwareUpdate");
-    Press("mAgreeButton");
+    PressAndAgree("performSystemSoftwareUpdate");
     Press("cancelSystemSoftwareDownload");
     EXPECT_TRUE(Find<QPushButton>("mButtonScanForDevices")->isEnabled());
     ASSERT_TRUE(WaitForPage(cSystem, app::kStageSystemSoftwareFoundNewUpdate));
@@ -254,8 +253,7 @@ TEST_F(Window, InstallsTheAdditionalSoftwareThatTheUserChose) {
     ASSERT_TRUE(WaitForPage(cAdditional, app::kStageAdditionalSoftwareUpdatesAvailable));
     EXPECT_EQ(app::kStageSystemSoftwareFoundSameVersion, Page(cSystem));
     EXPECT_EQ(580, window.centralWidget()->height());
-    Press("updateAdditionalSoftware");
-    Press("mAgreeButton");
+    PressAndAgree("updateAdditionalSoftware");
     ASSERT_TRUE(WaitForPage(cAdditional, app::kStageAdditionalSoftwareInstallResults));
     EXPECT_EQ("Success",
               Find<QTableWidget>("additionalUpdatesStatusTable")->item(0, 1)->text().toStdString());
@@ -272,8 +270,7 @@ TEST_F(Window, ACancelledReinstallationDoesNotCancelWhatFollows) {
     Open();
     ASSERT_TRUE(WaitForPage(cAdditional, app::kStageAdditionalSoftwareUpdatesAvailable));
     Press("reinstallSystemSoftware");
-    Press("performSystemSoftwareUpdate");
-    Press("mAgreeButton");
+    PressAndAgree("performSystemSoftwareUpdate");
     Press("cancelSystemSoftwareDownload");
     EXPECT_TRUE(WaitForPage(cAdditional, app::kStageAdditionalSoftwareUpdatesAvailable));
 }
@@ -358,8 +355,7 @@ TEST_F(Window, BringsSystemSoftwareOntoAUnit) {
     unit.Run([&] {
         Offer(cNewer);
         Open();
-        Press("performSystemSoftwareUpdate");
-        Press("mAgreeButton");
+        PressAndAgree("performSystemSoftwareUpdate");
         ASSERT_TRUE(WaitUntil([&] { return HasSeen(unit, "unplugged"); }));
         EXPECT_TRUE(mController->isUpdatingDevice());
         for (int i = 0; i < 2; ++i) {
@@ -378,8 +374,7 @@ TEST_F(Window, ASecondCloseGivesUpASilentUnit) {
     unit.Run([&] {
         Offer(cNewer);
         app::MainWindow& window = Open();
-        Press("performSystemSoftwareUpdate");
-        Press("mAgreeButton");
+        PressAndAgree("performSystemSoftwareUpdate");
         ASSERT_TRUE(WaitUntil([&] { return HasSeen(unit, "> 20.75"); }));
         EXPECT_FALSE(window.close());
         EXPECT_THAT(TextOf("installationNote"), HasSubstr("Close the window again"));
@@ -404,8 +399,7 @@ TEST_F(Window, AWholeFileOfAdditionalSoftwareDoesNotReplaceTheFirmware) {
                  "006-D2222-00": [{"version": "2.10", "file": "signs.bin", "region": 14}],
                  "006-D3333-00": [{"version": "2.10", "file": "signs.bin"}])");
         Open();
-        Press("updateAdditionalSoftware");
-        Press("mAgreeButton");
+        PressAndAgree("updateAdditionalSoftware");
         ASSERT_TRUE(WaitForPage(cAdditional, app::kStageAdditionalSoftwareInstallResults));
         EXPECT_EQ((std::vector<std::string>{"Success", "Failed", "Failed"}), Results());
         const std::string transcript = unit.Transcript();
@@ -419,12 +413,10 @@ TEST_F(Window, TellsWhatAUnitWithHalfOfItsSoftwareNeeds) {
     unit.Run([&] {
         Offer(cNewer);
         Open();
-        Press("performSystemSoftwareUpdate");
-        Press("mAgreeButton");
+        PressAndAgree("performSystemSoftwareUpdate");
         ASSERT_TRUE(WaitForPage(cSystem, app::kStageSystemSoftwareInstallFailed));
         EXPECT_THAT(TextOf("installationHint"), HasSubstr("keep it connected and try again"));
-        Press("retryPerformSystemSoftwareUpdate");
-        Press("mAgreeButton");
+        PressAndAgree("retryPerformSystemSoftwareUpdate");
         ASSERT_TRUE(WaitForPage(cSystem, app::kStageSystemSoftwareFoundSameVersion));
     });
 }
@@ -444,8 +436,7 @@ TEST_F(Window, AnUpdateThatWaitsOnTheVolumeIsNotOfferedAgain) {
     MountDevice();
     Offer(cNewer);
     Open();
-    Press("performSystemSoftwareUpdate");
-    Press("mAgreeButton");
+    PressAndAgree("performSystemSoftwareUpdate");
     ASSERT_TRUE(WaitForPage(cSystem, app::kStageSystemSoftwareUsbMassStorageInstallSuccess));
     Press("mButtonScanForDevices");
     ASSERT_TRUE(WaitForPage(cSystem, app::kStageSystemSoftwareNoDeviceSelected));
@@ -460,8 +451,7 @@ TEST_F(Window, AnUpdatedVolumeThatWasEjectedIsNoError) {
     MountDevice();
     Offer(cNewer);
     Open();
-    Press("performSystemSoftwareUpdate");
-    Press("mAgreeButton");
+    PressAndAgree("performSystemSoftwareUpdate");
     ASSERT_TRUE(WaitForPage(cSystem, app::kStageSystemSoftwareUsbMassStorageInstallSuccess));
     EXPECT_THAT(TextOf("nextStep"), HasSubstr("Disconnect the device"));
     mVolumes.UnmountAll();
@@ -485,8 +475,7 @@ TEST_F(Window, ACancelDuringATransferIsShownAndWaitsForItsEnd) {
         Open();
         ASSERT_TRUE(WaitForPage(cAdditional, app::kStageAdditionalSoftwareUpdatesAvailable));
         EXPECT_EQ("2.10", Find<QTableWidget>("additionalUpdatesController")->item(0, 1)->text());
-        Press("updateAdditionalSoftware");
-        Press("mAgreeButton");
+        PressAndAgree("updateAdditionalSoftware");
         ASSERT_TRUE(WaitUntil([&] { return HasSeen(unit, "> 20.75"); }));
         Press("cancelAdditionalSoftwareDownload");
         EXPECT_FALSE(Find<QPushButton>("cancelAdditionalSoftwareDownload")->isEnabled());
@@ -503,8 +492,7 @@ TEST_F(Window, ADownloadShowsItselfBeforeItsFirstBytes) {
     MountDevice();
     Offer(cNewer, R"({"/files/unit.rgn": {"delay": 60}})");
     Open();
-    Press("performSystemSoftwareUpdate");
-    Press("mAgreeButton");
+    PressAndAgree("performSystemSoftwareUpdate");
     ASSERT_TRUE(WaitForPage(cSystem, app::kStageSystemSoftwareDownloading));
     EXPECT_EQ("Getting ready…", TextOf("phase"));
     EXPECT_EQ("0 percent complete", TextOf("completion"));
@@ -516,8 +504,7 @@ TEST_F(Window, EjectsAVolumeThatHasAllItsAdditionalSoftware) {
     MountDevice();
     Offer(cOnlyAVoice);
     Open();
-    Press("updateAdditionalSoftware");
-    Press("mAgreeButton");
+    PressAndAgree("updateAdditionalSoftware");
     ASSERT_TRUE(WaitForPage(cAdditional, app::kStageAdditionalSoftwareInstallResults));
     EXPECT_THAT(service.done, testing::ElementsAre("Unmount /dev/made_up1", "Eject /device"));
     EXPECT_THAT(TextOf("nextStep"), testing::StartsWith("Disconnect the device"));
@@ -527,8 +514,7 @@ TEST_F(Window, AVolumeThatWasEjectedAsToldIsNoError) {
     MountDevice();
     Offer(cOnlyAVoice);
     Open();
-    Press("updateAdditionalSoftware");
-    Press("mAgreeButton");
+    PressAndAgree("updateAdditionalSoftware");
     ASSERT_TRUE(WaitForPage(cAdditional, app::kStageAdditionalSoftwareInstallResults));
     mVolumes.UnmountAll();
     Press("confirmAdditionalSoftwareResults");
@@ -634,8 +620,7 @@ TEST_F(Window, NothingWaitsForTheUsageStatistics) {
     MountDevice();
     Offer(cNewer);
     Open();
-    Press("performSystemSoftwareUpdate");
-    Press("mAgreeButton");
+    PressAndAgree("performSystemSoftwareUpdate");
     ASSERT_TRUE(WaitForPage(cSystem, app::kStageSystemSoftwareUsbMassStorageInstallSuccess));
     app::EndRun();
     answer.set_value(true);
