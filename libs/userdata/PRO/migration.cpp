@@ -38,6 +38,24 @@ void ResetWhatIsFixed(const Preferences_t& defaults, Preferences_t& preferences)
     }
 }
 
+// For a profile that takes the place of another. MigratePreferences() alone would leave a lorry
+// without its height, and send it under low bridges.
+void CopyAllPreferences(const RegistryRoutePreferences_t& source,
+                        RegistryRoutePreferences_t& target) {
+    ProfileManager_t::MigratePreferences(source, target);
+    target.Height(source.Height());
+    target.Length(source.Length());
+    target.Width(source.Width());
+    target.Weight(source.Weight());
+    target.WeightPerAxle(source.WeightPerAxle());
+    target.NumberOfTrailers(source.NumberOfTrailers());
+    target.HazmatType(source.HazmatType());
+    target.TruckType(source.TruckType());
+    for (const auto& [name, box] : source.AreaAvoidances()) {
+        target.AddAreaAvoidance(name, box);
+    }
+}
+
 }  // namespace
 
 // Their names are written at every start, so that they follow the language.
@@ -62,9 +80,9 @@ void ProfileManager_t::MigrateOldCustomProfiles() {
         profile.mImageName.Set(old.ImageName());
         profile.mName.Set(old.Name());
         profile.mActivity.Set(old.Activity());
-        MigratePreferences(
-            RegistryRoutePreferences_t(old.SubKey(impl::gcRoutingKey), old.Activity()),
-            Preferences(id));
+        profile.mShowAreaAvoidances.Set(old.ShowsAreaAvoidances());
+        CopyAllPreferences({old.SubKey(impl::gcRoutingKey), old.Activity()},
+                           RegistryPreferences(id));
         mSettingsKey.DeleteSubKey(std::to_wstring(id));
     }
 }
@@ -114,7 +132,8 @@ ProfileManager_t::IdPairs_t ProfileManager_t::CreateCustomProfilesForProfiles(
             name += L" " + std::to_wstring(number);
         }
         const int newId = CreateProfile(name, ProfileStringNeutral(activity), activity);
-        MigratePreferences(Preferences(id), Preferences(newId));
+        mProfiles.at(newId).mShowAreaAvoidances.Set(Profile(id).ShowsAreaAvoidances());
+        CopyAllPreferences(RegistryPreferences(id), RegistryPreferences(newId));
         pairs.emplace(id, newId);
     }
     return pairs;

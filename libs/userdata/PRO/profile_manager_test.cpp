@@ -6,6 +6,7 @@
 #include <filesystem>
 #include <fstream>
 #include <functional>
+#include <tuple>
 
 #include "WIN/files/file_operations.h"
 #include "WIN/files/folders.h"
@@ -140,7 +141,10 @@ TEST_F(ProfileManagerTest, ResetsAtTheStartWhatAnActivityFixes) {
 TEST_F(ProfileManagerTest, MovesOldProfilesAndLeavesForeignKeysAlone) {
     Store(L"Settings/Profiles/20", L"ProfileName", std::wstring(L"Old"));
     Store(L"Settings/Profiles/20", L"TransportationMethod", 4);
+    Store(L"Settings/Profiles/20", L"ShowAreaAvoidances", true);
     Store(L"Settings/Profiles/20/Routing", L"RoadsPref", -2);
+    Store(L"Settings/Profiles/20/Routing", L"Height", 3.8);
+    Store(L"Settings/Profiles/20/Routing/AreaAvoidances/Bog", L"North", 400);
     const std::wstring foreign[] = {L"020", L"+20", L"20x", L"-20", L"15", L"2147483648", L"Other"};
     for (const std::wstring& name : foreign) {
         Store(L"Settings/Profiles/" + name, L"ProfileName", name);
@@ -152,6 +156,9 @@ TEST_F(ProfileManagerTest, MovesOldProfilesAndLeavesForeignKeysAlone) {
     EXPECT_EQ(L"Old", manager.Profile(20).Name());
     EXPECT_TRUE(manager.Preferences(20).AvoidStateHighways());
     EXPECT_FALSE(manager.Preferences(20).AvoidUnpavedRoads());
+    EXPECT_EQ(3.8, manager.Preferences(20).Height());
+    EXPECT_EQ(400, manager.AreaAvoidancesForProfile(20).at(L"Bog").NE().Lat());
+    EXPECT_TRUE(manager.Profile(20).ShowsAreaAvoidances());
     EXPECT_FALSE(Key(L"Settings/Profiles").SubKeyExists(L"20"));
     for (const std::wstring& name : foreign) {
         EXPECT_EQ(1, Key(L"Settings/Profiles/" + name).ValueCount());
@@ -288,11 +295,27 @@ TEST_F(ProfileManagerTest, SplitsOffPreferencesOfAnotherActivity) {
     manager.Preferences(4).VehicleType(Vehicle_t::Motorcycle);
     manager.Preferences(9).VehicleType(Vehicle_t::Motorcycle);
     manager.Preferences(9).AvoidTollRoads(true);
+    manager.Preferences(4).Height(3);
+    manager.Preferences(4).Length(4);
+    manager.Preferences(4).Width(5);
+    manager.Preferences(4).Weight(6);
+    manager.Preferences(4).WeightPerAxle(7);
+    manager.Preferences(4).NumberOfTrailers(8);
+    manager.Preferences(4).HazmatType(Preferences_t::HazmatType_t{9});
+    manager.Preferences(4).TruckType(Preferences_t::TruckType_t{10});
+    manager.AddAreaAvoidance(4, L"Bog", cBox);
     manager.MigrateCustomPreferencesOfProfiles();
 
     EXPECT_EQ(L"Custom Motorcycling", manager.Profile(1000).Name());
     EXPECT_EQ(L"Custom Motorcycling 1", manager.Profile(1001).Name());
     EXPECT_TRUE(manager.Preferences(1001).AvoidTollRoads());
+    const Preferences_t& lorry = manager.Preferences(1000);
+    EXPECT_EQ(
+        std::tuple(3, 4, 5, 6, 7, 8, 9, 10),
+        std::tuple(lorry.Height(), lorry.Length(), lorry.Width(), lorry.Weight(),
+                   lorry.WeightPerAxle(), lorry.NumberOfTrailers(),
+                   static_cast<int>(lorry.HazmatType()), static_cast<int>(lorry.TruckType())));
+    EXPECT_TRUE(manager.AreaAvoidancesForProfile(1000).at(L"Bog").Equals(cBox));
     EXPECT_TRUE(TourBicycleRoutePreferences_t().Equals(manager.Preferences(9)));
 }
 
