@@ -116,9 +116,7 @@ private:
         }
         mProgress.LegBegins(via->key.Name().Str(), next->key.Name().Str());
         try {
-            const bool followsLine =
-                via->suggestedPolyline.IsKnown() && via->suggestedPolyline.GetValue().size() > 1;
-            if (followsLine) {
+            if (LineFits(via, next)) {
                 BuildSegmentFromPolyline(via, next);
             } else {
                 BuildStandardSegment(via, next, index - mJob.firstVia, heading);
@@ -128,6 +126,18 @@ private:
             via->path = {PositionOf(via), PositionOf(next)};  // altitudes would need the medium
         }
         mProgress.SegmentCompleted();
+    }
+
+    // Whether the via point's line leads to the next. After an edit it may belong to another leg.
+    // Putting waypoints onto a new edition of the map moves them, but no farther than this.
+    bool LineFits(Via_t via, Via_t next) const {
+        constexpr double cTolerance = 15;  // metres
+        if (!via->suggestedPolyline.IsKnown() || via->suggestedPolyline.GetValue().size() < 2) {
+            return false;
+        }
+        const geo::Polyline_t& line = via->suggestedPolyline.GetValue();
+        return geo::Distance(line.front(), PositionOf(via)) <= cTolerance &&
+               geo::Distance(line.back(), PositionOf(next)) <= cTolerance;
     }
 
     void BuildStandardSegment(Via_t via, Via_t next, std::size_t leg,

@@ -2,7 +2,10 @@
 
 #include <gmock/gmock.h>
 
+#include <functional>
+
 #include "ART/exception.h"
+#include "ART/routers/direct_router.h"
 #include "ART/testing.h"
 #include "MPL/exception.h"
 #include "support/no_free_files.h"
@@ -130,7 +133,7 @@ road 12 W -14,-14 S one-way
 
 TEST(RouteBuilder, EachLegHasItsOwnProfileRangeAndLine) {
     const MadeFamily_t family(gcProduct + gcStreets);
-    Trip_t trip({gcOnAB, gcOnDF, gcOnAB, gcOnDF, gcOnAB});
+    Trip_t trip({gcOnAB, gcOnDF, gcOnAB, gcOnDF, At(20, -126)});
     trip.route.Via(1)->profileId = udb::gcDirectProfile;
     trip.route.Via(2)->profileId = udb::gcWalkingProfile;
     geo::Polyline_t line;
@@ -158,6 +161,53 @@ TEST(RouteBuilder, EachLegHasItsOwnProfileRangeAndLine) {
                     family.ProductId());
     BuildRoute(rest, trip.listener, trip.buffer, trip.cancelled);
     EXPECT_EQ(PointsOf(*job.route), PointsOf(*rest.route));
+}
+
+// The line goes round by C and F, which is 300 metres farther.
+TEST(RouteBuilder, ALineIsFollowedOnlyFromItsBeginningToItsEnd) {
+    const MadeFamily_t family(gcProduct + gcStreets + "road 6 252,0 252,-126 label=\"LOOP LN\"\n");
+    Trip_t trip({gcOnAB, gcOnDF});
+    geo::Polyline_t line;
+    for (const auto& [east, north] :
+         {std::pair(63, 0), {160, 0}, {252, 0}, {252, -60}, {252, -126}, {189, -126}}) {
+        line.push_back(At(east, north));
+    }
+    trip.route.Via(0)->suggestedPolyline = line;
+    const udb::WaypointId_t start = trip.route.Via(0)->key, goal = trip.route.Via(1)->key;
+    trip.database.wpt_insert({udb::Name_t(L"B"), udb::WaypointType_t::User},
+                             udb::Waypoint_t(At(126, 0)));
+    DirectRouter_t router(trip.route, trip.database);
+    const auto move = [&](const udb::WaypointId_t& key, int east, int north) {
+        udb::Waypoint_t waypoint = trip.database.wpt_find(key)->second;
+        waypoint.Position(At(east, north));
+        trip.database.wpt_update(key, waypoint, true);
+    };
+
+    const struct {
+        const char* what;
+        std::function<void()> edit;
+        double metres;
+    } edits[] = {
+        {"as it was suggested", [] {}, 900},
+        {"the goal has moved", [&] { move(goal, 169, -126); }, 552},
+        {"by a little", [&] { move(goal, 187, -126); }, 900},
+        {"the start has moved", [&] { move(start, 83, 0); }, 548},
+        {"and back", [&] { move(start, 63, 0); }, 900},
+        {"by way of B",
+         [&] {
+             router.insert(trip.route.Via(1), {udb::Name_t(L"B"), udb::WaypointType_t::User});
+         },
+         600},
+        {"without it", [&] { router.erase(trip.route.Via(1)); }, 900},
+        {"the way back", [&] { router.reverse(); }, 900},
+        {"and there again", [&] { router.reverse(); }, 900},
+        {"there and back", [&] { router.push_back(start); }, 1500},
+    };
+    for (const auto& step : edits) {
+        step.edit();
+        EXPECT_NEAR(step.metres, MetresOf(*trip.Calculate(family.ProductId()).route), 12)
+            << step.what;
+    }
 }
 
 TEST(RouteBuilder, ALineMayLeadAcrossCountry) {

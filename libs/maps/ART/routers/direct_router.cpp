@@ -3,6 +3,7 @@
 #include <iterator>
 
 #include "UDB/database/database.h"
+#include "UDB/database/route_shaping.h"
 
 namespace art {
 
@@ -80,6 +81,7 @@ Via_t DirectRouter_t::erase(Via_t first, Via_t last) {
 
 void DirectRouter_t::reverse() {
     if (mRoute.via_size() > 1) {
+        udb::InvertSuggestedPolylines(mRoute);
         mRoute.reverse();
         regenerate();
     }

@@ -67,9 +67,21 @@ TEST_F(RouteRepairsTest, RemovesPolylinesThatMissTheNextPoint) {
 }
 
 TEST_F(RouteRepairsTest, InvertsThePolylineOfEveryLeg) {
-    Route_t route = Through(L"ABCD", {"152", "263", "374"});
-    InvertSuggestedPolylines(route, mDatabase);
-    EXPECT_EQ("- 251 362 473", Polylines(route));
+    const struct {
+        std::vector<std::string> polylines;
+        const char* inverted;
+    } cases[] = {{{"152", "263", "374"}, "- 251 362 473"},
+                 {{"152", "269", "-", "48"}, "48 251 962 -"}};  // C has moved, and so has the end
+    for (const auto& c : cases) {
+        Route_t route = Through(L"ABCD", c.polylines);
+        const std::string before = Polylines(route);
+        InvertSuggestedPolylines(route);
+        EXPECT_EQ(c.inverted, Polylines(route));
+        route.reverse();
+        InvertSuggestedPolylines(route);
+        route.reverse();
+        EXPECT_EQ(before, Polylines(route));
+    }
 }
 
 TEST_F(RouteRepairsTest, TheStartNeverShapes) {

@@ -1,6 +1,7 @@
 #include "UDB/database/route_shaping.h"
 
 #include <iterator>
+#include <utility>
 
 #include "UDB/database/database.h"
 
@@ -47,14 +48,16 @@ void CleanUpPolylineConflicts(Route_t& route, const Database_t& database) {
     }
 }
 
-// From the end, so that a polyline has moved on before another takes its place.
-void InvertSuggestedPolylines(Route_t& route, const Database_t& database) {
-    for (auto via = route.via_end(); via != route.via_begin();) {
-        if (FitOfPolyline(route, --via, database) == Fit_t::Fits) {
-            geo::Polyline_t polyline = via->suggestedPolyline.GetValue();
-            polyline.reverse();
-            std::next(via)->suggestedPolyline = polyline;
-            via->suggestedPolyline.MakeUnknown();
+// What the last via point holds leads nowhere, and is handed on to the first: the new last one.
+void InvertSuggestedPolylines(Route_t& route) {
+    if (route.empty()) {
+        return;
+    }
+    for (auto next = std::prev(route.via_end()); next != route.via_begin(); --next) {
+        glo::Optional_t<geo::Polyline_t>& polyline = next->suggestedPolyline;
+        std::swap(polyline, std::prev(next)->suggestedPolyline);
+        if (polyline.IsKnown()) {
+            polyline.GetValue().reverse();
         }
     }
 }

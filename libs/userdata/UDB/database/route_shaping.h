@@ -13,8 +13,9 @@ class WaypointId_t;
 bool RouteHasPolylineConflicts(const Route_t& route, const Database_t& database);
 void CleanUpPolylineConflicts(Route_t& route, const Database_t& database);  // removes those
 
-// Before a route is reversed: each polyline that fits its leg moves to the other end, reversed.
-void InvertSuggestedPolylines(Route_t& route, const Database_t& database);
+// Before a route is reversed: each polyline moves to the other end of its leg, reversed. Also one
+// that doesn't fit its leg now, since a waypoint may move back. Doing it again undoes it.
+void InvertSuggestedPolylines(Route_t& route);
 
 // True for a place that was picked on a road or in an area, rather than for its own sake.
 bool ShouldBeShapingPoint(const WaypointId_t& key);
