@@ -6,6 +6,7 @@
 
 #include "UNT/guide/maneuver.h"
 #include "UNT/road/graph/link_attributes.h"
+#include "UNT/route/costs/places.h"
 #include "UNT/route/graph/access.h"
 #include "UNT/route/lists/closed_list.h"
 #include "UNT/route/lists/validation.h"
@@ -99,8 +100,7 @@ void SetLastPiece(const EndPiece_t& piece, bool fromA, Record_t& last, MDB_rte_t
 // With a node between them, the two measure their distances from different nodes.
 std::optional<EndPiece_t> WayAlongLink(const RTE_wa_type& wa, const Goal_t& start,
                                        const Goal_t& destination) {
-    if (start.net_ofs != destination.net_ofs || start.node_a != destination.node_a ||
-        start.node_b != destination.node_b) {
+    if (!AreOnOnePiece(start, destination)) {
         return std::nullopt;
     }
     const bool byA = start.node_a != gcNone;
@@ -149,7 +149,8 @@ Status_t JoinAtNode(RTE_wa_type& wa, SharedNode_t shared, TracedRoute_t& route) 
     MDB_rte_nod_wa_type* map = nullptr;
     UNT_TRY(GetMapOf(wa, nodeId, map));
     UNT_TRY(rte_get_node_info_ex(*map, block, node, &wa));
-    if (node.HasRestrictions()) {
+    if (node.HasRestrictions() || IsBarredByArea(wa, *map, start, node.posn) ||
+        IsBarredByArea(wa, *map, destination, node.posn)) {
         return Status_t::NotFound;
     }
     UNT_TRY(MakeRecord(wa, nodeId, route, route.first));
@@ -254,7 +255,7 @@ Status_t JoinWithoutSearch(RTE_wa_type& wa, TracedRoute_t& route) {
     const Goal_t& start = *wa.bwd.target_goal;
     const Goal_t& destination = *wa.fwd.target_goal;
     if (wa.fwd.target_map_index != wa.bwd.target_map_index || wa.cfg->min_distance != 0 ||
-        wa.shaped != nullptr) {
+        wa.shaped != nullptr || IsAreaBetweenGoals(wa)) {
         return Status_t::NotFound;
     }
     if (const std::optional<EndPiece_t> piece = WayAlongLink(wa, start, destination)) {

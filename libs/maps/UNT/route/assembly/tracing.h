@@ -13,7 +13,8 @@ struct TracedRoute_t {
     std::uint32_t meeting_node = gcNone;  // none without a search
 };
 
-// For two goals on one link, or on links that share a node. NotFound when it takes a search.
+// For two goals on one link, or on links that share a node. NotFound when it takes a search, also
+// for a way round an avoided area.
 Status_t JoinWithoutSearch(RTE_wa_type& wa, TracedRoute_t& route);
 
 // Of the best solution, whose halves have no gaps. Each closed entry is freed for its record.

@@ -302,6 +302,69 @@ TEST(Calculation, TakesTheSmallRoadBeforeItBreaksAWish) {
     }
 }
 
+//  A---B--E--F    The road from A to B bends to the north.
+//  |   |
+//  C---D
+TEST(Calculation, KeepsOffAreasOnTheFirstAndTheLastPieceOfRoad) {
+    const std::string streets = R"(
+        tile 1 id=1 format=2
+        level 0
+        node A 0,0
+        node B 1000,0
+        node C 0,-300
+        node D 1000,-300
+        node E 1500,0
+        road 6 A 0,400 1000,400 B
+        road 6 B E
+        road 6 E 2000,0
+        road 6 A C
+        road 6 D B
+    )",
+                      wayRound = "road 6 C D\n";
+    constexpr scposn_type cHome = Place(500, 400), cNear = Place(1200, 0), cFar = Place(1800, 0),
+                          cSameStreet = Place(900, 400);
+    const struct {
+        const char* what;
+        std::vector<scposn_type> areas;
+        scposn_type goal;
+        const char* nodes;
+        std::string more;
+        std::uint32_t relaxed;
+    } cases[] = {
+        {"towards the goal", {Place(700, 400)}, cFar, "ACDBE", wayRound, 0},
+        {"and that is in the next road", {Place(700, 400)}, cNear, "ACDB", wayRound, 0},
+        {"or in the same", {Place(700, 400)}, cSameStreet, "ACDB", wayRound, 0},
+        {"round the corner", {Place(1000, 200)}, cFar, "ACDBE", wayRound, 0},
+        {"where the road doesn't go", {Place(750, 200)}, cFar, "BE", wayRound, 0},
+        {"on the other side", {Place(300, 400)}, cFar, "BE", wayRound, 0},
+        {"on both sides", {Place(300, 400), Place(700, 400)}, cFar, "BE", wayRound, 0},
+        {"at home", {cHome}, cFar, "BE", wayRound, 0},
+        {"without a way round", {Place(700, 400)}, cFar, "BE", "", 0},
+        {"nor to the next road", {Place(700, 400)}, cNear, "B", "", 0},
+        {"nor in the same", {Place(700, 400)}, cSameStreet, "", "", relaxed::gcAreas},
+    };
+    for (const auto& c : cases) {
+        SCOPED_TRACE(c.what);
+        Land_t land(streets + c.more);
+        std::vector<MDB_bbox_type> areas;
+        for (const scposn_type& centre : c.areas) {
+            areas.push_back(MDB_calc_bbox_around_position(centre, 20 * 256));
+        }
+        const auto nodes = [&](const scposn_type& from, const scposn_type& to) {
+            land.request.config = {.avoid_area_count = static_cast<std::uint16_t>(areas.size()),
+                                   .avoid_areas = areas.data()};
+            MakeExact(land.request.config);
+            EXPECT_EQ(Ok, land.request.Calculate(from, to));
+            EXPECT_EQ(c.relaxed, land.request.relaxed_avoids);
+            return land.Nodes();
+        };
+        std::string back = nodes(c.goal, cHome);
+        std::ranges::reverse(back);
+        EXPECT_EQ(c.nodes, nodes(cHome, c.goal));
+        EXPECT_EQ(c.nodes, back);
+    }
+}
+
 TEST(Calculation, BreaksNoWishWhileTheCallerHasMoreMemory) {
     Land_t land(TwoTowns("4 class=1 speed=3 toll"));
     const auto calculate = [&](std::size_t size, bool hasMore) {

@@ -4,6 +4,7 @@
 #include <utility>
 
 #include "UNT/route/calculation/request.h"
+#include "UNT/route/costs/places.h"
 
 namespace unt {
 namespace {
@@ -50,7 +51,8 @@ bool Allow(std::uint8_t& level) {
 // The rungs
 
 std::uint32_t Areas(Avoids_t a) {
-    return When(a.cfg.avoid_area_count != 0 && Price(a.cfg.avoid_area_cost, gcHalfAnHour), gcAreas);
+    return When(a.cfg.avoid_area_count != 0 && Price(a.cfg.avoid_area_cost, gcPriceOfArea),
+                gcAreas);
 }
 
 std::uint32_t RoadCategories(Avoids_t a) {

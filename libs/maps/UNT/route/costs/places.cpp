@@ -10,6 +10,7 @@
 #include "UNT/road/graph/link_nodes.h"
 #include "UNT/route/costs/units.h"
 #include "UNT/route/graph/access.h"
+#include "UNT/route/maps/map_cache.h"
 #include "UNT/route/maps/transitions.h"
 #include "UNT/route/travel/fuel.h"
 #include "UNT/route/travel/speeds.h"
@@ -186,6 +187,16 @@ std::uint32_t AreaCost(RTE_wa_type& wa, const MDB_rte_nod_wa_type& map, const Li
                : 0;
 }
 
+// On the way along a goal's link between the goal and another place on it.
+bool IsAreaAtGoal(RTE_wa_type& wa, const MDB_rte_nod_wa_type& map, const MDB_rte_goal_type& goal,
+                  const scposn_type& place, std::span<const MDB_bbox_type> areas) {
+    const MDB_rte_node_info_type noNode{.node_id = gcNone, .posn = goal.posn};
+    const MDB_adj_node_info_type way{.node = gcNone, .link_id = goal.net_ofs};
+    return std::ranges::any_of(areas, [&](const MDB_bbox_type& area) {
+        return FindShapeInBox(wa, map, {noNode, way, place}, area) == Status_t::Ok;
+    });
+}
+
 // The caller's cost
 
 // Where time or fuel counts, a hook for speeds takes its place.
@@ -238,6 +249,37 @@ std::uint32_t rte_get_avoid_list_and_dynamic_cost(RTE_wa_type& wa, const MDB_rte
         seconds += dynamic;
     }
     return seconds != 0 ? CostOfStandstill(wa, LimitedCost(seconds)) : 0;
+}
+
+std::uint32_t AreaCostAtGoal(RTE_wa_type& wa, const MDB_rte_nod_wa_type& map,
+                             const MDB_rte_goal_type& goal, const scposn_type& place) {
+    const MDB_rte_cfg_type& cfg = *wa.cfg;
+    if (IsAreaAtGoal(wa, map, goal, place, {cfg.forbid_areas, cfg.forbid_area_count})) {
+        return CostOfStandstill(wa, gcPriceOfArea);
+    }
+    if (!IsAreaAtGoal(wa, map, goal, place, {cfg.avoid_areas, cfg.avoid_area_count})) {
+        return 0;
+    }
+    const bool isForbidden = cfg.avoid_area_cost == gcForbiddenSigned;
+    return CostOfStandstill(
+        wa, isForbidden ? gcPriceOfArea : static_cast<std::uint32_t>(cfg.avoid_area_cost));
+}
+
+bool IsBarredByArea(RTE_wa_type& wa, const MDB_rte_nod_wa_type& map, const MDB_rte_goal_type& goal,
+                    const scposn_type& place) {
+    const MDB_rte_cfg_type& cfg = *wa.cfg;
+    return cfg.avoid_area_cost == gcForbiddenSigned &&
+           IsAreaAtGoal(wa, map, goal, place, {cfg.avoid_areas, cfg.avoid_area_count});
+}
+
+bool IsAreaBetweenGoals(RTE_wa_type& wa) {
+    const MDB_rte_goal_type &start = *wa.bwd.target_goal, &destination = *wa.fwd.target_goal;
+    if (wa.cfg->avoid_area_count == 0 || wa.fwd.target_map_index != wa.bwd.target_map_index ||
+        !AreOnOnePiece(start, destination)) {
+        return false;
+    }
+    const MDB_rte_nod_wa_type* const map = RTE_get_map(wa, wa.fwd.target_map_index);
+    return map != nullptr && IsBarredByArea(wa, *map, start, destination.posn);
 }
 
 MDB_dyn_cost_data_type DescribeStep(const RTE_wa_type& wa, const MDB_rte_nod_wa_type& map,

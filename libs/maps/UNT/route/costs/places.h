@@ -26,6 +26,24 @@ struct LinkStep_t {
 std::uint32_t rte_get_avoid_list_and_dynamic_cost(RTE_wa_type& wa, const MDB_rte_nod_wa_type& map,
                                                   const LinkStep_t& step);
 
+// Whether two goals of one map have no node between them.
+constexpr bool AreOnOnePiece(const MDB_rte_goal_type& a, const MDB_rte_goal_type& b) {
+    return a.net_ofs == b.net_ofs && a.node_a == b.node_a && a.node_b == b.node_b;
+}
+
+// What an avoided area costs, in seconds, where the route can't keep off it.
+inline constexpr std::uint32_t gcPriceOfArea = 1800;
+
+// For the way along a goal's link between the goal and another place on it. An area there forbids
+// nothing, and has that price instead: a route has to begin and to end somewhere.
+std::uint32_t AreaCostAtGoal(RTE_wa_type& wa, const MDB_rte_nod_wa_type& map,
+                             const MDB_rte_goal_type& goal, const scposn_type& place);
+// Whether an area lies there while areas are forbidden, so that a way round is worth a search.
+bool IsBarredByArea(RTE_wa_type& wa, const MDB_rte_nod_wa_type& map, const MDB_rte_goal_type& goal,
+                    const scposn_type& place);
+// Whether that holds for the way from the one goal to the other, along one piece of road.
+bool IsAreaBetweenGoals(RTE_wa_type& wa);
+
 // What the caller's hooks are told of a step that is travelled at that speed.
 MDB_dyn_cost_data_type DescribeStep(const RTE_wa_type& wa, const MDB_rte_nod_wa_type& map,
                                     const LinkStep_t& step, std::uint16_t speed);

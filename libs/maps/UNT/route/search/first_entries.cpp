@@ -4,6 +4,7 @@
 
 #include "UNT/nearest/road_types.h"
 #include "UNT/route/costs/detours.h"
+#include "UNT/route/costs/places.h"
 #include "UNT/route/costs/terrain.h"
 #include "UNT/route/costs/units.h"
 #include "UNT/route/lists/closed_list.h"
@@ -99,6 +100,19 @@ std::uint32_t CostToEnd(RTE_wa_type& wa, const RTE_srch_wa_type& search, bool a)
     }
 }
 
+Status_t AddCostOfAreas(RTE_wa_type& wa, const RTE_srch_wa_type& search, Open_t& entry) {
+    if (wa.cfg->avoid_area_count == 0 && wa.cfg->forbid_area_count == 0) {
+        return Status_t::Ok;
+    }
+    scposn_type node;
+    MDB_rte_nod_wa_type* map = nullptr;
+    UNT_TRY(ReadPosition(wa, entry.node_id, node));
+    UNT_TRY(GetMapOf(wa, entry.node_id, map));
+    const std::int64_t cost = AreaCostAtGoal(wa, *map, OriginOf(wa, search), node);
+    entry.cost = EntryCost(entry.cost + cost);
+    return Status_t::Ok;
+}
+
 // `link` is all zero when the goal has only one node.
 LinkAttrs_t AttributesOfGoal(RTE_wa_type& wa, const RTE_srch_wa_type& search, bool a,
                              const MDB_adj_node_info_type& link) {
@@ -137,7 +151,7 @@ Status_t MakeGoalEntry(RTE_wa_type& wa, RTE_srch_wa_type& search, bool a, Open_t
     UNT_TRY(MakeFirstEntry(wa, search, key, entry));
     entry->cost = CostToEnd(wa, search, a);
     entry->link_attrs = AttributesOfGoal(wa, search, a, link);
-    return Status_t::Ok;
+    return AddCostOfAreas(wa, search, *entry);
 }
 
 // Each end pays its share of the climb from the other.
@@ -220,12 +234,17 @@ Status_t RTE_init_clist_goal_entry(RTE_wa_type& wa, RTE_srch_wa_type& search,
 }
 
 Status_t setup_goal_entries(RTE_wa_type& wa, RTE_srch_wa_type& search) {
-    const Goal_t& goal = OriginOf(wa, search);
+    const Goal_t &goal = OriginOf(wa, search), &target = *search.target_goal;
+    // Beyond an area between the two goals lies the other one. Who drove there would be past it.
+    const bool isAreaBetween = IsAreaBetweenGoals(wa);
+    const auto mayUse = [&](bool a) {
+        return goal.MayUse(a) && !(isAreaBetween && target.DistanceTo(a) < goal.DistanceTo(a));
+    };
     Open_t *atA = nullptr, *atB = nullptr;
-    if (goal.MayUse(true)) {
+    if (mayUse(true)) {
         UNT_TRY(MakeGoalEntry(wa, search, true, atA));
     }
-    if (goal.MayUse(false)) {
+    if (mayUse(false)) {
         UNT_TRY(MakeGoalEntry(wa, search, false, atB));
     }
     if (wa.elev_on && atA != nullptr && atB != nullptr) {
