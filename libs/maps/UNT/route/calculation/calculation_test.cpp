@@ -302,10 +302,10 @@ TEST(Calculation, TakesTheSmallRoadBeforeItBreaksAWish) {
     }
 }
 
-//  A---B--E--F    The road from A to B bends to the north.
-//  |   |
-//  C---D
-TEST(Calculation, KeepsOffAreasOnTheFirstAndTheLastPieceOfRoad) {
+//  --A---B--E--    The road from A to B bends to the north.
+//    |   |
+//    C---D
+TEST(Calculation, KeepsOffAreasFromTheFirstPieceOfRoadToTheLast) {
     const std::string streets = R"(
         tile 1 id=1 format=2
         level 0
@@ -314,6 +314,7 @@ TEST(Calculation, KeepsOffAreasOnTheFirstAndTheLastPieceOfRoad) {
         node C 0,-300
         node D 1000,-300
         node E 1500,0
+        road 6 -400,0 A
         road 6 A 0,400 1000,400 B
         road 6 B E
         road 6 E 2000,0
@@ -330,6 +331,7 @@ TEST(Calculation, KeepsOffAreasOnTheFirstAndTheLastPieceOfRoad) {
         const char* nodes;
         std::string more;
         std::uint32_t relaxed;
+        scposn_type home = cHome;
     } cases[] = {
         {"towards the goal", {Place(700, 400)}, cFar, "ACDBE", wayRound, 0},
         {"and that is in the next road", {Place(700, 400)}, cNear, "ACDB", wayRound, 0},
@@ -342,6 +344,7 @@ TEST(Calculation, KeepsOffAreasOnTheFirstAndTheLastPieceOfRoad) {
         {"without a way round", {Place(700, 400)}, cFar, "BE", "", 0},
         {"nor to the next road", {Place(700, 400)}, cNear, "B", "", 0},
         {"nor in the same", {Place(700, 400)}, cSameStreet, "", "", relaxed::gcAreas},
+        {"in a bend on the way", {Place(700, 400)}, cFar, "ACDBE", wayRound, 0, Place(-200, 0)},
     };
     for (const auto& c : cases) {
         SCOPED_TRACE(c.what);
@@ -358,9 +361,9 @@ TEST(Calculation, KeepsOffAreasOnTheFirstAndTheLastPieceOfRoad) {
             EXPECT_EQ(c.relaxed, land.request.relaxed_avoids);
             return land.Nodes();
         };
-        std::string back = nodes(c.goal, cHome);
+        std::string back = nodes(c.goal, c.home);
         std::ranges::reverse(back);
-        EXPECT_EQ(c.nodes, nodes(cHome, c.goal));
+        EXPECT_EQ(c.nodes, nodes(c.home, c.goal));
         EXPECT_EQ(c.nodes, back);
     }
 }

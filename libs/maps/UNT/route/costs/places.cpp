@@ -24,7 +24,7 @@ using Segment_t = MDB_rte_avoid_seg_type;
 constexpr std::uint16_t gcUnresolved = Segment_t::cUnresolved;
 constexpr std::uint16_t gcEndOfLink = gcUnresolved - 1;
 
-// How far a link's shape is taken to stray from the straight line, in semicircles.
+// How far the shape of any link is taken to stray from the straight line, in semicircles.
 constexpr std::int32_t gcShapeMargin = 16384;
 
 Status_t OpenShapes(RTE_wa_type& wa, const MDB_rte_nod_wa_type& map) {
@@ -139,6 +139,13 @@ MDB_bbox_type WithMargin(const MDB_bbox_type& box) {
             box.west - sideways};
 }
 
+// Whether the link may pass through the box. A winding one goes far off the straight line.
+bool IsNear(const LinkStep_t& step, const MDB_bbox_type& box) {
+    const std::int32_t longest = (step.adj.length_m + 1) * (gcSemicirclesPerMetre + 1);
+    return does_seg_cross_box(step.node.posn, step.far_end, WithMargin(box)) ||
+           MDB_bbxs_ovrlp(MDB_calc_rough_bbox(step.node.posn, step.far_end, longest), box);
+}
+
 // NotFound when it does not.
 Status_t FindShapeInBox(RTE_wa_type& wa, const MDB_rte_nod_wa_type& map, const LinkStep_t& step,
                         const MDB_bbox_type& box) {
@@ -171,8 +178,7 @@ bool adj_intersects_avoid_area_list(RTE_wa_type& wa, const MDB_rte_nod_wa_type& 
                                     const LinkStep_t& step, std::span<const MDB_bbox_type> areas) {
     return std::ranges::any_of(areas, [&](const MDB_bbox_type& area) {
         return IsInside(area, step.node.posn) || IsInside(area, step.far_end) ||
-               (step.adj.HasLink() &&
-                does_seg_cross_box(step.node.posn, step.far_end, WithMargin(area)) &&
+               (step.adj.HasLink() && IsNear(step, area) &&
                 FindShapeInBox(wa, map, step, area) != Status_t::NotFound);
     });
 }
