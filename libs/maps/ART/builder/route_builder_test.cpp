@@ -227,8 +227,22 @@ TEST(RouteBuilder, ALineMayLeadAcrossCountry) {
     trip.route.Via(0)->suggestedPolyline = line;
     const std::vector<std::string> points = PointsOf(*trip.Calculate(family.ProductId()).route);
     EXPECT_THAT(points, ::testing::Contains("17 Drive east on First St"));
-    EXPECT_THAT(points, ::testing::Contains("17 Continue off the road").Times(4))
-        << "the road's end, the line's point there, and two on the way";
+    EXPECT_THAT(points, ::testing::Contains("17 Continue off the road").Times(1));
+}
+
+// The search finds the line's points within half a metre.
+TEST(RouteBuilder, ALineThatEndsOnTheRoadDoesNotLeaveIt) {
+    const MadeFamily_t family(gcProduct + gcStreets);
+    Trip_t trip({gcOnAB, gcOnDF});
+    geo::Polyline_t line;
+    for (const auto& [east, north] :
+         {std::pair(63, 0), {100, 0}, {126, 0}, {126, -126}, {189, -126}}) {
+        line.push_back(At(east, north));
+    }
+    trip.route.Via(0)->suggestedPolyline = line;
+    EXPECT_THAT(PointsOf(*trip.Calculate(family.ProductId()).route),
+                ElementsAre("via", "17 Drive east on First St", "16", "02 Turn right onto Oak Ave",
+                            "06 Turn left onto Second St", "17", "17", "via"));
 }
 
 TEST(RouteBuilder, LeavesALegStraightWhereThereAreNoRoads) {

@@ -154,7 +154,7 @@ public:
             case Maneuver_t::StartOfLeg:
                 return GetJoinRoadGuidance(index);
             case Maneuver_t::EndOfLeg:
-                return Text("IDS_MPL_262");
+                return LeavesTheRoad(index) ? Text("IDS_MPL_262") : std::wstring();
             default:
                 return {};
         }
@@ -166,6 +166,23 @@ private:
             return Text(Key(firstText + 2), road);
         }
         return road.empty() ? Text(Key(firstText)) : Text(Key(firstText + 1), road);
+    }
+
+    // For more than a few metres: a place on the road seldom lies exactly on its line. From such a
+    // node the way is straight, and may go on so at the next ones.
+    bool LeavesTheRoad(std::size_t index) const {
+        constexpr double cFewMetres = 5;
+        const auto isOffRoad = [](const Node_t& node) {
+            return node.maneuver.Turn() == Maneuver_t::EndOfLeg;
+        };
+        if (index > 0 && isOffRoad(mNodes[index - 1])) {
+            return false;
+        }
+        double metres = 0;
+        for (; index + 1 < mNodes.size() && isOffRoad(mNodes[index]); ++index) {
+            metres += geo::Distance(mNodes[index].position, mNodes[index + 1].position);
+        }
+        return metres > cFewMetres;
     }
 
     // In degrees: in which the road begins. A leg without a junction is told by where it ends.
