@@ -245,6 +245,41 @@ TEST(RouteBuilder, ALineThatEndsOnTheRoadDoesNotLeaveIt) {
                             "06 Turn left onto Second St", "17", "17", "via"));
 }
 
+TEST(RouteBuilder, TellsOfRoadsWithoutNamesOnlyWhatHelps) {
+    const MadeFamily_t family(gcProduct + R"(leaf 1
+tile BAY id=101 kind=20 format=2 kinds
+level 0
+node B 100,0
+node C 100,200
+node D 100,600
+node E 100,800
+road 6 0,0 B
+road 6 B 200,0
+road 6 B C
+road 27 C D
+road 6 D E
+road 22 0,800 E
+road 6 E 200,800
+)");
+    const struct {
+        int profile;
+        geo::Position_t from, to;
+        std::vector<std::string> points;
+    } cases[] = {{udb::gcDrivingProfile,
+                  At(50, 0),
+                  At(150, 800),
+                  {"via", "16 Drive east", "06 Turn left", "0c Take the ferry",
+                   "0d Leave the ferry", "02 Turn right", "17", "via"}},
+                 {udb::gcWalkingProfile,
+                  At(100, 700),
+                  At(50, 800),
+                  {"via", "16 Walk north", "06 Turn left onto Trail", "17", "via"}}};
+    for (const auto& c : cases) {
+        EXPECT_EQ(c.points,
+                  PointsOf(*Trip_t({c.from, c.to}, c.profile).Calculate(family.ProductId()).route));
+    }
+}
+
 TEST(RouteBuilder, LeavesALegStraightWhereThereAreNoRoads) {
     const MadeFamily_t family(gcProduct + gcStreets + R"(leaf 2
 tile FIELDS id=102 kind=20 format=2

@@ -20,6 +20,24 @@ std::string Key(int number) {
     return "IDS_MPL_" + std::to_string(number);
 }
 
+// "Turn right onto High St", or without a name "Turn right".
+template <typename... Values>
+std::wstring TextWithRoad(int number, const std::wstring& road, const Values&... values) {
+    return road.empty() ? Text(Key(number) + "_UNNAMED", values...)
+                        : Text(Key(number), road, values...);
+}
+
+// A road without a name is called by what it is. That is left out where it tells a traveller
+// nothing, unlike "Trail" or "Ramp".
+std::wstring NameOf(const mpl::Link_t& road) {
+    constexpr int cUnknown = 35, cRoads[] = {183, 184, 186}, cFerry = 192;
+    const std::wstring label = road.Label();
+    const auto isLabel = [&](int number) { return label == Text(Key(number)); };
+    const bool tellsNothing = road.IsUnnamed() && (std::ranges::any_of(cRoads, isLabel) ||
+                                                   isLabel(cFerry) || isLabel(cUnknown));
+    return tellsNothing ? std::wstring() : label;
+}
+
 bool SkipsName(const Node_t& node) {
     return !node.maneuver.IsMapJump() && (node.maneuver.Byte() & guide::gcSkipName) != 0;
 }
@@ -119,7 +137,7 @@ std::wstring CompassText(double heading, const std::wstring& road, const std::ws
     constexpr int cNorth = 223, cDirections = 8;
     constexpr double cStep = 360.0 / cDirections;
     const int direction = static_cast<int>(std::ceil(heading / cStep - 0.5));
-    return Text(Key(cNorth + std::max(direction, 0) % cDirections), road, verb);
+    return TextWithRoad(cNorth + std::max(direction, 0) % cDirections, road, verb);
 }
 
 class Writer_t {
@@ -134,7 +152,7 @@ public:
             return {};
         }
         const mpl::Link_t& link = mLinks.Get(node.mapId, node.linkId);
-        return CompassText(HeadingOf(node, next, link), link.Label(), VerbFor(mVehicle));
+        return CompassText(HeadingOf(node, next, link), NameOf(link), VerbFor(mVehicle));
     }
 
     std::wstring TextAt(std::size_t index) {
@@ -148,7 +166,7 @@ public:
             case Maneuver_t::Ramp:
                 return RampText(maneuver, road());
             case Maneuver_t::EnterSpecialLink:
-                return Text("IDS_MPL_257", road());
+                return TextWithRoad(257, road());
             case Maneuver_t::EnterRoundabout:
                 return Text("IDS_MPL_269");
             case Maneuver_t::StartOfLeg:
@@ -163,7 +181,7 @@ public:
 private:
     std::wstring GetManeuverString(const Node_t& node, const std::wstring& road, int firstText) {
         if (!mLinks.Get(node.mapId, node.linkId).IsRamp() || SkipsName(node)) {
-            return Text(Key(firstText + 2), road);
+            return TextWithRoad(firstText + 2, road);
         }
         return road.empty() ? Text(Key(firstText)) : Text(Key(firstText + 1), road);
     }
@@ -259,7 +277,7 @@ std::wstring GetNodeStreetName(const NodeList_t& nodes, std::size_t index, Links
     road = road->IsUnnamed() ? first : road;
     const bool isRamp =
         node.maneuver.Turn() == Maneuver_t::Ramp || (linkAt(index).IsRamp() && !SkipsName(node));
-    return isRamp && road->IsUnnamed() ? std::wstring() : road->Label();
+    return isRamp && road->IsUnnamed() ? std::wstring() : NameOf(*road);
 }
 
 }  // namespace art

@@ -16,7 +16,8 @@ void WriteDirections(NodeList_t& nodes, bool isFirstLeg, std::uint8_t vehicle, L
 void BuildRouteDirections(NodeList_t& nodes, bool isFirstLeg, std::uint8_t vehicle, Links_t& links);
 void AddRoadSignDirections(NodeList_t& nodes, Links_t& links);
 
-// The road that a maneuver leads to, behind the ramps that lead there. Empty without one.
+// The road that a maneuver leads to, behind the ramps that lead there. Empty without one, and where
+// that has no name.
 std::wstring GetNodeStreetName(const NodeList_t& nodes, std::size_t index, Links_t& links);
 
 }  // namespace art
