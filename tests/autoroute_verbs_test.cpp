@@ -1,6 +1,8 @@
 // Routes that follow the roads of an installed product, seen through `probe`.
 #include <gmock/gmock.h>
 
+#include <regex>
+
 #include "support/probe.h"
 #include "support/test_folder.h"
 
@@ -46,6 +48,18 @@ TEST_F(AutorouteVerbs, CalculateRoutes) {
                        HasSubstr("\t06\tTurn left onto Second St\t")));
     EXPECT_THAT(Ask({"route directions 458753 6" + ends}), testing::Not(HasSubstr("Oak")));
     EXPECT_THAT(Ask({"route along 458753 1 0,0.0005 0,0.0015 0,0.0025"}), HasSubstr("First St"));
+}
+
+// Labels come in the case of titles, whatever the language calls such a road.
+TEST_F(AutorouteVerbs, KeepSilentAboutRoadsWithoutNamesInEveryLanguage) {
+    Put(L"de.lproj/mpl.strings", R"("IDS_MPL_183" = "kleine Straße";)");
+    Put(L"recipe", std::regex_replace(cStreets, std::regex("label=\"[^\"]*\""), ""));
+    ASSERT_EQ("458753\n", Ask({"map make " + mPath + "recipe " + mPath + "Brelko/Maps"}));
+    const std::string answer =
+        ProbeAnswers({"route directions 458753 1 0,0.00135 -0.0027,0.004"},
+                     "LANG=de_DE.UTF-8 PLAT_RESOURCES=" + mPath + " XDG_DATA_HOME=" + mPath);
+    EXPECT_THAT(answer, testing::AllOf(HasSubstr("\tDrive east\t"), HasSubstr("\tTurn right\t"),
+                                       HasSubstr("\tTurn left\t")));
 }
 
 TEST_F(AutorouteVerbs, EditARoute) {

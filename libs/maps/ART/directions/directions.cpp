@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <cmath>
 
+#include "MPL/text/title_case.h"
 #include "UNT/guide/maneuver.h"
 #include "UNT/route/config/config.h"
 #include "base/resource.h"
@@ -27,14 +28,17 @@ std::wstring TextWithRoad(int number, const std::wstring& road, const Values&...
                         : Text(Key(number), road, values...);
 }
 
-// A road without a name is called by what it is. That is left out where it tells a traveller
-// nothing, unlike "Trail" or "Ramp".
+// A road without a name is called by what it is. "Road" and "Transport Line" tell a traveller
+// nothing and are left out, unlike "Trail" or "Ramp".
 std::wstring NameOf(const mpl::Link_t& road) {
-    constexpr int cUnknown = 35, cRoads[] = {183, 184, 186}, cFerry = 192;
+    constexpr int cTellNothing[] = {35, 183, 184, 186, 187, 192};
     const std::wstring label = road.Label();
-    const auto isLabel = [&](int number) { return label == Text(Key(number)); };
-    const bool tellsNothing = road.IsUnnamed() && (std::ranges::any_of(cRoads, isLabel) ||
-                                                   isLabel(cFerry) || isLabel(cUnknown));
+    const auto isLabel = [&](int number) {
+        std::wstring text = Text(Key(number));
+        mpl::TitleCase(text);  // as every label is
+        return label == text;
+    };
+    const bool tellsNothing = road.IsUnnamed() && std::ranges::any_of(cTellNothing, isLabel);
     return tellsNothing ? std::wstring() : label;
 }
 
