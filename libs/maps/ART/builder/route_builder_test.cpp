@@ -110,6 +110,35 @@ TEST(RouteBuilder, FollowsTheRoadsOrTellsThatDescriptorsRunOut) {
     EXPECT_GT(failed, 5);
 }
 
+//        +--+
+//        |  |    A road from A back to A. Another may begin at its far corner.
+//  ------A--+
+TEST(RouteBuilder, TakesTheRightSideOfALoop) {
+    const struct {
+        std::string options, otherRoad;
+        double to, from;  // in units of the recipe, between the stem and the east side
+    } cases[] = {{"", "", 550, 550},
+                 {"", "road 6 300,300 600,600", 550, 550},
+                 {" one-way", "", 950, 550},
+                 {" one-way", "road 6 300,300 600,600", 950, 550}};
+    for (const auto& c : cases) {
+        SCOPED_TRACE(c.options + c.otherRoad);
+        const MadeFamily_t family(gcProduct + R"(leaf 1
+tile LOOP id=101 kind=20 format=2
+level 0
+node A 0,0
+road 6 -300,0 A
+road 6 A 0,300 300,300 300,0 A)" + c.options +
+                                  "\n" + c.otherRoad);
+        const geo::Position_t stem = At(-150, 0), east = At(300, 100);
+        const auto length = [&](const geo::Position_t& from, const geo::Position_t& to) {
+            return MetresOf(*Trip_t({from, to}).Calculate(family.ProductId()).route) / 2.3887;
+        };
+        EXPECT_NEAR(c.to, length(stem, east), 2);
+        EXPECT_NEAR(c.from, length(east, stem), 2);
+    }
+}
+
 TEST(RouteBuilder, CountsTheExitsOfARoundabout) {
     const MadeFamily_t family(gcProduct + R"(leaf 1
 tile RING id=101 kind=20 format=2

@@ -1,5 +1,6 @@
 #include "ART/nodes/node.h"
 
+#include <cmath>
 #include <iterator>
 
 #include "MPL/exception.h"
@@ -7,6 +8,41 @@
 #include "UNT/guide/maneuver.h"
 
 namespace art {
+
+namespace {
+
+// None when the node is not on the link. Where a road comes back to the junction that it began at,
+// that is on it twice, and only the length of a way tells which of the two it leads to.
+std::vector<mpl::Link_t::Position_t> PlacesOn(const mpl::Link_t& link, const Node_t& node) {
+    const mpl::Link_t::Position_t place = node.PointOn(link);
+    if (place.before == link.end()) {
+        return {};
+    }
+    const mpl::Link_t::iterator last = std::prev(link.end());
+    const bool isTwice = node.kind == Node_t::Kind_t::Junction && place.before == link.begin() &&
+                         place.before != last && *last == place.position;
+    return isTwice ? std::vector{place, {last, last, *last}} : std::vector{place};
+}
+
+geo::Polyline_t WithoutRepetitions(const geo::Polyline_t& line) {
+    geo::Polyline_t shape;
+    for (const geo::Position_t& position : line) {
+        if (shape.empty() || shape.back() != position) {
+            shape.push_back(position);
+        }
+    }
+    return shape;
+}
+
+double LengthOf(const geo::Polyline_t& line) {
+    double metres = 0;
+    for (std::size_t i = 1; i < line.size(); ++i) {
+        metres += geo::Distance(line[i - 1], line[i]);
+    }
+    return metres;
+}
+
+}  // namespace
 
 bool Node_t::IsEnd() const {
     const auto turn = maneuver.Turn();
@@ -52,11 +88,15 @@ mpl::Link_t::Position_t Node_t::PointOn(const mpl::Link_t& link) const {
 geo::Polyline_t ShapeBetween(const Node_t& from, const Node_t& to, const mpl::Link_t& link) {
     geo::Polyline_t shape;
     if (from.mapId == to.mapId && !link.empty()) {
-        const auto start = from.PointOn(link), end = to.PointOn(link);
-        if (start.before != link.end() && end.before != link.end()) {
-            for (const geo::Position_t& position : link.polyline(start, end)) {
-                if (shape.empty() || shape.back() != position) {
-                    shape.push_back(position);
+        const double metres = from.sublinkLength * geo::gcMetersPerSemicircle;
+        const auto error = [&](const geo::Polyline_t& way) {
+            return std::abs(LengthOf(way) - metres);
+        };
+        for (const auto& start : PlacesOn(link, from)) {
+            for (const auto& end : PlacesOn(link, to)) {
+                const geo::Polyline_t way = WithoutRepetitions(link.polyline(start, end));
+                if (shape.empty() || error(way) < error(shape)) {
+                    shape = way;
                 }
             }
         }

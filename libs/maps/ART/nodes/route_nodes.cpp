@@ -8,6 +8,7 @@
 #include "UNT/guide/maneuver.h"
 #include "UNT/road/along/link_points.h"
 #include "UNT/road/graph/link_nodes.h"
+#include "UNT/route/search/first_entries.h"
 
 namespace art {
 
@@ -42,7 +43,7 @@ std::uint32_t WithFlags(const mpl::Link_t& link, std::uint32_t flags) {
 // to it.
 Node_t NodeAtEnd(const unt::MDB_rte_goal_type& goal, std::uint32_t neighbour, bool isStart,
                  std::uint32_t seconds) {
-    const bool isTowardsA = neighbour == goal.node_a;
+    const bool isTowardsA = unt::IsEndA(goal, neighbour);
     return {.kind = Kind_t::OnLink,
             .position = goal.posn,
             .maneuver = Maneuver_t(isStart ? Maneuver_t::StartOfLeg : Maneuver_t::EndOfLeg),
