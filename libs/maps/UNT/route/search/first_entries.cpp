@@ -235,7 +235,8 @@ Status_t RTE_init_clist_goal_entry(RTE_wa_type& wa, RTE_srch_wa_type& search,
 
 Status_t setup_goal_entries(RTE_wa_type& wa, RTE_srch_wa_type& search) {
     const Goal_t &goal = OriginOf(wa, search), &target = *search.target_goal;
-    // Beyond an area between the two goals lies the other one. Who drove there would be past it.
+    // Where an area lies between two goals on one road, the route sets out the other way: through
+    // the area it would pass the other goal on its way to the node.
     const bool isAreaBetween = IsAreaBetweenGoals(wa);
     const auto mayUse = [&](bool a) {
         return goal.MayUse(a) && !(isAreaBetween && target.DistanceTo(a) < goal.DistanceTo(a));
