@@ -8,6 +8,7 @@
 #include "UNT/route/assembly/gaps.h"
 #include "UNT/route/assembly/set_up.h"
 #include "UNT/route/assembly/tracing.h"
+#include "UNT/route/costs/places.h"
 #include "UNT/route/existing/extended_goal.h"
 #include "UNT/route/maps/map_cache.h"
 #include "UNT/route/search/first_entries.h"
@@ -38,6 +39,10 @@ Status_t Search(RTE_wa_type& wa, const RouteAttempt_t& attempt) {
 
 Status_t FindRecords(SearchSpace_t& space, const RouteAttempt_t& attempt, TracedRoute_t& route) {
     RTE_wa_type& wa = space.wa;
+    if (!AreOnOnePiece(*wa.bwd.target_goal, *wa.fwd.target_goal)) {
+        UNT_TRY(KeepOffAreaOnLoop(wa, wa.bwd));
+        UNT_TRY(KeepOffAreaOnLoop(wa, wa.fwd));
+    }
     if (const Status_t status = JoinWithoutSearch(wa, route); status != Status_t::NotFound) {
         const MDB_rte_type& header = route.header;
         const std::uint32_t totals[] = {header.total_distance, header.total_time,

@@ -368,6 +368,41 @@ TEST(Calculation, KeepsOffAreasFromTheFirstPieceOfRoadToTheLast) {
     }
 }
 
+//      +--+
+//      |  |    From A back to A.
+//  ----A--+
+TEST(Calculation, KeepsOffAreasOnEitherSideOfALoop) {
+    const struct {
+        std::vector<scposn_type> areas;
+        int length;  // in units of the recipe
+    } cases[] = {{{}, 1100},
+                 {{Place(200, 0)}, 1500},
+                 {{Place(0, 200)}, 1100},
+                 {{Place(200, 0), Place(0, 200)}, 1100}};
+    for (const std::string form : {"1", "2"}) {
+        Land_t land("tile 1 id=1 format=" + form + R"(
+            level 0
+            node A 0,0
+            road 6 -800,0 A
+            road 6 A 0,400 400,400 400,0 A
+        )");
+        for (const auto& c : cases) {
+            std::vector<MDB_bbox_type> areas;
+            for (const scposn_type& centre : c.areas) {
+                areas.push_back(MDB_calc_bbox_around_position(centre, 20 * 256));
+            }
+            for (const auto& [from, to] :
+                 {std::pair(Place(-500, 0), Place(400, 200)), {Place(400, 200), Place(-500, 0)}}) {
+                land.request.config = {.avoid_area_count = static_cast<std::uint16_t>(areas.size()),
+                                       .avoid_areas = areas.data()};
+                MakeExact(land.request.config);
+                ASSERT_EQ(Ok, land.request.Calculate(from, to));
+                EXPECT_NEAR(c.length, land.request.route->total_distance / 2.3887, 3);
+            }
+        }
+    }
+}
+
 TEST(Calculation, BreaksNoWishWhileTheCallerHasMoreMemory) {
     Land_t land(TwoTowns("4 class=1 speed=3 toll"));
     const auto calculate = [&](std::size_t size, bool hasMore) {

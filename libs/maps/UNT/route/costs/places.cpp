@@ -12,6 +12,7 @@
 #include "UNT/route/graph/access.h"
 #include "UNT/route/maps/map_cache.h"
 #include "UNT/route/maps/transitions.h"
+#include "UNT/route/search/entry_links.h"
 #include "UNT/route/travel/fuel.h"
 #include "UNT/route/travel/speeds.h"
 #include "UNT/transit/moves/adjacency.h"
@@ -23,6 +24,8 @@ using Segment_t = MDB_rte_avoid_seg_type;
 
 constexpr std::uint16_t gcUnresolved = Segment_t::cUnresolved;
 constexpr std::uint16_t gcEndOfLink = gcUnresolved - 1;
+
+constexpr std::uint16_t gcShapeMode = shape_mode::gcAllPoints;
 
 // How far the shape of any link is taken to stray from the straight line, in semicircles.
 constexpr std::int32_t gcShapeMargin = 16384;
@@ -147,31 +150,37 @@ bool IsNear(const LinkStep_t& step, const MDB_bbox_type& box) {
 }
 
 // NotFound when it does not.
+Status_t FindShapeInBox(RTE_wa_type& wa, const MDB_lnk_dscrptr_type& way,
+                        const MDB_bbox_type& box) {
+    const auto crosses = [&](const auto& a, const auto& b) {
+        return does_seg_cross_box(a, b, box);
+    };
+    MDB_uline_type line;
+    MDB_netline_ws_type walk;
+    Status_t status = MDB_get_1st_net_line(*wa.shapes_wa, line, gcShapeMode, way, walk);
+    while (status == Status_t::Ok &&
+           std::ranges::adjacent_find(line.shape.points, crosses) == line.shape.points.end()) {
+        status = MDB_get_nxt_net_line(*wa.shapes_wa, line, gcShapeMode, way, walk);
+    }
+    return status;
+}
+
 Status_t FindShapeInBox(RTE_wa_type& wa, const MDB_rte_nod_wa_type& map, const LinkStep_t& step,
                         const MDB_bbox_type& box) {
-    constexpr std::uint16_t cMode = shape_mode::gcAllPoints;
     MDB_uline_type line;
     MDB_sublink_type sublink;
     if (OpenShapes(wa, map) != Status_t::Ok ||
-        MDB_get_sublink_nodes(*wa.shapes_wa, line, cMode, step.adj.link_id,
+        MDB_get_sublink_nodes(*wa.shapes_wa, line, gcShapeMode, step.adj.link_id,
                               {step.node.posn, step.far_end}, {step.node.node_id, step.adj.node},
                               sublink) != Status_t::Ok) {
         return Status_t::Failure;
     }
-    const MDB_lnk_dscrptr_type way{.start_posn = step.node.posn,
-                                   .end_posn = step.far_end,
-                                   .lnk_id = step.adj.link_id,
-                                   .sublink = &sublink};
-    const auto crosses = [&](const auto& a, const auto& b) {
-        return does_seg_cross_box(a, b, box);
-    };
-    MDB_netline_ws_type walk;
-    Status_t status = MDB_get_1st_net_line(*wa.shapes_wa, line, cMode, way, walk);
-    while (status == Status_t::Ok &&
-           std::ranges::adjacent_find(line.shape.points, crosses) == line.shape.points.end()) {
-        status = MDB_get_nxt_net_line(*wa.shapes_wa, line, cMode, way, walk);
-    }
-    return status;
+    return FindShapeInBox(wa,
+                          {.start_posn = step.node.posn,
+                           .end_posn = step.far_end,
+                           .lnk_id = step.adj.link_id,
+                           .sublink = &sublink},
+                          box);
 }
 
 bool adj_intersects_avoid_area_list(RTE_wa_type& wa, const MDB_rte_nod_wa_type& map,
@@ -201,6 +210,20 @@ bool IsAreaAtGoal(RTE_wa_type& wa, const MDB_rte_nod_wa_type& map, const MDB_rte
     return std::ranges::any_of(areas, [&](const MDB_bbox_type& area) {
         return FindShapeInBox(wa, map, {noNode, way, place}, area) == Status_t::Ok;
     });
+}
+
+// All round a road that begins and ends at that place.
+bool IsAreaOnLoop(RTE_wa_type& wa, const MDB_rte_nod_wa_type& map, std::uint32_t link,
+                  const scposn_type& place, const MDB_bbox_type& area) {
+    MDB_uline_type line;
+    MDB_sublink_type whole;
+    return OpenShapes(wa, map) == Status_t::Ok &&
+           MDB_get_sublink(*wa.shapes_wa, line, gcShapeMode, link, {place, place},
+                           sublink_flag::gcWholeLink | sublink_flag::gcForwards,
+                           whole) == Status_t::Ok &&
+           FindShapeInBox(
+               wa, {.start_posn = place, .end_posn = place, .lnk_id = link, .sublink = &whole},
+               area) == Status_t::Ok;
 }
 
 // The caller's cost
@@ -286,6 +309,34 @@ bool IsAreaBetweenGoals(RTE_wa_type& wa) {
     }
     const MDB_rte_nod_wa_type* const map = RTE_get_map(wa, wa.fwd.target_map_index);
     return map != nullptr && IsBarredByArea(wa, *map, start, destination.posn);
+}
+
+Status_t KeepOffAreaOnLoop(RTE_wa_type& wa, const RTE_srch_wa_type& search) {
+    const MDB_rte_cfg_type& cfg = *wa.cfg;
+    MDB_rte_goal_type& goal = *search.target_goal;
+    if (cfg.avoid_area_count == 0 || cfg.avoid_area_cost != gcForbiddenSigned ||
+        goal.node_a != goal.node_b || !goal.MayUse(true) || !goal.MayUse(false)) {
+        return Status_t::Ok;
+    }
+    const std::uint32_t node =
+        NodeId(search.target_map_index, wa.IndexOf(goal.node_a), cfg.node_id_bits);
+    scposn_type junction;
+    MDB_rte_nod_wa_type* map = nullptr;
+    UNT_TRY(ReadPosition(wa, node, junction));
+    UNT_TRY(GetMapOf(wa, node, map));
+    bool isBarredToA = false, isBarredToB = false;
+    for (const MDB_bbox_type& area : std::span(cfg.avoid_areas, cfg.avoid_area_count)) {
+        // By its position, the junction is found at the road's end.
+        if (IsAreaAtGoal(wa, *map, goal, junction, {&area, 1})) {
+            isBarredToB = true;
+        } else {
+            isBarredToA |= IsAreaOnLoop(wa, *map, goal.net_ofs, junction, area);
+        }
+    }
+    if (isBarredToA != isBarredToB) {
+        goal.goal_flags &= ~(isBarredToA ? goal_flag::gcTowardsA : goal_flag::gcTowardsB);
+    }
+    return Status_t::Ok;
 }
 
 MDB_dyn_cost_data_type DescribeStep(const RTE_wa_type& wa, const MDB_rte_nod_wa_type& map,

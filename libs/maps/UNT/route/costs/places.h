@@ -44,6 +44,10 @@ bool IsBarredByArea(RTE_wa_type& wa, const MDB_rte_nod_wa_type& map, const MDB_r
 // Whether that holds for the way from the one goal to the other, along one piece of road.
 bool IsAreaBetweenGoals(RTE_wa_type& wa);
 
+// From a goal on a road that comes back to its own junction, both ways lead there. Closes the one
+// with an avoided area, unless the other has one too.
+Status_t KeepOffAreaOnLoop(RTE_wa_type& wa, const RTE_srch_wa_type& search);
+
 // What the caller's hooks are told of a step that is travelled at that speed.
 MDB_dyn_cost_data_type DescribeStep(const RTE_wa_type& wa, const MDB_rte_nod_wa_type& map,
                                     const LinkStep_t& step, std::uint16_t speed);
