@@ -63,8 +63,8 @@ std::error_code Remove(const std::string& path);
 std::error_code RemoveAll(const std::string& path);
 
 // Neither replaces anything: an existing target is the error `file_exists`. Both work across file
-// systems, take whole folders, and keep permission bits and the date of change. Move moves a link
-// itself; Copy copies its target. Links inside a folder stay links.
+// systems, take whole folders, and keep permission bits, attributes and the date of change. Move
+// moves a link itself; Copy copies its target. Links inside a folder stay links.
 std::error_code Move(const std::string& from, const std::string& to);
 std::error_code Copy(const std::string& from, const std::string& to);
 
@@ -82,7 +82,8 @@ std::error_code CreateFile(const std::string& path, unsigned mode = 0666);
 std::error_code ReadFile(const std::string& path, std::string& content,
                          std::uint64_t limit = std::uint64_t{1} << 30);
 // Writes a second file beside the path, syncs it and renames it, so the file is never incomplete.
-// Links stay, and so do pipes and devices, which are written into. An old file's rights stay too.
+// Links stay, and so do pipes and devices, which are written into. An old file's rights stay too,
+// and its attributes where the file system takes them.
 //
 // The second file has a free hidden name, since others may save the same file at the same time. One
 // that a killed program left is removed by the first save in its folder a day after it was last
@@ -98,6 +99,8 @@ std::string AfterLinks(const std::string& path);  // unchanged when nothing is t
 // For a file or folder that is to take the place of `path` when it is whole.
 std::string FreeNameBeside(const std::string& path);
 bool IsHalfWritten(const std::string& name);  // whether it is such a hidden name
+// Does what a save in a folder does for half-written files, and in all folders below it.
+void RemoveOldHalfWritten(const std::string& tree);
 // Waits until the content of a file or folder has reached its medium.
 std::error_code Sync(const std::string& path);
 
@@ -117,6 +120,8 @@ std::error_code SetMode(const std::string& path, unsigned mode);  // permission 
 std::error_code GetAttribute(const std::string& path, const std::string& name, std::string& value);
 std::error_code SetAttribute(const std::string& path, const std::string& name,
                              const std::string& value);
+// Among them are the tags and stars that desktops keep. One that the target can't take is left out.
+void CopyAttributes(const std::string& from, const std::string& to);
 
 std::error_code GetSpace(const std::string& path, Space& space);
 // The label of the volume that holds the path, or else the name of the folder that it is mounted

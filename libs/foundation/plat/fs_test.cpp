@@ -195,6 +195,41 @@ TEST_F(FileSystem, ASaveRemovesWhatKilledProgramsLeft) {
     }
 }
 
+TEST_F(FileSystem, WhatKilledProgramsLeftGoesFromAWholeTree) {
+    ASSERT_FALSE(CreateFolders(At("tree/deep/.20-4.new")));
+    ASSERT_FALSE(CreateFolders(At("elsewhere")));
+    ASSERT_EQ(0, symlink(At("elsewhere").c_str(), At("tree/link").c_str()));
+    for (const char* name : {"tree/.20-1.new", "tree/deep/.20-1.new", "elsewhere/.20-1.new"}) {
+        Put(name, "old");
+        SetModified(At(name), 1e9);
+    }
+    Put("tree/deep/.20-2.new", "in use");
+    RemoveOldHalfWritten(At("tree"));
+    EXPECT_FALSE(Exists(At("tree/.20-1.new")));
+    EXPECT_FALSE(Exists(At("tree/deep/.20-1.new")));
+    EXPECT_TRUE(Exists(At("tree/deep/.20-2.new")) && Exists(At("tree/deep/.20-4.new")) &&
+                Exists(At("elsewhere/.20-1.new")));
+}
+
+TEST_F(FileSystem, TagsAndStarsStayWithAFile) {
+    Put("a", "old");
+    if (SetAttribute(At("a"), "xdg.tags", "summit,snow")) {
+        GTEST_SKIP() << "not on this file system";
+    }
+    SetAttribute(At("a"), "baloo.rating", "8");
+    EXPECT_FALSE(WriteFile(At("a"), "new"));
+    EXPECT_FALSE(Copy(At("a"), At("b")));
+    for (const char* name : {"a", "b"}) {
+        std::string tags, rating;
+        EXPECT_EQ("new", Content(name));
+        EXPECT_FALSE(GetAttribute(At(name), "xdg.tags", tags));
+        EXPECT_FALSE(GetAttribute(At(name), "baloo.rating", rating));
+        EXPECT_EQ("summit,snow 8", tags + " " + rating);
+    }
+    EXPECT_FALSE(CopyOver(At("a"), "/dev/shm/suite-test-" + std::to_string(getpid())));
+    Remove("/dev/shm/suite-test-" + std::to_string(getpid()));  // which may take no attributes
+}
+
 TEST_F(FileSystem, ALockedFileIsNotWritten) {
     Put("a", "old");
     ASSERT_FALSE(SetLocked(At("a"), true));

@@ -70,6 +70,7 @@ void Replacement_t::Commit() {
     if (!IsOwnFile()) {
         ThrowInUse(mGivenPath);
     }
+    plat::fs::CopyAttributes(mTarget, mNewFile);
     ThrowOn(plat::fs::Sync(mNewFile), mGivenPath);
     ThrowOn(plat::fs::Replace(mNewFile, mTarget), mGivenPath);
     mIsPending = false;

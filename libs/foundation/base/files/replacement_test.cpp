@@ -2,6 +2,7 @@
 
 #include <filesystem>
 #include <fstream>
+#include <memory>
 
 #include "base/files/file_error.h"
 #include "support/test_folder.h"
@@ -39,6 +40,23 @@ TEST_F(ReplacementTest, LeavesTheOldFileUntilCommit) {
     EXPECT_EQ("new", Content(L"a"));
     EXPECT_EQ(0640u, Mode(L"a"));
     EXPECT_EQ((Names_t{"a", "link"}), Names());
+}
+
+TEST_F(ReplacementTest, KeepsTheTagsOfTheDesktop) {
+    for (const wchar_t* suffix : {L"", L"_tmp"}) {
+        Put(L"a", "old");
+        if (plat::fs::SetAttribute(Narrow(mFolder + L"a"), "xdg.tags", "snow")) {
+            GTEST_SKIP() << "not on this file system";
+        }
+        const auto replacement = *suffix == 0
+                                     ? std::make_unique<Replacement_t>(mFolder + L"a")
+                                     : std::make_unique<Replacement_t>(mFolder + L"a", suffix);
+        Write(*replacement, "new");
+        replacement->Commit();
+        std::string tags;
+        plat::fs::GetAttribute(Narrow(mFolder + L"a"), "xdg.tags", tags);
+        EXPECT_EQ("new snow", Content(L"a") + " " + tags);
+    }
 }
 
 TEST_F(ReplacementTest, RefusesWhatMustStay) {

@@ -72,6 +72,7 @@ std::error_code CopyFile(const std::string& from, const struct stat& status,
     }
     auto error = CopyContent(source.Get(), target.Get());
     if (!error) {
+        CopyAttributes(from, to);
         CopyRights(status, target.Get());
         error = Result(fsync(target.Get()));
         CopyDate(status, target.Get());  // last: by it others know a copy that nobody writes to

@@ -206,6 +206,23 @@ std::error_code SetAttribute(const std::string& path, const std::string& name,
     return Result(setxattr(path.c_str(), ("user." + name).c_str(), value.data(), value.size(), 0));
 }
 
+void CopyAttributes(const std::string& from, const std::string& to) {
+    const ssize_t size = listxattr(from.c_str(), nullptr, 0);
+    if (size <= 0) {  // as a rule
+        return;
+    }
+    std::string names(static_cast<std::size_t>(size), '\0');  // each ends with a zero
+    names.resize(std::max<ssize_t>(listxattr(from.c_str(), names.data(), names.size()), 0));
+    constexpr std::string_view cOfUser = "user.";
+    for (std::size_t start = 0; start < names.size(); start = names.find('\0', start) + 1) {
+        const std::string name = names.c_str() + start;
+        std::string value;
+        if (name.starts_with(cOfUser) && !GetAttribute(from, name.substr(cOfUser.size()), value)) {
+            SetAttribute(to, name.substr(cOfUser.size()), value);
+        }
+    }
+}
+
 std::error_code GetSpace(const std::string& path, Space& space) {
     struct statvfs found;
     if (statvfs(path.c_str(), &found) < 0) {

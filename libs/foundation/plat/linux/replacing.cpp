@@ -53,7 +53,7 @@ private:
     std::map<std::string, Clock::time_point> mRestUntil;
 };
 
-void RemoveOldHalfWritten(const std::string& folder) {
+void RemoveOldHalfWrittenIn(const std::string& folder) {
     static auto& large = *new LargeFolders;
     std::vector<std::string> names;
     if (large.IsResting(folder) || List(folder, names)) {
@@ -97,8 +97,21 @@ std::string FreeHiddenName(const std::string& path, std::string_view ending) {
 }  // namespace impl
 
 std::string FreeNameBeside(const std::string& path) {
-    RemoveOldHalfWritten(FolderOf(path));
+    RemoveOldHalfWrittenIn(FolderOf(path));
     return FreeHiddenName(path, ".new");
+}
+
+void RemoveOldHalfWritten(const std::string& tree) {
+    const std::string folder = WithoutTrailingSlash(tree) + "/";
+    RemoveOldHalfWrittenIn(folder);
+    std::vector<std::string> names;
+    List(folder, names);
+    for (const std::string& name : names) {
+        Status status;
+        if (!GetStatus(folder + name, status, false) && status.kind == Kind::Folder) {
+            RemoveOldHalfWritten(folder + name);
+        }
+    }
 }
 
 bool IsHalfWritten(const std::string& name) {
@@ -156,6 +169,7 @@ std::error_code WriteFile(const std::string& path, std::string_view content, uns
     Descriptor file(beside, O_WRONLY);
     auto error = file ? WriteAll(file.Get(), content) : LastError();
     if (!error && isBeside) {
+        CopyAttributes(target, beside);
         error = Result(fsync(file.Get()));
     }
     const auto closed = file.Close();
