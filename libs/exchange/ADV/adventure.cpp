@@ -59,14 +59,12 @@ Adventure_t::Adventure_t(const AdventureRecipe_t& recipe, const std::string& id)
 Adventure_t::Adventure_t(const std::wstring& path) {
     if (win::IsDirectory(path)) {
         InitializePaths(path);
-        ReadAdvFile(mPaths.metadata);
+        const TrackProperties_t ofMainTrack = TakeMetadata(mPaths.metadata);
         ReadDatabaseFile();
+        FindNamedRecords(ofMainTrack);
     } else {
         mPaths.metadata = path;
         ReadAdvFile(path);
-        mDirty = true;
-    }
-    if (!HasMainTrack() && EnsureHasMainTrack()) {
         mDirty = true;
     }
     FinishConstruction();

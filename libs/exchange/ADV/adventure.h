@@ -45,7 +45,8 @@ public:
                 const std::wstring& deviceName, const std::string& id);
     Adventure_t(const AdventureRecipe_t& recipe, const std::string& id);
     // Opens a bundle, or a metadata file alone: such an adventure has no folder, and can't be
-    // written. Throws FailedRead_t or xml::Exception_t.
+    // written. Throws FailedRead_t or xml::Exception_t. A bundle with any track has a main track,
+    // whatever its metadata say (named_records.cpp).
     explicit Adventure_t(const std::wstring& path);
     // An empty one for a bulk import. It journals nothing, and shares a folder of photos.
     Adventure_t(const std::string& id, const std::wstring& folder);
@@ -268,7 +269,9 @@ public:
     bool Dirty() const { return mDirty; }  // it differs from its bundle
     void Dirty(bool isDirty) const { mDirty = isDirty; }
     void Write() const;
-    void WriteArchive(const std::wstring& path) const;  // writes, then packs the bundle as a zip
+    // Writes, then packs the bundle as a zip: all that is in it but for half-written files, and
+    // photos and side files that nothing names any more (archive.cpp).
+    void WriteArchive(const std::wstring& path) const;
 
     void WriteAdvFile() const { WriteAdvFile(mPaths.metadata); }
     void WriteAdvFile(const std::wstring& path) const { WriteAdvFile(path, mWaypointOrder); }
@@ -328,7 +331,14 @@ private:
     void FollowCoverPhoto(const glo::Optional_t<udb::WaypointId_t>& key);
     void OfferCoverPhoto(const udb::WaypointId_t& key, const udb::Waypoint_t& waypoint);
     bool IsCoverPhoto(const udb::WaypointId_t& key) const;
+    void ForgetDeviceFileOf(const udb::WaypointId_t& photo);
     WaypointOrderById_t& OrderById() { return mWaypointOrder.get<WaypointOrderByIdTag_t>(); }
+
+    TrackProperties_t TakeMetadata(const std::wstring& path);  // gives what they tell of its track
+    void FindNamedRecords(const TrackProperties_t& ofMainTrack);
+    void FindMainTrack(const TrackProperties_t& described);
+    void FindCoverPhoto();
+    void FindWaypointsOfOrder();
 
     void Follow(const AdventureRecipe_t& recipe);
     void FinishConstruction();

@@ -347,15 +347,125 @@ TEST_F(Adventure, KeepsEveryPhoto) {
     EXPECT_THAT(Read(mBundle + L"Photos/a.jpg"), HasSubstr("first"));  // the saved one names it
 }
 
-TEST_F(Adventure, PacksNothingThatWasErased) {
+TEST_F(Adventure, UndoBringsAReplacedPhotoBack) {
+    mOne->AddPhoto(L"Hut", {}, Photo(L"a.jpg", "first"), L"");
+    mOne->TransactionComplete();
+    mOne->Write();
+    mOne->UpdatePhoto(L"Hut", Photo(L"edited/a.jpg", "second"), L"");
+    mOne->TransactionComplete();
+    mOne->Write();
+    EXPECT_THAT(Read(Waypoint(*mOne, L"Hut").PhotoPath()), HasSubstr("second"));
+    mOne->Undo();
+    EXPECT_THAT(Read(Waypoint(*mOne, L"Hut").PhotoPath()), HasSubstr("first"));
+}
+
+// As devices name them.
+TEST_F(Adventure, IsFoundWholeWhateverItsNamesHold) {
+    const std::wstring main = L"Tour\x01 A", other = L"Tour\x02 A", photo = L"Hut\x7\x7";
+    Adventure_t made(Trk(main), Line(), L"", "odd");
+    made.AddTrack(Trk(other), Line(20));
+    made.AddAnnotation(L"Note\x1F", At(0, 0.05), L"");
+    made.AddPhoto(L"Other", At(0, 0.01), Photo(L"b.jpg"), L"");
+    made.AddPhoto(photo, At(0, 0.02), Photo(L"a.jpg"), L"");
+    made.CoverPhotoId(Wpt(photo, Type_t::Photo));
+    made.Write();
+
+    const Adventure_t read(made.RootFolderPath());
+    EXPECT_EQ(main, read.MainTrackId().Name().Str());
+    EXPECT_EQ(photo, read.CoverPhotoId().GetValue().Name().Str());
+    EXPECT_EQ(Order(made), Order(read));
+    EXPECT_FALSE(read.Dirty());
+}
+
+// The database takes its place before the metadata.
+TEST_F(Adventure, SurvivesAKillBetweenItsTwoFiles) {
+    const auto changeAndKill = [&](const std::function<void()>& change) {
+        mOne->Write();
+        const std::string metadata = Read(mBundle + L"metadata.adv");
+        change();
+        mOne->Write();
+        Write(mBundle + L"metadata.adv", metadata);
+        return Adventure_t(mBundle);
+    };
+    mOne->AddTrack(Trk(L"Longer"), Line(30));
+    mOne->AddPhoto(L"A", {}, Photo(L"a.jpg"), L"");
+    mOne->AddPhoto(L"B", {}, Photo(L"b.jpg"), L"");
+    const Adventure_t renamed = changeAndKill([&] {
+        mOne->RenameTrack(Trk(L"Main"), Trk(L"Way"));
+        mOne->RemovePhoto(L"A");
+        mOne->AddAnnotation(L"Note", At(0, 0.05), L"");
+    });
+    EXPECT_EQ(L"Way", renamed.MainTrackId().Name().Str());
+    EXPECT_EQ(L"B", renamed.CoverPhotoId().GetValue().Name().Str());
+    EXPECT_EQ(Order(*mOne), Order(renamed));
+    EXPECT_TRUE(renamed.Dirty());
+
+    const Adventure_t changed = changeAndKill([&] {
+        mOne->RenameTrack(Trk(L"Way"), Trk(L"Main"));
+        mOne->UpdateTrack(Trk(L"Main"), Line(2));
+    });
+    EXPECT_EQ(L"Longer", changed.MainTrackId().Name().Str());
+}
+
+// Older versions wrote the length of a track with the gaps between its segments.
+TEST_F(Adventure, KnowsItsMainTrackByALengthWithGaps) {
+    udb::Track_t walks = Line(2);
+    udb::Trackpoint_t start(At(0, 1));
+    start.NewSegment = true;
+    walks.push_back(start);
+    walks.push_back(udb::Trackpoint_t(At(0, 1.01)));
+    mOne->AddTrack(Trk(L"Walks"), walks);
+    mOne->AddTrack(Trk(L"Longer"), Line(300));
+    mOne->Write();
+    for (const char* length : {"3340", "112433"}) {  // 0.03° and 1.01° of the equator
+        std::string metadata = Read(mBundle + L"metadata.adv");
+        metadata = std::regex_replace(metadata, std::regex("<Distance>[0-9]+"),
+                                      std::string("<Distance>") + length);
+        metadata =
+            std::regex_replace(metadata, std::regex("<MainTrackId>Main"), "<MainTrackId>Gone");
+        Write(mBundle + L"metadata.adv", metadata);
+        EXPECT_EQ(L"Walks", Adventure_t(mBundle).MainTrackId().Name().Str()) << length;
+    }
+}
+
+TEST_F(Adventure, PacksOnlyWhatBelongsToIt) {
+    for (const wchar_t* name : {L"shown", L"removed", L"linked", L"listed", L"replaced"}) {
+        mOne->AddPhoto(name, {}, Photo(std::wstring(name) + L".jpg"), L"");
+    }
     mOne->AddTrack(Trk(L"Secret"), Line());
     mOne->Write();
-    mOne->RemoveTrack(Trk(L"Secret"));
-    mOne->WriteArchive(mFolder + L"one.zip");
+
+    Adventure_t opened(mBundle);
+    opened.RemoveTrack(Trk(L"Secret"));
+    for (const wchar_t* name : {L"removed", L"linked", L"listed"}) {
+        opened.RemovePhoto(name);
+    }
+    opened.UpdatePhoto(L"replaced", Photo(L"new.jpg"), L"");
+    udb::Waypoint_t camp;
+    camp.Links(udb::Links_t({L"http://h/", L"file:///elsewhere/Photos/link%65d.jpg"}));
+    opened.AddWaypoint(Wpt(L"Camp"), camp);
+    opened.AddUserDataFilePath({gcDeviceDataTypeGeotaggedPhotos, L"listed.jpg"});
+    Write(mBundle + L"notes.txt", "mine");
+    Write(mBundle + L"KmlOverlays/Old/removed.jpg", "an overlay's");
+    Write(mBundle + L"Photos/.20-1.new", "left by a killed program");
+    Write(mBundle + L".20-2.new", "being written");
+    plat::fs::SetModified(Narrow(mBundle + L"Photos/.20-1.new"), 1e9);
+    opened.WriteArchive(mFolder + L"one.zip");
+
     const zip::Archive_t archive(mFolder + L"one.zip", 1'000'000);
-    EXPECT_EQ(1, std::ranges::count_if(archive.Entries(), [](const auto& entry) {
-                  return entry.name.starts_with(L"TrackSegments/");
-              }));
+    std::vector<std::wstring> names;
+    for (const auto& entry : archive.Entries()) {
+        const bool isSideFile = entry.name.starts_with(L"T");
+        names.push_back(isSideFile ? entry.name.substr(0, entry.name.find(L'/')) : entry.name);
+    }
+    EXPECT_THAT(names,
+                ::testing::UnorderedElementsAre(
+                    L"metadata.adv", L"data.udb", L"notes.txt", L"KmlOverlays/Old/removed.jpg",
+                    L"Photos/shown.jpg", L"Photos/linked.jpg", L"Photos/listed.jpg",
+                    L"Photos/new.jpg", L"TrackSegments", L"Thumbnails", L"Thumbnails"));
+    EXPECT_EQ("(missing)", Read(mBundle + L"Photos/.20-1.new"));
+    EXPECT_EQ("being written", Read(mBundle + L".20-2.new"));
+    EXPECT_NE("(missing)", Read(mBundle + L"Photos/removed.jpg"));  // for Undo
 }
 
 TEST_F(Adventure, MergesRoutesThroughRenamedWaypoints) {
@@ -614,9 +724,7 @@ TEST_F(AdventureFile, IsLoadedByTheManagerUnlessSomethingIsWrong) {
     EXPECT_EQ(2, std::distance(Manager().begin(), Manager().end()));
     EXPECT_EQ("cut(missing)",
               Read(root + L"broken/data.udb") + Read(root + L"broken/server_metadata.adv"));
-    EXPECT_FALSE(win::IsDirectory(trackless.RootFolderPath()));
-    EXPECT_TRUE(
-        plat::fs::Exists(plat::fs::Folder(plat::fs::Place::Data) + "/Trash/files/trackless.adb"));
+    EXPECT_TRUE(win::IsDirectory(trackless.RootFolderPath()));
 }
 
 TEST_F(Adventure, ComesBackUntilItIsPurged) {

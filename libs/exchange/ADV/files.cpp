@@ -5,12 +5,12 @@
 #include "ADV/moved_bundle.h"
 #include "ADV/qadv1.h"
 #include "UDB/database/database_file.h"
-#include "UDB/files/side_folders.h"
 #include "WIN/files/file_operations.h"
 #include "WIN/files/folders.h"
 #include "XML/writer.h"
-#include "ZIP/zip_file.h"
+#include "base/files/path.h"
 #include "base/files/replacement.h"
+#include "plat/fs.h"
 #include "plat/utf8.h"
 
 namespace adv {
@@ -240,6 +240,7 @@ void Adventure_t::Write() const {
     const auto write = [&] {
         const qadv1::Adventure_t element = ElementOf(*this, mWaypointOrder);
         win::EnsureValidPath(mPaths.metadata);
+        plat::fs::RemoveOldHalfWritten(base::file::SystemPath(mPaths.root));
         base::file::Replacement_t metadata(mPaths.metadata);
         WriteElement(element, metadata.Path());
         WriteDatabaseFile();
@@ -247,18 +248,6 @@ void Adventure_t::Write() const {
     };
     Reporting<FailedWrite_t>(write, mId, mPaths.metadata);
     mDirty = false;
-}
-
-void Adventure_t::WriteArchive(const std::wstring& path) const {
-    Write();
-    win::EnsureValidPath(path);
-    zip::ZipFile_t archive(path);
-    archive.SkipMissingFiles(true);
-    archive.ReplaceExisting(true);
-    archive.AddDirectory(mPaths.root, {}, L"*");
-    archive.LeaveOut(OtherFilesBehindLinks(mPaths.root));
-    archive.LeaveOut(udb::UnnamedSideFiles(mPaths.root));  // of what was changed or erased
-    archive.Zip();
 }
 
 void Adventure_t::WriteAdvFile(const std::wstring& path, const WaypointOrder_t& order) const {
@@ -278,6 +267,10 @@ void Adventure_t::WriteDatabaseFile() const {
 }
 
 void Adventure_t::ReadAdvFile(const std::wstring& path) {
+    TakeMetadata(path);
+}
+
+Adventure_t::TrackProperties_t Adventure_t::TakeMetadata(const std::wstring& path) {
     RequireFile(path);
     xml::IFileStream_t input(path, qadv1::Namespaces());
     xml::Document_t document;
@@ -294,6 +287,16 @@ void Adventure_t::ReadAdvFile(const std::wstring& path) {
     mWaypointOrder = OrderOf(element);
     mDeviceUserDataFiles = DeviceFilesOf(element, mWaypointOrder);
     mDirty |= HasServerFields(element);
+
+    TrackProperties_t ofMainTrack;
+    if (element.StartPosition.IsKnown()) {
+        const qadv1::StartPosition_t& start = element.StartPosition.GetValue();
+        ofMainTrack.start = geo::Position_t::FromDegrees(start.Lat.Value, start.Lon.Value);
+    }
+    if (element.Distance.IsKnown()) {
+        ofMainTrack.length = element.Distance.GetValue().Value;
+    }
+    return ofMainTrack;
 }
 
 void Adventure_t::ReadDatabaseFile() {

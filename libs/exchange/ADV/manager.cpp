@@ -8,21 +8,11 @@
 #include "WIN/files/folders.h"
 #include "WIN/system_info.h"
 #include "plat/fs.h"
-#include "plat/trash.h"
 #include "plat/utf8.h"
 
 namespace adv {
 
 namespace {
-
-using base::file::SystemPath;
-
-// Its photos may be the only copies.
-void MoveToTrash(const std::wstring& bundle) {
-    const std::error_code error = plat::MoveToTrash(SystemPath(bundle));
-    win::Log(L"Adventure has no main track, " +
-             std::wstring(error ? L"skipping" : L"moved to the trash") + L": \"" + bundle + L"\"");
-}
 
 // False when it is still there, or never was.
 bool DeleteBundle(const std::wstring& folder) {
@@ -43,17 +33,20 @@ bool DeleteBundle(const std::wstring& folder) {
 void Manager_t::AddFromDirectory(const std::wstring& folder) {
     const std::wstring parent = win::NormalizePath(folder + L"/");
     std::vector<std::string> names;
-    plat::fs::List(SystemPath(folder), names);
+    plat::fs::List(base::file::SystemPath(folder), names);
     std::ranges::sort(names);
     for (const std::string& name : names) {
+        const std::wstring bundle = parent + plat::ReadableWide(name);
+        if (!win::IsDirectory(bundle)) {
+            continue;
+        }
         try {
-            if (const std::wstring bundle = parent + plat::ReadableWide(name);
-                win::IsDirectory(bundle)) {
-                Load(bundle);
-            }
+            Load(bundle);
         } catch (const FailedRead_t& error) {
             win::Log(error.Reason());
-        } catch (const std::exception&) {  // ours are in the debug log
+        } catch (const std::exception& error) {
+            win::Log(L"Adventure can't be read, skipping: \"" + bundle + L"\"; Reason: " +
+                     plat::ReadableWide(error.what()));
         }
     }
 }
@@ -152,7 +145,7 @@ void Manager_t::Load(const std::wstring& bundle) {
     } else if (adventure->HasMainTrack()) {
         Keep(adventure->Id(), adventure);
     } else {
-        MoveToTrash(bundle);
+        win::Log(L"Adventure has no track, skipping: \"" + bundle + L"\"");
     }
 }
 

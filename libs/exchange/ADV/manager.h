@@ -48,8 +48,8 @@ public:
     const_iterator Find(const std::string& id) const { return mAdventures.find(id); }
     bool AdventureExists(const std::string& id) const { return mAdventures.contains(id); }
 
-    // Loads the bundles of a folder, and tells nobody. One that can't be read, or whose id is
-    // taken, stays where it is. One without a main track goes to the trash.
+    // Loads the bundles of a folder, and tells nobody. One that can't be read, has no track, or
+    // whose id is taken, stays where it is; the log tells why.
     void AddFromDirectory(const std::wstring& folder);
 
     // Throws adv::KeyExists_t when an adventure that is not deleted has the id.

@@ -3,6 +3,7 @@
 #include <utility>
 
 #include "ADV/actions.h"
+#include "ADV/bundle.h"
 #include "ADV/manager.h"
 
 namespace adv {
@@ -77,6 +78,7 @@ void Adventure_t::wpt_change_key(const udb::WaypointId_t& from, const udb::Waypo
     if (IsCoverPhoto(from)) {
         FollowCoverPhoto(to);
     }
+    ForgetDeviceFileOf(from);
     mBroadcaster.wpt_change_key(from, to);
 }
 
@@ -96,6 +98,7 @@ void Adventure_t::wpt_erase(const udb::WaypointId_t& key) {
     if (IsCoverPhoto(key)) {
         FollowCoverPhoto(FirstPhoto(mDatabase));
     }
+    ForgetDeviceFileOf(key);
     mBroadcaster.wpt_erase(key);
 }
 
@@ -174,6 +177,13 @@ void Adventure_t::OfferCoverPhoto(const udb::WaypointId_t& key, const udb::Waypo
 
 bool Adventure_t::IsCoverPhoto(const udb::WaypointId_t& key) const {
     return CoverPhotoId().IsKnown() && CoverPhotoId().GetValue() == key;
+}
+
+// It is named after the photo's waypoint, and listed again for each that there is when the metadata
+// are read.
+void Adventure_t::ForgetDeviceFileOf(const udb::WaypointId_t& photo) {
+    std::erase(mDeviceUserDataFiles,
+               DeviceFile_t(gcDeviceDataTypeGeotaggedPhotos, photo.Name().Str() + L".jpg"));
 }
 
 }  // namespace adv

@@ -10,6 +10,7 @@
 #include <vector>
 
 #include "FIL/file.h"
+#include "GLO/text.h"
 #include "WIN/files/file_search.h"
 #include "base/files/found_file.h"
 #include "base/files/path.h"
@@ -34,6 +35,14 @@ constexpr std::size_t cBlockSize = 64 * 1024;
 
 std::wstring AsFolder(const std::wstring& path) {
     return path.empty() || path.ends_with(L'/') ? path : path + L'/';
+}
+
+// Of a file below some folder: whether it, or a folder on the way, is one that a save has not
+// finished.
+bool IsHalfWritten(const std::wstring& path) {
+    return std::ranges::any_of(glo::StrTokenize(path, L"/"), [](const std::wstring& name) {
+        return plat::fs::IsHalfWritten(plat::ReadableUtf8(name));
+    });
 }
 
 zip_fileinfo InfoOf(const plat::fs::Status& status) {
@@ -100,9 +109,11 @@ void ZipFile_t::AddDirectory(const std::wstring& folder, const std::wstring& pre
     const std::wstring root = AsFolder(folder);
     for (const std::wstring& path :
          win::RecursiveFindFile(root, {}, std::numeric_limits<unsigned int>::max(), {})) {
+        const std::wstring name = path.substr(root.size());
         if (base::file::MatchesPattern(base::file::PathComponents_t(path).BaseExtension(),
-                                       pattern)) {
-            AddFile(path, AsFolder(prefix) + path.substr(root.size()));
+                                       pattern) &&
+            !IsHalfWritten(name)) {
+            AddFile(path, AsFolder(prefix) + name);
         }
     }
 }

@@ -24,7 +24,8 @@ public:
     // The name may have folders, divided by "/". A later file of the same name takes its place.
     void AddFile(const std::wstring& path, const std::wstring& name) { mFiles[name] = path; }
     // The files of the whole tree whose own names match the pattern ("*.jpg"), as they are there
-    // now. The prefix is a folder in the archive, or empty.
+    // now, but for half-written ones (plat::fs::IsHalfWritten). The prefix is a folder in the
+    // archive, or empty.
     void AddDirectory(const std::wstring& folder, const std::wstring& prefix,
                       const std::wstring& pattern);
 

@@ -41,6 +41,7 @@ TEST_F(Zip, PacksATreeThatAnotherToolReads) {
     Put(L"tree/deep/er/.empty.txt");
     Put(L"tree/other.jpg");
     Put(L"tree/deep/unwanted.txt");
+    Put(L"tree/deep/.20-1.new/half.txt");  // what a killed copy leaves
     plat::fs::SetModified(Narrow(mFolder + L"tree/deep/er/.empty.txt"), 0);
     ZipFile_t zip(mFolder + L"a.zip");
     zip.AddDirectory(mFolder + L"tree", L"in", L"*.txt");

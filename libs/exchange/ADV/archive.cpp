@@ -1,0 +1,79 @@
+// Packing a bundle, to give it away.
+#include <limits>
+#include <set>
+
+#include "ADV/adventure.h"
+#include "ADV/bundle.h"
+#include "GLO/uri.h"
+#include "UDB/database/files_in_use.h"
+#include "UDB/files/side_folders.h"
+#include "WIN/files/file_search.h"
+#include "WIN/files/folders.h"
+#include "ZIP/zip_file.h"
+#include "base/files/path.h"
+
+namespace adv {
+
+namespace {
+
+std::wstring FileNameOf(const std::wstring& path) {
+    return base::file::PathComponents_t(base::file::BackslashFreePath(path)).BaseExtension();
+}
+
+// On a device the photo of a waypoint has such a name, whatever its name is here.
+bool IsNamedAfterWaypoint(const std::wstring& path, const udb::Database_t& database) {
+    const udb::Name_t name(base::file::PathComponents_t(path).base);
+    return database.Waypoints().contains(udb::WaypointId_t(name, {}));
+}
+
+// Without folders, since the metadata and many links know none of ours.
+std::set<std::wstring> FilesNamedBy(const Adventure_t& adventure) {
+    std::set<std::wstring> names;
+    for (const std::wstring& path : udb::PathsIn(adventure.Database())) {
+        names.insert(FileNameOf(path));
+    }
+    const auto addLinksOf = [&](const auto& records) {
+        for (const auto& [key, record] : records) {
+            for (const std::wstring& link : record.Links()) {
+                names.insert(FileNameOf(link));
+                names.insert(FileNameOf(glo::DecodeUri(link)));
+            }
+        }
+    };
+    addLinksOf(adventure.Database().Waypoints());
+    addLinksOf(adventure.Database().Routes());
+    addLinksOf(adventure.Database().Tracks());
+    for (const auto& [kind, location] : adventure.DeviceUserDataFiles()) {
+        if (!IsNamedAfterWaypoint(location, adventure.Database())) {
+            names.insert(FileNameOf(location));
+        }
+    }
+    return names;
+}
+
+// They were removed or replaced, and wait for Undo.
+std::vector<std::wstring> UnnamedPhotos(const Adventure_t& adventure) {
+    const std::set<std::wstring> named = FilesNamedBy(adventure);
+    constexpr unsigned int cAnyDepth = std::numeric_limits<unsigned int>::max();
+    std::vector<std::wstring> photos = win::RecursiveFindFile(
+        adventure.RootFolderPath() + gcPhotosFolder + L"/", {}, cAnyDepth, {});
+    std::erase_if(photos, [&](const auto& path) { return named.contains(FileNameOf(path)); });
+    return photos;
+}
+
+}  // namespace
+
+void Adventure_t::WriteArchive(const std::wstring& path) const {
+    Write();
+    win::EnsureValidPath(path);
+    zip::ZipFile_t archive(path);
+    archive.SkipMissingFiles(true);
+    archive.ReplaceExisting(true);
+    archive.AddDirectory(mPaths.root, {}, L"*");
+    archive.LeaveOut(OtherFilesBehindLinks(mPaths.root));
+    archive.LeaveOut(UnnamedPhotos(*this));
+    archive.LeaveOut(udb::UnnamedSideFiles(mPaths.root));
+    archive.Zip();
+}
+
+}  // namespace adv
