@@ -47,7 +47,9 @@ protected:
     }
 
     // Key, type and value of each tag, with single blanks between.
-    std::string Tags(const std::wstring& name = L"a.jpg") { return Tool("-PEXkyv", name); }
+    std::string Tags(const std::wstring& name = L"a.jpg", const char* columns = "-PEXkyv") {
+        return Tool(columns, name);
+    }
 
     static udb::Track_t Track(const Position_t& from, const Position_t& to) {
         udb::Track_t track;
@@ -87,6 +89,44 @@ TEST_F(Photo, IsTaggedWithoutTouchingItsPicture) {
     EXPECT_EQ(L"Grüße", Image_t(path).Description());
 }
 
+// The EXIF data of a JPEG, with their marker and length, and all the rest.
+std::pair<std::string, std::string> Parted(const std::string& jpeg) {
+    const std::size_t start = jpeg.find(std::string("Exif\0\0", 6)) - 4;
+    const auto byte = [&](std::size_t index) { return static_cast<unsigned char>(jpeg[index]); };
+    const std::size_t size = 2 + byte(start + 2) * 256 + byte(start + 3);
+    return {jpeg.substr(start, size), jpeg.substr(0, start) + jpeg.substr(start + size)};
+}
+
+TEST_F(Photo, KeepsTheWayToItsFurtherPictures) {
+    const std::string index("\xFF\xE2\0\x0AMPF\0MM\0*", 12);
+    const std::string second = "\xFF\xD8 second picture, with Exif \xFF\xD9";
+    const std::wstring path = Make({"Exif.Image.Artist Ann", "Xmp.dc.source you"});
+    const auto [exif, rest] = Parted(Content(L"a.jpg"));
+    const std::string head = rest.substr(0, rest.find("\xFF\xE1"));
+    const std::string tail = rest.substr(head.size()) + second;
+
+    Put(L"a.jpg", head + exif + index + "\xFF" + tail);  // a filling byte
+    ASSERT_TRUE(UpdatePhotoExifData({}, {}, L"Lake", path));
+    EXPECT_THAT(Parted(Content(L"a.jpg")).first, HasSubstr("Lake"));
+    EXPECT_EQ(head + index + "\xFF" + tail, Parted(Content(L"a.jpg")).second);
+
+    const std::string before = head + index + exif + tail;  // its distances count the EXIF data
+    Put(L"a.jpg", before);
+    EXPECT_FALSE(UpdatePhotoExifData({}, {}, L"Lake", path));
+    EXPECT_EQ(before, Content(L"a.jpg"));
+}
+
+// With the zero at its end, as strict readers count it.
+TEST_F(Photo, WritesWholeTexts) {
+    ASSERT_TRUE(UpdatePhotoExifData({}, {}, L"Lake", Make({})));
+    const std::string tags = Tags(L"a.jpg", "-PEXkycv");
+    for (const char* expected :
+         {"GPSLatitudeRef Ascii 2 N", "GPSLongitudeRef Ascii 2 E", "Image.DateTime Ascii 20 2",
+          "GPSMapDatum Ascii 7 WGS 84", "ImageDescription Ascii 5 Lake"}) {
+        EXPECT_THAT(tags, HasSubstr(expected));
+    }
+}
+
 TEST_F(Photo, KeepsXmpThatIsNotWellFormed) {
     const std::wstring path = Make({"Xmp.dc.source you-and-me"});
     std::string bytes = Content(L"a.jpg");
@@ -113,6 +153,30 @@ std::string Tiff(unsigned int pages) {
     return file.str();
 }
 
+// A page with smaller images below it, each without a single entry.
+std::string TiffWithImagesBelow(unsigned int count) {
+    const unsigned int places = 8 + 2 + 6 * 12 + 4 + 2;
+    const unsigned int images = places + count * 4;
+    bin::stringstream file;
+    file << 0x002A4949u << 8u << std::uint16_t{6};
+    for (const auto& [tag, values, value] : {std::tuple{256, 1u, 1u},
+                                             {257, 1u, 1u},
+                                             {258, 1u, 8u},
+                                             {273, 1u, places - 2},
+                                             {279, 1u, 1u},
+                                             {330, count, places}}) {
+        file << static_cast<std::uint16_t>(tag) << std::uint16_t{4} << values << value;
+    }
+    file << 0u << std::uint16_t{128};
+    for (unsigned int index = 0; index < count; ++index) {
+        file << images + index * 18;
+    }
+    for (unsigned int index = 0; index < count; ++index) {
+        file << std::uint16_t{1} << std::uint16_t{256} << std::uint16_t{4} << 1u << index + 1 << 0u;
+    }
+    return file.str();
+}
+
 TEST_F(Photo, IsLeftUntaggedRatherThanLoseAnything) {
     const std::wstring path = Make({"Exif.Image.Artist " + std::string(40000, 'a')});
     const std::string before = Content(L"a.jpg");
@@ -125,6 +189,13 @@ TEST_F(Photo, IsLeftUntaggedRatherThanLoseAnything) {
     EXPECT_TRUE(UpdatePhotoExifData({}, {}, {}, mFolder + L"four.tif"));
     EXPECT_FALSE(UpdatePhotoExifData({}, {}, {}, mFolder + L"five.tif"));
     EXPECT_EQ(Tiff(5), Content(L"five.tif"));
+
+    Put(L"nine.dng", TiffWithImagesBelow(9));
+    Put(L"ten.dng", TiffWithImagesBelow(10));
+    EXPECT_TRUE(UpdatePhotoExifData({}, {}, {}, mFolder + L"nine.dng"));
+    EXPECT_THAT(Tags(L"nine.dng"), HasSubstr("SubImage9.ImageWidth Long 9"));
+    EXPECT_FALSE(UpdatePhotoExifData({}, {}, {}, mFolder + L"ten.dng"));
+    EXPECT_EQ(TiffWithImagesBelow(10), Content(L"ten.dng"));
 }
 
 TEST_F(Photo, TellsOnlyPossiblePlaces) {
@@ -158,6 +229,15 @@ TEST_F(Photo, TellsWhenItWasTaken) {
             GetPhotoCreationTime(Make({std::string("Exif.Photo.DateTimeOriginal ") + c.stored}));
         EXPECT_EQ(c.seconds, time.IsKnown() ? time.GetValue().Seconds() : -1) << c.stored;
     }
+
+    // As older versions tagged it: without the final zero.
+    const std::wstring path = Make({"Exif.Photo.DateTimeOriginal 2012:05:01 12:00:00"});
+    std::string bytes = Content(L"a.jpg");
+    const std::string tag("\x03\x90\x02\0", 4);
+    ASSERT_EQ('\x14', bytes.at(bytes.find(tag) + tag.size()));
+    bytes[bytes.find(tag) + tag.size()] = '\x13';
+    Put(L"a.jpg", bytes);
+    EXPECT_EQ(cNoon, GetPhotoCreationTime(path).GetValue().Seconds());
 }
 
 TEST_F(Photo, KeepsTheDigitsOfWhatWasNotSet) {

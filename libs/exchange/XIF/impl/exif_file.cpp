@@ -6,12 +6,13 @@
 #include <exiv2/image.hpp>
 #include <memory>
 #include <mutex>
-#include <set>
 #include <string_view>
 
 #include "FIL/file.h"
 #include "WIN/files/file_operations.h"
 #include "XIF/exception.h"
+#include "XIF/impl/jpeg.h"
+#include "XIF/impl/tiff.h"
 #include "base/files/path.h"
 #include "base/files/replacement.h"
 #include "base/log.h"
@@ -86,29 +87,10 @@ std::string WithExif(const std::string& bytes, const Exiv2::ExifData& exif) {
     photo->setExifData(exif);
     photo->writeXmpFromPacket(true);  // as it is: one that can't be parsed would be dropped
     photo->writeMetadata();
-    return {reinterpret_cast<const char*>(photo->io().mmap()), photo->io().size()};
-}
-
-// Of a TIFF file, else 0. The library writes only the first four.
-//
-// The header ends with the place of the first page. Each is a count of entries, those, and the
-// place of the next.
-std::size_t PageCount(std::string_view file) {
-    constexpr std::size_t cFirstLinkAt = 4, cLinkSize = 4, cCountSize = 2, cEntrySize = 12;
-    if (!file.starts_with("II*") && !file.starts_with(std::string_view("MM\0*", 4))) {
-        return 0;
-    }
-    const Exiv2::ByteOrder order = file.front() == 'I' ? Exiv2::littleEndian : Exiv2::bigEndian;
-    const auto* const bytes = reinterpret_cast<const Exiv2::byte*>(file.data());
-    std::set<std::size_t> pages;
-    for (std::size_t link = cFirstLinkAt; link + cLinkSize <= file.size();) {
-        const std::size_t page = Exiv2::getULong(bytes + link, order);
-        if (page == 0 || page + cCountSize > file.size() || !pages.insert(page).second) {
-            break;
-        }
-        link = page + cCountSize + Exiv2::getUShort(bytes + page, order) * cEntrySize;
-    }
-    return pages.size();
+    const std::string_view written(reinterpret_cast<const char*>(photo->io().mmap()),
+                                   photo->io().size());
+    return photo->mimeType() == "image/jpeg" ? WithExifBlockOf(written, bytes)
+                                             : std::string(written);
 }
 
 // Small tags may go because they describe another kind of file, large ones only for lack of room.
@@ -141,7 +123,7 @@ void WriteExif(const std::wstring& path, const Exiv2::ExifData& exif, Excess_t e
     copy.Write(bytes.data(), bytes.size());
     copy.Close();
     const Exiv2::ExifData written = ReadExif(replacement.Path());
-    if (PageCount(bytes) < PageCount(original) ||
+    if (TiffImageCount(bytes) < TiffImageCount(original) ||
         (excess == Excess_t::Refuse && CallLibrary([&] { return LacksLargeTag(written, exif); }))) {
         throw ExivError_t(__FILE__, __LINE__);
     }

@@ -138,7 +138,7 @@ std::string ReadText(const Exiv2::ExifData& exif, const char* key) {
 }
 
 void WriteText(Exiv2::ExifData& exif, const char* key, const std::string& text) {
-    Replace(exif, key, Exiv2::AsciiValue(text));
+    Replace(exif, key, Exiv2::AsciiValue(text + '\0'));  // which strict readers count on
 }
 
 void Erase(Exiv2::ExifData& exif, const char* key) {
@@ -188,7 +188,8 @@ void WriteAltitude(Exiv2::ExifData& exif, double metres) {
 
 std::optional<glo::Time_t> ReadTimeTaken(const Exiv2::ExifData& exif) {
     const Exiv2::Exifdatum* const date = Find(exif, cTimeTakenKey);
-    if (date == nullptr || date->count() != cDateLength) {
+    // Older versions left out the final zero.
+    if (date == nullptr || (date->count() != cDateLength && date->count() != cDateLength - 1)) {
         return std::nullopt;
     }
     try {
