@@ -1,15 +1,19 @@
 #include "GPXEX/gpx_file.h"
 
+#include <algorithm>
 #include <xercesc/dom/DOMDocument.hpp>
 
 #include "FIL/file.h"
 #include "GLO/xslt.h"
 #include "GPXEX/records/records.h"
 #include "GPXEX/validation.h"
+#include "UDB/database/keys_of.h"
 #include "UDB/database/merge.h"
 #include "WIN/files/temp_file.h"
 #include "XML/error.h"
+#include "base/files/path.h"
 #include "base/files/replacement.h"
+#include "plat/fs.h"
 
 namespace gpxex {
 
@@ -18,8 +22,26 @@ namespace {
 constexpr wchar_t cCreator[] = L"Firmwalder";
 constexpr glo::XsltSheet_t cSheetForGpx10{L"gpxex", L"GPX10toGPX11.xsl"};
 
+// Of all that a file dates, as far as we keep it.
+glo::Time_t LatestTime(Element_t root, const udb::Database_t& records) {
+    glo::Time_t latest(0);
+    const auto take = [&](const glo::Optional_t<glo::Time_t>& time) {
+        latest = std::max(latest, time.IsKnown() ? time.GetValue() : latest);
+    };
+    take(TimeIn(root.Child(u"metadata")));
+    for (const auto& [key, waypoint] : records.Waypoints()) {
+        take(waypoint.CreationTime());
+    }
+    for (const auto& [key, track] : records.Tracks()) {
+        for (const udb::Trackpoint_t& point : track) {
+            take(point.Time);
+        }
+    }
+    return latest;
+}
+
 // The document's tree is gone when this returns: it is far larger than the records.
-void ReadRecords(const std::wstring& path, Import_t import) {
+glo::Time_t ReadRecords(const std::wstring& path, Import_t import) {
     xml::IFileStream_t input(path);
     const xml::Reader_t reader(input.InputSource(), ValidationSchemas());
     const Element_t root(reader.Node().Get());
@@ -30,6 +52,47 @@ void ReadRecords(const std::wstring& path, Import_t import) {
     waypoints.ReadWaypoints();
     ReadRoutes(root, waypoints, import);
     ReadTracks(root, import);
+    return LatestTime(root, import.database);
+}
+
+// When the waypoints of a file were last changed, so that a merge keeps what is newer. Their own
+// `time` is that of their creation.
+//
+// A date that can't be true is that of a device without a clock, and counts as now. FAT dates files
+// up to two seconds early. Notes of the same second as the file were made after it was read.
+glo::Time_t TimeOfLastChange(const std::wstring& path, const glo::Time_t& latestInside) {
+    constexpr double cEarly = 2;
+    const glo::Time_t now;
+    plat::fs::Status file;
+    if (plat::fs::GetStatus(base::file::SystemPath(path), file) ||
+        file.modified + cEarly < latestInside.Seconds() || file.modified >= now.Seconds() + 1) {
+        return now;
+    }
+    return glo::Time_t(static_cast<long>(file.modified) - 1);
+}
+
+void CountAsChanged(udb::Database_t& records, const glo::Time_t& time) {
+    for (const udb::WaypointId_t& key : udb::KeysOf(records.Waypoints())) {
+        udb::Waypoint_t waypoint = records.wpt_find(key)->second;
+        waypoint.TimeStamp(time);
+        records.wpt_update(key, waypoint, false);
+    }
+}
+
+// The given file may have been converted into the one to be read.
+void MergeFile(const std::wstring& path, const std::wstring& givenPath,
+               const thr::CancelRequested_t& cancelled, udb::Database_t& database) {
+    udb::Database_t records(database.Name(), database.MaxNameLength());
+    try {
+        const glo::Time_t latest = ReadRecords(path, {records, cancelled});
+        CountAsChanged(records, TimeOfLastChange(givenPath, latest));
+    } catch (const xml::Exception_t& error) {
+        throw InvalidGpxFile_t(__FILE__, __LINE__, error.Reason());
+    } catch (const base::except::OutOfRange_t&) {
+        throw InvalidGpxFile_t(__FILE__, __LINE__, L"A position or time is out of range");
+    }
+    ThrowIfCancelled(cancelled);
+    udb::MergeDatabase(records, database, true);
 }
 
 bool IsGpx10(const std::wstring& path) {
@@ -62,21 +125,12 @@ void ReadDatabaseFromDocument(const std::wstring& path, const thr::CancelRequest
     } catch (const glo::XsltException_t&) {
         throw InvalidGpxFile_t(__FILE__, __LINE__, L"The GPX 1.0 file can't be converted to 1.1");
     }
-    ReadDatabaseFromDocument11(converted.Path(), cancelled, database);
+    MergeFile(converted.Path(), path, cancelled, database);
 }
 
 void ReadDatabaseFromDocument11(const std::wstring& path, const thr::CancelRequested_t& cancelled,
                                 udb::Database_t& database) {
-    udb::Database_t records(database.Name(), database.MaxNameLength());
-    try {
-        ReadRecords(path, {records, cancelled});
-    } catch (const xml::Exception_t& error) {
-        throw InvalidGpxFile_t(__FILE__, __LINE__, error.Reason());
-    } catch (const base::except::OutOfRange_t&) {
-        throw InvalidGpxFile_t(__FILE__, __LINE__, L"A position or time is out of range");
-    }
-    ThrowIfCancelled(cancelled);
-    udb::MergeDatabase(records, database, true);
+    MergeFile(path, path, cancelled, database);
 }
 
 void WriteDocument(const std::wstring& path, const udb::Database_t& database,

@@ -84,6 +84,51 @@ TEST_F(GpxFile, AFileIsMergedAsOneTransaction) {
     EXPECT_EQ(7, mDatabase.Waypoints().size());
 }
 
+TEST_F(GpxFile, NewerNotesOutliveAnOldFile) {
+    constexpr long cHour = 3600;
+    const long now = glo::Time_t().Seconds();
+    const std::string times = "<time>" + Narrow(glo::Time_t(now - 9 * cHour).StrUtc()) + "</time>";
+    const struct {
+        const char* what;
+        long written;
+        bool isNewer;  // than notes of two hours ago
+    } cases[] = {{"before the notes", now - 3 * cHour, false},
+                 {"after the notes", now - cHour, true},
+                 {"by a device without a clock", 0, true},
+                 {"before a time that it holds", now - 10 * cHour, true},
+                 {"in the future", now + cHour, true}};
+    for (const auto& c : cases) {
+        for (const char* version : {"1", "0"}) {
+            SCOPED_TRACE(std::string(c.what) + ", GPX 1." + version);
+            mDatabase.clear();
+            udb::Waypoint_t waypoint(geo::Position_t::FromDegrees(1, 2));
+            waypoint.Description(L"new");
+            waypoint.TimeStamp(glo::Time_t(now - 2 * cHour));
+            const udb::WaypointId_t key(udb::Name_t(L"A"), {});
+            mDatabase.wpt_insert(key, waypoint);
+
+            Put(L"in.gpx", std::string("<gpx xmlns='http://www.topografix.com/GPX/1/") + version +
+                               "' version='1." + version + "' creator='x'><wpt lat='1' lon='2'>" +
+                               times + "<name>A</name><desc>old</desc></wpt></gpx>");
+            plat::fs::SetModified(Narrow(mFolder + L"in.gpx"), c.written);
+            gpxex::ReadDatabaseFromDocument(mFolder + L"in.gpx", mCancelled, mDatabase);
+            const udb::Waypoint_t& merged = mDatabase.wpt_find(key)->second;
+            EXPECT_EQ(c.isNewer ? L"old" : L"new", merged.Description());
+            EXPECT_GE(merged.TimeStamp().GetValue().Seconds(), now - 2 * cHour);
+        }
+    }
+}
+
+TEST_F(GpxFile, NotesStayWhenTheirFileIsReadAgain) {
+    Read(cWaypoint);
+    const auto& [key, waypoint] = *mDatabase.wpt_begin();
+    udb::Waypoint_t changed = waypoint;
+    changed.Description(L"Mine");
+    mDatabase.wpt_update(key, changed, true);
+    gpxex::ReadDatabaseFromDocument(mFolder + L"in.gpx", mCancelled, mDatabase);
+    EXPECT_EQ(L"Mine", mDatabase.wpt_begin()->second.Description());
+}
+
 TEST_F(GpxFile, ACancelOrAnErrorLeavesDatabaseAndFile) {
     Read(cWaypoint);
     EXPECT_THROW(gpxex::WriteDocument(mFolder + L"no/such.gpx", mDatabase, mCancelled, Mode_t::Both,

@@ -290,46 +290,99 @@ TEST_F(GpxRecords, StopsKeepTheirLength) {
     }
 }
 
+// It names map features that were erased meanwhile.
+TEST_F(GpxRecords, ARouteIsWrittenWhole) {
+    ReadRoute(Point("rtept", Tag("name", "A"), 0) + Point("rtept", Tag("name", "B"), 45) +
+              Point("rtept", Tag("name", "C"), 90));
+    for (const wchar_t* name : {L"A", L"C"}) {
+        mDatabase.wpt_erase({udb::Name_t(name), udb::WaypointType_t::MapPoint});
+    }
+    ASSERT_EQ(1u, mDatabase.Waypoints().size());
+    const std::string written = Written();
+    for (const char* point : {R"(<rtept lat="0" lon="0"><name>A<)", R"(<rtept lat="45" lon="0">)",
+                              R"(<rtept lat="90" lon="0"><name>C<)"}) {
+        EXPECT_THAT(written, HasSubstr(point));
+    }
+}
+
 class GpxProfiles : public GpxRecords {
 protected:
     GpxProfiles() { pro::UseManagerForRoutes(); }
     ~GpxProfiles() override { udb::UseProfiles(nullptr); }
+
+    static std::string Via(const std::string& mode, const std::string& own = {}) {
+        return Point("rtept",
+                     Tag("extensions", Tag("trp:ViaPoint", Tag("trp:CalculationMode", mode)) +
+                                           Tag("vptm:ViaPointTransportationMode",
+                                               Tag("vptm:TransportationMode", own))));
+    }
+    // The profile of each via point's leg, or 0 for the route's.
+    static std::vector<int> ProfilesOfLegs(const udb::Route_t& route) {
+        std::vector<int> profiles;
+        for (const udb::RouteWaypoint_t& via : route.Vias()) {
+            profiles.push_back(via.profileId.IsKnown() ? via.profileId.GetValue() : 0);
+        }
+        return profiles;
+    }
 };
 
 TEST_F(GpxProfiles, WordsChooseProfileAndPreferences) {
     pro::ProfileManager().CurrentProfile(4);
     const std::size_t profileCount = pro::ProfileManager().Profiles().size();
-    const auto via = [](const std::string& mode, const std::string& own) {
-        return Point("rtept",
-                     Tag("extensions", Tag("trp:ViaPoint", Tag("trp:CalculationMode", mode)) +
-                                           Tag("vptm:ViaPointTransportationMode",
-                                               Tag("vptm:TransportationMode", own))));
-    };
     const struct {
         const char* transportation;
         const char* calculation;
+        const char* last;
         int profile;
         bool hasOwnPreferences;
         std::optional<CalcType_t> desired;
     } cases[] = {
-        {"Automotive", "FasterTime", 1, false, {}},
-        {" offroad ", "Shorter Distance", 14, false, {}},
-        {"Automotive", " curvyroads ", 1, true, CalcType_t::CurvyRoads},
-        {"Automotive", "Direct", 1, true, {}},
-        {"Flying", "Direct", 6, false, {}},
-        {"", "", 4, false, {}},
+        {"Automotive", "FasterTime", "ShorterDistance", 1, false, {}},
+        {" offroad ", "Shorter Distance", "ShorterDistance", 14, false, {}},
+        {"Automotive", " curvyroads ", "ShorterDistance", 1, true, CalcType_t::CurvyRoads},
+        {"Automotive", "Direct", "Direct", 1, true, {}},
+        {"Automotive", "Direct", "ShorterDistance", 1, true, CalcType_t::ShorterDistance},
+        {"Flying", "Direct", "", 6, false, {}},
+        {"", "", "", 4, false, {}},
     };
     for (const auto& c : cases) {
         SCOPED_TRACE(std::string(c.transportation) + c.calculation);
         const udb::Route_t& route = ReadRoute(
             Tag("extensions", Tag("trp:Trip", Tag("trp:TransportationMode", c.transportation))) +
-            via("ShorterDistance", "Walking") + via(c.calculation, "") +
-            via("ShorterDistance", ""));
+            Via("ShorterDistance", "Walking") + Via(c.calculation) + Via(c.last));
         EXPECT_EQ(c.profile, route.ProfileId());
         EXPECT_EQ(c.hasOwnPreferences, route.Preferences().IsKnown());
         EXPECT_EQ(route.DesiredCalcType(), c.desired);
     }
     EXPECT_EQ(profileCount, pro::ProfileManager().Profiles().size());
+}
+
+TEST_F(GpxProfiles, OneStraightLegLeavesTheOthersOnTheRoad) {
+    pro::ProfileManager().CurrentProfile(1);
+    const std::string shaping = Point("rtept", Tag("extensions", Tag("trp:ShapingPoint")));
+    const struct {
+        std::string points;
+        int profile;
+        std::vector<int> legs;
+    } cases[] = {
+        {Via("Direct") + Via("FasterTime") + Via("FasterTime"), 1, {6, 0, 0}},
+        {Via("FasterTime") + Via("Direct") + shaping + Via("FasterTime"), 1, {0, 6, 6, 0}},
+        {Via("FasterTime") + Via("FasterTime", "Walking") + Via("Direct"), 1, {0, 3, 6}},
+        {Via("Direct") + shaping + Via("Direct"), 6, {0, 0, 0}},
+        {Via("Direct") + Via("FasterTime", "Walking") + Via("Direct"), 6, {0, 3, 0}},
+    };
+    for (const auto& c : cases) {
+        SCOPED_TRACE(c.points);
+        const udb::Route_t read = ReadRoute(c.points);
+        EXPECT_EQ(c.profile, read.ProfileId());
+        EXPECT_FALSE(read.Preferences().IsKnown());
+        EXPECT_EQ(c.legs, ProfilesOfLegs(read));
+
+        const std::string written = Written();
+        mDatabase.clear();
+        EXPECT_EQ(c.legs, ProfilesOfLegs(Read(written).rte_begin()->second));
+        EXPECT_EQ(written, Written());
+    }
 }
 
 TEST_F(GpxProfiles, AProfileIsWrittenAsItsActivity) {

@@ -1,4 +1,5 @@
 // `rte` and `rtept`.
+#include <algorithm>
 #include <iterator>
 
 #include "GPXEX/bindings/gpxx2.h"
@@ -76,6 +77,9 @@ public:
             return mRoute;
         }
         mRoute.via_begin()->type = std::prev(mRoute.via_end())->type = Via_t::Type_t::Via;
+        if (mModes && IsDirect(*mModes) == true) {
+            FollowRouteWhereDirect();
+        }
         mRoute.Description(DescriptionIn(element));
         mRoute.Links(LinksIn(element));
         SetProfileAndModes(mRoute, ProfileIn(element), mModes.value_or(ModeWords_t()));
@@ -141,6 +145,9 @@ private:
         } else if (FindExtension<trpx1::ShapingPointExtension_t>(extensions, gcTrpx1,
                                                                  u"ShapingPoint")) {
             via.type = Via_t::Type_t::Shaping;
+            if (!via.profileId.IsKnown() && !mRoute.empty() && GoesStraight(mRoute.Vias().back())) {
+                via.profileId = udb::gcDirectProfile;  // it can't say so, and parts that leg
+            }
         }
     }
 
@@ -156,9 +163,16 @@ private:
         }
     }
 
-    void TakeRouteSettings(const trpx1::ViaPointExtension_t& stop, const Via_t& via) {
-        if (!mModes && !via.profileId.IsKnown()) {
-            mModes = ModeWords_t{TextOf(stop.CalculationMode()), TextOf(stop.ElevationMode())};
+    // The route goes straight only where all say so. Else those that do have a mode of their own.
+    void TakeRouteSettings(const trpx1::ViaPointExtension_t& stop, Via_t& via) {
+        const ModeWords_t modes{TextOf(stop.CalculationMode()), TextOf(stop.ElevationMode())};
+        const std::optional<bool> isDirect = IsDirect(modes);
+        if (!via.profileId.IsKnown() &&
+            (!mModes || (IsDirect(*mModes) == true && isDirect == false))) {
+            mModes = modes;
+        }
+        if (isDirect == true) {
+            via.profileId = udb::gcDirectProfile;
         }
         if (const auto& road = stop.NamedRoad()) {
             mRoute.Extensions().AddOrReplaceExtension(
@@ -167,10 +181,22 @@ private:
         }
     }
 
+    static bool GoesStraight(const Via_t& via) {
+        return via.profileId.IsKnown() && via.profileId.GetValue() == udb::gcDirectProfile;
+    }
+
+    void FollowRouteWhereDirect() {
+        for (Via_t& via : mRoute.Vias()) {
+            if (GoesStraight(via)) {
+                via.profileId.MakeUnknown();
+            }
+        }
+    }
+
     WaypointReader_t& mWaypoints;
     Import_t mImport;
     udb::Route_t mRoute;
-    std::optional<ModeWords_t> mModes;  // of the first via point without a profile of its own
+    std::optional<ModeWords_t> mModes;  // of the via points without a profile of their own
     geo::Position_t mPosition;          // of the last via point
     Leg_t mLeg;                         // that leaves it
 };
@@ -252,12 +278,22 @@ trpx1::ViaPointExtension_t ViaExtensionOf(const udb::Route_t& route, const Via_t
     return extension;
 }
 
+// With the waypoints that a route names though they were erased. They are at the ends of its legs.
+udb::Database_t WaypointsOf(udb::Route_t route, const udb::Database_t& database) {
+    udb::Database_t waypoints;
+    for (const Via_t& via : route.Vias()) {
+        const udb::wpt_iterator entry = database.wpt_find(via.key);
+        if (entry != database.wpt_end() && !waypoints.Waypoints().contains(via.key)) {
+            waypoints.wpt_insert(entry->first, entry->second);
+        }
+    }
+    waypoints.RestoreWaypointsOf(route);
+    return waypoints;
+}
+
 void WritePoint(const Export_t& job, const udb::Route_t& route,
                 udb::Route_t::const_via_iterator via) {
     const udb::wpt_iterator entry = job.database.wpt_find(via->key);
-    if (entry == job.database.wpt_end()) {  // a route goes on naming a map feature that was erased
-        return;
-    }
     Output_t& out = job.out;
     OpenPoint(out, L"rtept", entry->first, entry->second);
     out.Open(L"extensions");
@@ -274,6 +310,13 @@ void WritePoint(const Export_t& job, const udb::Route_t& route,
     WriteExtension(out, gpxx3::RoutePointExtension, LegExtensionOf(via, entry->second), gcGpxx3);
     out.Close();
     out.Close();
+}
+
+void WritePoints(const Export_t& job, const udb::Route_t& route) {
+    for (auto via = route.via_begin(); via != route.via_end(); ++via) {
+        ThrowIfCancelled(job.cancelled);
+        WritePoint(job, route, via);
+    }
 }
 
 void WriteExtensions(Output_t& out, const udb::RouteId_t& key, const udb::Route_t& route) {
@@ -317,6 +360,9 @@ void ReadRoutes(Element_t root, WaypointReader_t& waypoints, Import_t import) {
 }
 
 void WriteRoutes(const Export_t& job, RouteExtensions_t& further) {
+    const auto isErased = [&](const Via_t& via) {
+        return !job.database.Waypoints().contains(via.key);
+    };
     for (const auto& [key, route] : job.database.Routes()) {
         job.out.Open(L"rte");
         WriteTexts(job.out, key.Name(), route.Description(), route.Links());
@@ -324,9 +370,11 @@ void WriteRoutes(const Export_t& job, RouteExtensions_t& further) {
         WriteExtensions(job.out, key, route);
         WriteFurtherExtensions(job.out, further, key);
         job.out.Close();
-        for (auto via = route.via_begin(); via != route.via_end(); ++via) {
-            ThrowIfCancelled(job.cancelled);
-            WritePoint(job, route, via);
+        if (std::ranges::any_of(route.Vias(), isErased)) {
+            const udb::Database_t waypoints = WaypointsOf(route, job.database);
+            WritePoints({waypoints, job.out, job.mode, job.cancelled}, route);
+        } else {
+            WritePoints(job, route);
         }
         job.out.Close();
     }

@@ -88,9 +88,17 @@ ModeWords_t WordsOf(const udb::RoutePreferences_t& preferences) {
             WordFor(cElevationWords, preferences.ElevationType())};
 }
 
+std::optional<bool> IsDirect(const ModeWords_t& modes) {
+    if (base::string::NoCaseEqual(modes.calculation, cDirect)) {
+        return true;
+    }
+    return ValueFor<CalcType_t>(cCalculationWords, modes.calculation) ? std::optional(false)
+                                                                      : std::nullopt;
+}
+
 void SetProfileAndModes(udb::Route_t& route, std::optional<int> profileId,
                         const ModeWords_t& modes) {
-    const bool isDirect = base::string::NoCaseEqual(modes.calculation, cDirect);
+    const bool isDirect = IsDirect(modes).value_or(false);
     const auto calcType = ValueFor<CalcType_t>(cCalculationWords, modes.calculation);
     const auto elevationType = ValueFor<ElevationType_t>(cElevationWords, modes.elevation);
     route.ProfileId(

@@ -24,6 +24,8 @@ struct ModeWords_t {
 udb::RoutePreferences_t PreferencesInForce(const udb::Route_t& route,
                                            const udb::RouteWaypoint_t& via);
 ModeWords_t WordsOf(const udb::RoutePreferences_t& preferences);
+// Whether they say that a leg goes straight. Nothing when they don't say how it is calculated.
+std::optional<bool> IsDirect(const ModeWords_t& modes);
 
 // Gives a route that was read its profile, and preferences of its own where the modes are not
 // those of that profile. Creates no profile.
