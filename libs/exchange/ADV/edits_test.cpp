@@ -84,6 +84,10 @@ TEST_F(AdventureEdits, TheMainTrackIsFollowed) {
     mAdventure.RemoveTrack(Trk(L"Side"));
     mAdventure.UpdateTrack(Trk(L"Side"), Line(1));
     EXPECT_EQ("Way", NamesIn(Database().Tracks()));
+
+    mAdventure.MainTrackId(Trk(L"Gone"));
+    EXPECT_TRUE(mAdventure.EnsureHasMainTrack());
+    EXPECT_EQ(L"Way", mAdventure.MainTrackId().Name().Str());
 }
 
 TEST_F(AdventureEdits, RoutesAndOverlaysAreRenamedChangedAndRemoved) {

@@ -96,7 +96,7 @@ void Adventure_t::FindCoverPhoto() {
     }
 }
 
-// Their distances are those that they would get anyway.
+// Those that are missing there, or have another form of their name, get their distances anew.
 void Adventure_t::FindWaypointsOfOrder() {
     for (auto item = mWaypointOrder.begin(); item != mWaypointOrder.end();) {
         item = mDatabase.Waypoints().contains(item->mWptId) ? std::next(item)
