@@ -5,6 +5,7 @@
 #include "DXH/description/device_file.h"
 #include "DXH/exception.h"
 #include "DXH/files/adm_image.h"
+#include "DXH/files/device_cache.h"
 #include "DXH/files/fitness_files.h"
 #include "DXH/files/gpx_file.h"
 #include "DXH/impl/tell_and_exit.h"
@@ -196,6 +197,7 @@ std::wstring FileDevice_t::LatestUserData(const std::wstring& admPath,
 void FileDevice_t::Fetch(const std::wstring& path, const std::wstring& localPath,
                          const TransferContext_t& context) const {
     mFiles->ReceiveFile(path, localPath, context.progress, context.cancelRequested);
+    TakeOverDate(localPath, mFiles->ModificationDate(path));  // a merge keeps what is newer
 }
 
 void FileDevice_t::Reporting(tui::MessageBoxIntf_t& box,

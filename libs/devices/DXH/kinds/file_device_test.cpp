@@ -342,6 +342,23 @@ TEST_F(FileDevice, ACancelledReceiveBringsAllOrNothing) {
     EXPECT_EQ(mBox.text, L"");
 }
 
+TEST_F(FileDevice, NewerNotesOutliveTheFileOnTheDevice) {
+    Put(L"volume/.keep");
+    const Card_t card = Card();
+    udb::Waypoint_t noted;
+    noted.Description(L"Mine");
+    for (const auto& [written, description] :
+         {std::pair{-3600, L"Mine"}, {0, L""}}) {  // seconds from the notes
+        udb::Database_t database;
+        noted.TimeStamp(glo::Time_t(glo::Time_t().Seconds() - 60));
+        database.wpt_insert(Wpt(L"Hut"), noted);
+        PutData(cGpx, L"Hut", 0);
+        mFiles->ModificationDate(cGpx, glo::Time_t(glo::Time_t().Seconds() + written));
+        card.ReceiveDatabaseFile(database, cAll, cGpx, mContext);
+        EXPECT_EQ(database.wpt_find(Wpt(L"Hut"))->second.Description(), description);
+    }
+}
+
 TEST_F(FileDevice, ADamagedFileChangesNothing) {
     Put(L"volume/.keep");
     const Card_t card = Card();
