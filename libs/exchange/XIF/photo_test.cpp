@@ -326,18 +326,20 @@ TEST_F(Photo, BecomesAWaypoint) {
 
 TEST_F(Photo, SurvivesDamage) {
     const std::wstring path = MakeAt("1/1 0/1 0/1", "7/1 0/1 0/1");
+    const auto tag = [&](const std::string& bytes) {
+        std::ofstream(Narrow(path)) << bytes;
+        try {
+            Image_t photo(path);
+            photo.TimeCreated();
+            photo.Position({});
+            photo.SaveExifData();
+        } catch (const Exception_t&) {
+        }
+    };
     const std::string sound = Content(L"a.jpg");
-    ForEachDamaged(sound,
-                   [&](const std::string& bytes) {
-                       std::ofstream(Narrow(path)) << bytes;
-                       try {
-                           Image_t photo(path);
-                           photo.TimeCreated();
-                           photo.SaveExifData();
-                       } catch (const Exception_t&) {
-                       }
-                   },
+    ForEachDamaged(sound, tag,
                    {.cuts = 50, .mutations = 700, .places = {{0, sound.find("\xff\xdb")}}});
+    ForEachDamaged(TiffWithImagesBelow(3), tag, {.cuts = 50, .mutations = 500, .places = {}});
 }
 
 }  // namespace
