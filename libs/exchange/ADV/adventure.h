@@ -331,7 +331,6 @@ private:
     void FollowCoverPhoto(const glo::Optional_t<udb::WaypointId_t>& key);
     void OfferCoverPhoto(const udb::WaypointId_t& key, const udb::Waypoint_t& waypoint);
     bool IsCoverPhoto(const udb::WaypointId_t& key) const;
-    void ForgetDeviceFileOf(const udb::WaypointId_t& photo);
     WaypointOrderById_t& OrderById() { return mWaypointOrder.get<WaypointOrderByIdTag_t>(); }
 
     TrackProperties_t TakeMetadata(const std::wstring& path);  // gives what they tell of its track

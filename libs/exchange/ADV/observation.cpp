@@ -3,7 +3,6 @@
 #include <utility>
 
 #include "ADV/actions.h"
-#include "ADV/bundle.h"
 #include "ADV/manager.h"
 
 namespace adv {
@@ -21,6 +20,11 @@ glo::Optional_t<udb::WaypointId_t> FirstPhoto(const udb::Database_t& database) {
         }
     }
     return {};
+}
+
+// Such a file is listed again for each photo when the metadata are read.
+std::wstring PhotoOnDevice(const udb::WaypointId_t& key) {
+    return key.Name().Str() + L".jpg";
 }
 
 }  // namespace
@@ -78,7 +82,7 @@ void Adventure_t::wpt_change_key(const udb::WaypointId_t& from, const udb::Waypo
     if (IsCoverPhoto(from)) {
         FollowCoverPhoto(to);
     }
-    ForgetDeviceFileOf(from);
+    RemoveUserDataFilePath(PhotoOnDevice(from));
     mBroadcaster.wpt_change_key(from, to);
 }
 
@@ -98,7 +102,7 @@ void Adventure_t::wpt_erase(const udb::WaypointId_t& key) {
     if (IsCoverPhoto(key)) {
         FollowCoverPhoto(FirstPhoto(mDatabase));
     }
-    ForgetDeviceFileOf(key);
+    RemoveUserDataFilePath(PhotoOnDevice(key));
     mBroadcaster.wpt_erase(key);
 }
 
@@ -177,13 +181,6 @@ void Adventure_t::OfferCoverPhoto(const udb::WaypointId_t& key, const udb::Waypo
 
 bool Adventure_t::IsCoverPhoto(const udb::WaypointId_t& key) const {
     return CoverPhotoId().IsKnown() && CoverPhotoId().GetValue() == key;
-}
-
-// It is named after the photo's waypoint, and listed again for each that there is when the metadata
-// are read.
-void Adventure_t::ForgetDeviceFileOf(const udb::WaypointId_t& photo) {
-    std::erase(mDeviceUserDataFiles,
-               DeviceFile_t(gcDeviceDataTypeGeotaggedPhotos, photo.Name().Str() + L".jpg"));
 }
 
 }  // namespace adv
