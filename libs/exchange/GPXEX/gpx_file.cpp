@@ -61,10 +61,11 @@ glo::Time_t ReadRecords(const std::wstring& path, Import_t import) {
 // A date that can't be true is that of a device without a clock, and counts as now. FAT dates files
 // up to two seconds early. Notes of the same second as the file were made after it was read.
 glo::Time_t TimeOfLastChange(const std::wstring& path, const glo::Time_t& latestInside) {
+    constexpr double cFirstGpxFile = 1'009'843'200;  // the year 2002
     constexpr double cEarly = 2;
     const glo::Time_t now;
     plat::fs::Status file;
-    if (plat::fs::GetStatus(base::file::SystemPath(path), file) ||
+    if (plat::fs::GetStatus(base::file::SystemPath(path), file) || file.modified < cFirstGpxFile ||
         file.modified + cEarly < latestInside.Seconds() || file.modified >= now.Seconds() + 1) {
         return now;
     }

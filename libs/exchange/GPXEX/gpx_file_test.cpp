@@ -92,10 +92,12 @@ TEST_F(GpxFile, NewerNotesOutliveAnOldFile) {
         const char* what;
         long written;
         bool isNewer;  // than notes of two hours ago
-    } cases[] = {{"before the notes", now - 3 * cHour, false},
-                 {"after the notes", now - cHour, true},
-                 {"by a device without a clock", 0, true},
-                 {"before a time that it holds", now - 10 * cHour, true},
+        std::string inside = {};
+    } cases[] = {{"before the notes", now - 3 * cHour, false, times},
+                 {"before the notes, without a time", now - 3 * cHour, false},
+                 {"after the notes", now - cHour, true, times},
+                 {"by a device without a clock", 315532800, true},  // where the dates of FAT begin
+                 {"before a time that it holds", now - 10 * cHour, true, times},
                  {"in the future", now + cHour, true}};
     for (const auto& c : cases) {
         for (const char* version : {"1", "0"}) {
@@ -109,7 +111,7 @@ TEST_F(GpxFile, NewerNotesOutliveAnOldFile) {
 
             Put(L"in.gpx", std::string("<gpx xmlns='http://www.topografix.com/GPX/1/") + version +
                                "' version='1." + version + "' creator='x'><wpt lat='1' lon='2'>" +
-                               times + "<name>A</name><desc>old</desc></wpt></gpx>");
+                               c.inside + "<name>A</name><desc>old</desc></wpt></gpx>");
             plat::fs::SetModified(Narrow(mFolder + L"in.gpx"), c.written);
             gpxex::ReadDatabaseFromDocument(mFolder + L"in.gpx", mCancelled, mDatabase);
             const udb::Waypoint_t& merged = mDatabase.wpt_find(key)->second;

@@ -359,6 +359,7 @@ TEST_F(GpxProfiles, WordsChooseProfileAndPreferences) {
 
 TEST_F(GpxProfiles, OneStraightLegLeavesTheOthersOnTheRoad) {
     pro::ProfileManager().CurrentProfile(1);
+    pro::ProfileManager().Preferences(7).UseAutoroute(false);  // hiking
     const std::string shaping = Point("rtept", Tag("extensions", Tag("trp:ShapingPoint")));
     const struct {
         std::string points;
@@ -368,6 +369,7 @@ TEST_F(GpxProfiles, OneStraightLegLeavesTheOthersOnTheRoad) {
         {Via("Direct") + Via("FasterTime") + Via("FasterTime"), 1, {6, 0, 0}},
         {Via("FasterTime") + Via("Direct") + shaping + Via("FasterTime"), 1, {0, 6, 6, 0}},
         {Via("FasterTime") + Via("FasterTime", "Walking") + Via("Direct"), 1, {0, 3, 6}},
+        {Via("FasterTime") + Via("Direct", "Walking") + Via("Direct", "Hiking"), 1, {0, 6, 7}},
         {Via("Direct") + shaping + Via("Direct"), 6, {0, 0, 0}},
         {Via("Direct") + Via("FasterTime", "Walking") + Via("Direct"), 6, {0, 3, 0}},
     };

@@ -171,7 +171,9 @@ private:
             (!mModes || (IsDirect(*mModes) == true && isDirect == false))) {
             mModes = modes;
         }
-        if (isDirect == true) {
+        const bool followsRoads =  // as far as its own profile goes
+            !via.profileId.IsKnown() || PreferencesInForce(mRoute, via).UseAutoroute();
+        if (isDirect == true && followsRoads) {
             via.profileId = udb::gcDirectProfile;
         }
         if (const auto& road = stop.NamedRoad()) {
