@@ -429,7 +429,8 @@ TEST_F(Adventure, KnowsItsMainTrackByALengthWithGaps) {
 }
 
 TEST_F(Adventure, PacksOnlyWhatBelongsToIt) {
-    for (const wchar_t* name : {L"shown", L"removed", L"linked", L"listed", L"replaced"}) {
+    for (const wchar_t* name :
+         {L"shown", L"removed", L"linked", L"listed", L"replaced", L"d\u00FCne"}) {
         mOne->AddPhoto(name, {}, Photo(std::wstring(name) + L".jpg"), L"");
     }
     mOne->AddTrack(Trk(L"Secret"), Line());
@@ -446,6 +447,9 @@ TEST_F(Adventure, PacksOnlyWhatBelongsToIt) {
     opened.AddWaypoint(Wpt(L"Camp"), camp);
     opened.AddUserDataFilePath({gcDeviceDataTypeGeotaggedPhotos, L"listed.jpg"});
     Write(mBundle + L"notes.txt", "mine");
+    Write(mBundle + L"Photos/shown.xmp", "also mine");
+    std::filesystem::rename(Narrow(mBundle + L"Photos/d\u00FCne.jpg"),
+                            Narrow(mBundle + L"Photos/Du\u0308ne.JPG"));  // by another system
     Write(mBundle + L"KmlOverlays/Old/removed.jpg", "an overlay's");
     Write(mBundle + L"Photos/.20-1.new", "left by a killed program");
     Write(mBundle + L".20-2.new", "being written");
@@ -461,8 +465,9 @@ TEST_F(Adventure, PacksOnlyWhatBelongsToIt) {
     EXPECT_THAT(names,
                 ::testing::UnorderedElementsAre(
                     L"metadata.adv", L"data.udb", L"notes.txt", L"KmlOverlays/Old/removed.jpg",
-                    L"Photos/shown.jpg", L"Photos/linked.jpg", L"Photos/listed.jpg",
-                    L"Photos/new.jpg", L"TrackSegments", L"Thumbnails", L"Thumbnails"));
+                    L"Photos/shown.jpg", L"Photos/shown.xmp", L"Photos/Du\u0308ne.JPG",
+                    L"Photos/linked.jpg", L"Photos/listed.jpg", L"Photos/new.jpg", L"TrackSegments",
+                    L"Thumbnails", L"Thumbnails", L"Thumbnails"));
     EXPECT_EQ("(missing)", Read(mBundle + L"Photos/.20-1.new"));
     EXPECT_EQ("being written", Read(mBundle + L".20-2.new"));
     EXPECT_NE("(missing)", Read(mBundle + L"Photos/removed.jpg"));  // for Undo

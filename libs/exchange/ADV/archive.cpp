@@ -4,8 +4,10 @@
 
 #include "ADV/adventure.h"
 #include "ADV/bundle.h"
+#include "GLO/text.h"
 #include "GLO/uri.h"
 #include "UDB/database/files_in_use.h"
+#include "UDB/files/image_files.h"
 #include "UDB/files/side_folders.h"
 #include "WIN/files/file_search.h"
 #include "WIN/files/folders.h"
@@ -15,6 +17,10 @@
 namespace adv {
 
 namespace {
+
+// A bundle from another system may spell a file otherwise than its record: in other letter case, or
+// with letters and accents apart.
+using FileNames_t = std::set<std::wstring, glo::WNoCaseLessThan_t>;
 
 std::wstring FileNameOf(const std::wstring& path) {
     return base::file::PathComponents_t(base::file::BackslashFreePath(path)).BaseExtension();
@@ -27,8 +33,8 @@ bool IsNamedAfterWaypoint(const std::wstring& path, const udb::Database_t& datab
 }
 
 // Without folders, since the metadata and many links know none of ours.
-std::set<std::wstring> FilesNamedBy(const Adventure_t& adventure) {
-    std::set<std::wstring> names;
+FileNames_t FilesNamedBy(const Adventure_t& adventure) {
+    FileNames_t names;
     for (const std::wstring& path : udb::PathsIn(adventure.Database())) {
         names.insert(FileNameOf(path));
     }
@@ -53,11 +59,13 @@ std::set<std::wstring> FilesNamedBy(const Adventure_t& adventure) {
 
 // They were removed or replaced, and wait for Undo.
 std::vector<std::wstring> UnnamedPhotos(const Adventure_t& adventure) {
-    const std::set<std::wstring> named = FilesNamedBy(adventure);
+    const FileNames_t named = FilesNamedBy(adventure);
     constexpr unsigned int cAnyDepth = std::numeric_limits<unsigned int>::max();
     std::vector<std::wstring> photos = win::RecursiveFindFile(
         adventure.RootFolderPath() + gcPhotosFolder + L"/", {}, cAnyDepth, {});
-    std::erase_if(photos, [&](const auto& path) { return named.contains(FileNameOf(path)); });
+    std::erase_if(photos, [&](const auto& path) {
+        return named.contains(FileNameOf(path)) || !udb::IsPicture(path);
+    });
     return photos;
 }
 
