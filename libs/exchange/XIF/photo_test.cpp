@@ -153,12 +153,21 @@ std::string Tiff(unsigned int pages) {
     return file.str();
 }
 
-// A page with smaller images below it, each without a single entry.
-std::string TiffWithImagesBelow(unsigned int count) {
-    const unsigned int places = 8 + 2 + 6 * 12 + 4 + 2;
+// The last page has smaller images below it, which hold nothing but their width.
+std::string TiffWithImagesBelow(unsigned int count, unsigned int pagesBefore = 0) {
+    constexpr unsigned int cImageSize = 2 + 12 + 4;
+    const unsigned int lastPage = 8 + pagesBefore * cImageSize;
+    const unsigned int places = lastPage + 2 + 6 * 12 + 4 + 2;
     const unsigned int images = places + count * 4;
     bin::stringstream file;
-    file << 0x002A4949u << 8u << std::uint16_t{6};
+    const auto addImage = [&](unsigned int width, unsigned int next) {
+        file << std::uint16_t{1} << std::uint16_t{256} << std::uint16_t{4} << 1u << width << next;
+    };
+    file << 0x002A4949u << 8u;
+    for (unsigned int page = 1; page <= pagesBefore; ++page) {
+        addImage(page, 8 + page * cImageSize);
+    }
+    file << std::uint16_t{6};
     for (const auto& [tag, values, value] : {std::tuple{256, 1u, 1u},
                                              {257, 1u, 1u},
                                              {258, 1u, 8u},
@@ -169,10 +178,10 @@ std::string TiffWithImagesBelow(unsigned int count) {
     }
     file << 0u << std::uint16_t{128};
     for (unsigned int index = 0; index < count; ++index) {
-        file << images + index * 18;
+        file << images + index * cImageSize;
     }
     for (unsigned int index = 0; index < count; ++index) {
-        file << std::uint16_t{1} << std::uint16_t{256} << std::uint16_t{4} << 1u << index + 1 << 0u;
+        addImage(index + 1, 0);
     }
     return file.str();
 }
@@ -191,11 +200,14 @@ TEST_F(Photo, IsLeftUntaggedRatherThanLoseAnything) {
     EXPECT_EQ(Tiff(5), Content(L"five.tif"));
 
     Put(L"nine.dng", TiffWithImagesBelow(9));
-    Put(L"ten.dng", TiffWithImagesBelow(10));
     EXPECT_TRUE(UpdatePhotoExifData({}, {}, {}, mFolder + L"nine.dng"));
     EXPECT_THAT(Tags(L"nine.dng"), HasSubstr("SubImage9.ImageWidth Long 9"));
-    EXPECT_FALSE(UpdatePhotoExifData({}, {}, {}, mFolder + L"ten.dng"));
-    EXPECT_EQ(TiffWithImagesBelow(10), Content(L"ten.dng"));
+    for (const auto& [count, pagesBefore] : {std::pair{10u, 0u}, {2u, 1u}, {2u, 2u}}) {
+        const std::string odd = TiffWithImagesBelow(count, pagesBefore);
+        Put(L"odd.dng", odd);
+        EXPECT_FALSE(UpdatePhotoExifData({}, {}, {}, mFolder + L"odd.dng")) << pagesBefore;
+        EXPECT_EQ(odd, Content(L"odd.dng"));
+    }
 }
 
 TEST_F(Photo, TellsOnlyPossiblePlaces) {

@@ -89,8 +89,13 @@ std::string WithExif(const std::string& bytes, const Exiv2::ExifData& exif) {
     photo->writeMetadata();
     const std::string_view written(reinterpret_cast<const char*>(photo->io().mmap()),
                                    photo->io().size());
-    return photo->mimeType() == "image/jpeg" ? WithExifBlockOf(written, bytes)
-                                             : std::string(written);
+    if (photo->mimeType() == "image/jpeg") {
+        return WithExifBlockOf(written, bytes);
+    }
+    if (TiffPictures(written) != TiffPictures(bytes)) {
+        throw std::runtime_error("a picture would be lost");
+    }
+    return std::string(written);
 }
 
 // Small tags may go because they describe another kind of file, large ones only for lack of room.
@@ -123,8 +128,7 @@ void WriteExif(const std::wstring& path, const Exiv2::ExifData& exif, Excess_t e
     copy.Write(bytes.data(), bytes.size());
     copy.Close();
     const Exiv2::ExifData written = ReadExif(replacement.Path());
-    if (TiffImageCount(bytes) < TiffImageCount(original) ||
-        (excess == Excess_t::Refuse && CallLibrary([&] { return LacksLargeTag(written, exif); }))) {
+    if (excess == Excess_t::Refuse && CallLibrary([&] { return LacksLargeTag(written, exif); })) {
         throw ExivError_t(__FILE__, __LINE__);
     }
     replacement.Commit();

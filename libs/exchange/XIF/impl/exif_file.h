@@ -12,7 +12,7 @@ enum class Excess_t { Refuse, Drop };
 
 Exiv2::ExifData ReadExif(const std::wstring& path);
 // Refuses a file that would lose a picture: of a TIFF file, the library writes only the first four
-// pages, and only nine images below each.
+// pages, nine pictures below the first, one below the second, and none below others.
 void WriteExif(const std::wstring& path, const Exiv2::ExifData& exif, Excess_t excess);
 bool IsPhoto(const std::wstring& path);
 

@@ -1,79 +1,121 @@
 #include "XIF/impl/tiff.h"
 
+#include <algorithm>
 #include <cstdint>
 #include <exiv2/types.hpp>
 #include <set>
-#include <vector>
+#include <stdexcept>
 
 namespace xif::impl {
 
 namespace {
 
-// The header ends with the place of the first page. Each page, and each image below one, is a count
-// of entries, those, and the place of the next page. An entry is a tag, a type, the number of its
-// values, and these or else their place.
-class TiffImages_t {
+using Numbers_t = std::vector<std::size_t>;
+
+// The header ends with the place of the first page. Each page, and each picture below one, is a
+// count of entries, those, and the place of the next page. An entry is a tag, a type, the number of
+// its values, and these or else their place.
+class TiffReader_t {
 public:
-    explicit TiffImages_t(std::string_view file)
+    explicit TiffReader_t(std::string_view file)
         : mFile(file), mOrder(file.front() == 'I' ? Exiv2::littleEndian : Exiv2::bigEndian) {
-        AddFrom(cFirstLinkAt);
+        constexpr std::size_t cFirstLinkAt = 4;
+        Numbers_t places = Numbers(cFirstLinkAt, cLongSize, 1);
+        while (!places.empty()) {
+            const std::size_t place = places.back();
+            places.pop_back();
+            if (place != 0 && Holds(place, cCountSize) && mFound.insert(place).second) {
+                AddPicture(place, places);
+            }
+        }
     }
-    std::size_t Count() const { return mFound.size(); }
+    const std::vector<std::string_view>& Data() const { return mData; }
 
 private:
-    static constexpr std::size_t cFirstLinkAt = 4, cLinkSize = 4, cCountSize = 2;
-    static constexpr std::size_t cEntrySize = 12, cValueCountAt = 4, cValueAt = 8;
-    static constexpr std::uint16_t cImagesBelow = 0x014A;
-    static constexpr std::size_t cEnough = 1000;  // a damaged file may lead anywhere
+    static constexpr std::size_t cShortSize = 2, cLongSize = 4, cCountSize = 2;
+    static constexpr std::size_t cEntrySize = 12, cTypeAt = 2, cValueCountAt = 4, cValueAt = 8;
+    static constexpr std::uint16_t cShort = 3, cPicturesBelow = 0x014A;
+
+    // The tags of the places and sizes of a picture's pieces: strips, tiles, or one JPEG stream.
+    static constexpr std::pair<std::uint16_t, std::uint16_t> cPieces[] = {
+        {0x0111, 0x0117}, {0x0144, 0x0145}, {0x0201, 0x0202}};
 
     bool Holds(std::size_t place, std::size_t size) const {
         return place <= mFile.size() && size <= mFile.size() - place;
     }
+    std::size_t Short(std::size_t place) const { return Exiv2::getUShort(At(place), mOrder); }
+    std::size_t Long(std::size_t place) const { return Exiv2::getULong(At(place), mOrder); }
     const Exiv2::byte* At(std::size_t place) const {
         return reinterpret_cast<const Exiv2::byte*>(mFile.data()) + place;
     }
 
-    // Follows the link, and those that it leads to.
-    void AddFrom(std::size_t firstLink) {
-        std::vector<std::size_t> links{firstLink};
-        while (!links.empty() && mFound.size() < cEnough) {
-            const std::size_t link = links.back();
-            links.pop_back();
-            const std::size_t image =
-                Holds(link, cLinkSize) ? Exiv2::getULong(At(link), mOrder) : 0;
-            if (image == 0 || !Holds(image, cCountSize) || !mFound.insert(image).second) {
-                continue;
-            }
-            std::size_t entry = image + cCountSize;
-            const std::size_t end = entry + Exiv2::getUShort(At(image), mOrder) * cEntrySize;
-            for (; entry < end && Holds(entry, cEntrySize); entry += cEntrySize) {
-                if (Exiv2::getUShort(At(entry), mOrder) == cImagesBelow) {
-                    AddLinksOf(entry, links);
-                }
-            }
-            links.push_back(end);
+    // Damage may lead to the same bytes again and again.
+    void CountRead(std::size_t size) {
+        constexpr std::size_t cMostReads = 4;
+        mReadSize += size;
+        if (mReadSize / cMostReads > mFile.size()) {
+            throw std::runtime_error("the pictures hold more than the file");
         }
     }
 
-    void AddLinksOf(std::size_t entry, std::vector<std::size_t>& links) const {
-        const std::size_t count = Exiv2::getULong(At(entry + cValueCountAt), mOrder);
-        const std::size_t first =
-            count == 1 ? entry + cValueAt : Exiv2::getULong(At(entry + cValueAt), mOrder);
-        for (std::size_t index = 0; index < count && links.size() < cEnough; ++index) {
-            links.push_back(first + index * cLinkSize);
+    // None when the file is too short for them.
+    Numbers_t Numbers(std::size_t place, std::size_t size, std::size_t count) {
+        Numbers_t numbers;
+        if (Holds(place, size * count)) {
+            CountRead(size * count);
+            for (; numbers.size() < count; place += size) {
+                numbers.push_back(size == cShortSize ? Short(place) : Long(place));
+            }
+        }
+        return numbers;
+    }
+
+    // The values of the tag, in the picture at that place.
+    Numbers_t Values(std::size_t picture, std::uint16_t tag) {
+        std::size_t entry = picture + cCountSize;
+        for (std::size_t left = Short(picture); left > 0 && Holds(entry, cEntrySize); --left) {
+            if (Short(entry) == tag) {
+                const std::size_t size = Short(entry + cTypeAt) == cShort ? cShortSize : cLongSize;
+                const std::size_t count = Long(entry + cValueCountAt);
+                const bool isWithin = size * count <= cLongSize;
+                return Numbers(isWithin ? entry + cValueAt : Long(entry + cValueAt), size, count);
+            }
+            entry += cEntrySize;
+        }
+        return {};
+    }
+
+    void AddPicture(std::size_t picture, Numbers_t& furtherPlaces) {
+        const std::size_t end = picture + cCountSize + Short(picture) * cEntrySize;
+        CountRead(end - picture);
+        mData.emplace_back();
+        for (const auto& [placesTag, sizesTag] : cPieces) {
+            const Numbers_t places = Values(picture, placesTag);
+            const Numbers_t sizes = Values(picture, sizesTag);
+            for (std::size_t index = 0; index < places.size() && index < sizes.size(); ++index) {
+                const std::size_t start = std::min(places[index], mFile.size());
+                mData.push_back(mFile.substr(start, sizes[index]));
+                CountRead(mData.back().size());
+            }
+        }
+        for (const Numbers_t& places :
+             {Values(picture, cPicturesBelow), Numbers(end, cLongSize, 1)}) {
+            furtherPlaces.insert(furtherPlaces.end(), places.begin(), places.end());
         }
     }
 
     std::string_view mFile;
     Exiv2::ByteOrder mOrder;
     std::set<std::size_t> mFound;
+    std::vector<std::string_view> mData;
+    std::size_t mReadSize = 0;
 };
 
 }  // namespace
 
-std::size_t TiffImageCount(std::string_view file) {
+std::vector<std::string_view> TiffPictures(std::string_view file) {
     const bool isTiff = file.starts_with("II*") || file.starts_with(std::string_view("MM\0*", 4));
-    return isTiff ? TiffImages_t(file).Count() : 0;
+    return isTiff ? TiffReader_t(file).Data() : std::vector<std::string_view>();
 }
 
 }  // namespace xif::impl

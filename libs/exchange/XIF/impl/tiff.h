@@ -1,12 +1,13 @@
 #pragma once
 
-#include <cstddef>
 #include <string_view>
+#include <vector>
 
 namespace xif::impl {
 
-// The pages of a TIFF file, and the images below them, such as the raw one of a DNG file. None for
-// other files.
-std::size_t TiffImageCount(std::string_view file);
+// The data of all pictures in a TIFF file: those of its pages, and those below them, such as the
+// raw one of a DNG file. An empty piece precedes each. None for other files. Throws
+// std::runtime_error for a file so damaged that they overlap again and again.
+std::vector<std::string_view> TiffPictures(std::string_view file);
 
 }  // namespace xif::impl
