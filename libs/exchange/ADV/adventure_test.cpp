@@ -400,11 +400,14 @@ TEST_F(Adventure, SurvivesAKillBetweenItsTwoFiles) {
     EXPECT_EQ(Order(*mOne), Order(renamed));
     EXPECT_TRUE(renamed.Dirty());
 
-    const Adventure_t changed = changeAndKill([&] {
+    Adventure_t changed = changeAndKill([&] {
         mOne->RenameTrack(Trk(L"Way"), Trk(L"Main"));
         mOne->UpdateTrack(Trk(L"Main"), Line(2));
     });
     EXPECT_EQ(L"Longer", changed.MainTrackId().Name().Str());
+    const std::string order = Order(changed);
+    changed.UpdateTrack(Trk(L"Longer"), Line(30));  // measures anew
+    EXPECT_EQ(Order(changed), order);
 }
 
 // Older versions wrote the length of a track with the gaps between its segments.
@@ -446,6 +449,7 @@ TEST_F(Adventure, PacksOnlyWhatBelongsToIt) {
     camp.Links(udb::Links_t({L"http://h/", L"file:///elsewhere/Photos/link%65d.jpg"}));
     opened.AddWaypoint(Wpt(L"Camp"), camp);
     opened.AddUserDataFilePath({gcDeviceDataTypeGeotaggedPhotos, L"listed.jpg"});
+    opened.AddAnnotation(L"listed", {}, L"has no photo of its own");
     Write(mBundle + L"notes.txt", "mine");
     Write(mBundle + L"Photos/shown.xmp", "also mine");
     std::filesystem::rename(Narrow(mBundle + L"Photos/d\u00FCne.jpg"),

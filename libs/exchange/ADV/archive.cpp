@@ -29,7 +29,8 @@ std::wstring FileNameOf(const std::wstring& path) {
 // On a device the photo of a waypoint has such a name, whatever its name is here.
 bool IsNamedAfterWaypoint(const std::wstring& path, const udb::Database_t& database) {
     const udb::Name_t name(base::file::PathComponents_t(path).base);
-    return database.Waypoints().contains(udb::WaypointId_t(name, {}));
+    const auto waypoint = database.wpt_find({name, {}});
+    return waypoint != database.wpt_end() && !waypoint->second.PhotoPath().empty();
 }
 
 // Without folders, since the metadata and many links know none of ours.

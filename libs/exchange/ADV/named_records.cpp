@@ -77,7 +77,10 @@ void Adventure_t::FindMainTrack(const TrackProperties_t& described) {
                           key == MainTrackId(), track.Distance());
     };
     mMetadata.MainTrackId(*std::ranges::max_element(keys, {}, rank));
-    mDirty |= !isNamed;
+    if (!isNamed) {
+        mWaypointOrder.clear();  // its distances may be those along another track
+        mDirty = true;
+    }
 }
 
 void Adventure_t::FindCoverPhoto() {
