@@ -138,7 +138,7 @@ void BrelkoXmlDevice_t::AddFromDevice(const std::wstring& path, const XferTypes_
     }
     const win::SmartTempFile_t copy(L"usr", 0);
     TransferProgress_t unwatched;
-    ReceiveFile(path, copy.Path(), unwatched, context.cancelRequested);
+    Fetch(path, copy.Path(), {context.cancelRequested, unwatched, context.box});
     ThrowIfCancelled(context.cancelRequested);
     udb::Database_t old;
     if (ReadRecords(copy.Path(), IsGpx(path), types, old, context)) {

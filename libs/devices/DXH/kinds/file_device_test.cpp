@@ -3,6 +3,7 @@
 
 #include <filesystem>
 #include <functional>
+#include <regex>
 
 #include "DSK/error.h"
 #include "DXH/description/identifiers.h"
@@ -171,6 +172,14 @@ TEST_F(FileDevice, KindsThatAreNotSentStayInTheDevicesOwnFile) {
     const dxh::XferTypes_t waypoints(false, true, false, false, false);
     udb::Database_t fresh;
     fresh.wpt_insert(Wpt(L"Fresh"), udb::Waypoint_t(At(8, 8)));
+    const auto secondsAgo = [now = glo::Time_t().Seconds()](long seconds) {
+        return glo::Time_t(now - seconds);
+    };
+    udb::Waypoint_t start = mDb.wpt_find(Wpt(L"Start"))->second;
+    start.TimeStamp(secondsAgo(90));
+    mDb.wpt_update(Wpt(L"Start"), start, false);
+    start.Description(L"New notes");
+    start.TimeStamp(secondsAgo(30));
     for (const auto& [format, extension] : {std::pair{dxh::gcADM, "adm"}, {dxh::gcGPX, "gpx"}}) {
         SCOPED_TRACE(extension);
         const Unit_t unit = Unit(Format(format, "Brelko/Data", "Data", extension, "InputOutput"));
@@ -178,6 +187,17 @@ TEST_F(FileDevice, KindsThatAreNotSentStayInTheDevicesOwnFile) {
         unit.SendDatabase(mDb, cAll, mContext);
         unit.SendDatabase(fresh, waypoints, mContext);
         EXPECT_EQ(Received(unit), "End,Fresh,Start/Trip/Walk");
+
+        udb::Database_t noted;  // of a route that stays
+        noted.wpt_insert(Wpt(L"Start"), start);
+        const std::regex day("20[0-9]{2}-[0-9]{2}-[0-9]{2}T");
+        Put(L"volume/" + path, std::regex_replace(OnVolume(path), day, "2015-01-01T"));
+        mFiles->ModificationDate(path, secondsAgo(60));
+        unit.SendDatabase(noted, waypoints, mContext);
+        udb::Database_t received;
+        unit.ReceiveDatabase(received, cAll, mContext);
+        EXPECT_EQ(received.wpt_find(Wpt(L"Start"))->second.Description(), L"New notes");
+
         unit.SendDatabase(fresh, cAll, mContext);
         EXPECT_EQ(Received(unit), "Fresh//");
 
