@@ -1,6 +1,7 @@
 #pragma once
 
 #include <functional>
+#include <iterator>
 #include <map>
 #include <utility>
 #include <vector>
@@ -46,17 +47,9 @@ public:
     }
 
     // As a std::map does: false, and nothing changed, when there is such a key.
-    std::pair<iterator, bool> insert(const value_type& entry) {
-        const auto result = mMap.insert(entry);
-        if (result.second) {
-            try {
-                mIndex.Insert(result.first);
-            } catch (...) {  // a value whose box cannot be told
-                mMap.erase(result.first);
-                throw;
-            }
-        }
-        return result;
+    std::pair<iterator, bool> insert(const value_type& entry) { return Index(mMap.insert(entry)); }
+    std::pair<iterator, bool> insert(value_type&& entry) {
+        return Index(mMap.insert(std::move(entry)));
     }
 
     // Both leave the entry where it is in memory, so references to it stay valid.
@@ -71,9 +64,10 @@ public:
     }
     iterator rekey(const_iterator entry, Key key) {  // no other entry may have that key
         mIndex.Remove(entry);
+        const const_iterator next = std::next(entry);  // as a rule the new key is like the old one
         auto node = mMap.extract(entry);
         node.key() = std::move(key);
-        const iterator moved = mMap.insert(std::move(node)).position;
+        const iterator moved = mMap.insert(next, std::move(node));
         mIndex.Insert(moved);
         return moved;
     }
@@ -124,6 +118,19 @@ private:
         BoxFunctor boxOf;
         BoundingBox_t operator()(const_iterator entry) const { return boxOf(entry->second); }
     };
+
+    std::pair<iterator, bool> Index(const std::pair<iterator, bool>& inserted) {
+        const auto& [entry, isNew] = inserted;
+        if (isNew) {
+            try {
+                mIndex.Insert(entry);
+            } catch (...) {  // a value whose box cannot be told
+                mMap.erase(entry);
+                throw;
+            }
+        }
+        return inserted;
+    }
 
     void Swap(SpatialMap_t& other) {  // iterators go with their entries
         std::swap(mBoxOf, other.mBoxOf);
