@@ -23,13 +23,13 @@ public:
     using value_type = typename Map_t::value_type;
     using iterator = typename Map_t::iterator;
     using const_iterator = typename Map_t::const_iterator;
-    using Found_t = std::vector<const_iterator>;
+    using Found_t = std::vector<const value_type*>;  // valid until the record is erased
 
     explicit SpatialMap_t(const BoxFunctor& boxOf) : mBoxOf(boxOf), mIndex({boxOf}) {}
     SpatialMap_t(const SpatialMap_t& other)
         : mBoxOf(other.mBoxOf), mMap(other.mMap), mIndex({other.mBoxOf}) {
         for (auto entry = mMap.cbegin(); entry != mMap.cend(); ++entry) {
-            mIndex.Insert(entry);
+            mIndex.Insert(&*entry);
         }
     }
     SpatialMap_t(SpatialMap_t&& other) : SpatialMap_t(other.mBoxOf) { Swap(other); }
@@ -52,24 +52,22 @@ public:
         return Index(mMap.insert(std::move(entry)));
     }
 
-    // Both leave the entry where it is in memory, so references to it stay valid.
+    // Both leave the entry where it is in memory, so references to it stay valid. No other entry
+    // may have the new key.
     void assign(iterator entry, const Value& value) {
         if (mBoxOf(value) == mBoxOf(entry->second)) {
             entry->second = value;
             return;
         }
-        mIndex.Remove(entry);
+        mIndex.Remove(&*entry);
         entry->second = value;
-        mIndex.Insert(entry);
+        mIndex.Insert(&*entry);
     }
-    iterator rekey(const_iterator entry, Key key) {  // no other entry may have that key
-        mIndex.Remove(entry);
-        const const_iterator next = std::next(entry);  // as a rule the new key is like the old one
+    iterator rekey(const_iterator entry, Key key) {
+        const const_iterator next = std::next(entry);  // often the place of the new key too
         auto node = mMap.extract(entry);
         node.key() = std::move(key);
-        const iterator moved = mMap.insert(next, std::move(node));
-        mIndex.Insert(moved);
-        return moved;
+        return mMap.insert(next, std::move(node));
     }
 
     void clear() {
@@ -86,7 +84,7 @@ public:
     }
     void erase(const_iterator entry) {  // may be end()
         if (entry != mMap.cend()) {
-            mIndex.Remove(entry);
+            mIndex.Remove(&*entry);
             mMap.erase(entry);
         }
     }
@@ -116,14 +114,14 @@ public:
 private:
     struct FunctorIndirector_t {
         BoxFunctor boxOf;
-        BoundingBox_t operator()(const_iterator entry) const { return boxOf(entry->second); }
+        BoundingBox_t operator()(const value_type* entry) const { return boxOf(entry->second); }
     };
 
     std::pair<iterator, bool> Index(const std::pair<iterator, bool>& inserted) {
         const auto& [entry, isNew] = inserted;
         if (isNew) {
             try {
-                mIndex.Insert(entry);
+                mIndex.Insert(&*entry);
             } catch (...) {  // a value whose box cannot be told
                 mMap.erase(entry);
                 throw;
@@ -132,7 +130,7 @@ private:
         return inserted;
     }
 
-    void Swap(SpatialMap_t& other) {  // iterators go with their entries
+    void Swap(SpatialMap_t& other) {  // entries stay where they are in memory
         std::swap(mBoxOf, other.mBoxOf);
         mMap.swap(other.mMap);
         std::swap(mIndex, other.mIndex);
@@ -140,7 +138,7 @@ private:
 
     BoxFunctor mBoxOf;
     Map_t mMap;
-    SpatialIndex_t<const_iterator, FunctorIndirector_t, VolumeFactor> mIndex;
+    SpatialIndex_t<const value_type*, FunctorIndirector_t, VolumeFactor> mIndex;
 };
 
 }  // namespace geo

@@ -140,6 +140,16 @@ TEST(SpatialMap, SharesNodesInOneWay) {
     EXPECT_EQ((std::vector<int>{5, 6, 7, 8, 0, 4, 3}), found);
 }
 
+TEST(SpatialMap, FindsRecordsUnderTheirNewKeys) {
+    Map_t map = Points(50, 1);
+    for (int key = 0; key < 50; key += 7) {
+        EXPECT_EQ(100 - key, map.rekey(map.find(key), 100 - key)->first);
+    }
+    EXPECT_EQ((std::multiset<int>{6, 93, 8}), Keys(map.find(Of(11, 8.5, 9, 5.5))));
+    map.erase(93);
+    EXPECT_EQ((std::multiset<int>{6, 8}), Keys(map.find(Of(11, 8.5, 9, 5.5))));
+}
+
 TEST(SpatialMap, IsCopiedWithItsIndex) {
     const Box_t everywhere = Of(90, 179.9999, -90, -180);
     Map_t map = Points(50, 1);
@@ -154,7 +164,7 @@ TEST(SpatialMap, IsCopiedWithItsIndex) {
 
     const Map_t moved = std::move(copy);
     EXPECT_EQ(49u, moved.find(everywhere).size());
-    EXPECT_EQ(moved.begin(), moved.find(Of(11, 0.5, 9, -0.5)).front());
+    EXPECT_EQ(&*moved.begin(), moved.find(Of(11, 0.5, 9, -0.5)).front());
     EXPECT_TRUE(copy.empty() && copy.find(everywhere).empty());
 }
 
