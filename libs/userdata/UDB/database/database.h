@@ -591,6 +591,10 @@ private:
     void FinishRedirect(const std::set<RouteId_t>& routes, const WaypointId_t& newKey,
                         bool renamesRoutes);
 
+    // The key, or else the first free one with a number above the last, which it updates. Many
+    // copies in a row so need not try each number again.
+    static WaypointId_t NextFreeWaypoint(const WaypointId_t& key, const Databases_t& databases,
+                                         int& lastNumber);
     // `without` names a route that is about to get the key found, so its own is free. It may be
     // null.
     static RouteId_t FirstFreeRoute(const RouteId_t& key, const Databases_t& databases,

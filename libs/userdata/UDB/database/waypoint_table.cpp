@@ -172,6 +172,15 @@ void Database_t::wpt_unique_key(WaypointId_t& key) const {
 }
 
 void Database_t::GloballyUniqueWptKey(WaypointId_t& key, const Databases_t& databases) {
+    if (key.Name().Str().empty()) {
+        databases.front()->wpt_new_key(key);
+    }
+    int lastNumber = 0;
+    key = NextFreeWaypoint(key, databases, lastNumber);
+}
+
+WaypointId_t Database_t::NextFreeWaypoint(const WaypointId_t& key, const Databases_t& databases,
+                                          int& lastNumber) {
     const auto isStored = TakenIn(databases, &Database_t::mWaypoints);
     const auto isPassed = TakenIn(databases, &Database_t::mRoutesByWaypoint);
     unsigned int maxLength = std::numeric_limits<unsigned int>::max();
@@ -179,18 +188,16 @@ void Database_t::GloballyUniqueWptKey(WaypointId_t& key, const Databases_t& data
         base::Assert(database != nullptr);
         maxLength = std::min(maxLength, database->mMaxNameLength);
     }
-    if (key.Name().Str().empty()) {
-        databases.front()->wpt_new_key(key);
-    }
-    const WaypointId_t whole = key;
-    key.Name(Name_t(whole.Name().Str().substr(0, maxLength)));
     // A route may still name a waypoint that was erased. No number puts another in its place.
     const auto isTaken = [&](const WaypointId_t& candidate) {
-        return isStored(candidate) || (candidate != whole && isPassed(candidate));
+        return isStored(candidate) || (candidate != key && isPassed(candidate));
     };
-    key = FirstFreeKey(key, isTaken, [&](const WaypointId_t&, int number) {
-        return NumberedWptKey(whole, number, maxLength);
-    });
+    WaypointId_t candidate = key;
+    candidate.Name(Name_t(key.Name().Str().substr(0, maxLength)));
+    while (isTaken(candidate)) {
+        candidate = NumberedWptKey(key, ++lastNumber, maxLength);
+    }
+    return candidate;
 }
 
 wpt_iterator Database_t::WaypointInsert(const WaypointId_t& key, const Waypoint_t& waypoint) {
@@ -211,12 +218,13 @@ void Database_t::RemoveWptFromRtes(wpt_iterator& waypoint) {
     if (key.Type().IsRouteOnly() || PlaybackJournal()) {  // that brings back the routes itself
         return;
     }
+    const WaypointId_t original(key.Name(), WaypointType_t::MapPoint);
+    int lastNumber = 0;
     for (const RouteId_t& routeKey : rte_find(key)) {
         std::vector<WaypointId_t> along = KeysAlong(mRoutes.find(routeKey)->second);
         for (WaypointId_t& via : along) {
             if (via == key) {
-                via = WaypointId_t(key.Name(), WaypointType_t::MapPoint);
-                wpt_unique_key(via);
+                via = NextFreeWaypoint(original, {this}, lastNumber);
                 Waypoint_t copy = waypoint->second;
                 copy.Symbol(Symbol_t::Dot);
                 wpt_insert_new(via, copy);

@@ -1,6 +1,6 @@
 // Routes that a file may make long or many: one that rests at each of its via points, and many with
-// the same ends, which are named by them. Ten times as many should take at most twelve times as
-// long.
+// the same ends, which are named by them and keep a copy of an end that is erased. Ten times as
+// many should take at most fifteen times as long.
 #include <benchmark/benchmark.h>
 
 #include "BIN/stringstream.h"
@@ -39,20 +39,30 @@ void Layovers(benchmark::State& state) {
     }
 }
 
-void SameEnds(benchmark::State& state) {
+Database_t WithRoutesToWork(benchmark::IterationCount count) {
     Route_t route;
+    Database_t database(Name_t(), 32);
     for (const wchar_t* name : {L"Home", L"Work"}) {
         route.push_back(Via(name), {}, false);
+        database.wpt_insert(Via(name).key, {});
     }
+    for (int i = 0; i < count; ++i) {
+        RouteId_t key({}, true);
+        database.rte_insert(key, route);
+    }
+    return database;
+}
+
+void SameEnds(benchmark::State& state) {
     for (auto _ : state) {
-        Database_t database(Name_t(), 32);
-        for (const RouteWaypoint_t& via : route.Vias()) {
-            database.wpt_insert(via.key, {});
-        }
-        for (int i = 0; i < state.range(); ++i) {
-            RouteId_t key({}, true);
-            database.rte_insert(key, route);
-        }
+        WithRoutesToWork(state.range());
+    }
+}
+
+void EraseEnd(benchmark::State& state) {
+    Database_t database = WithRoutesToWork(state.range());
+    for (auto _ : state) {
+        database.wpt_erase(Via(L"Home").key);
     }
 }
 
@@ -63,5 +73,6 @@ void Sizes(benchmark::internal::Benchmark* run) {
 
 BENCHMARK(Layovers)->Apply(Sizes);
 BENCHMARK(SameEnds)->Apply(Sizes);
+BENCHMARK(EraseEnd)->Apply(Sizes);
 
 }  // namespace
