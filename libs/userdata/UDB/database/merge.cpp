@@ -1,6 +1,5 @@
 #include "UDB/database/merge.h"
 
-#include <functional>
 #include <utility>
 
 #include "UDB/database/actions.h"
@@ -24,6 +23,12 @@ bool CanStandFor(const WaypointId_t& ours, const WaypointId_t& theirs) {
 
 bool CanStandFor(const RouteId_t&, const RouteId_t&) {
     return true;
+}
+
+// Tracks are equal whatever their descriptions say, but no text may be lost.
+bool CanStandFor(const Track_t& ours, const Track_t& theirs) {
+    return ours.FuzzyEquals(theirs) &&
+           (theirs.Description().empty() || theirs.Description() == ours.Description());
 }
 
 // The first of key, numbered(key, 1), numbered(key, 2) and so on that is free in both tables, or
@@ -86,16 +91,18 @@ public:
     void MergeTracks() {
         for (const TrackId_t& key : mDestination.merge_trks(mSource)) {
             const Track_t& track = Existing(mSource.Tracks(), key)->second;
-            const auto isFit = [&](const TrackId_t& candidate) {
+            const auto isTaken = [&](const TrackId_t& candidate) {
                 const trk_iterator ours = mDestination.trk_find(candidate);
-                return !mSource.Tracks().contains(candidate) &&
-                       (ours == mDestination.trk_end() || ours->second.FuzzyEquals(track));
+                return ours == mDestination.trk_end() ? mSource.Tracks().contains(candidate)
+                                                      : !CanStandFor(ours->second, track);
             };
-            const TrackId_t place = FirstFreeKey(key, std::not_fn(isFit), NumberedTrkKey);
+            const TrackId_t place = FirstFreeKey(key, isTaken, NumberedTrkKey);
             if (!mDestination.Tracks().contains(place)) {
                 mDestination.trk_insert(place, Duplicated(track));
             }
-            mSource.trk_change_key(key, mDestination.trk_find(place)->first);
+            if (!mSource.Tracks().contains(place)) {
+                mSource.trk_change_key(key, mDestination.trk_find(place)->first);
+            }
         }
     }
 

@@ -310,6 +310,23 @@ TEST_F(Merging, TracksAndOverlaysThatDifferAreNumbered) {
     EXPECT_EQ(NamesIn(mDb.Maps()), "Alps");
 }
 
+TEST_F(Merging, ATrackThatCameBackFromADeviceIsNotCopiedAgain) {
+    Track_t received = TrackThrough({At(0, 0), At(3, 1)});
+    mDb.trk_insert(Trk(L"Walk"), TrackThrough({At(0, 0), At(2, 1)}));
+    mDb.trk_insert(Trk(L"Walk 001"), received);
+    mSource.trk_insert(Trk(L"Walk"), received);
+    mSource.trk_insert(Trk(L"Walk 001"), received);
+    MergeDatabase(mSource, mDb, true);
+    EXPECT_EQ(NamesIn(mDb.Tracks()), "Walk,Walk 001");
+    EXPECT_EQ(NamesIn(mSource.Tracks()), "Walk,Walk 001");
+
+    received.Description(L"With Grandma");
+    mSource.trk_update(Trk(L"Walk"), received);
+    MergeDatabase(mSource, mDb, true);
+    EXPECT_EQ(NamesIn(mDb.Tracks()), "Walk,Walk 001,Walk 002");
+    EXPECT_EQ(mDb.trk_find(Trk(L"Walk 002"))->second.Description(), L"With Grandma");
+}
+
 TEST_F(Merging, AnOverlayWhoseFilesCannotBeCopiedIsLeftOut) {
     struct Picky_t : Database_t {
         jovl_iterator jovl_insert(const JnxOverlayDataId_t& key,
