@@ -1,6 +1,7 @@
 #include "DOC/output.h"
 
 #include <algorithm>
+#include <exception>
 #include <iterator>
 #include <optional>
 #include <set>
@@ -24,6 +25,7 @@ public:
         try {
             mStream.open(mReplacement.emplace(path).Path());
         } catch (const base::file::Exception_t&) {  // Commit() reports every failure
+            mFailure = std::current_exception();
             mStream.setstate(bin::ios::failbit);
         }
     }
@@ -41,6 +43,9 @@ public:
     }
 
     void Commit() {
+        if (mFailure) {
+            std::rethrow_exception(mFailure);
+        }
         const bool isWritten = !mStream.fail();
         mStream.close();
         if (!isWritten || mStream.fail()) {
@@ -81,6 +86,7 @@ private:
     const std::wstring mPath;
     std::optional<base::file::Replacement_t> mReplacement;
     bin::ofstream mStream;
+    std::exception_ptr mFailure;  // of the attempt to create the new file
     std::vector<std::string> mSideFiles;
     bool mIsInPlace = false;
 };

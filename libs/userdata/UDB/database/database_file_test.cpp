@@ -9,6 +9,7 @@
 #include "UDB/testing.h"
 #include "UDB/vehicles/boat.h"
 #include "base/files/file_error.h"
+#include "base/files/file_operations.h"
 
 using namespace udb;
 using namespace udb::testing;
@@ -176,6 +177,20 @@ TEST_F(DatabaseFile, ASaveThatFailsLeavesTheOldFile) {
     AddOneOfEachKind();
     EXPECT_THROW(SaveDatabase(mDb, mPath), base::file::Exception_t);
     EXPECT_EQ(Content(L"data"), "old");
+}
+
+TEST_F(DatabaseFile, MakesNoFolderThatIsGone) {
+    AddOneOfEachKind();
+    const std::wstring stick = mFolder + L"stick/";
+    for (int attempt = 1; attempt <= 2; ++attempt) {
+        try {
+            SaveDatabase(mDb, stick + L"data");
+            ADD_FAILURE() << "saved at attempt " << attempt;
+        } catch (const base::file::Exception_t& error) {
+            EXPECT_NE(error.Reason().find(L"No such file or directory"), std::wstring::npos);
+        }
+        EXPECT_FALSE(base::file::DirectoryExists(stick));
+    }
 }
 
 TEST_F(DatabaseFile, RoutesFollowTheFirstRecordOfAName) {

@@ -9,7 +9,6 @@
 
 #include "UDB/files/document_names.h"
 #include "UDB/files/side_file.h"
-#include "base/files/file_operations.h"
 #include "base/files/path.h"
 #include "plat/fs.h"
 #include "plat/many_files.h"
@@ -104,7 +103,7 @@ std::wstring SegmentsFolder(const std::wstring& documentFolder) {
 
 void MakeSideFolders(const std::wstring& documentFolder) {
     for (const auto sideFolder : {ThumbnailFolder, LogsFolder, SegmentsFolder}) {
-        base::file::EnsureValidPath(sideFolder(documentFolder));
+        plat::fs::CreateFolder(base::file::SystemPath(sideFolder(documentFolder)));
     }
 }
 

@@ -19,7 +19,8 @@ std::wstring ThumbnailFolder(const std::wstring& documentFolder);
 std::wstring SegmentsFolder(const std::wstring& documentFolder);
 
 // Whoever writes a document with a folder does this first. A folder that can't be made shows when a
-// file is to be written there.
+// file is to be written there. The document's own must be there: it may be that of a stick which
+// was pulled out.
 void MakeSideFolders(const std::wstring& documentFolder);
 
 // The side files with such a mark. As a rule there are none.
