@@ -3,6 +3,7 @@
 #include <algorithm>
 
 #include "GLO/exception.h"
+#include "IOL/wait_clock.h"
 #include "WIN/debug_server.h"
 
 namespace iol {
@@ -14,6 +15,16 @@ win::DebugServer_t& Log() {
     return log;
 }
 
+class WaitTimer_t {
+public:
+    win::Duration_t ElapsedTime() const {
+        return std::chrono::floor<std::chrono::milliseconds>(WaitClock_t::now() - mStart).count();
+    }
+
+private:
+    const WaitClock_t::time_point mStart = WaitClock_t::now();
+};
+
 }  // namespace
 
 void Link_t::SendPacket(const Packet_t& packet, win::Duration_t duration) {
@@ -21,7 +32,7 @@ void Link_t::SendPacket(const Packet_t& packet, win::Duration_t duration) {
 }
 
 void Link_t::GetPacket(Packet_t& packet, win::Duration_t duration) {
-    const win::Timer_t timer;
+    const WaitTimer_t timer;
     Log().PrintLine();
     Log().PrintLine("iol::Link_t: Entering Get Packet looking for packet id: ", packet.Id(),
                     ": Timeout = ", duration);
@@ -50,7 +61,7 @@ Link_t::Packets_t::const_iterator Link_t::GetPacket(const Packets_t& packets,
     if (packets.empty() || std::count(packets.begin(), packets.end(), nullptr) > 0) {
         throw base::except::Assert_t(__FILE__, __LINE__);
     }
-    const win::Timer_t timer;
+    const WaitTimer_t timer;
     while (duration == win::gcDurationInfinite || timer.ElapsedTime() <= duration) {
         const Frame_t frame = GetFrameWithTimeout(duration);
         const auto wanted =

@@ -8,6 +8,7 @@
 #include <string>
 
 #include "IOL/frame.h"
+#include "IOL/wait_clock.h"
 #include "IOU/usb_packet.h"
 #include "THR/cancel.h"
 #include "WIN/timer.h"
@@ -39,7 +40,7 @@ public:
     void ReportError(std::error_code error, const char* sourceFile, unsigned short line);
 
 private:
-    using Clock_t = std::chrono::steady_clock;
+    using Clock_t = iol::WaitClock_t;
     struct Error_t {
         const char* sourceFile;
         unsigned short line;

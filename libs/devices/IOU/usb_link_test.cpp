@@ -1,6 +1,7 @@
 #include "IOU/usb_link.h"
 
 #include <gmock/gmock.h>
+#include <unistd.h>
 
 #include <thread>
 
@@ -32,6 +33,12 @@ public:
     }
 
     thr::CancelRequestedFunctor_t cancelRequested;
+};
+
+struct EmptyPacket_t : iol::Packet_t {
+    using Packet_t::Packet_t;
+    void Read(iol::FrameStream_t&) override {}
+    void Write(iol::FrameStream_t&) const override {}
 };
 
 std::string Hex(std::size_t bytes) {
@@ -187,6 +194,23 @@ TEST(UsbLink, AWriteThatWasLateDoesNotStandForTheNext) {
         EXPECT_THROW(link.Send(2, 0, 50), glo::Timeout_t);
         link.Send(3);
         EXPECT_THAT(unit.Transcript(), HasSubstr("> 20.3"));
+    });
+}
+
+// A paused virtual machine, or a computer that swaps.
+TEST(UsbLink, TimeDoesNotPassWhileTheProgramStandsStill) {
+    EmulatedUnit_t unit("on 20.1\n wait 600\n send 20.9\n send 20.2");
+    unit.Run([] {
+        Link_t link;
+        link.Send(1);
+        const std::string self = std::to_string(getpid());
+        const std::string pause = "sleep 0.1; kill -STOP " + self + "; sleep 4; kill -CONT " + self;
+        ASSERT_EQ(0, system(("(" + pause + ") &").c_str()));
+        EmptyPacket_t answer(2);
+        EXPECT_NO_THROW(link.GetPacket(answer, 1500));
+        const win::Timer_t timer;
+        EXPECT_THROW(link.GetFrameWithTimeout(100), glo::Timeout_t);
+        EXPECT_LE(timer.ElapsedTime(), 3000u);
     });
 }
 

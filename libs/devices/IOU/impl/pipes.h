@@ -3,6 +3,7 @@
 #include <chrono>
 
 #include "GLO/smart_ptr.h"
+#include "IOL/wait_clock.h"
 #include "plat/usb.h"
 
 namespace iou {
@@ -20,7 +21,7 @@ public:
              InPipe_t* dataPipe);
     ~InPipe_t();  // the device ends what still runs when it closes
 
-    using Clock_t = std::chrono::steady_clock;
+    using Clock_t = iol::WaitClock_t;
 
     // Reads until there is no more: the interrupt pipe for ever, the bulk pipe to the end of the
     // series. Called while it reads, it reads another series afterwards.
