@@ -4,6 +4,7 @@
 
 #include <filesystem>
 #include <future>
+#include <sstream>
 
 #include "SQL/database.h"
 #include "SQL/query.h"
@@ -18,6 +19,7 @@ namespace {
 
 namespace fs = std::filesystem;
 using testing::AllOf;
+using testing::Contains;
 using testing::ElementsAre;
 using testing::HasSubstr;
 using testing::UnorderedElementsAre;
@@ -82,7 +84,6 @@ protected:
         return paths;
     }
 
-private:
     // Again and again: a key does nothing before there is something that it is for.
     template <typename Condition>
     static void PressUntil(const std::string& key, Condition isDone) {
@@ -94,6 +95,9 @@ private:
         }
     }
 
+    const UpdateServer_t mServer{cHost};
+
+private:
     std::string NotedEvent() const {
         const std::string path = mHome + "/cache/example.brelko.Firmwalder/Analytics/Usage.db";
         sql::Database_t database(plat::ReadableWide(path));
@@ -106,7 +110,6 @@ private:
 
     const std::string mHome = testing::TempDir() + "user";
     const std::string mSettings = testing::TempDir() + "settings";
-    const UpdateServer_t mServer{cHost};
 };
 
 TEST_F(UpdateJourneys, ToAVolume) {
@@ -141,6 +144,18 @@ TEST_F(UpdateJourneys, ToAUnitThatRestarts) {
         EXPECT_THAT(unit.Transcript(), AllOf(HasSubstr("> 20.36 000000006e6577\n> 20.45 0e00"),
                                              HasSubstr("plugged 3")));
     });
+}
+
+// Nobody wants to report that as a crash at the next start.
+TEST_F(UpdateJourneys, SaysThatItReachesNoDisplay) {
+    setenv("DISPLAY", ":4711", true);
+    setenv("QT_QPA_PLATFORM", "xcb", true);
+    const std::string output = testing::TempDir() + "output";
+    EXPECT_EQ(1, WEXITSTATUS(Run("2>" + output)));
+    std::ostringstream text;
+    text << std::ifstream(output).rdbuf();
+    EXPECT_THAT(text.str(), AllOf(HasSubstr(":4711"), HasSubstr("\nThere is no display")));
+    EXPECT_THAT(LeftBehind(), Contains("data/Brelko/CrashReports"));
 }
 
 TEST_F(UpdateJourneys, HelpSetsNothingUp) {

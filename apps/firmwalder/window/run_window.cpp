@@ -18,14 +18,34 @@
 
 namespace app {
 
+namespace {
+
+QtMessageHandler gUsualHandler = nullptr;
+
+int EndWithoutDisplay() {
+    std::fputs("There is no display for a window. /h tells what works without one.\n", stderr);
+    return EXIT_FAILURE;
+}
+
+// When Qt can't reach the display, or misses a library that it needs there, it says so and ends the
+// process as if it had crashed.
+void HandleStartMessage(QtMsgType type, const QMessageLogContext& context, const QString& text) {
+    gUsualHandler(type, context, text);
+    if (type == QtFatalMsg) {
+        std::_Exit(EndWithoutDisplay());
+    }
+}
+
+}  // namespace
+
 int RunWindow(int argc, char** argv, std::optional<std::uint32_t> unitId) {
     LogProgram();
     if (!plat::machine::HasDisplay() && !qEnvironmentVariableIsSet("QT_QPA_PLATFORM")) {
-        // Qt would end the process as if it had crashed.
-        std::fputs("There is no display for a window. /h tells what works without one.\n", stderr);
-        return EXIT_FAILURE;
+        return EndWithoutDisplay();
     }
+    gUsualHandler = qInstallMessageHandler(HandleStartMessage);
     QApplication application(argc, argv);
+    qInstallMessageHandler(gUsualHandler);
     QGuiApplication::setDesktopFileName("Firmwalder");
     std::setlocale(LC_NUMERIC, "C");  // Qt took the user's, in which numbers in files can't be read
     QObject::connect(
