@@ -146,6 +146,25 @@ TEST_F(UpdateJourneys, ToAUnitThatRestarts) {
     });
 }
 
+// The pause between the regions is 2 seconds long.
+TEST_F(UpdateJourneys, OutlastsAWaylandDesktop) {
+    mServer.AddFile("unit.rgn",
+                    gcUpdateFileHeader + UpdateRegion(14, "new", 2000) + UpdateRegion(5, "boot"));
+    EmulatedUnit_t unit(
+        "on 20.254\n send 20.255 u16:412 u16:420 \"Model X Software Version 4.20\"\n"
+        " send 20.253 list:L001,A010,A100,D110");
+    unit.Run([&] {
+        const MadeUpVolumes_t none;
+        WaylandDesktop_t desktop;
+        auto program = std::async(std::launch::async, [this] { return Run(); });
+        PressUntil("Return",
+                   [&] { return unit.Transcript().find("> 20.45 0e00") != std::string::npos; });
+        desktop.End();
+        EXPECT_EQ(1, WEXITSTATUS(program.get()));
+        EXPECT_THAT(unit.Transcript(), HasSubstr("> 20.36 00000000626f6f74\n> 20.45 0500"));
+    });
+}
+
 // Nobody wants to report that as a crash at the next start.
 TEST_F(UpdateJourneys, SaysThatItReachesNoDisplay) {
     setenv("DISPLAY", ":4711", true);

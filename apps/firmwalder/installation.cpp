@@ -1,8 +1,10 @@
 #include "firmwalder/installation.h"
 
+#include <atomic>
 #include <chrono>
 #include <condition_variable>
 #include <cstdio>
+#include <cstdlib>
 #include <mutex>
 #include <utility>
 
@@ -26,6 +28,9 @@ struct Shared_t {
     std::optional<Clock_t::time_point> firstRequest;  // to end, during the running installation
     thr::CancelRequested_t* announcement = nullptr;
 };
+
+// The process whose end waits for installations; 0 for none.
+std::atomic<int> gHeldProcess = 0;
 
 Shared_t& Shared() {
     static auto& shared = *new Shared_t;
@@ -126,6 +131,17 @@ void HoldExitDuringInstallations() {
         ~Hold_t() { BeginHold(); }
     };
     thread_local const Hold_t hold;
+    gHeldProcess = plat::ProcessId();
 }
 
 }  // namespace app
+
+// Qt's plugin for Wayland ends the program by this function when the desktop is gone, which leaves
+// no destructor a chance. The plugin finds this one before that of the system, since the program
+// exports its functions. A forked child has no installation that it could wait for.
+extern "C" [[noreturn]] void _exit(int status) {
+    if (app::gHeldProcess == plat::ProcessId()) {
+        app::BeginHold();
+    }
+    std::_Exit(status);
+}

@@ -55,8 +55,8 @@ enum class EndAnswer_t {
 // Two that come within a moment count as one.
 EndAnswer_t RequestEnd();
 
-// Makes `exit` on the calling thread wait for the running installation. Libraries call it when they
-// lose the display or the session.
+// Makes `exit` on the calling thread, and `_exit` on any, wait for the running installation.
+// Libraries call them when they lose the display or the session.
 void HoldExitDuringInstallations();
 
 }  // namespace app

@@ -1,6 +1,8 @@
 #include "firmwalder/installation.h"
 
 #include <gtest/gtest.h>
+#include <sys/wait.h>
+#include <unistd.h>
 
 #include <csignal>
 #include <cstdio>
@@ -48,9 +50,9 @@ TEST(Installation, ALogoutGivesNothingUp) {
     EXPECT_EXIT(logOut(), testing::KilledBySignal(SIGTERM), "when this update is over.*went on");
 }
 
-// As the libraries for windows do when the display is gone.
+// As the libraries for windows do when the display is gone: one by `exit`, the other by `_exit`.
 TEST(Installation, OutlastsAnExitAndIsTheLast) {
-    const auto loseDisplay = [] {
+    const auto loseDisplay = [](void (*end)(int)) {
         app::HoldExitDuringInstallations();
         static std::promise<void> hasBegun;
         std::thread([] {
@@ -64,9 +66,24 @@ TEST(Installation, OutlastsAnExitAndIsTheLast) {
             std::abort();
         }).detach();
         hasBegun.get_future().wait();
-        std::exit(1);
+        end(1);
     };
-    EXPECT_EXIT(loseDisplay(), testing::ExitedWithCode(1), "whole");
+    EXPECT_EXIT(loseDisplay(std::exit), testing::ExitedWithCode(1), "whole");
+    EXPECT_EXIT(loseDisplay(_exit), testing::ExitedWithCode(1), "whole");
+}
+
+// Qt opens links through one, and waits for it.
+TEST(Installation, AForkedChildEndsAtOnce) {
+    app::HoldExitDuringInstallations();
+    const app::Installation_t installation;
+    const pid_t child = fork();
+    if (child == 0) {
+        alarm(20);
+        _exit(7);
+    }
+    int status = 0;
+    EXPECT_EQ(child, waitpid(child, &status, 0));
+    EXPECT_TRUE(WIFEXITED(status) && WEXITSTATUS(status) == 7);
 }
 
 }  // namespace

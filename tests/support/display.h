@@ -4,6 +4,7 @@
 #include <stdlib.h>
 
 #include <chrono>
+#include <filesystem>
 #include <fstream>
 #include <optional>
 #include <stdexcept>
@@ -23,6 +24,8 @@ public:
     static bool Run(const std::string& command) { return system(command.c_str()) == 0; }
 
 private:
+    friend class WaylandDesktop_t;
+
     Display_t() {
         std::string number;
         Await("Xvfb", [&] {
@@ -58,4 +61,30 @@ private:
     plat::BackgroundProgram mServer{
         InBackground("Xvfb -noreset -screen 0 1000x800x24 -displayfd 3 3>" + mNumberPath)};
     std::optional<plat::BackgroundProgram> mWindowManager;
+};
+
+// A Wayland desktop in a window of that display, for programs that are started while it lives. They
+// get the keys that are pressed there.
+class WaylandDesktop_t {
+public:
+    WaylandDesktop_t() {
+        Display_t::StartOnce();
+        setenv("XDG_RUNTIME_DIR", mFolder.c_str(), true);
+        std::filesystem::create_directory(mFolder);
+        std::filesystem::permissions(mFolder, std::filesystem::perms::owner_all);
+        mCompositor.emplace(Display_t::InBackground(
+            "weston --backend=x11-backend.so --use-pixman --no-config --idle-time=0"
+            " --socket=wayland-test"));
+        Display_t::Await("weston",
+                         [this] { return std::filesystem::exists(mFolder + "/wayland-test"); });
+        setenv("WAYLAND_DISPLAY", "wayland-test", true);
+        setenv("QT_QPA_PLATFORM", "wayland", true);
+    }
+    ~WaylandDesktop_t() { setenv("QT_QPA_PLATFORM", "xcb", true); }
+
+    void End() { mCompositor.reset(); }
+
+private:
+    const std::string mFolder = testing::TempDir() + "wayland";
+    std::optional<plat::BackgroundProgram> mCompositor;
 };
