@@ -8,6 +8,7 @@
 #include <mutex>
 #include <utility>
 
+#include "base/metadata.h"
 #include "firmwalder/text.h"
 #include "plat/utf8.h"
 
@@ -71,6 +72,8 @@ Installation_t::Installation_t() {
         Shared().firstRequest.reset();
     }
     mSignals.emplace(AnswerSignal);
+    mAwake.emplace(plat::ReadableUtf8(base::system::AppMetaData().productName),
+                   plat::ReadableUtf8(Text("A device is being updated.")));
 }
 
 Installation_t::~Installation_t() {

@@ -3,6 +3,7 @@
 #include <optional>
 
 #include "THR/cancel.h"
+#include "plat/awake.h"
 #include "plat/process.h"
 
 // A device that gets only a part of its software may never start again. So everything that would
@@ -10,8 +11,8 @@
 namespace app {
 
 // Lives while one update goes onto a device. A signal to end is answered with a line, and takes
-// effect in the destructor. Its thread must not wait for the main thread meanwhile, which may be
-// waiting for it.
+// effect in the destructor. The computer is kept from going to sleep. Its thread must not wait for
+// the main thread meanwhile, which may be waiting for it.
 class Installation_t {
 public:
     Installation_t();  // waits as long as a NoInstallation_t lives
@@ -21,6 +22,7 @@ public:
 
 private:
     std::optional<plat::Uninterrupted> mSignals;
+    std::optional<plat::KeptAwake> mAwake;
 };
 
 // Waits until the running installation is over. No other begins while it lives.

@@ -10,6 +10,8 @@
 #include <future>
 #include <thread>
 
+#include "support/made_up_inhibitors.h"
+
 namespace {
 
 using app::EndAnswer_t;
@@ -84,6 +86,13 @@ TEST(Installation, AForkedChildEndsAtOnce) {
     int status = 0;
     EXPECT_EQ(child, waitpid(child, &status, 0));
     EXPECT_TRUE(WIFEXITED(status) && WEXITSTATUS(status) == 7);
+}
+
+TEST(Installation, KeepsTheComputerAwake) {
+    const MadeUpInhibitors_t desktop;
+    const app::Installation_t installation;
+    EXPECT_NE("", desktop.HeldBySystem());
+    EXPECT_NE("", desktop.HeldBySession());
 }
 
 }  // namespace
