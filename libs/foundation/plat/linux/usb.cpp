@@ -251,8 +251,9 @@ bool Device::Impl::GiveUpTransfers() {
         libusb_cancel_transfer(transfer);
     }
     const auto end = Clock::now() + cPatience;
-    while (!running.empty() && Clock::now() < end) {
-        HandleEvents(Milliseconds(100));
+    for (bool isLate = false; !running.empty() && !isLate;) {
+        isLate = Clock::now() >= end;  // a last look, since the program may have stood still
+        HandleEvents(Milliseconds(isLate ? 0 : 100));
     }
     return running.empty();
 }
