@@ -64,14 +64,20 @@ TEST(Link, WaitsForOneOfSeveralPackets) {
     EXPECT_EQ(0, second.mNumber);
 }
 
+// Also on a computer that stands still again and again.
 TEST(Link, GivesUpOnADeviceThatTalksOfOtherThings) {
-    class ChattingLink_t : public ScriptedLink_t {
+    struct ChattingLink_t : ScriptedLink_t {
+        explicit ChattingLink_t(int milliseconds) : pause(milliseconds) {}
         iol::Frame_t GetFrameWithTimeout(win::Duration_t) override {
-            std::this_thread::sleep_for(std::chrono::milliseconds(1));
+            std::this_thread::sleep_for(pause);
             return Frame(12);
         }
-    } link;
-    NumberPacket_t packet(74);
-    EXPECT_THROW(link.GetPacket(packet, 20), glo::Timeout_t);
-    EXPECT_THROW(link.GetPacket({&packet}, 20), glo::Timeout_t);
+        const std::chrono::milliseconds pause;
+    };
+    for (const int pause : {1, 1100}) {
+        ChattingLink_t link(pause);
+        NumberPacket_t packet(74);
+        EXPECT_THROW(link.GetPacket(packet, 20), glo::Timeout_t);
+        EXPECT_THROW(link.GetPacket({&packet}, 20), glo::Timeout_t);
+    }
 }

@@ -7,13 +7,12 @@ namespace iol {
 WaitClock_t::time_point WaitClock_t::now() {
     using System_t = std::chrono::steady_clock;
     constexpr std::chrono::seconds cStandstill(1);
+    constexpr std::chrono::milliseconds cUsualPause(200);
     thread_local System_t::time_point lastLook = System_t::now();
     thread_local duration time{};
     const auto now = System_t::now();
     const duration sinceLastLook = now - std::exchange(lastLook, now);
-    if (sinceLastLook <= cStandstill) {
-        time += sinceLastLook;
-    }
+    time += sinceLastLook <= cStandstill ? sinceLastLook : cUsualPause;
     return time_point(time);
 }
 
