@@ -14,10 +14,14 @@ quietly() {
     }
 }
 
-# Installs the packages of packages.txt that are missing. Asks dpkg only: quick when nothing is.
+# Installs the packages of packages.txt that are missing; `--no-tests` leaves out those that only
+# tests need. Asks dpkg only: quick when nothing is.
 install_packages() {
     local wanted missing=() package root=()
     wanted=$(sed 's/#.*//' packages.txt)
+    if [ "${1:-}" = --no-tests ]; then
+        wanted=$(sed '/^# Only tests/,$d; s/#.*//' packages.txt)
+    fi
     for package in $wanted; do
         dpkg-query -W -f='${db:Status-Status}' "$package" 2>/dev/null | grep -qx installed ||
             missing+=("$package")
