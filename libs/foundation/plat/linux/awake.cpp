@@ -47,15 +47,16 @@ private:
         return 0;
     }
 
-    // A call that isn't `async` would also wait for a bus that never greets us.
+    // A call that isn't `async` would also wait for a bus that never greets us. Whatever is there
+    // to be read counts, even if we come late to it.
     void WaitForAnswer() {
         const auto end = Clock::now() + cPatience;
-        int status = 0;
-        while (mAnswer == nullptr && status >= 0 && Clock::now() < end) {
-            status = sd_bus_process(mBus.get(), nullptr);
+        int status = 1;  // of the latest reading; 0 when nothing was there
+        while (mAnswer == nullptr && (status > 0 || (status == 0 && Clock::now() < end))) {
             if (status == 0) {
                 sd_bus_wait(mBus.get(), cSlice);
             }
+            status = sd_bus_process(mBus.get(), nullptr);
         }
     }
 
