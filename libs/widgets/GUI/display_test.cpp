@@ -2,6 +2,7 @@
 #include "support/display_test.h"
 
 #include <QDragEnterEvent>
+#include <QLabel>
 #include <QLineEdit>
 #include <QVBoxLayout>
 
@@ -124,6 +125,20 @@ TEST_F(Display, TheRightButtonOpensAMenuFromWhichTheUserChooses) {
     ClickOn(*grid.viewport(), grid.Reveal(1), 3);
     EXPECT_TRUE(WaitUntil([&] { return grid.opened > 0; }));
     EXPECT_EQ(std::vector<std::size_t>{1}, grid.selectedItemIndexes().indexes());
+}
+
+TEST_F(Display, APopUpIsIconifiedWithItsWindow) {
+    gui::GUIPopUpWindowController popUp(new QLabel("Hello"), {500, 100, 200, 100}, {600, 300},
+                                        &mWindow, false);
+    popUp.showWindowWithoutAnimation();
+    const std::string window = std::to_string(mWindow.winId());
+    for (int round = 0; round < 2; ++round) {
+        EXPECT_TRUE(WaitUntil([&] { return WindowOf(popUp.window())->isExposed(); }));
+        Act("windowminimize " + window);
+        EXPECT_TRUE(WaitUntil([&] { return !popUp.window().isVisible(); }));
+        Act("windowactivate " + window);
+    }
+    EXPECT_TRUE(WaitUntil([&] { return popUp.window().isVisible() && !mWindow.isMinimized(); }));
 }
 
 TEST_F(Display, ItemsOfAGridAreDraggedToAnotherWindow) {

@@ -4,6 +4,9 @@
 #include <QLinearGradient>
 #include <QPainter>
 #include <QPainterPath>
+#include <QPalette>
+
+class QStyleOptionViewItem;
 
 // What the painted controls share. Throughout, an invalid QColor stands for "no colour".
 namespace gui {
@@ -60,5 +63,23 @@ inline void PaintShape(QPainter& painter, const QPainterPath& shape, const QBrus
         painter.strokePath(shape, QPen(outline, 1, Qt::SolidLine, Qt::FlatCap, Qt::MiterJoin));
     }
 }
+
+bool IsDark(const QColor& ground);
+QColor TextColorOn(const QColor& ground);
+QColor LinkColorOn(const QColor& ground);
+
+// For texts on a ground that isn't the desktop's own.
+QPalette PaletteOn(const QColor& ground, QPalette palette);
+
+// Where texts run from right to left, this turns what is laid out from left to right in the frame.
+QTransform InReadingDirection(const QPainter& painter, const QRectF& frame);
+
+// The frame by which the desktop's style marks what the keyboard works on, if that is the control.
+void PaintFocus(QPainter& painter, const QWidget& control, const QRect& area, const QColor& ground);
+
+// The same for delegates, which paint whole items.
+void PaintFocus(QPainter& painter, const QStyleOptionViewItem& item);
+QColor GroundColor(const QStyleOptionViewItem& item);
+QColor TextColor(const QStyleOptionViewItem& item);
 
 }  // namespace gui

@@ -6,6 +6,7 @@
 
 #include "GUI/additions/text_fitting.h"
 #include "GUI/additions/view_additions.h"
+#include "GUI/windows/glass_window.h"
 #include "base/log.h"
 
 namespace gui {
@@ -68,6 +69,7 @@ void Popover_t::showRelativeToRect(const QRect& rect, const QWidget& view, Qt::E
     }
     move(std::max(room.x(), std::min(frame.x(), room.x() + room.width() - width())),
          std::max(room.y(), std::min(frame.y(), room.y() + room.height() - height())));
+    addChildWindow(*view.window(), *this);
     show();
 }
 

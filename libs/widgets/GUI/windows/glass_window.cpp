@@ -1,6 +1,7 @@
 #include "GUI/windows/glass_window.h"
 
-#include <QMoveEvent>
+#include <QApplication>
+#include <QEvent>
 #include <QPointer>
 #include <QWindow>
 #include <utility>
@@ -9,44 +10,114 @@ namespace gui {
 
 namespace {
 
-constexpr const char* cTieName = "childWindow";
+constexpr const char* cTieName = "parentWindow";
 
-// Belongs to the parent, and ends with either window.
+// Belongs to the child, and ends with either window.
 class Tie_t : public QObject {
 public:
-    Tie_t(QWidget& parent, QWidget& child) : QObject(&parent), mChild(child), mPlace(parent.pos()) {
+    Tie_t(QWidget& parent, QWidget& child)
+        : QObject(&child), mParent(parent), mChild(child), mPlace(parent.pos()) {
         setObjectName(cTieName);
         parent.installEventFilter(this);
-        connect(&child, &QObject::destroyed, this, [this] { delete this; });
+        child.installEventFilter(this);
+        connect(&parent, &QObject::destroyed, this, [this] {
+            QWidget& window = mChild;
+            delete this;
+            window.close();
+        });
     }
 
-    QWidget& Child() const { return mChild; }
+    QWidget& Parent() const { return mParent; }
 
 private:
     bool eventFilter(QObject* watched, QEvent* event) override {
-        if (event->type() == QEvent::Move) {
-            const QPoint place = static_cast<QWidget*>(watched)->pos();
-            mChild.move(mChild.pos() + place - std::exchange(mPlace, place));
+        if (watched == &mChild) {
+            ChildDoes(*event);
+        } else {
+            ParentDoes(*event);
         }
         return false;
     }
 
+    void ParentDoes(const QEvent& event) {
+        switch (event.type()) {
+            case QEvent::Move: {
+                const QPoint place = mParent.pos();
+                mChild.move(mChild.pos() + place - std::exchange(mPlace, place));
+                break;
+            }
+            case QEvent::Close:
+                // Whoever is asked to close may refuse. This ends when it was, but not before the
+                // window has gone, whatever it asks the user first.
+                mClosing = new QObject(this);
+                mClosing->deleteLater();
+                if (!mParent.isVisible()) {
+                    mChild.close();
+                }
+                break;
+            case QEvent::Hide:
+                if (mClosing) {
+                    mChild.close();
+                } else {
+                    HideChild();
+                }
+                break;
+            case QEvent::Show:
+                if (event.spontaneous()) {  // no longer minimised
+                    BringChildBack();
+                }
+                break;
+            case QEvent::ShowToParent:  // unlike Show, when the window is there
+                BringChildBack();
+                break;
+            default:
+                break;
+        }
+    }
+
+    void ChildDoes(const QEvent& event) {
+        if (event.type() == QEvent::Close) {
+            mComesBack = false;
+        } else if (event.type() == QEvent::ShowToParent && IsParentAway()) {
+            HideChild();
+        }
+    }
+
+    bool IsParentAway() const { return !mParent.isVisible() || mParent.isMinimized(); }
+
+    void HideChild() {
+        if (mChild.isVisible()) {
+            mComesBack = true;
+            mChild.hide();
+        }
+    }
+
+    void BringChildBack() {
+        if (!IsParentAway() && std::exchange(mComesBack, false)) {
+            // Window managers minimise it with its parent, and would do so again with both.
+            mChild.setWindowState(mChild.windowState() & ~Qt::WindowMinimized);
+            mChild.show();
+            mChild.raise();
+        }
+    }
+
+    QWidget& mParent;
     QWidget& mChild;
     QPoint mPlace;
+    QPointer<QObject> mClosing;
+    bool mComesBack = false;
 };
 
-QList<Tie_t*> Ties(const QWidget& parent) {
-    QList<Tie_t*> ties;
-    for (QObject* tie : parent.findChildren<QObject*>(cTieName, Qt::FindDirectChildrenOnly)) {
-        ties << static_cast<Tie_t*>(tie);
-    }
-    return ties;
+const Tie_t* TieOf(const QWidget& child) {
+    return static_cast<const Tie_t*>(
+        child.findChild<QObject*>(cTieName, Qt::FindDirectChildrenOnly));
 }
 
 }  // namespace
 
 void addChildWindow(QWidget& parent, QWidget& child) {
-    if (!childWindows(parent).contains(&child)) {
+    if (const Tie_t* tie = TieOf(child); tie == nullptr || &tie->Parent() != &parent) {
+        delete tie;
         new Tie_t(parent, child);
     }
     child.winId();  // makes the system's window
@@ -54,17 +125,18 @@ void addChildWindow(QWidget& parent, QWidget& child) {
 }
 
 void removeChildWindow(QWidget& parent, const QWidget& child) {
-    for (Tie_t* tie : Ties(parent)) {
-        if (&tie->Child() == &child) {
-            delete tie;
-        }
+    if (const Tie_t* tie = TieOf(child); tie != nullptr && &tie->Parent() == &parent) {
+        delete tie;
     }
 }
 
 QList<QWidget*> childWindows(const QWidget& parent) {
     QList<QWidget*> windows;
-    for (const Tie_t* tie : Ties(parent)) {
-        windows << &tie->Child();
+    for (QWidget* window : QApplication::topLevelWidgets()) {
+        const Tie_t* tie = TieOf(*window);
+        if (tie != nullptr && &tie->Parent() == &parent) {
+            windows << window;
+        }
     }
     return windows;
 }

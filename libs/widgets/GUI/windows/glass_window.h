@@ -6,7 +6,9 @@
 
 namespace gui {
 
-// A child window stays above its parent and moves with it. Neither owns the other.
+// A child window stays above its parent and moves with it. It is hidden while the parent is hidden
+// or minimised, and closes when the parent does; one that was closed, not just hidden, doesn't come
+// back. A window has one parent, the last. Neither owns the other.
 void addChildWindow(QWidget& parent, QWidget& child);
 void removeChildWindow(QWidget& parent, const QWidget& child);
 QList<QWidget*> childWindows(const QWidget& parent);

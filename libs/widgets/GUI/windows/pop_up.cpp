@@ -4,6 +4,7 @@
 #include <QScrollArea>
 #include <algorithm>
 #include <cmath>
+#include <utility>
 
 #include "GUI/additions/painting.h"
 
@@ -16,8 +17,7 @@ constexpr double cQuarterTurn = 90;
 
 // Cuts the window to the shape, for desktops that can't blend it with what lies behind.
 QRegion MaskOf(const QPainterPath& shape) {
-    const QRegion inside(shape.toFillPolygon().toPolygon());
-    return inside + inside.translated(1, 0) + inside.translated(0, 1);
+    return QRegion(shape.toFillPolygon().toPolygon());
 }
 
 }  // namespace
@@ -106,6 +106,7 @@ void GUIPopUpWindowController::updatePopUp() {
     mPopUpView->tailWidth = static_cast<float>(calloutWidth);
     mPopUpView->drawCallout = drawCallout;
     mPopUpView->backgroundColor = ColorOr(backgroundColor, mPopUpView->backgroundColor);
+    mPopUpView->setPalette(PaletteOn(mPopUpView->backgroundColor, window().palette()));
     mPopUpView->resize(frame.size().toSize());
     mScrollView->setGeometry(body.translated(-frame.topLeft()).toRect());
     window().setGeometry(frame.toRect());
@@ -119,6 +120,7 @@ void GUIPopUpWindowController::close() {
 }
 
 void GUIPopUpWindowController::windowWillShow() {
+    mIsOpen = true;
     if (parentWindow) {
         addChildWindow(*parentWindow, window());
     }
@@ -128,12 +130,10 @@ bool GUIPopUpWindowController::eventFilter(QObject* watched, QEvent* event) {
     if (GUIFadeWindowController::eventFilter(watched, event)) {
         return true;
     }
-    if (!window().isVisible()) {
-        return false;
-    }
-    if (event->type() == QEvent::WindowDeactivate && closeOnResignedKeyWindow) {
+    if (event->type() == QEvent::WindowDeactivate && closeOnResignedKeyWindow &&
+        window().isVisible()) {
         close();
-    } else if (event->type() == QEvent::Close) {
+    } else if (event->type() == QEvent::Close && std::exchange(mIsOpen, false)) {
         popUpWillClose();
     }
     return false;

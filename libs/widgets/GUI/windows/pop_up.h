@@ -86,6 +86,7 @@ private:
 
     GUIPopUpView* mPopUpView;
     QScrollArea* mScrollView;
+    bool mIsOpen = false;  // also while it is hidden with its parent
 };
 
 }  // namespace gui

@@ -2,7 +2,9 @@
 
 #include <QApplication>
 #include <QLabel>
+#include <QStyle>
 #include <QToolTip>
+#include <algorithm>
 
 #include "GUI/additions/resources.h"
 
@@ -16,7 +18,7 @@ constexpr auto cTick = 20ms;
 constexpr auto cTipLife = 5s;  // after which it fades out within a second
 constexpr double cFaintest = 0.01;
 constexpr int cTipMargin = 8;
-constexpr int cTipHeight = 22;
+constexpr int cLeastTipHeight = 22;
 constexpr QPoint cPointerToBottomLeft(24, 20);
 
 constexpr QRect cIconFrame(10, 10, 32, 32);
@@ -50,7 +52,8 @@ GUIMouseTipWindowController::GUIMouseTipWindowController() : mTextField(new QLab
 void GUIMouseTipWindowController::showTipText(const QString& text) {
     mElapsedTime = {};
     mTextField->setText(text);
-    mTextField->resize(mTextField->sizeHint().width() + 2 * cTipMargin, cTipHeight);
+    const QSize needed = mTextField->sizeHint();
+    mTextField->resize(needed.width() + 2 * cTipMargin, std::max(needed.height(), cLeastTipHeight));
     mWindow.resize(mTextField->size());
     FollowPointer();
     mWindow.setWindowOpacity(1);
@@ -94,7 +97,6 @@ GUITextPopoverController::GUITextPopoverController()
     : mPopover(new QWidget),
       mImageView(new QLabel(&mPopover.contentView())),
       mTextField(new QLabel(&mPopover.contentView())) {
-    mImageView->setGeometry(cIconFrame);
     mTextField->setWordWrap(true);
     mTextField->setMinimumHeight(cIconFrame.height());
 }
@@ -115,9 +117,15 @@ void GUITextPopoverController::showAttributedTextPopover(const QString& html, co
 
 void GUITextPopoverController::sizePopoverToFit() {
     // From the full width, which an earlier short text has given up.
+    mImageView->setGeometry(cIconFrame);
     mTextField->setGeometry(cTextFrame);
     mPopover.setContentSize(cPopoverSize);
     mPopover.resizeForTextFieldContents(mTextField);
+    const QWidget& content = mPopover.contentView();
+    for (QLabel* part : {mImageView, mTextField}) {
+        part->setGeometry(
+            QStyle::visualRect(content.layoutDirection(), content.rect(), part->geometry()));
+    }
 }
 
 void GUITextPopoverController::SetContent(const QString& text, Qt::TextFormat format,

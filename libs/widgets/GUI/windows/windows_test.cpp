@@ -85,6 +85,90 @@ TEST_F(Windows, APopUpClosesWithItsChildrenWhenItLosesTheKeyboard) {
     EXPECT_TRUE(gui::childWindows(parent).isEmpty());
 }
 
+TEST_F(Windows, AChildIsThereOnlyWhileItsParentIs) {
+    struct Parent_t : QWidget {
+        void closeEvent(QCloseEvent* event) override { event->setAccepted(mayClose); }
+        bool mayClose = true;
+    };
+    auto parent = std::make_unique<Parent_t>();
+    QWidget child;
+    Show(*parent);
+    gui::addChildWindow(*parent, child);
+    child.show();
+    parent->hide();
+    EXPECT_FALSE(child.isVisible());
+    parent->show();
+    EXPECT_TRUE(child.isVisible());
+    parent->showMinimized();
+    EXPECT_FALSE(child.isVisible());
+    child.close();
+    child.show();
+    EXPECT_FALSE(child.isVisible());
+    parent->showNormal();
+    EXPECT_TRUE(child.isVisible());
+
+    parent->mayClose = false;
+    parent->close();
+    EXPECT_TRUE(child.isVisible());
+    QTest::qWait(0);
+    parent->hide();
+    parent->show();
+    EXPECT_TRUE(child.isVisible());
+    parent->hide();
+    child.close();
+    parent->show();
+    EXPECT_FALSE(child.isVisible());
+
+    child.show();
+    parent->mayClose = true;
+    parent->close();
+    parent->show();
+    EXPECT_FALSE(child.isVisible());
+    child.show();
+    parent.reset();
+    EXPECT_FALSE(child.isVisible());
+}
+
+TEST_F(Windows, APopUpTellsItsOwnerOfTheEndOfItsWindow) {
+    struct Owner_t : gui::GUIPopUpWindowViewControllerProtocol {
+        void guiPopUpWillClose() override { ++closes; }
+        int closes = 0;
+    } owner;
+    auto parent = std::make_unique<QWidget>();
+    Show(*parent);
+    gui::GUIPopUpWindowController popUp(new QLabel, {100, 100, 80, 60}, {}, parent.get(), false);
+    popUp.delegate = &owner;
+    popUp.showWindowWithoutAnimation();
+    parent->hide();
+    EXPECT_EQ(0, owner.closes);
+    parent->close();
+    EXPECT_EQ(1, owner.closes);
+    parent->show();
+    EXPECT_FALSE(popUp.window().isVisible());
+    popUp.showWindowWithoutAnimation();
+    parent.reset();
+    EXPECT_EQ(2, owner.closes);
+}
+
+TEST_F(Windows, TextsAreLegibleInABubbleOfAnyColour) {
+    for (const QColor color : {Qt::white, Qt::black, Qt::darkBlue}) {
+        auto* text = new QLabel("Text");
+        gui::GUIPopUpWindowController popUp(text, {100, 100, 80, 60}, {}, nullptr, false);
+        popUp.backgroundColor = color;
+        popUp.updatePopUp();
+        EXPECT_GT(std::abs(text->palette().windowText().color().lightness() - color.lightness()),
+                  100);
+    }
+}
+
+TEST_F(Windows, ATipIsAsHighAsItsLetters) {
+    QApplication::setFont(QFont("DejaVu Sans", 20));
+    auto& tip = gui::GUIMouseTipWindowController::sharedController();
+    tip.showTipText("12 km");
+    EXPECT_GE(tip.window().height(), tip.window().fontMetrics().height());
+    tip.cancelTipText();
+}
+
 TEST_F(Windows, TheTipFollowsThePointerAndGoesAway) {
     auto& tip = gui::GUIMouseTipWindowController::sharedController();
     tip.showTipText("12 km");
