@@ -127,6 +127,28 @@ TEST_F(Display, TheRightButtonOpensAMenuFromWhichTheUserChooses) {
     EXPECT_EQ(std::vector<std::size_t>{1}, grid.selectedItemIndexes().indexes());
 }
 
+TEST_F(Display, TheMenuKeyOpensTheMenuOfTheSelectionBesideIt) {
+    Source_t grid(3, "abcdefghi");
+    Show(grid);
+    ClickOn(*grid.viewport(), grid.Reveal(0));
+    EXPECT_TRUE(WaitUntil([&] { return grid.selectedItemIndexes().contains(0); }));
+    const QRect item = grid.frameForItemIndex(0);
+    // The menu has an event loop of its own.
+    QTimer chooser;
+    chooser.callOnTimeout([&] {
+        const QWidget* menu = QApplication::activePopupWidget();
+        if (menu != nullptr && WindowOf(*menu)->isExposed()) {
+            chooser.stop();
+            EXPECT_TRUE(item.contains(grid.viewport()->mapFromGlobal(menu->pos())));
+            Act("key Down Return");
+        }
+    });
+    chooser.start(50);
+    Act("key Menu");
+    EXPECT_TRUE(WaitUntil([&] { return grid.opened > 0; }));
+    EXPECT_EQ(std::vector<std::size_t>{0}, grid.selectedItemIndexes().indexes());
+}
+
 TEST_F(Display, APopUpIsIconifiedWithItsWindow) {
     gui::GUIPopUpWindowController popUp(new QLabel("Hello"), {500, 100, 200, 100}, {600, 300},
                                         &mWindow, false);

@@ -100,10 +100,11 @@ QRect CollectionTableView::frameForItemIndex(std::size_t item) const {
     }
     const std::size_t row = rowForItemIndex(item);
     const int pitch = mColumnWidth + intercellSpacing.width();
-    return {static_cast<int>(columnForItemIndex(item)) * pitch,
-            mRowTops[row] - verticalScrollBar()->value(),
-            IsHeader(item) ? viewport()->width() : mColumnWidth,
-            mRowTops[row + 1] - mRowTops[row] - intercellSpacing.height()};
+    const QRect frame(static_cast<int>(columnForItemIndex(item)) * pitch,
+                      mRowTops[row] - verticalScrollBar()->value(),
+                      IsHeader(item) ? viewport()->width() : mColumnWidth,
+                      mRowTops[row + 1] - mRowTops[row] - intercellSpacing.height());
+    return QStyle::visualRect(layoutDirection(), viewport()->rect(), frame);
 }
 
 TableCellView_t CollectionTableView::tableCellViewAtIndex(std::size_t item) const {
@@ -158,6 +159,9 @@ void CollectionTableView::paintEvent(QPaintEvent* event) {
             }
         }
     }
+    PaintFocus(painter, *this,
+               mSelection.empty() ? viewport()->rect() : frameForItemIndex(CurrentItem()),
+               palette().base().color());
 }
 
 void CollectionTableView::resizeEvent(QResizeEvent* /*event*/) {
@@ -220,10 +224,10 @@ std::size_t CollectionTableView::RowAt(int viewportY) const {
 
 std::size_t CollectionTableView::ItemAt(const QPoint& viewportPoint) const {
     const int pitch = std::max(mColumnWidth + intercellSpacing.width(), 1);
-    const auto column = static_cast<std::size_t>(viewportPoint.x() / pitch);
-    return viewportPoint.x() >= 0 && column < mColumnCount
-               ? itemIndexForColumn(column, RowAt(viewportPoint.y()))
-               : NSNotFound;
+    const int x = QStyle::visualPos(layoutDirection(), viewport()->rect(), viewportPoint).x();
+    const auto column = static_cast<std::size_t>(x / pitch);
+    return x >= 0 && column < mColumnCount ? itemIndexForColumn(column, RowAt(viewportPoint.y()))
+                                           : NSNotFound;
 }
 
 void CollectionTableRowView::drawSelectedViewItemBackground(QPainter& painter) const {

@@ -76,7 +76,8 @@ public:
 // for no item.
 //
 // Beside the selection the view keeps its two ends, from which ranges and arrow keys work, and an
-// anchor, without which the arrow keys do nothing.
+// anchor, the item that was last clicked or reached by a key. Without one an arrow key selects the
+// first item.
 class CollectionTableView : public QAbstractScrollArea {
 public:
     explicit CollectionTableView(QWidget* parent = nullptr);
@@ -105,7 +106,7 @@ public:
     void selectItemsWithIndexSet(IndexSet_t items);  // leaves anchor and ends
     void selectOneIndex(std::size_t item) { selectItemsInclusivelyFromIndex(item, item); }
     void selectItemsInclusivelyFromIndex(std::size_t first, std::size_t last);  // without headers
-    void selectControlClickAtIndex(std::size_t item);
+    void selectControlClickAtIndex(std::size_t item);  // keeps a selection that has the item
     void deselectAll();
 
     bool canDragRowsAtPoint(const QPoint& viewportPoint) const;
@@ -125,6 +126,8 @@ private:
     void mouseMoveEvent(QMouseEvent* event) override;
     void contextMenuEvent(QContextMenuEvent* event) override;
     void keyPressEvent(QKeyEvent* event) override;
+    void focusInEvent(QFocusEvent* event) override;
+    void focusOutEvent(QFocusEvent* event) override;
 
     std::size_t FittingColumns() const;
     void rebuildDisplayTableContents(const CollectionTableViewDelegate::Items_t& items);
@@ -137,10 +140,13 @@ private:
     void ClearSelectionState();
     void Click(std::size_t item, bool toggles, bool extends);
     void Toggle(std::size_t item);
+    std::size_t CurrentItem() const;  // the one among the selected that has the focus
+    void ShowMenuAt(const QInputEvent& event, const QPoint& viewportPoint);
+    void ShowMenuBesideSelection(const QInputEvent& event);
     void ShowMenu(const QInputEvent& event, const QPoint& viewportPoint);
     QPixmap DragImage(const QMouseEvent& event, QPoint& offset);
 
-    // Where an arrow key leads; NSNotFound at the edge.
+    // Where an arrow key leads, past all headers; NSNotFound at the edge.
     std::size_t ItemAbove(std::size_t item) const;
     std::size_t ItemBelow(std::size_t item) const;
     std::size_t ItemBefore(std::size_t item) const;

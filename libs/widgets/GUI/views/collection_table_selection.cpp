@@ -30,8 +30,8 @@ void CollectionTableView::selectItemsInclusivelyFromIndex(std::size_t first, std
 }
 
 void CollectionTableView::selectControlClickAtIndex(std::size_t item) {
-    if (item != NSNotFound && mSelection.count() <= 1 && mDelegate != nullptr &&
-        mDelegate->canSelectIndexes(IndexSet_t(item)).value_or(false)) {
+    if (item < ItemCount() && !IsHeader(item) && !mSelection.contains(item) &&
+        mDelegate != nullptr && mDelegate->canSelectIndexes(IndexSet_t(item)).value_or(false)) {
         selectOneIndex(item);
     }
 }
@@ -60,7 +60,7 @@ void CollectionTableView::mousePressEvent(QMouseEvent* event) {
     mPreDragSelection = mSelection;
     mDragStart.reset();
     if (keys.testFlag(Qt::MetaModifier)) {
-        ShowMenu(*event, point);
+        ShowMenuAt(*event, point);
         return;
     }
     std::size_t item = ItemAt(point);
@@ -105,27 +105,47 @@ void CollectionTableView::mouseMoveEvent(QMouseEvent* event) {
 }
 
 void CollectionTableView::contextMenuEvent(QContextMenuEvent* event) {
-    ShowMenu(*event, viewport()->mapFromGlobal(event->globalPos()));
+    if (event->reason() == QContextMenuEvent::Keyboard) {
+        ShowMenuBesideSelection(*event);
+    } else {
+        ShowMenuAt(*event, viewport()->mapFromGlobal(event->globalPos()));
+    }
 }
 
 void CollectionTableView::keyPressEvent(QKeyEvent* event) {
-    const int key = event->key();
+    int key = event->key();
+    if (isRightToLeft() && (key == Qt::Key_Left || key == Qt::Key_Right)) {
+        key = key == Qt::Key_Left ? Qt::Key_Right : Qt::Key_Left;
+    }
     const bool goesBack = key == Qt::Key_Up || key == Qt::Key_Left;
+    if (!(goesBack || key == Qt::Key_Down || key == Qt::Key_Right) || ItemCount() == 0) {
+        return;
+    }
     const std::size_t from = goesBack ? mSmallest : mLargest;
-    if (!(goesBack || key == Qt::Key_Down || key == Qt::Key_Right) || mAnchor == NSNotFound ||
-        from >= ItemCount()) {
+    if (mAnchor == NSNotFound || from >= ItemCount()) {
+        Click(IsHeader(0) ? ItemAfter(0) : 0, false, false);
+        scrollRowToVisible(rowForItemIndex(mAnchor));
         return;
     }
     const std::size_t to = goesBack ? (key == Qt::Key_Up ? ItemAbove(from) : ItemBefore(from))
                                     : (key == Qt::Key_Down ? ItemBelow(from) : ItemAfter(from));
     if (!event->modifiers().testFlag(Qt::ShiftModifier)) {
-        mAnchor = to != NSNotFound ? to : from;
+        const std::size_t end = goesBack ? mSelection.firstIndex() : mSelection.lastIndex();
+        mAnchor = to != NSNotFound ? to : end;
         selectOneIndex(mAnchor);
     } else if (to != NSNotFound) {
         mAnchor = to;
         selectItemsInclusivelyFromIndex(goesBack ? to : mSmallest, goesBack ? mLargest : to);
     }
     scrollRowToVisible(rowForItemIndex(to));
+}
+
+void CollectionTableView::focusInEvent(QFocusEvent* /*event*/) {
+    viewport()->update();
+}
+
+void CollectionTableView::focusOutEvent(QFocusEvent* /*event*/) {
+    viewport()->update();
 }
 
 void CollectionTableView::ClearSelectionState() {
@@ -170,8 +190,25 @@ void CollectionTableView::Toggle(std::size_t item) {
     mSmallest = mSmallest == item ? mSelection.firstIndex() : mSmallest;
 }
 
+std::size_t CollectionTableView::CurrentItem() const {
+    return mSelection.contains(mAnchor) ? mAnchor : mSelection.firstIndex();
+}
+
+// What the user chooses is done to the selection, so there is no menu over an item outside it.
+void CollectionTableView::ShowMenuAt(const QInputEvent& event, const QPoint& viewportPoint) {
+    const std::size_t item = ItemAt(viewportPoint);
+    selectControlClickAtIndex(item);
+    if (item == NSNotFound || mSelection.contains(item)) {
+        ShowMenu(event, viewportPoint);
+    }
+}
+
+void CollectionTableView::ShowMenuBesideSelection(const QInputEvent& event) {
+    scrollRowToVisible(rowForItemIndex(CurrentItem()));
+    ShowMenu(event, frameForItemIndex(CurrentItem()).center());
+}
+
 void CollectionTableView::ShowMenu(const QInputEvent& event, const QPoint& viewportPoint) {
-    selectControlClickAtIndex(ItemAt(viewportPoint));
     if (mDelegate == nullptr || mSelection.empty()) {
         return;
     }
@@ -191,7 +228,6 @@ QPixmap CollectionTableView::DragImage(const QMouseEvent& event, QPoint& offset)
     return overlayDragImage(viewport()->grab(cell), mSelection.count());
 }
 
-// The arrow keys don't go back to item 0, which usually is a header.
 std::size_t CollectionTableView::ItemAbove(std::size_t item) const {
     const std::size_t above = ItemBefore(itemIndexForColumn(0, rowForItemIndex(item)));
     if (above == NSNotFound || columnForItemIndex(above) <= columnForItemIndex(item)) {
@@ -201,8 +237,11 @@ std::size_t CollectionTableView::ItemAbove(std::size_t item) const {
 }
 
 std::size_t CollectionTableView::ItemBelow(std::size_t item) const {
-    const std::size_t row = rowForItemIndex(item) + 1;
-    std::size_t below = itemIndexForColumn(0, IsHeader(itemIndexForColumn(0, row)) ? row + 1 : row);
+    std::size_t row = rowForItemIndex(item) + 1;
+    while (IsHeader(itemIndexForColumn(0, row))) {
+        ++row;
+    }
+    std::size_t below = itemIndexForColumn(0, row);
     for (std::size_t steps = columnForItemIndex(item);
          steps > 0 && below + 1 < ItemCount() && !IsHeader(below + 1); --steps) {
         ++below;
@@ -211,13 +250,21 @@ std::size_t CollectionTableView::ItemBelow(std::size_t item) const {
 }
 
 std::size_t CollectionTableView::ItemBefore(std::size_t item) const {
-    const std::size_t steps = IsHeader(item - 1) ? 2 : 1;
-    return item > steps ? item - steps : NSNotFound;
+    while (item > 0) {
+        if (!IsHeader(--item)) {
+            return item;
+        }
+    }
+    return NSNotFound;
 }
 
 std::size_t CollectionTableView::ItemAfter(std::size_t item) const {
-    const std::size_t after = item + (IsHeader(item + 1) ? 2 : 1);
-    return after < ItemCount() ? after : NSNotFound;
+    while (++item < ItemCount()) {
+        if (!IsHeader(item)) {
+            return item;
+        }
+    }
+    return NSNotFound;
 }
 
 }  // namespace gui

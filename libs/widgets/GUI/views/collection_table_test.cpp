@@ -50,10 +50,15 @@ TEST_F(Grid, ClicksAndArrowsSelect) {
         {"HabcdHe", "2v", {4}},         {"HabcdHe", "1s6", {1, 2, 3, 4, 6}},
         {"HabcdHe", "2vv", {6}},        {"HabcdHe", "6^^", {1}},
         {"HabcdHe", "2<<", {1}},        {"HabcdHe", "4s>s>", {4, 6}},
-        {"HabcdHe", "v", {}},           {"HabcdHe", "s3>", {4}},
+        {"HabcdHe", "v", {1}},          {"HabcdHe", "s3>", {4}},
         {"HabcdHe", "1s3c1<", {1}},     {"HabcdHe", "1s3c2", {1, 3}},
         {"HabcdHe", "2c2s3s4", {3, 4}}, {"HabcdHe", "1s4*3s>", {3, 4}},
         {"abcde", "0<^", {0}},          {"abcde", "4^", {1}},
+        {"abcde", "1<", {0}},           {"HHH", "v>", {}},
+        {"HabHHcHH", "2>", {5}},        {"HabHHcHH", "5<", {2}},
+        {"HabHHcHH", "2v", {5}},        {"HabHHcHH", "5^", {1}},
+        {"HabHHcHH", "5>", {5}},        {"HabHHcHH", "5v", {5}},
+        {"HabHHcHH", "5sv", {5}},       {"HHaH", "2<^", {2}},
     };
     for (const auto& [items, events, selected] : cases) {
         LetteredGrid_t grid(3, items);
@@ -97,6 +102,11 @@ TEST_F(Grid, MenusAndDragsAreForTheSelection) {
     Show(grid);
     Click(grid, grid.Reveal(1), {}, Qt::RightButton);
     EXPECT_EQ(Indexes_t{1}, grid.menu);
+    Play(grid, "0s1");
+    Click(grid, grid.Reveal(1), {}, Qt::RightButton);
+    EXPECT_EQ((Indexes_t{0, 1}), grid.menu);
+    Click(grid, grid.Reveal(2), {}, Qt::RightButton);
+    EXPECT_EQ(Indexes_t{2}, grid.menu);
     Play(grid, "0s2c2");
     EXPECT_FALSE(grid.canDragRowsAtPoint(grid.Reveal(2)));
     QTest::mousePress(WindowOf(grid), Qt::LeftButton, {}, grid.Reveal(0));
@@ -108,6 +118,16 @@ TEST_F(Grid, MenusAndDragsAreForTheSelection) {
     EXPECT_EQ(plain.toImage(), Asked_t::overlayDragImage(plain, 1).toImage());
     const QImage badged = Asked_t::overlayDragImage(plain, 12).toImage();
     EXPECT_TRUE(badged.pixelColor(18, 20) == Qt::red && badged.pixelColor(16, 20) == Qt::white);
+}
+
+TEST_F(Grid, RunsFromRightToLeftWhereTextsDo) {
+    LetteredGrid_t grid(3, "abcde");
+    grid.setLayoutDirection(Qt::RightToLeft);
+    Show(grid);
+    EXPECT_GT(grid.frameForItemIndex(0).x(), grid.frameForItemIndex(1).x());
+    Click(*grid.viewport(), grid.Reveal(1));
+    EXPECT_TRUE(grid.selectedItemIndexes().contains(1));
+    EXPECT_EQ(Indexes_t{2}, Play(grid, "<"));
 }
 
 TEST_F(Grid, AClickOnEmptySpaceKeepsACollectionsSelection) {
