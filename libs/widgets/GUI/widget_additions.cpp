@@ -3,6 +3,7 @@
 #include <QAbstractButton>
 #include <QEvent>
 #include <QFont>
+#include <QGuiApplication>
 #include <QLabel>
 #include <QLineEdit>
 #include <QPalette>
@@ -11,13 +12,17 @@
 #include <QRgba64>
 #include <QUrl>
 
+#include "GUI/additions/painting.h"
 #include "base/log.h"
 
 namespace gui {
 
 namespace {
 
-constexpr const char* cLinkStyle = "color:blue; text-decoration:underline";
+QString LinkStyle() {
+    return QString("color:%1; text-decoration:underline")
+        .arg(LinkColorOn(QGuiApplication::palette().window().color()).name());
+}
 
 // To be appended to another style.
 QString FontStyle(const QFont& font) {
@@ -100,22 +105,22 @@ base::graphics::Color_t graphicsColor(const QColor& color) {
 }
 
 QString hyperlinkWithURL(const QString& address, const QString& text) {
-    return Link(address, cLinkStyle, text);
+    return Link(address, LinkStyle(), text);
 }
 
 QString hyperlinkWithURL(const QString& address, const QFont& font, qsizetype first,
                          qsizetype count, const QString& text) {
     return text.left(first).toHtmlEscaped() +
-           Link(address, cLinkStyle + FontStyle(font), text.mid(first, count)) +
+           Link(address, LinkStyle() + FontStyle(font), text.mid(first, count)) +
            text.mid(first + count).toHtmlEscaped();
 }
 
 QString attributedStringToMimicHyperLink(const QString& text) {
-    return Span(cLinkStyle, text);
+    return Span(LinkStyle(), text);
 }
 
 QString attributedStringToMimicHyperLinkWithSize(double points, const QString& text) {
-    return Span(cLinkStyle + QString("; font-size:%1pt").arg(points), text);
+    return Span(LinkStyle() + QString("; font-size:%1pt").arg(points), text);
 }
 
 QString textForButton(QString title) {

@@ -79,36 +79,48 @@ QPainterPath PopUpArrows(const QRectF& frame, bool pullsDown) {
     return arrows.translated(frame.right(), frame.center().y());
 }
 
-// Draws the picture at the left of the frame, or centred without a title. Gives what is left.
+// Draws the picture at the beginning of the frame, or centred without a title. Gives what is left.
 QRectF DrawImage(QPainter& painter, const QRectF& frame, const ButtonState_t& state, double drop) {
     if (state.image.isNull()) {
         return frame;
     }
     const QSizeF size = state.image.deviceIndependentSize();
     const double x = state.title.isEmpty() ? (frame.width() - size.width()) / 2 : cImageGap;
-    painter.drawPixmap(frame.topLeft() + QPointF(x, (frame.height() - size.height()) / 2 + drop),
-                       state.image);
-    return frame.adjusted(size.width() + cImageGap, 0, 0, 0);
+    const QPointF place(x, (frame.height() - size.height()) / 2 + drop);
+    const QTransform side = InReadingDirection(painter, frame);
+    painter.drawPixmap(side.mapRect(QRectF(frame.topLeft() + place, size)).topLeft(), state.image);
+    return side.mapRect(frame.adjusted(size.width() + cImageGap, 0, 0, 0));
 }
 
 }  // namespace
 
 void GUIButtonRenderer::drawBezelWithFrame(QPainter& painter, const QRectF& frame,
                                            const ButtonState_t& cell) const {
-    const QRectF bezel = Inset(frame, gcHalfLine);
-    const QPainterPath shape = isBackButton ? BackArrow(bezel, cornerRadius.value_or(cUsualRadius))
-                                            : Rounded(bezel, cornerRadius.value_or(0));
-    const QBrush fill = startColor.isValid()
-                            ? BezelFill(bezel, startColor, ColorOr(endColor, startColor))
-                            : QBrush();
-    PaintShape(painter, shape, fill, ColorOr(borderColor, Qt::black));
+    const QPainterPath shape = bezel(painter, frame);
+    const QBrush fill = startColor.isValid() ? BezelFill(shape.boundingRect(), startColor,
+                                                         ColorOr(endColor, startColor))
+                                             : QBrush();
+    PaintShape(
+        painter, shape, fill,
+        ColorOr(borderColor, startColor.isValid() ? Qt::black : TextColorOn(cell.groundColor)));
     if (!cell.isEnabled || cell.isHighlighted) {
         PaintShape(painter, shape, White(0, cell.isEnabled ? 0.35f : 0.3f));
     }
 }
 
+QPainterPath GUIButtonRenderer::bezel(const QPainter& painter, const QRectF& frame) const {
+    const QRectF area = Inset(frame, gcHalfLine);
+    return InReadingDirection(painter, area)
+        .map(isBackButton ? BackArrow(area, cornerRadius.value_or(cUsualRadius))
+                          : Rounded(area, cornerRadius.value_or(0)));
+}
+
 QColor GUIButtonRenderer::titleColor(const ButtonState_t& cell) const {
-    return cell.isEnabled ? ColorOr(textColor, Qt::black) : gcDarkGray;
+    const QColor ground = ColorOr(startColor, cell.groundColor);
+    if (!cell.isEnabled) {
+        return IsDark(ground) ? gcGray : gcDarkGray;
+    }
+    return ColorOr(textColor, TextColorOn(ground));
 }
 
 void GUICustomButtonCell::drawWithFrame(QPainter& painter, const QRectF& frame,
@@ -142,8 +154,9 @@ QSize GUIDarkBackButtonCell::cellSize(const QFontMetrics& font, const ButtonStat
 
 void GUIDarkBackButtonCell::drawTitle(QPainter& painter, const QRectF& frame,
                                       const ButtonState_t& state) const {
-    constexpr QPointF cPastArrow(3, 0);
-    GUIDarkButtonCell::drawTitle(painter, frame.translated(cPastArrow), state);
+    constexpr double cPastArrow = 3;
+    const QTransform side = InReadingDirection(painter, frame);
+    GUIDarkButtonCell::drawTitle(painter, side.mapRect(frame.translated(cPastArrow, 0)), state);
 }
 
 void GUICustomPopUpButtonCell::drawWithFrame(QPainter& painter, const QRectF& frame,
@@ -151,11 +164,12 @@ void GUICustomPopUpButtonCell::drawWithFrame(QPainter& painter, const QRectF& fr
     constexpr double cArrowRoom = 18;
     const QColor color = buttonRenderer.titleColor(state);
     buttonRenderer.drawBezelWithFrame(painter, Inset(frame, 1), state);
-    PaintShape(painter, PopUpArrows(frame, pullsDown), color);
-    const QRectF title = DrawImage(painter, frame, state, 0);
+    const QTransform side = InReadingDirection(painter, frame);
+    PaintShape(painter, side.map(PopUpArrows(frame, pullsDown)), color);
+    const QRectF title = side.mapRect(DrawImage(painter, frame, state, 0));
     painter.setPen(color);
-    painter.drawText(title.adjusted(2 * cImageGap, 0, -cArrowRoom, 0), Qt::AlignVCenter,
-                     state.title);
+    painter.drawText(side.mapRect(title.adjusted(2 * cImageGap, 0, -cArrowRoom, 0)),
+                     Qt::AlignVCenter, state.title);
 }
 
 GUIDarkPopUpButtonCell::GUIDarkPopUpButtonCell() {
@@ -167,8 +181,10 @@ QRectF GUIHyperlinkButtonCell::drawTitle(QPainter& painter, const QRectF& frame,
     QFont font = painter.font();
     font.setUnderline(true);
     painter.setFont(font);
-    const QColor usual = ColorOr(fontColor, Qt::blue);
-    painter.setPen(state.isHighlighted ? ColorOr(highlightFontColor, usual) : usual);
+    const QColor usual = ColorOr(fontColor, LinkColorOn(state.groundColor));
+    painter.setPen(!state.isEnabled      ? gcGray
+                   : state.isHighlighted ? ColorOr(highlightFontColor, usual)
+                                         : usual);
 
     constexpr int cFlags = Qt::TextWordWrap;
     const double room = std::max<double>(frame.height(), painter.fontMetrics().height());
@@ -189,9 +205,11 @@ void GUICustomSegmentedCell::drawSegment(QPainter& painter, const QRectF& frame,
         fill = segment.state.isEnabled ? Gradient_t{selectedTopColor, selectedBottomColor}
                                        : Gradient_t{deselectedBottomColor, deselectedTopColor};
     }
+    const bool isFilled = fill.start.isValid();
+    const QColor plain = TextColorOn(ColorOr(fill.start, segment.state.groundColor));
     PaintShape(painter, SegmentOutline(frame, segment.isFirst, segment.isLast),
-               fill.start.isValid() ? fill.Downwards(frame) : QBrush(), Qt::black);
-    painter.setPen(ColorOr(labelColor, Qt::white));
+               isFilled ? fill.Downwards(frame) : QBrush(), isFilled ? Qt::black : plain);
+    painter.setPen(ColorOr(labelColor, plain));
     painter.drawText(frame.translated(0, -1), Qt::AlignCenter, segment.state.title);
     DrawImage(painter, frame, {.image = segment.state.image}, 0);
 }

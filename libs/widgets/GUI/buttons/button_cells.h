@@ -6,7 +6,8 @@
 
 #include "GUI/additions/painting.h"
 
-// Cells paint buttons. They are told what to show, and know no widget.
+// Cells paint buttons. They are told what to show, and know no widget. Where the painter's texts
+// run from right to left, pictures and arrows change sides.
 namespace gui {
 
 enum class ControlSize_t { Regular, Small, Mini };
@@ -15,7 +16,8 @@ struct ButtonState_t {
     QString title{};
     QPixmap image{};
     bool isEnabled = true;
-    bool isHighlighted = false;  // pressed
+    bool isHighlighted = false;         // pressed
+    QColor groundColor{255, 255, 255};  // on which a cell without a colour of its own paints
 };
 
 // Paints a bezel: a gradient with a bright top edge and a dark bottom one, and an outline.
@@ -23,7 +25,8 @@ class GUIButtonRenderer {
 public:
     void drawBezelWithFrame(QPainter& painter, const QRectF& frame,
                             const ButtonState_t& cell) const;
-    QColor titleColor(const ButtonState_t& cell) const;
+    QPainterPath bezel(const QPainter& painter, const QRectF& frame) const;
+    QColor titleColor(const ButtonState_t& cell) const;  // legible on the bezel
 
     QColor startColor{};  // without it the bezel is not filled
     QColor endColor{};
@@ -90,7 +93,7 @@ public:
     struct Segment_t {
         ButtonState_t state;
         bool isSelected;
-        bool isFirst;  // the outer corners are round
+        bool isFirst;  // at the left; the outer corners are round
         bool isLast;
     };
 

@@ -16,7 +16,19 @@ const QColor scStrokeColor = White(0.1f);
 
 ButtonState_t StateOf(const QAbstractButton& button) {
     return {titleOfButton(button), button.icon().pixmap(button.iconSize()), button.isEnabled(),
-            button.isDown()};
+            button.isDown(), button.palette().window().color()};
+}
+
+// Has the cell paint the control, which it fills with that colour if there is one. The mark of the
+// focus stays inside the clip that `paint` leaves.
+template <typename Paint>
+void PaintControl(QWidget& control, const QColor& fill, Paint paint) {
+    constexpr int cFocusMargin = 2;
+    QPainter painter(&control);
+    painter.setLayoutDirection(control.layoutDirection());
+    paint(painter, control.rect());
+    PaintFocus(painter, control, Inset(control.rect(), cFocusMargin).toRect(),
+               ColorOr(fill, control.palette().window().color()));
 }
 
 int UsualPadding(ControlSize_t size) {
@@ -38,15 +50,20 @@ QSize GUICustomButton::sizeHint() const {
 }
 
 void GUICustomButton::paintEvent(QPaintEvent* /*event*/) {
-    QPainter painter(this);
-    mCell->drawWithFrame(painter, rect(), StateOf(*this));
+    PaintControl(*this, mCell->buttonRenderer.startColor,
+                 [this](QPainter& painter, const QRect& frame) {
+                     mCell->drawWithFrame(painter, frame, StateOf(*this));
+                     painter.setClipPath(mCell->buttonRenderer.bezel(painter, frame));
+                 });
 }
 
 void CustomPopUpButton_t::paintEvent(QPaintEvent* /*event*/) {
-    QPainter painter(this);
-    cell.drawWithFrame(painter, rect(),
-                       {currentText(), itemIcon(currentIndex()).pixmap(iconSize()), isEnabled(),
-                        view()->isVisible()});
+    PaintControl(
+        *this, cell.buttonRenderer.startColor, [this](QPainter& painter, const QRect& frame) {
+            cell.drawWithFrame(painter, frame,
+                               {currentText(), itemIcon(currentIndex()).pixmap(iconSize()),
+                                isEnabled(), view()->isVisible(), palette().window().color()});
+        });
 }
 
 GUIHyperlinkButton::GUIHyperlinkButton(const QString& title, QWidget* parent)
@@ -71,18 +88,23 @@ QSize GUIHyperlinkButton::sizeHint() const {
 }
 
 void GUIHyperlinkButton::paintEvent(QPaintEvent* /*event*/) {
-    QPainter painter(this);
-    mCell.drawTitle(painter, rect(), StateOf(*this));
+    PaintControl(*this, {}, [this](QPainter& painter, const QRect& frame) {
+        mCell.drawTitle(painter, frame, StateOf(*this));
+    });
 }
 
 class GUIDarkSegmentedControl::Segment_t : public QAbstractButton {
     void paintEvent(QPaintEvent* /*event*/) override {
         const QList<QAbstractButton*> all = group()->buttons();
-        QPainter painter(this);
-        static_cast<GUIDarkSegmentedControl*>(parentWidget())
-            ->cell.drawSegment(
-                painter, rect(),
-                {StateOf(*this), isChecked(), all.first() == this, all.last() == this});
+        const QAbstractButton* leftmost = isRightToLeft() ? all.last() : all.first();
+        const QAbstractButton* rightmost = isRightToLeft() ? all.first() : all.last();
+        const auto& cell = static_cast<GUIDarkSegmentedControl*>(parentWidget())->cell;
+        PaintControl(*this, isChecked() ? cell.selectedTopColor : cell.deselectedTopColor,
+                     [&](QPainter& painter, const QRect& frame) {
+                         cell.drawSegment(
+                             painter, frame,
+                             {StateOf(*this), isChecked(), leftmost == this, rightmost == this});
+                     });
     }
 };
 
@@ -120,7 +142,9 @@ void GUIDarkColorWell::paintEvent(QPaintEvent* /*event*/) {
         painter.fillRect(area, fill);
         PaintShape(painter, Rounded(Inset(area, gcHalfLine), 0), {}, outline);
     };
-    box(rect(), isDown() ? scHighlightFillColor : scFillColor, Qt::black);
+    const QColor& rim = isDown() ? scHighlightFillColor : scFillColor;
+    box(rect(), rim, Qt::black);
+    PaintFocus(painter, *this, Inset(rect(), 1).toRect(), rim);
     box(Inset(rect(), cRim), mColor, scStrokeColor);
 }
 

@@ -1,10 +1,14 @@
 #include "GUI/buttons/buttons.h"
 
+#include <QLineEdit>
+
 #include "GUI/additions/fit_alert.h"
 #include "GUI/additions/text_fitting.h"
 #include "GUI/additions/view_additions.h"
+#include "GUI/media/scrubber.h"
 #include "GUI/widget_additions.h"
 #include "support/control_test.h"
+#include "support/lettered_grid.h"
 
 namespace {
 
@@ -69,6 +73,86 @@ TEST_F(Buttons, AClickSelectsASegment) {
     EXPECT_EQ(QColor(Qt::blue), Pixel(control, 60, 12));
     gui::deselectAllSegments(control.segments());
     EXPECT_EQ(-1, control.segments().checkedId());
+}
+
+TEST_F(Buttons, TheEndsOfARowOfSegmentsAreRoundInBothReadingDirections) {
+    for (const Qt::LayoutDirection direction : {Qt::LeftToRight, Qt::RightToLeft}) {
+        gui::GUIDarkSegmentedControl control;
+        control.setLayoutDirection(direction);
+        control.cell = {Qt::blue, Qt::blue, Qt::red, Qt::red, Qt::white};
+        for (int segment = 0; segment < 3; ++segment) {
+            control.addSegment("", 40);
+        }
+        control.resize(120, 24);
+        Show(control);
+        for (const int x : {1, 118}) {
+            EXPECT_NE(QColor(Qt::blue), Pixel(control, x, 1)) << x;
+        }
+        for (const int x : {38, 41, 78, 81}) {
+            EXPECT_EQ(QColor(Qt::blue), Pixel(control, x, 1)) << x;
+        }
+    }
+}
+
+TEST_F(Buttons, TheKeyboardShowsWhereItIs) {
+    QWidget window;
+    QLineEdit first(&window);
+    gui::GUICustomButton button(std::make_unique<gui::GUIDarkButtonCell>(), "Send", &window);
+    gui::CustomPopUpButton_t popUp(&window);
+    popUp.cell = gui::GUIDarkPopUpButtonCell();
+    gui::GUIHyperlinkButton link("Learn more", &window);
+    gui::GUIDarkSegmentedControl segments(&window);
+    segments.cell = {gui::White(0.4f), gui::White(0.2f)};
+    QWidget& segment = segments.addSegment("Map", 80);
+    gui::GUIDarkColorWell well(&window);
+    gui::GUIScrubber scrubber(Qt::Horizontal, &window);
+    LetteredGrid_t grid(2, "ab");
+    grid.setParent(&window);
+    int y = 30;
+    for (QWidget* view : std::initializer_list<QWidget*>{&button, &popUp, &link, &segments, &well,
+                                                         &scrubber, &grid}) {
+        view->setGeometry(0, y, 120, 30);
+        y += 30;
+    }
+    Show(window);
+    for (QWidget* control : std::initializer_list<QWidget*>{&button, &popUp, &link, &segment, &well,
+                                                            &scrubber, &grid}) {
+        const QImage plain = control->grab().toImage();
+        Press(window, Qt::Key_Tab);
+        EXPECT_TRUE(control->hasFocus());
+        EXPECT_TRUE(plain != control->grab().toImage()) << control->y();
+    }
+}
+
+// The greatest difference of brightness between a pixel and the ground in the corner.
+int Contrast(QWidget& control) {
+    const QImage image = control.grab().toImage().convertToFormat(QImage::Format_Grayscale8);
+    const int ground = qGray(image.pixel(4, 4));
+    int contrast = 0;
+    for (int x = 4; x < image.width() - 4; ++x) {
+        for (int y = 4; y < image.height() - 4; ++y) {
+            contrast = std::max(contrast, std::abs(qGray(image.pixel(x, y)) - ground));
+        }
+    }
+    return contrast;
+}
+
+TEST_F(Buttons, ControlsWithoutColoursAreLegibleOnEveryDesktop) {
+    for (const QColor desktop : {QColor(240, 240, 240), QColor(45, 45, 45)}) {
+        QWidget window;
+        window.setPalette(QPalette(desktop));
+        gui::GUICustomButton button(std::make_unique<gui::GUICustomButtonCell>(), "Send", &window);
+        gui::GUIHyperlinkButton link("Learn more", &window);
+        gui::CustomPopUpButton_t popUp(&window);
+        popUp.addItem("Hiking");
+        gui::GUIDarkSegmentedControl segments(&window);
+        segments.addSegment("Map", 80);
+        for (QWidget* control :
+             std::initializer_list<QWidget*>{&button, &link, &popUp, &segments}) {
+            control->resize(120, 30);
+            EXPECT_GT(Contrast(*control), 90);
+        }
+    }
 }
 
 }  // namespace

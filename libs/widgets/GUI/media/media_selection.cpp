@@ -3,8 +3,10 @@
 #include <QImageReader>
 #include <QPainter>
 #include <QPixmapCache>
+#include <QStyledItemDelegate>
 #include <algorithm>
 
+#include "GUI/additions/painting.h"
 #include "WIN/system_info.h"
 
 namespace gui {
@@ -45,6 +47,13 @@ QPixmap Thumbnail(const GUIIKPhoto& photo, double scale) {
     return tile;
 }
 
+// A title has about as much room in every font size.
+QSize TileSize(int lineHeight) {
+    constexpr int cWidthInLines = 5;
+    return {std::max(cThumbnailSize.width(), cWidthInLines * lineHeight) + 2 * cTileMargin,
+            cThumbnailSize.height() + cTileMargin + 2 * lineHeight};
+}
+
 class PhotoModel_t : public QAbstractListModel {
 public:
     explicit PhotoModel_t(GUIMediaSelectionViewController& view)
@@ -65,8 +74,7 @@ public:
             case Qt::DecorationRole:
                 return Thumbnail(*photo, mView.devicePixelRatio());
             case Qt::SizeHintRole:  // so that the layout asks for no picture
-                return cThumbnailSize +
-                       QSize(2 * cTileMargin, cTileMargin + 2 * mView.fontMetrics().lineSpacing());
+                return TileSize(mView.fontMetrics().lineSpacing());
             default:
                 return {};
         }
@@ -74,6 +82,39 @@ public:
 
 private:
     const GUIMediaSelectionViewController& mView;
+};
+
+// Paints the picture over the title and the subtitle. Qt would shorten these as one text, and lose
+// the subtitle where the title has characters from another font.
+class Tile_t : public QStyledItemDelegate {
+public:
+    using QStyledItemDelegate::QStyledItemDelegate;
+
+    void paint(QPainter* painter, const QStyleOptionViewItem& option,
+               const QModelIndex& index) const override {
+        QStyleOptionViewItem tile = option;
+        tile.showDecorationSelected = true;
+        const QStyle& style = *option.widget->style();
+        style.drawPrimitive(QStyle::PE_PanelItemViewItem, &tile, painter, option.widget);
+        PaintFocus(*painter, option);
+
+        QRect frame = option.rect.adjusted(cTileMargin, cTileMargin / 2, -cTileMargin, 0);
+        const QRect picture = QStyle::alignedRect(option.direction, Qt::AlignHCenter | Qt::AlignTop,
+                                                  cThumbnailSize, frame);
+        painter->drawPixmap(picture, index.data(Qt::DecorationRole).value<QPixmap>());
+
+        painter->save();
+        painter->setFont(option.font);
+        painter->setPen(TextColor(option));
+        frame.setTop(picture.bottom() + 1);
+        for (const QString& line : index.data().toString().split('\n')) {
+            painter->drawText(
+                frame, Qt::AlignHCenter | Qt::TextDontClip,
+                option.fontMetrics.elidedText(line, option.textElideMode, frame.width()));
+            frame.translate(0, option.fontMetrics.lineSpacing());
+        }
+        painter->restore();
+    }
 };
 
 }  // namespace
@@ -108,6 +149,7 @@ GUIMediaSelectionViewController::GUIMediaSelectionViewController(
     setMovement(Static);
     setResizeMode(Adjust);
     setUniformItemSizes(true);
+    setItemDelegate(new Tile_t(this));
     setModel(new PhotoModel_t(*this));
     QPixmapCache::setCacheLimit(std::max(QPixmapCache::cacheLimit(), cCacheKilobytes));
     connect(selectionModel(), &QItemSelectionModel::selectionChanged, this, [this, &delegate] {

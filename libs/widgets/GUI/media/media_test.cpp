@@ -36,6 +36,47 @@ TEST_F(Media, AScrubberReportsEachMoveOnceAndMarksASection) {
     EXPECT_FALSE(scrubber.cell.willDrawVideoSection);
 }
 
+TEST_F(Media, AClickOnAScrubberGoesThereAndDragsOn) {
+    for (const Qt::LayoutDirection direction : {Qt::LeftToRight, Qt::RightToLeft}) {
+        QWidget window;
+        window.setLayoutDirection(direction);
+        gui::GUIScrubber scrubber(Qt::Horizontal, &window);
+        gui::GUIScrubber upright(Qt::Vertical, &window);
+        for (gui::GUIScrubber* each : {&scrubber, &upright}) {
+            each->setRange(0, 100);
+        }
+        scrubber.setGeometry(0, 0, 200, 24);
+        upright.setGeometry(0, 30, 24, 200);
+        Show(window);
+        Click(scrubber, {150, 2});
+        EXPECT_NEAR(75, scrubber.value(), 3);
+        Click(upright, {12, 50});
+        EXPECT_NEAR(75, upright.value(), 3);
+        QTest::mousePress(WindowOf(window), Qt::LeftButton, {}, {60, 12});
+        EXPECT_NEAR(30, scrubber.value(), 3);
+        QTest::mouseMove(WindowOf(window), {100, 12});
+        QTest::mouseRelease(WindowOf(window), Qt::LeftButton, {}, {100, 12});
+        EXPECT_NEAR(50, scrubber.value(), 3);
+    }
+}
+
+TEST_F(Media, ASubtitleIsThereWhateverScriptTheTitleHas) {
+    struct Owner_t : gui::GUIMediaSelectionProtocol {
+        void mediaSelected(const gui::GUIIKPhoto&) override {}
+    } owner;
+    for (const int points : {9, 18, 20}) {
+        QApplication::setFont(QFont("DejaVu Sans", points));
+        const auto tile = [&](const QString& subtitle) {
+            gui::GUIMediaSelectionViewController view(
+                {std::make_shared<gui::GUIIKPhoto>("", "", "富士山の頂上", subtitle)}, owner);
+            view.setFocusPolicy(Qt::NoFocus);
+            view.resize(300, 200);
+            return view.grab().toImage();
+        };
+        EXPECT_NE(tile(""), tile("13 May")) << points;
+    }
+}
+
 TEST_F(Media, OnlyPhotosInViewAreDecodedAndAClickChoosesOne) {
     struct Owner_t : gui::GUIMediaSelectionProtocol {
         void mediaSelected(const gui::GUIIKPhoto& photo) override { keys += photo.key; }

@@ -1,5 +1,6 @@
 #include "GUI/media/scrubber.h"
 
+#include <QMouseEvent>
 #include <QStyleOptionSlider>
 #include <algorithm>
 
@@ -80,7 +81,9 @@ QPainterPath GUIScrubberCell::VideoSection(const QRectF& bar) const {
 }
 
 GUIScrubber::GUIScrubber(Qt::Orientation orientation, QWidget* parent)
-    : QSlider(orientation, parent) {}
+    : QSlider(orientation, parent) {
+    setLayoutDirection(Qt::LeftToRight);
+}
 
 void GUIScrubber::drawVideoGradient(double length) {
     if (maximum() == 0) {
@@ -106,6 +109,7 @@ void GUIScrubber::removeVideoGradientSection() {
 void GUIScrubber::paintEvent(QPaintEvent* /*event*/) {
     UpdateKnob();
     QPainter painter(this);
+    PaintFocus(painter, *this, rect(), palette().window().color());
     cell.drawBarInside(painter, rect(), *this);
     if (!cell.tickMarksVisible) {
         cell.drawKnob(painter, isSliderDown());
@@ -118,16 +122,40 @@ void GUIScrubber::paintEvent(QPaintEvent* /*event*/) {
     style()->drawComplexControl(QStyle::CC_Slider, &option, &painter, this);
 }
 
+// Styles take a click beside the knob for a step. We bring the knob there, and have it pressed.
+void GUIScrubber::mousePressEvent(QMouseEvent* event) {
+    const QRect knob = Part(QStyle::SC_SliderHandle);
+    const QPoint point = event->position().toPoint();
+    if (event->button() != Qt::LeftButton || knob.contains(point)) {
+        QSlider::mousePressEvent(event);
+        return;
+    }
+    const QRect groove = Part(QStyle::SC_SliderGroove);
+    const bool isVertical = orientation() == Qt::Vertical;
+    const QPoint place = point - groove.topLeft() - QRect({}, knob.size()).center();
+    const QSize way = groove.size() - knob.size();
+    setSliderPosition(QStyle::sliderValueFromPosition(
+        minimum(), maximum(), isVertical ? place.y() : place.x(),
+        isVertical ? way.height() : way.width(), isVertical != invertedAppearance()));
+    QMouseEvent onKnob(event->type(), Part(QStyle::SC_SliderHandle).center(),
+                       event->globalPosition(), event->button(), event->buttons(),
+                       event->modifiers());
+    QSlider::mousePressEvent(&onKnob);
+}
+
 void GUIScrubber::sliderChange(SliderChange change) {
     QSlider::sliderChange(change);
     UpdateKnob();
 }
 
-void GUIScrubber::UpdateKnob() {
+QRect GUIScrubber::Part(QStyle::SubControl part) const {
     QStyleOptionSlider option;
     initStyleOption(&option);
-    const QRectF knob =
-        style()->subControlRect(QStyle::CC_Slider, &option, QStyle::SC_SliderHandle, this);
+    return style()->subControlRect(QStyle::CC_Slider, &option, part, this);
+}
+
+void GUIScrubber::UpdateKnob() {
+    const QRectF knob = Part(QStyle::SC_SliderHandle);
     if (knob == cell.knobRect) {
         return;
     }

@@ -1,6 +1,7 @@
 #pragma once
 
 #include <QSlider>
+#include <QStyle>
 #include <optional>
 
 #include "GUI/additions/painting.h"
@@ -46,7 +47,8 @@ public:
         GUIScrubber& scrubber) = 0;  // once for each new place, whatever moved it
 };
 
-// A slider along a time line, on which the span of a video can be marked.
+// A slider along a time line, on which the span of a video can be marked. A click on the line goes
+// there. Time runs to the right in every language.
 class GUIScrubber : public QSlider {
 public:
     explicit GUIScrubber(Qt::Orientation orientation = Qt::Horizontal, QWidget* parent = nullptr);
@@ -62,7 +64,9 @@ public:
 
 private:
     void paintEvent(QPaintEvent* event) override;
+    void mousePressEvent(QMouseEvent* event) override;
     void sliderChange(SliderChange change) override;
+    QRect Part(QStyle::SubControl part) const;
     void UpdateKnob();
 
     GUIScrubberDelegate* mScrubberDelegate = nullptr;

@@ -1,4 +1,5 @@
 #include <QListWidget>
+#include <QStandardItemModel>
 
 #include "GUI/painted/mouse_views.h"
 #include "GUI/painted/picture_views.h"
@@ -151,6 +152,31 @@ TEST_F(Painted, ProgressStaysInItsRowAndEditingBeginsBesideThePicture) {
     EXPECT_EQ(QColor(Qt::white), Pixel(rows, 50, list.visualItemRect(list.item(1)).center().y()));
     list.editItem(&busy);
     EXPECT_EQ(14, list.findChild<QLineEdit*>()->x());
+}
+
+TEST_F(Painted, ProgressIsLegibleOnADarkDesktopAndHasAName) {
+    QStandardItemModel items;
+    items.appendRow(new QStandardItem);
+    items.setData(items.index(0, 0), QVariantMap{{"NameKey", "Topo map"}, {"ProgressKey", 40}},
+                  Qt::DisplayRole);
+    gui::ProgressCellNames_t named;
+    named.setSourceModel(&items);
+    EXPECT_EQ("Topo map, 40 %", named.index(0, 0).data(Qt::AccessibleTextRole).toString());
+    items.setData(items.index(0, 0), "A map", Qt::AccessibleTextRole);
+    EXPECT_EQ("A map", named.index(0, 0).data(Qt::AccessibleTextRole).toString());
+
+    QListView list;
+    QPalette dark(QColor(45, 45, 45));
+    dark.setColor(QPalette::Base, QColor(35, 35, 35));
+    list.setPalette(dark);
+    list.setItemDelegate(new gui::ProgressCellDelegate_t(&list));
+    list.setModel(&named);
+    list.resize(216, 100);
+    Show(list);
+    EXPECT_LT(Pixel(*list.viewport(), 180, 5).lightness(), 60);  // the track, under light letters
+    list.setLayoutDirection(Qt::RightToLeft);
+    EXPECT_LT(Pixel(*list.viewport(), 30, 5).lightness(), 60);
+    EXPECT_GT(Pixel(*list.viewport(), 205, 5).lightness(), 120);
 }
 
 }  // namespace

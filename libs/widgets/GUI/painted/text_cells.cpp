@@ -36,17 +36,21 @@ GUIProgressTextFieldCell CellOf(const QModelIndex& index) {
 void PaintBackground(QPainter& painter, const QStyleOptionViewItem& option) {
     QApplication::style()->drawPrimitive(QStyle::PE_PanelItemViewItem, &option, &painter,
                                          option.widget);
+    PaintFocus(painter, option);
+}
+
+// Turns a frame of the cell where its text runs from right to left.
+QRect Placed(const QStyleOptionViewItem& option, const QRect& frame) {
+    return QStyle::visualRect(option.direction, option.rect, frame);
 }
 
 void PaintText(QPainter& painter, const QStyleOptionViewItem& option, const QRect& frame,
-               const QString& text, const QFont& font) {
-    const bool isSelected = option.state.testFlag(QStyle::State_Selected);
-    painter.save();
-    painter.setFont(font);
-    painter.setPen(option.palette.color(isSelected ? QPalette::HighlightedText : QPalette::Text));
-    painter.drawText(frame, Qt::AlignVCenter,
-                     QFontMetrics(font).elidedText(text, option.textElideMode, frame.width()));
-    painter.restore();
+               const QString& text) {
+    painter.setFont(option.font);
+    painter.setLayoutDirection(option.direction);
+    painter.drawText(
+        Placed(option, frame), Qt::AlignVCenter,
+        QFontMetrics(option.font).elidedText(text, option.textElideMode, frame.width()));
 }
 
 }  // namespace
@@ -66,12 +70,16 @@ void GUIImageAndTextCell::paint(QPainter* painter, const QStyleOptionViewItem& o
     PaintBackground(*painter, item);
     QRect text = option.rect;
     if (const QPixmap image = ImageOf(index); !image.isNull()) {
-        painter->drawPixmap(text.topLeft() + QPoint(cImageMargin, 0), image);
+        painter->drawPixmap(Placed(option, imageFrameForCellFrame(option.rect, image)), image);
         text.adjust(StripWidth(index), 0, 0, 0);
     }
     const bool isOutline = option.widget != nullptr && option.widget->inherits("QTreeView");
-    PaintText(*painter, item, text.translated(cTextShift, isOutline ? cTextShift : 0), item.text,
-              item.font);
+    painter->save();
+    painter->setPen(TextColor(item));
+    PaintText(*painter, item,
+              text.adjusted(cTextShift, 0, 0, 0).translated(0, isOutline ? cTextShift : 0),
+              item.text);
+    painter->restore();
 }
 
 QSize GUIImageAndTextCell::sizeHint(const QStyleOptionViewItem& option,
@@ -82,7 +90,7 @@ QSize GUIImageAndTextCell::sizeHint(const QStyleOptionViewItem& option,
 
 void GUIImageAndTextCell::updateEditorGeometry(QWidget* editor, const QStyleOptionViewItem& option,
                                                const QModelIndex& index) const {
-    editor->setGeometry(option.rect.adjusted(StripWidth(index), 0, 0, 0));
+    editor->setGeometry(Placed(option, option.rect.adjusted(StripWidth(index), 0, 0, 0)));
 }
 
 void GUIProgressTextFieldCell::setObjectValue(const QVariant& value) {
@@ -110,22 +118,50 @@ GUIProgressTextFieldCell::Frames_t GUIProgressTextFieldCell::divideFrame(const Q
 void GUIProgressTextFieldCell::drawWithFrame(QPainter& painter,
                                              const QStyleOptionViewItem& option) const {
     const Frames_t frames = divideFrame(option.rect);
+    const QRect text = frames.text.adjusted(cTextShift, 0, 0, 0);
     PaintBackground(painter, option);
-    painter.drawPixmap(frames.image, image);
-    QFont font = option.font;
+    painter.drawPixmap(Placed(option, frames.image), image);
+    painter.save();
+    painter.setPen(TextColor(option));
     if (isSmall()) {
-        const Gradient_t track = option.state.testFlag(QStyle::State_Selected)
-                                     ? Gradient_t{White(0.1f, 0.4f), White(0.1f, 0.4f)}
-                                     : Gradient_t{White(0.8f, 0.8f), White(1, 0.8f)};
-        const Gradient_t bar{QColor::fromRgbF(0.65f, 0.85f, 1),
-                             QColor::fromRgbF(0.23f, 0.53f, 0.9f)};
-        QRectF area = frames.text;
-        painter.fillRect(area, track.Downwards(area));
-        area.setWidth(area.width() * mProgressPercentage / cComplete);
-        painter.fillRect(area, bar.Downwards(area));
-        font.setPointSizeF(QFontInfo(font).pointSizeF() * cSmallFontShare);
+        QStyleOptionViewItem small = option;
+        small.font.setPointSizeF(QFontInfo(option.font).pointSizeF() * cSmallFontShare);
+        const QRect bar = DrawBar(painter, option, frames.text);
+        painter.setClipRegion(QRegion(option.rect) - bar);
+        PaintText(painter, small, text, stringValue);
+        painter.setClipRect(bar);
+        painter.setPen(Qt::black);  // the bar is light on every desktop
+        PaintText(painter, small, text, stringValue);
+    } else {
+        PaintText(painter, option, text, stringValue);
     }
-    PaintText(painter, option, frames.text.adjusted(cTextShift, 0, 0, 0), stringValue, font);
+    painter.restore();
+}
+
+// Gives the part that is done.
+QRect GUIProgressTextFieldCell::DrawBar(QPainter& painter, const QStyleOptionViewItem& option,
+                                        const QRect& frame) const {
+    const bool isOnDark = IsDark(GroundColor(option));
+    const Gradient_t track = isOnDark ? Gradient_t{White(0.1f, 0.4f), White(0.1f, 0.4f)}
+                                      : Gradient_t{White(0.8f, 0.8f), White(1, 0.8f)};
+    const Gradient_t bar{QColor::fromRgbF(0.65f, 0.85f, 1), QColor::fromRgbF(0.23f, 0.53f, 0.9f)};
+    const QRect whole = Placed(option, frame);
+    QRect done = frame;
+    done.setWidth(static_cast<int>(frame.width() * mProgressPercentage / cComplete));
+    done = Placed(option, done);
+    painter.fillRect(whole, track.Downwards(whole));
+    painter.fillRect(done, bar.Downwards(done));
+    return done;
+}
+
+QString GUIProgressTextFieldCell::accessibleText() const {
+    return isSmall() ? QString("%1, %2 %").arg(stringValue, QString::number(mProgressPercentage))
+                     : stringValue;
+}
+
+QVariant ProgressCellNames_t::data(const QModelIndex& index, int role) const {
+    const QVariant own = QIdentityProxyModel::data(index, role);
+    return own.isNull() && role == Qt::AccessibleTextRole ? CellOf(index).accessibleText() : own;
 }
 
 QSize ProgressCellDelegate_t::sizeHint(const QStyleOptionViewItem& option,
@@ -161,7 +197,7 @@ void ProgressCellDelegate_t::setModelData(QWidget* editor, QAbstractItemModel* m
 void ProgressCellDelegate_t::updateEditorGeometry(QWidget* editor,
                                                   const QStyleOptionViewItem& option,
                                                   const QModelIndex& index) const {
-    editor->setGeometry(CellOf(index).divideFrame(option.rect).text);
+    editor->setGeometry(Placed(option, CellOf(index).divideFrame(option.rect).text));
 }
 
 }  // namespace gui

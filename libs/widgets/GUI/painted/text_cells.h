@@ -1,10 +1,12 @@
 #pragma once
 
+#include <QIdentityProxyModel>
 #include <QPixmap>
 #include <QStyledItemDelegate>
 #include <cstdint>
 
-// Item delegates that put a picture left of the text, and keep the editor out of its strip.
+// Item delegates that put a picture before the text, and keep the editor out of its strip. Frames
+// are those of texts that run from left to right; items of others are painted the other way round.
 namespace gui {
 
 // The picture is the item's Qt::DecorationRole, a QPixmap.
@@ -36,14 +38,25 @@ public:
 
     Frames_t divideFrame(const QRect& frame) const;
     void drawWithFrame(QPainter& painter, const QStyleOptionViewItem& option) const;
+    QString accessibleText() const;  // the name, and how far it is
 
     QString stringValue;
     QPixmap image;
 
 private:
+    QRect DrawBar(QPainter& painter, const QStyleOptionViewItem& option, const QRect& frame) const;
+
     static constexpr std::uint32_t cComplete = 100;
 
     std::uint32_t mProgressPercentage = cComplete;
+};
+
+// Screen readers ask the model for an item's name, and get none out of a map. Between the model and
+// its view, this gives them one.
+class ProgressCellNames_t : public QIdentityProxyModel {
+public:
+    using QIdentityProxyModel::QIdentityProxyModel;
+    QVariant data(const QModelIndex& index, int role) const override;
 };
 
 // Shows each item's Qt::DisplayRole in a fresh progress cell.

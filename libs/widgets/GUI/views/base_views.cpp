@@ -29,7 +29,10 @@ void CustomSquareProgressIndicator::paintEvent(QPaintEvent* /*event*/) {
     painter.fillRect(rect(), backgroundColor);
     if (value() > 0 && maximum() > 0) {
         const double share = static_cast<double>(value()) / maximum();
-        painter.fillRect(QRectF(0, 0, width() * share, height()), progressBarColor);
+        painter.setLayoutDirection(layoutDirection());
+        painter.fillRect(
+            InReadingDirection(painter, rect()).mapRect(QRectF(0, 0, width() * share, height())),
+            progressBarColor);
     }
 }
 
