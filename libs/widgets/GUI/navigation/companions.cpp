@@ -16,13 +16,22 @@ GUIEditableLabel::GUIEditableLabel(QWidget* parent) : QLineEdit(parent) {
     QPalette colors = palette();
     colors.setColor(QPalette::Base, Qt::transparent);
     SetLook({colors, font(), false});
-    setFocusPolicy(Qt::ClickFocus);
     connect(this, &QLineEdit::returnPressed, this, [this] { clearFocus(); });
+    connect(this, &QLineEdit::textChanged, this, [this] {
+        if (!mOriginalLook) {
+            home(false);
+        }
+    });
 }
 
 void GUIEditableLabel::focusInEvent(QFocusEvent* event) {
     constexpr double cRoomForFrame = 5;  // points
     constexpr double cSmallestLegible = 7;
+    if (event->reason() == Qt::ActiveWindowFocusReason && !mOriginalLook) {
+        focusNextChild();
+        clearFocus();  // if there is no other
+        return;
+    }
     if (!mOriginalLook) {
         mOriginalLook = {palette(), font(), hasFrame()};
         Look_t editing{palette(), QApplication::font(), true};
@@ -37,8 +46,11 @@ void GUIEditableLabel::focusInEvent(QFocusEvent* event) {
 }
 
 void GUIEditableLabel::focusOutEvent(QFocusEvent* event) {
-    if (mOriginalLook && event->reason() != Qt::PopupFocusReason) {
+    const bool isBackSoon =
+        event->reason() == Qt::PopupFocusReason || event->reason() == Qt::ActiveWindowFocusReason;
+    if (mOriginalLook && !isBackSoon) {
         SetLook(*std::exchange(mOriginalLook, std::nullopt));
+        home(false);
     }
     QLineEdit::focusOutEvent(event);
 }

@@ -11,7 +11,8 @@ namespace gui {
 
 class WebView_t;
 
-// Looks like a label until it gets the keyboard, and again after Return.
+// Looks like a label, which shows the start of its text, until the user clicks it or comes to it by
+// a key, and again after Return. Its window's getting the keyboard does not begin an edit.
 class GUIEditableLabel : public QLineEdit {
 public:
     explicit GUIEditableLabel(QWidget* parent = nullptr);

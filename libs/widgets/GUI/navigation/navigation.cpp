@@ -1,10 +1,14 @@
 #include "GUI/navigation/navigation.h"
 
+#include <QEvent>
 #include <QLabel>
 #include <QPushButton>
+#include <QStyle>
 #include <QTimer>
+#include <algorithm>
 #include <utility>
 
+#include "GUI/additions/text_fitting.h"
 #include "GUI/additions/utilities.h"
 #include "GUI/widget_additions.h"
 
@@ -12,7 +16,7 @@ namespace gui {
 
 namespace {
 
-constexpr int cBarHeight = 32;
+constexpr int cLeastBarHeight = 32;
 constexpr int cBarMargin = 4;
 constexpr int cTitleSlide = 300;
 constexpr std::chrono::milliseconds cBaseViewDelay{300};
@@ -21,6 +25,16 @@ void Hide(QWidget* view) {
     if (view != nullptr) {
         view->hide();
     }
+}
+
+// Leaves out the end that has no room. A tip and a screen reader tell the whole.
+void ShowShortened(QWidget& control, const QString& text, int excessWidth) {
+    const QFontMetrics font = control.fontMetrics();
+    const int width = font.horizontalAdvance(text) - excessWidth;
+    const QString shown = excessWidth > 0 ? font.elidedText(text, Qt::ElideRight, width) : text;
+    setStringValue(control, shown);
+    control.setToolTip(shown == text ? QString() : text);
+    control.setAccessibleName(text);
 }
 
 }  // namespace
@@ -146,19 +160,18 @@ void GUINavigationViewController::setActionViewHidden(bool hidden) {
 }
 
 void GUINavigationViewController::resizeEvent(QResizeEvent* /*event*/) {
-    mTitleBar->setGeometry(0, 0, width(), cBarHeight);
-    mContent->setGeometry(rect().adjusted(0, cBarHeight, 0, 0));
-    PlaceViews();
+    LayOut();
+}
+
+void GUINavigationViewController::changeEvent(QEvent* event) {
+    QWidget::changeEvent(event);
+    if (event->type() == QEvent::FontChange || event->type() == QEvent::LayoutDirectionChange) {
+        LayOut();
+    }
 }
 
 void GUINavigationViewController::refreshBackButton() {
-    const bool canGoBack = mStack.size() > 1;
-    if (canGoBack) {
-        mBackButton->setText(textForButton(mStack[mStack.size() - 2].title));
-        mBackButton->adjustSize();
-        mBackButton->move(cBarMargin, (cBarHeight - mBackButton->height()) / 2);
-    }
-    const bool shows = canGoBack && !mIsModal;
+    const bool shows = mStack.size() > 1 && !mIsModal;
     if (shows != std::exchange(mShowsBackButton, shows)) {
         if (shows) {
             mBackButton->show();
@@ -167,7 +180,7 @@ void GUINavigationViewController::refreshBackButton() {
             fadeView(*mBackButton, 1, 0, gcAnimationDuration, [this] { mBackButton->hide(); });
         }
     }
-    PlaceViews();
+    LayOut();
 }
 
 void GUINavigationViewController::addActionView(QWidget* view) {
@@ -183,7 +196,6 @@ void GUINavigationViewController::ShowView(const GUIStackItem& item) {
         item.view->setParent(mContent);
         item.view->show();
     }
-    mTitleLabel->setText(item.title);
 }
 
 void GUINavigationViewController::StartSlide(const Slide_t& slide) {
@@ -206,10 +218,64 @@ void GUINavigationViewController::FinishSlide() {
     if (slide.side == Side_t::Right) {
         addActionView(slide.to.actionView);
     }
-    PlaceViews();
+    LayOut();
     if (delegate != nullptr) {
         delegate->navigationViewDidSwitchFrom(slide.from.view, slide.to.view);
     }
+}
+
+// The title is in the middle of the bar, or as near to it as button and action view let it.
+void GUINavigationViewController::LayOut() {
+    const int barHeight = std::max(cLeastBarHeight, mBackButton->sizeHint().height() + cBarMargin);
+    const QRect bar(0, 0, width(), barHeight);
+    mTitleBar->setGeometry(bar);
+    mContent->setGeometry(rect().adjusted(0, barHeight, 0, 0));
+
+    const QString title = mStack.empty() ? QString() : mStack.back().title;
+    const int titleWidth = mTitleLabel->fontMetrics().horizontalAdvance(title) + 2 * cBarMargin;
+    const int end = PlaceActionView(bar);
+    const int start = PlaceBackButton(bar, end, titleWidth);
+    const int shownWidth = std::clamp(titleWidth, 0, std::max(end - start, 0));
+    const int x = std::clamp((width() - shownWidth) / 2, start, std::max(end - shownWidth, start));
+    mTitleFrame = QStyle::visualRect(layoutDirection(), bar, {x, 0, shownWidth, barHeight});
+    ShowShortened(*mTitleLabel, title, titleWidth - shownWidth);
+    PlaceViews();
+}
+
+// Gives where the room for the title ends.
+int GUINavigationViewController::PlaceActionView(const QRect& bar) {
+    QWidget* action = mStack.empty() ? nullptr : mStack.back().actionView.data();
+    if (action == nullptr || action->parentWidget() != mTitleBar) {
+        return bar.width();
+    }
+    const bool wasSizedByOwner = action->testAttribute(Qt::WA_Resized);
+    if (!wasSizedByOwner) {
+        action->adjustSize();
+    }
+    const int x = bar.width() - action->width();
+    action->setGeometry(
+        QStyle::visualRect(layoutDirection(), bar, {x, 0, action->width(), bar.height()}));
+    action->setAttribute(Qt::WA_Resized, wasSizedByOwner);
+    return x;
+}
+
+// Gives where the room for the title starts. A button that would leave too little is shortened so
+// far that the title can be in the middle, but not below a third of the bar.
+int GUINavigationViewController::PlaceBackButton(const QRect& bar, int titleEnd, int titleWidth) {
+    if (mStack.size() < 2) {
+        return 0;
+    }
+    const QString& title = mStack[mStack.size() - 2].title;
+    mBackButton->setText(textForButton(title));
+    const QSize whole = mBackButton->sizeHint();
+    const int least = std::max((bar.width() - titleWidth) / 2, bar.width() / 3);
+    const bool leavesRoom = cBarMargin + whole.width() + titleWidth <= titleEnd;
+    const int width = leavesRoom ? whole.width() : std::min(whole.width(), least - cBarMargin);
+    ShowShortened(*mBackButton, title, whole.width() - width);
+    mBackButton->setGeometry(QStyle::visualRect(
+        layoutDirection(), bar,
+        {cBarMargin, (bar.height() - whole.height()) / 2, width, whole.height()}));
+    return cBarMargin + width;
 }
 
 void GUINavigationViewController::PlaceViews() {
@@ -220,15 +286,12 @@ void GUINavigationViewController::PlaceViews() {
     };
     double offset = 0;
     if (mSlide) {
-        const auto side = static_cast<int>(mSlide->side);
+        const int side = static_cast<int>(mSlide->side) * (isRightToLeft() ? -1 : 1);
         offset = side * (1 - mProgress.currentValue().toDouble());
         place(mSlide->from.view, offset - side);
     }
     place(mSlide ? mSlide->to.view.data() : currentView(), offset);
-    mTitleLabel->setGeometry(qRound(offset * cTitleSlide), 0, width(), cBarHeight);
-    if (QWidget* action = mStack.empty() ? nullptr : mStack.back().actionView.data()) {
-        action->setGeometry(width() - action->width(), 0, action->width(), cBarHeight);
-    }
+    mTitleLabel->setGeometry(mTitleFrame.translated(qRound(offset * cTitleSlide), 0));
 }
 
 }  // namespace gui

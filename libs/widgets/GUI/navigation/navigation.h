@@ -58,7 +58,7 @@ public:
     QColor textColor;  // if valid
 
 private:
-    enum class Side_t { Left = -1, Right = 1 };
+    enum class Side_t { Left = -1, Right = 1 };  // the other way round from right to left
     struct Slide_t {
         GUIStackItem from;
         GUIStackItem to;
@@ -66,16 +66,21 @@ private:
     };
 
     void resizeEvent(QResizeEvent* event) override;
+    void changeEvent(QEvent* event) override;
     void refreshBackButton();
     void addActionView(QWidget* view);
     void ShowView(const GUIStackItem& item);
     void StartSlide(const Slide_t& slide);
     void FinishSlide();
+    void LayOut();
+    int PlaceActionView(const QRect& bar);
+    int PlaceBackButton(const QRect& bar, int titleEnd, int titleWidth);
     void PlaceViews();
 
     QWidget* mTitleBar;
     QLabel* mTitleLabel;
     QPushButton* mBackButton;
+    QRect mTitleFrame;  // once no view slides
     QWidget* mContent;
     std::vector<GUIStackItem> mStack;  // the base first
     std::optional<Slide_t> mSlide;

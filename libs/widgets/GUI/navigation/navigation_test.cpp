@@ -1,6 +1,7 @@
 #include "GUI/navigation/navigation.h"
 
 #include <QDir>
+#include <QLabel>
 #include <QMenu>
 #include <QPushButton>
 #include <random>
@@ -51,6 +52,35 @@ TEST_F(Navigation, GoesBackOnlyWhenItMay) {
     Click(back, {5, 5});
     EXPECT_EQ(&mViews[0], mNavigation.currentView());
     EXPECT_TRUE(WaitUntil([&] { return !back.isVisible() && mSwitches == 2; }));
+}
+
+TEST_F(Navigation, TheTitleIsToBeSeenBesideLongTitlesAndActionViews) {
+    const QString longTitle = "All the routes that were ever planned for the summer";
+    for (const Qt::LayoutDirection direction : {Qt::LeftToRight, Qt::RightToLeft}) {
+        for (const int points : {9, 20}) {
+            gui::GUINavigationViewController navigation;
+            QWidget views[2];
+            QPushButton action("Edit");  // which nobody has sized
+            navigation.setLayoutDirection(direction);
+            navigation.setFont(QFont("DejaVu Sans", points));
+            navigation.resize(420, 200);
+            Show(navigation);
+            navigation.push(views[0], longTitle);
+            navigation.push(views[1], "Details", &action);
+            EXPECT_TRUE(WaitUntil([&] { return action.isVisible() && !views[0].isVisible(); }));
+            const QPushButton& back = navigation.backButton();
+            const QLabel& title = *navigation.findChild<QLabel*>();
+            EXPECT_EQ("Details", title.text());
+            EXPECT_GE(title.width(), title.fontMetrics().horizontalAdvance("Details"));
+            EXPECT_GE(title.height(), title.fontMetrics().height());
+            EXPECT_FALSE(title.geometry().intersects(back.geometry()));
+            EXPECT_FALSE(title.geometry().intersects(action.geometry()));
+            EXPECT_EQ(direction == Qt::LeftToRight, back.x() < action.x());
+            EXPECT_NE(longTitle, back.text());
+            EXPECT_EQ(longTitle, back.accessibleName());
+            EXPECT_EQ(longTitle, back.toolTip());
+        }
+    }
 }
 
 TEST_F(Navigation, HastyChangesLeaveExactlyTheTopViewInPlace) {
@@ -105,6 +135,21 @@ TEST_F(Companions, ALabelIsAFieldWhileItIsEdited) {
     EXPECT_TRUE(label.hasFrame() && label.font().pointSize() == 8);
     Press(label, Qt::Key_Return);
     EXPECT_TRUE(!label.hasFrame() && label.font().pointSize() == 13 && !label.hasFocus());
+}
+
+TEST_F(Companions, TabBeginsAnEditButAWindowThatOpensDoesNot) {
+    QWidget window;
+    gui::GUIEditableLabel label(&window);
+    label.resize(60, 30);
+    label.setText("Sunday's walk over the hills to the sea");
+    EXPECT_EQ(0, label.cursorPosition());  // from where a text too long for its field is shown
+    Show(window);
+    EXPECT_FALSE(label.hasFocus() || label.hasFrame());
+    Press(window, Qt::Key_Tab);
+    EXPECT_TRUE(label.hasFocus() && label.hasFrame());
+    Press(window, Qt::Key_End);
+    Press(window, Qt::Key_Return);
+    EXPECT_EQ(0, label.cursorPosition());
 }
 
 TEST_F(Companions, AnObserverHearsOnlyOfItsOwnWebView) {
