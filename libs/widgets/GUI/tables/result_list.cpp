@@ -40,6 +40,24 @@ void AddAttribution(QTextCursor& cursor) {
 
 }  // namespace
 
+// Has a row for each of the list's, and names it for screen readers.
+class GUIResultTableViewController::Rows_t : public QStringListModel {
+public:
+    explicit Rows_t(const GUIResultTableViewController& list) : mList(list) {}
+
+    QVariant data(const QModelIndex& index, int role) const override {
+        if (role != Qt::AccessibleTextRole) {
+            return QStringListModel::data(index, role);
+        }
+        QTextDocument text;
+        mList.FillRow(text, index.row());
+        return text.toPlainText().remove(QChar::ObjectReplacementCharacter).trimmed();
+    }
+
+private:
+    const GUIResultTableViewController& mList;
+};
+
 class GUIResultTableViewController::RowPainter_t : public QStyledItemDelegate {
 public:
     explicit RowPainter_t(GUIResultTableViewController& list)
@@ -56,9 +74,10 @@ public:
                               option.palette.color(QPalette::Active, QPalette::Highlight));
             QTextCursor all(&text);
             all.select(QTextCursor::Document);
-            QTextCharFormat white;
-            white.setForeground(Qt::white);
-            all.mergeCharFormat(white);
+            QTextCharFormat highlighted;
+            highlighted.setForeground(
+                option.palette.color(QPalette::Active, QPalette::HighlightedText));
+            all.mergeCharFormat(highlighted);
         }
         painter->save();
         painter->setClipRect(frame);
@@ -72,10 +91,12 @@ private:
 };
 
 GUIResultTableViewController::GUIResultTableViewController(GUIResultTableDelegateProtocol& owner)
-    : mDelegate(owner), mTable(new GUIKeyPressTableView(*this, &mWindow)) {
+    : mDelegate(owner),
+      mRows(std::make_unique<Rows_t>(*this)),
+      mTable(new GUIKeyPressTableView(*this, &mWindow)) {
     mWindow.glassWindowDelegate = this;
     mWindow.setWindowFlags(Qt::ToolTip | Qt::FramelessWindowHint);  // never activated
-    mTable->setModel(&mRows);
+    mTable->setModel(mRows.get());
     mTable->setItemDelegate(new RowPainter_t(*this));
     mTable->setFrameShape(QFrame::NoFrame);
     mTable->setShowGrid(false);
@@ -85,7 +106,7 @@ GUIResultTableViewController::GUIResultTableViewController(GUIResultTableDelegat
     mTable->horizontalHeader()->setSectionResizeMode(QHeaderView::Stretch);
     mTable->verticalHeader()->hide();
     mTable->verticalHeader()->setMinimumSectionSize(cRowHeight);
-    mTable->verticalHeader()->setDefaultSectionSize(cRowHeight);
+    mTable->installEventFilter(this);
     connect(mTable->selectionModel(), &QItemSelectionModel::selectionChanged, this,
             [this] { tableViewSelectionDidChange(); });
     connect(qApp, &QApplication::focusChanged, this, [this] { mTakesKeys = false; });
@@ -96,11 +117,7 @@ GUIResultTableViewController::~GUIResultTableViewController() {
 }
 
 void GUIResultTableViewController::showAtPoint(const QPoint& screenPoint, QWidget& parentWindow) {
-    mWindow.hide();
-    mTakesKeys = false;
-    if (mParentWindow) {
-        removeChildWindow(*mParentWindow, mWindow);
-    }
+    close();
     mParentWindow = &parentWindow;
     addChildWindow(parentWindow, mWindow);
     mWindow.move(screenPoint);
@@ -112,11 +129,12 @@ void GUIResultTableViewController::showAtPoint(const QPoint& screenPoint, QWidge
 void GUIResultTableViewController::close() {
     mTakesKeys = false;
     mTable->clearSelection();
-    mWindow.hide();
+    mWindow.close();
 }
 
 void GUIResultTableViewController::setValues(std::vector<QTextDocumentFragment> values) {
     mValues = std::move(values);
+    mLargestValue.reset();
     Reload();
 }
 
@@ -135,7 +153,7 @@ void GUIResultTableViewController::makeTableFirstResponder() {
         mParentWindow->windowHandle()->installEventFilter(this);
         mTakesKeys = true;
     }
-    mTable->setCurrentIndex(mRows.index(0));
+    mTable->setCurrentIndex(mRows->index(0));
 }
 
 void GUIResultTableViewController::rowSelected() {
@@ -169,17 +187,27 @@ int GUIResultTableViewController::numberOfRowsInTableView() const {
     return mValues.empty() ? 0 : ValueCount() + int{mShowMoreEnabled} + int{mHasYelpResults};
 }
 
-float GUIResultTableViewController::maxValueWidth() const {
-    double width = 0;
-    for (int row = 0; row < ValueCount(); ++row) {
-        QTextDocument text;
-        FillRow(text, row);
-        width = std::max(width, text.idealWidth());
+// Laying out a long list takes a while.
+const QSizeF& GUIResultTableViewController::LargestValue() const {
+    if (!mLargestValue) {
+        mLargestValue = {0, 0};
+        for (int row = 0; row < ValueCount(); ++row) {
+            QTextDocument text;
+            FillRow(text, row);
+            mLargestValue = mLargestValue->expandedTo({text.idealWidth(), text.size().height()});
+        }
     }
-    return static_cast<float>(width);
+    return *mLargestValue;
 }
 
 bool GUIResultTableViewController::eventFilter(QObject* watched, QEvent* event) {
+    if (watched == mTable) {
+        if (event->type() == QEvent::FontChange) {
+            mLargestValue.reset();
+            refreshFrame();
+        }
+        return false;
+    }
     if (event->type() == QEvent::MouseButtonPress) {
         mTakesKeys = false;
     }
@@ -196,6 +224,9 @@ void GUIResultTableViewController::FillRow(QTextDocument& document, int row) con
     document.setDefaultFont(mTable->font());
     QTextOption oneLine;
     oneLine.setWrapMode(QTextOption::NoWrap);
+    if (mTable->isRightToLeft()) {
+        oneLine.setTextDirection(Qt::RightToLeft);
+    }
     document.setDefaultTextOption(oneLine);
     QTextCursor cursor(&document);
     if (row < ValueCount()) {
@@ -215,21 +246,24 @@ void GUIResultTableViewController::tableViewSelectionDidChange() {
 }
 
 void GUIResultTableViewController::Reload() {
-    const int more = numberOfRowsInTableView() - mRows.rowCount();
+    const int more = numberOfRowsInTableView() - mRows->rowCount();
     if (more > 0) {
-        mRows.insertRows(mRows.rowCount(), more);
+        mRows->insertRows(mRows->rowCount(), more);
     } else if (more < 0) {
-        mRows.removeRows(mRows.rowCount() + more, -more);
+        mRows->removeRows(mRows->rowCount() + more, -more);
     }
-    mTable->viewport()->update();
+    emit mRows->dataChanged(mRows->index(0), mRows->index(mRows->rowCount() - 1));
     refreshFrame();
 }
 
 void GUIResultTableViewController::refreshFrame() {
+    const int rowHeight =
+        std::max({cRowHeight, mTable->fontMetrics().height(), qCeil(LargestValue().height())});
+    mTable->verticalHeader()->setDefaultSectionSize(rowHeight);
     const int rows = numberOfRowsInTableView() - std::max(ValueCount() - cMostValuesInView, 0);
     const QScreen* screen = QApplication::screenAt(mWindow.pos());
     const QRect room = (screen != nullptr ? screen : mWindow.screen())->availableGeometry();
-    const int height = std::clamp(room.y() + room.height() - mWindow.y(), 0, rows * cRowHeight);
+    const int height = std::clamp(room.y() + room.height() - mWindow.y(), 0, rows * rowHeight);
     mWindow.resize(qCeil(maxValueWidth()) + cSideRoom, height);
     mTable->resize(mWindow.size());
 }

@@ -4,6 +4,7 @@
 #include <QStringListModel>
 #include <QTextDocumentFragment>
 #include <memory>
+#include <optional>
 #include <vector>
 
 #include "GUI/tables/table_views.h"
@@ -53,10 +54,11 @@ public:
     void upPressedOnFirstRow() override;
 
     int numberOfRowsInTableView() const;
-    float maxValueWidth() const;
+    float maxValueWidth() const { return static_cast<float>(LargestValue().width()); }
     QWidget& window() { return mWindow; }
 
 private:
+    class Rows_t;
     class RowPainter_t;
 
     bool canBecomeKeyWindow() const override { return false; }
@@ -64,6 +66,7 @@ private:
     int ValueCount() const { return static_cast<int>(mValues.size()); }
     bool IsMoreRow(int row) const { return mShowMoreEnabled && row == ValueCount(); }
     void FillRow(QTextDocument& document, int row) const;
+    const QSizeF& LargestValue() const;
     void tableViewSelectionDidChange();
     void Reload();
     void refreshFrame();
@@ -74,7 +77,8 @@ private:
     bool mHasYelpResults = false;
     bool mTakesKeys = false;
     QPointer<QWidget> mParentWindow;
-    QStringListModel mRows;
+    mutable std::optional<QSizeF> mLargestValue;  // once it is known
+    std::unique_ptr<QStringListModel> mRows;
     GUIGlassWindow mWindow;
     GUIKeyPressTableView* mTable;
 };

@@ -50,6 +50,7 @@ void GUIKeyPressTableView::mouseReleaseEvent(QMouseEvent* event) {
 
 GUIContiguousSelTableView::GUIContiguousSelTableView(QWidget* parent) : QTableView(parent) {
     setSelectionBehavior(SelectRows);
+    setSelectionMode(ContiguousSelection);
     setTabKeyNavigation(false);  // or the keyboard could not leave it
 }
 

@@ -29,7 +29,7 @@ private:
     KeyPressTableDelegate_t& mDelegate;
 };
 
-// Beeps at a Ctrl-click, so that the selection stays one range of rows.
+// Its selection is always one range of rows. A Ctrl-click only beeps.
 class GUIContiguousSelTableView : public QTableView {
 public:
     explicit GUIContiguousSelTableView(QWidget* parent = nullptr);

@@ -56,6 +56,18 @@ TEST_F(ResultList, HangsBelowItsPointAsFarAsRowsAndScreenGo) {
     EXPECT_EQ(30, mList.window().height());
 }
 
+TEST_F(ResultList, RowsHaveRoomForLargeLettersAndNamesForScreenReaders) {
+    QApplication::setFont(QFont("DejaVu Sans", 20));
+    mList.setHasYelpResults(true);
+    Open(2);
+    EXPECT_GE(mList.window().height(), 4 * mList.window().fontMetrics().height());
+    const QAbstractItemModel& rows = *mList.window().findChild<QTableView*>()->model();
+    const char* const names[] = {"A result", "A result", "More…", "Reviews by"};
+    for (int row = 0; row < 4; ++row) {
+        EXPECT_EQ(names[row], rows.index(row, 0).data(Qt::AccessibleTextRole).toString());
+    }
+}
+
 TEST_F(ResultList, TakesKeysFromTheParentUntilItIsLeft) {
     Open(3);
     EXPECT_EQ("row 2", Keys({Qt::Key_Down, Qt::Key_Down, Qt::Key_Return}));
@@ -81,7 +93,7 @@ TEST_F(ResultList, AClickChoosesButNoRowIsNoChoice) {
 
 using Tables = ControlTest;
 
-TEST_F(Tables, ACtrlClickChangesNothing) {
+TEST_F(Tables, ASelectionStaysOneRange) {
     QStringListModel rows({"a", "b", "c"});
     gui::GUIContiguousSelTableView table;
     table.setModel(&rows);
@@ -89,6 +101,15 @@ TEST_F(Tables, ACtrlClickChangesNothing) {
     Click(*table.viewport(), table.visualRect(rows.index(0)).center());
     Click(*table.viewport(), table.visualRect(rows.index(2)).center(), Qt::ControlModifier);
     EXPECT_EQ(QModelIndexList{rows.index(0)}, table.selectionModel()->selectedIndexes());
+    for (const auto& [key, held] : {std::pair(Qt::Key_Down, Qt::ControlModifier),
+                                    {Qt::Key_Down, Qt::ControlModifier},
+                                    {Qt::Key_Space, Qt::ControlModifier},
+                                    {Qt::Key_Space, Qt::NoModifier}}) {
+        Press(table, key, held);
+        const QItemSelection& selection = table.selectionModel()->selection();
+        EXPECT_EQ(1, selection.size());
+    }
+    EXPECT_TRUE(table.selectionModel()->isSelected(rows.index(2)));
 }
 
 TEST_F(Tables, TheKeyboardCanLeaveThem) {
