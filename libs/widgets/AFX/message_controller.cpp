@@ -5,9 +5,11 @@
 #include <QGridLayout>
 #include <QLabel>
 #include <QPushButton>
+#include <QScreen>
 #include <cstdint>
 
 #include "GUI/additions/resources.h"
+#include "GUI/additions/text_fitting.h"
 #include "GUI/widget_additions.h"
 #include "TUI/alert.h"
 #include "base/settings.h"
@@ -41,11 +43,8 @@ public:
             image->setPixmap(message.image);
             grid->addWidget(image, 0, 0, Qt::AlignTop);
         }
-        auto* text = new QLabel(message.text);
-        text->setTextFormat(Qt::PlainText);
-        text->setWordWrap(true);
-        text->setFixedWidth(cTextWidth);
-        grid->addWidget(text, 0, 1);
+        const int room = screen()->availableGeometry().height() * 2 / 3;  // buttons need some too
+        grid->addWidget(gui::scrollingLabel(message.text, cTextWidth, room), 0, 1);
         mDontShowAgainCheck->setText(gui::localizedText(
             "afx", message.rememberButtonChoice ? "remember_this_choice" : "dont_show_me_again"));
         grid->addWidget(mDontShowAgainCheck, 1, 1);

@@ -95,8 +95,8 @@ void AFX_PopUpCell::paintEvent(QPaintEvent* /*event*/) {
     painter.drawComplexControl(QStyle::CC_ComboBox, option);
     if (needsArrows) {
         drawArrows(painter, rect(), pullsDown);
+        option.rect.adjust(0, 0, -cArrowRoom, 0);
     }
-    option.rect.adjust(0, 0, -cArrowRoom, 0);
     painter.drawControl(QStyle::CE_ComboBoxLabel, option);
 }
 

@@ -1,13 +1,16 @@
 #include "GUI/alert.h"
 
+#include <QGridLayout>
 #include <QLabel>
 #include <QPushButton>
+#include <QScreen>
 #include <QTimer>
 #include <QWindow>
 #include <algorithm>
 #include <climits>
 #include <utility>
 
+#include "GUI/additions/text_fitting.h"
 #include "GUI/widget_additions.h"
 #include "TUI/alert.h"
 #include "base/main_thread.h"
@@ -110,12 +113,44 @@ long NSAlert::runModalSheetForWindowSynchronous(QWidget& window) {
     return runModal();
 }
 
+void NSAlert::setVisible(bool visible) {
+    if (visible) {
+        FitIntoScreen();
+    }
+    QMessageBox::setVisible(visible);
+}
+
 void NSAlert::showEvent(QShowEvent* event) {
     QMessageBox::showEvent(event);
     if (mTimeout.count() > 0) {
         const double milliseconds = std::chrono::duration<double, std::milli>(mTimeout).count();
         QTimer::singleShot(static_cast<int>(std::min<double>(milliseconds, INT_MAX)),
                            mButtons.front(), &QPushButton::click);
+    }
+}
+
+// Texts that would push the buttons out of the screen scroll. QMessageBox still owns their labels.
+void NSAlert::FitIntoScreen() {
+    constexpr int cTextWidth = 500;  // at which the box wraps its texts
+    const int room = screen()->availableGeometry().height() * 2 / 3;
+    auto* const message = findChild<QLabel*>("qt_msgbox_label");
+    auto* const details = findChild<QLabel*>("qt_msgbox_informativelabel");
+    const auto heightOf = [](const QLabel* label) {
+        return label != nullptr ? wrappedTextHeight(label->text(), label->font(), cTextWidth) : 0;
+    };
+    const int messageRoom = std::max(room / 2, room - heightOf(details));
+    const int detailsRoom = std::max(room / 2, room - heightOf(message));
+    for (const auto& [label, labelRoom] :
+         {std::pair(message, messageRoom), {details, detailsRoom}}) {
+        auto* const grid = qobject_cast<QGridLayout*>(layout());
+        const int index = grid != nullptr && label != nullptr ? grid->indexOf(label) : -1;
+        if (index >= 0 && !label->isHidden() && heightOf(label) > labelRoom) {
+            int row = 0, column = 0, rows = 0, columns = 0;
+            grid->getItemPosition(index, &row, &column, &rows, &columns);
+            grid->addWidget(scrollingLabel(label->text(), cTextWidth, labelRoom), row, column, rows,
+                            columns);
+            label->hide();
+        }
     }
 }
 

@@ -44,7 +44,9 @@ public:
     const std::wstring& helpAnchor() const { return mHelpAnchor; }
 
 private:
+    void setVisible(bool visible) override;
     void showEvent(QShowEvent* event) override;
+    void FitIntoScreen();
     void BecomeSheetOf(QWidget& window);
     long Response() const;
 

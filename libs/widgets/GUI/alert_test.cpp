@@ -5,6 +5,9 @@
 #include <QApplication>
 #include <QLabel>
 #include <QPushButton>
+#include <QScreen>
+#include <QScrollArea>
+#include <QScrollBar>
 #include <QTest>
 #include <QTimer>
 #include <future>
@@ -97,6 +100,27 @@ TEST_F(Alert, OwnButtonsKeepTheirOrderAndOneMustBeChosen) {
 TEST_F(Alert, ATimeOutAnswersWithTheDefaultButton) {
     const auto ask = [] { return gui::MessageBox(nullptr, L"Sure?", L"Caption", 0x103, 0.05); };
     EXPECT_EQ(7u, Answer(ask, [](QMessageBox&) {}));
+}
+
+TEST_F(Alert, ALongTextLeavesTheButtonsOnTheScreen) {
+    std::wstring lines;
+    for (int line = 0; line < 120; ++line) {
+        lines += L"One more file that is there already\n";
+    }
+    const std::pair<std::wstring, std::wstring> cases[] = {
+        {lines, L""}, {L"Replace them?", lines}, {lines, lines}};
+    for (const auto& [message, details] : cases) {
+        Answer([&] { return gui::Ask(message, details, L"Replace", L"Keep", L""); },
+               [](QMessageBox& box) {
+                   QTest::qWait(0);
+                   EXPECT_LT(box.height(), box.screen()->availableGeometry().height());
+                   EXPECT_TRUE(box.rect().contains(box.buttons()[0]->geometry().center()));
+                   QScrollArea& text = *box.findChild<QScrollArea*>();
+                   text.verticalScrollBar()->setValue(10'000);
+                   EXPECT_GT(text.verticalScrollBar()->value(), 500);
+                   QTest::keyClick(&box, Qt::Key_Return);
+               });
+    }
 }
 
 TEST_F(Alert, TellsOfAnErrorInASheet) {

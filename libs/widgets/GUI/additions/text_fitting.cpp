@@ -4,6 +4,8 @@
 #include <QApplication>
 #include <QLabel>
 #include <QLineEdit>
+#include <QScrollArea>
+#include <QScrollBar>
 #include <QTextEdit>
 #include <algorithm>
 
@@ -65,6 +67,23 @@ int wrappedTextHeight(const QString& text, const QFont& font, double width) {
     document.setPlainText(text);
     document.setTextWidth(std::max(width, 1.0));
     return static_cast<int>(document.size().height());
+}
+
+QWidget* scrollingLabel(const QString& text, int width, int room) {
+    auto* label = new QLabel(text);
+    label->setTextFormat(Qt::PlainText);
+    label->setWordWrap(true);
+    label->setFixedWidth(width);
+    const int height = label->heightForWidth(width);
+    if (height <= room) {
+        return label;
+    }
+    label->setFixedHeight(height);
+    auto* area = new QScrollArea;
+    area->setFrameShape(QFrame::NoFrame);
+    area->setWidget(label);
+    area->setFixedSize(width + area->verticalScrollBar()->sizeHint().width(), room);
+    return area;
 }
 
 QSize optimalSizeHeightFlexible(const QWidget& control) {

@@ -18,6 +18,9 @@ void setStringValue(QWidget& control, const QString& text);
 // In whole points, of plain text in a text view without margins.
 int wrappedTextHeight(const QString& text, const QFont& font, double width);
 
+// A label of plain text, wrapped at that width. A text higher than `room` scrolls.
+QWidget* scrollingLabel(const QString& text, int width, int room);
+
 // The size that the control needs at its present width, and in one line.
 QSize optimalSizeHeightFlexible(const QWidget& control);
 QSize optimalSizeWidthFlexible(const QWidget& control);
