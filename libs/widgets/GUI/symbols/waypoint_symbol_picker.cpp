@@ -92,8 +92,10 @@ QTableWidgetItem* MakeCell(const udb::WaypointImages_t& images, udb::Symbol_t sy
         QPixmap::fromImage(imageFromCGImageRef(images.ImageItem(symbol)->Image().Picture())));
     cell->setData(cSymbolRole, static_cast<int>(symbol));
     const std::wstring& key = udb::SymbolImageMap().at(symbol);
-    cell->setToolTip(
-        QString::fromStdWString(base::string::Resource(L"udb", key, __FILE__, __LINE__)));
+    const QString name =
+        QString::fromStdWString(base::string::Resource(L"udb", key, __FILE__, __LINE__));
+    cell->setToolTip(name);
+    cell->setData(Qt::AccessibleTextRole, name);
     return cell;
 }
 

@@ -63,6 +63,7 @@ TEST_F(SymbolPicker, AClickChoosesASymbolAndCancellingKeepsIt) {
     picker.showWindow();
     ASSERT_TRUE(QTest::qWaitForWindowExposed(&picker));
     EXPECT_EQ("Flag, Blue", Matrix(picker).currentItem()->toolTip());
+    EXPECT_EQ("Flag, Blue", Matrix(picker).currentItem()->data(Qt::AccessibleTextRole).toString());
     EXPECT_EQ(16 * 28, Matrix(picker).viewport()->width());
     ClickCell(picker, 267);
     EXPECT_EQ(Symbol_t{512}, picker.symbol());
