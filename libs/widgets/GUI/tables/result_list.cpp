@@ -211,8 +211,8 @@ bool GUIResultTableViewController::eventFilter(QObject* watched, QEvent* event) 
     if (event->type() == QEvent::MouseButtonPress) {
         mTakesKeys = false;
     }
-    if (event->type() != QEvent::KeyPress || !mTakesKeys || !mParentWindow ||
-        watched != mParentWindow->windowHandle()) {
+    if (event->type() != QEvent::KeyPress || !mTakesKeys || !mWindow.isVisible() ||
+        !mParentWindow || watched != mParentWindow->windowHandle()) {
         return false;
     }
     QApplication::sendEvent(mTable, event);
