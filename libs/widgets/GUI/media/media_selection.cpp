@@ -105,6 +105,7 @@ public:
 
         painter->save();
         painter->setFont(option.font);
+        painter->setLayoutDirection(Qt::LayoutDirectionAuto);  // that of each text
         painter->setPen(TextColor(option));
         frame.setTop(picture.bottom() + 1);
         for (const QString& line : index.data().toString().split('\n')) {

@@ -25,6 +25,7 @@ public:
             delete this;
             window.close();
         });
+        HideWithoutParent();
     }
 
     QWidget& Parent() const { return mParent; }
@@ -78,8 +79,8 @@ private:
     void ChildDoes(const QEvent& event) {
         if (event.type() == QEvent::Close) {
             mComesBack = false;
-        } else if (event.type() == QEvent::ShowToParent && IsParentAway()) {
-            HideChild();
+        } else if (event.type() == QEvent::ShowToParent) {
+            HideWithoutParent();
         }
     }
 
@@ -89,6 +90,12 @@ private:
         if (mChild.isVisible()) {
             mComesBack = true;
             mChild.hide();
+        }
+    }
+
+    void HideWithoutParent() {
+        if (IsParentAway()) {
+            HideChild();
         }
     }
 
