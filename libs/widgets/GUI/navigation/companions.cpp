@@ -28,8 +28,7 @@ void GUIEditableLabel::focusInEvent(QFocusEvent* event) {
     constexpr double cRoomForFrame = 5;  // points
     constexpr double cSmallestLegible = 7;
     if (event->reason() == Qt::ActiveWindowFocusReason && !mOriginalLook) {
-        focusNextChild();
-        clearFocus();  // if there is no other
+        PassFocusOn();
         return;
     }
     if (!mOriginalLook) {
@@ -53,6 +52,23 @@ void GUIEditableLabel::focusOutEvent(QFocusEvent* event) {
         home(false);
     }
     QLineEdit::focusOutEvent(event);
+}
+
+// To the next control that Tab reaches and that is no such label, if there is one.
+void GUIEditableLabel::PassFocusOn() {
+    const auto takesFocus = [](const QWidget& control) {
+        return control.focusPolicy() & Qt::TabFocus && control.isEnabled() && control.isVisible() &&
+               dynamic_cast<const GUIEditableLabel*>(&control) == nullptr;
+    };
+    QWidget* next = nextInFocusChain();
+    while (next != this && !takesFocus(*next)) {
+        next = next->nextInFocusChain();
+    }
+    if (next == this) {
+        clearFocus();
+    } else {
+        next->setFocus(Qt::ActiveWindowFocusReason);
+    }
 }
 
 void GUIEditableLabel::SetLook(const Look_t& look) {

@@ -26,6 +26,7 @@ private:
 
     void focusInEvent(QFocusEvent* event) override;
     void focusOutEvent(QFocusEvent* event) override;
+    void PassFocusOn();
     void SetLook(const Look_t& look);
 
     std::optional<Look_t> mOriginalLook;  // while it is edited

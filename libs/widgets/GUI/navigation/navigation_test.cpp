@@ -140,11 +140,13 @@ TEST_F(Companions, ALabelIsAFieldWhileItIsEdited) {
 TEST_F(Companions, TabBeginsAnEditButAWindowThatOpensDoesNot) {
     QWidget window;
     gui::GUIEditableLabel label(&window);
+    gui::GUIEditableLabel second(&window);
+    QPushButton button(&window);
     label.resize(60, 30);
     label.setText("Sunday's walk over the hills to the sea");
     EXPECT_EQ(0, label.cursorPosition());  // from where a text too long for its field is shown
     Show(window);
-    EXPECT_FALSE(label.hasFocus() || label.hasFrame());
+    EXPECT_TRUE(button.hasFocus() && !label.hasFrame() && !second.hasFrame());
     Press(window, Qt::Key_Tab);
     EXPECT_TRUE(label.hasFocus() && label.hasFrame());
     Press(window, Qt::Key_End);

@@ -48,8 +48,9 @@ private:
                 break;
             }
             case QEvent::Close:
-                // Whoever is asked to close may refuse. This ends when it was, but not before the
-                // window has gone, whatever it asks the user first.
+                // The window may refuse, or ask the user first in an event loop of its own. The
+                // mark lasts until control is back in the present loop, so that only a close finds
+                // it.
                 mClosing = new QObject(this);
                 mClosing->deleteLater();
                 if (!mParent.isVisible()) {
