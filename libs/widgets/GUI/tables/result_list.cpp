@@ -120,7 +120,8 @@ void GUIResultTableViewController::showAtPoint(const QPoint& screenPoint, QWidge
     close();
     mParentWindow = &parentWindow;
     addChildWindow(parentWindow, mWindow);
-    mWindow.move(screenPoint);
+    // Qt shows no window that was closed while it had no height, until it is given one.
+    mWindow.setGeometry({screenPoint, QSize(1, 1)});
     refreshFrame();
     mWindow.show();
     mTable->scrollToTop();

@@ -48,6 +48,9 @@ TEST_F(ResultList, HangsBelowItsPointAsFarAsRowsAndScreenGo) {
     EXPECT_EQ(95, mList.window().height());
     mList.setValues({});
     EXPECT_EQ(0, mList.window().height());
+    mList.close();
+    Open(3);
+    EXPECT_TRUE(WindowOf(mList.window())->isVisible());
     mList.setHasYelpResults(false);
     mList.setShowMoreEnabled(false);
     Open(20);
