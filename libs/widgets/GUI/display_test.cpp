@@ -1,9 +1,11 @@
 // What depends on the pointer, or on which window has the keyboard.
 #include "support/display_test.h"
 
+#include <QDialog>
 #include <QDragEnterEvent>
 #include <QLabel>
 #include <QLineEdit>
+#include <QPushButton>
 #include <QVBoxLayout>
 
 #include "GUI/painted/mouse_views.h"
@@ -161,6 +163,21 @@ TEST_F(Display, APopUpIsIconifiedWithItsWindow) {
         Act("windowactivate " + window);
     }
     EXPECT_TRUE(WaitUntil([&] { return popUp.window().isVisible() && !mWindow.isMinimized(); }));
+}
+
+TEST_F(Display, ADialogIsAboveTheWindowsPopUps) {
+    gui::GUIPopUpWindowController popUp(new QLabel("Hello"), {100, 100, 300, 200}, {250, 200},
+                                        &mWindow, false);
+    popUp.showWindowWithoutAnimation();
+    ASSERT_TRUE(WaitUntilActive(popUp.window()));
+    QDialog question(&mWindow);
+    question.setGeometry(150, 130, 200, 100);
+    QPushButton answer("Yes", &question);
+    QObject::connect(&answer, &QPushButton::clicked, &question, &QDialog::accept);
+    question.open();
+    ASSERT_TRUE(WaitUntilActive(question));
+    ClickOn(answer, {20, 10});
+    EXPECT_TRUE(WaitUntil([&] { return question.result() == QDialog::Accepted; }));
 }
 
 TEST_F(Display, ItemsOfAGridAreDraggedToAnotherWindow) {

@@ -159,7 +159,11 @@ void BorderlessWindow_t::setVisible(bool visible) {
         setAttribute(Qt::WA_ShowWithoutActivating, !canBecomeKeyWindow());
         Qt::WindowFlags flags = windowFlags();
         flags.setFlag(Qt::WindowDoesNotAcceptFocus, !canBecomeKeyWindow());
-        flags.setFlag(Qt::WindowStaysOnTopHint, level() > 0);
+        // A child is above its parent anyway. It must not be above the parent's dialogs too, nor
+        // above other programs.
+        const bool isChild =
+            windowHandle() != nullptr && windowHandle()->transientParent() != nullptr;
+        flags.setFlag(Qt::WindowStaysOnTopHint, level() > 0 && !isChild);
         // Unlike setWindowFlags() this keeps the system's window, and with it its parent.
         overrideWindowFlags(flags);
         if (windowHandle() != nullptr) {
