@@ -75,9 +75,8 @@ public:
 // fillers around the headers; a display index is column + row * columnCount(). NSNotFound stands
 // for no item.
 //
-// Beside the selection the view keeps its two ends, from which ranges and arrow keys work, and an
-// anchor, the item that was last clicked or reached by a key. Without one an arrow key selects the
-// first item.
+// Ranges and arrow keys work from the ends of the selection. Without one an arrow key selects the
+// first item, or that beside the header that was clicked.
 class CollectionTableView : public QAbstractScrollArea {
 public:
     explicit CollectionTableView(QWidget* parent = nullptr);
@@ -103,7 +102,7 @@ public:
     void scrollRowToVisible(std::size_t row);
 
     const IndexSet_t& selectedItemIndexes() const { return mSelection; }
-    void selectItemsWithIndexSet(IndexSet_t items);  // leaves anchor and ends
+    void selectItemsWithIndexSet(IndexSet_t items);
     void selectOneIndex(std::size_t item) { selectItemsInclusivelyFromIndex(item, item); }
     void selectItemsInclusivelyFromIndex(std::size_t first, std::size_t last);  // without headers
     void selectControlClickAtIndex(std::size_t item);  // keeps a selection that has the item
@@ -164,9 +163,7 @@ private:
 
     IndexSet_t mSelection;
     IndexSet_t mPreDragSelection;
-    std::size_t mAnchor = 0;
-    std::size_t mSmallest = 0;
-    std::size_t mLargest = 0;
+    std::size_t mAnchor = NSNotFound;  // last clicked or reached by a key; perhaps a header
     std::optional<QPoint> mDragStart;
 };
 

@@ -15,8 +15,6 @@ void CollectionTableView::selectItemsWithIndexSet(IndexSet_t items) {
 }
 
 void CollectionTableView::selectItemsInclusivelyFromIndex(std::size_t first, std::size_t last) {
-    mSmallest = first;
-    mLargest = last;
     const std::size_t end = last < ItemCount() ? last + 1 : ItemCount();
     IndexSet_t items;
     for (auto header = std::ranges::lower_bound(mHeaders, first); first < end;) {
@@ -121,21 +119,22 @@ void CollectionTableView::keyPressEvent(QKeyEvent* event) {
     if (!(goesBack || key == Qt::Key_Down || key == Qt::Key_Right) || ItemCount() == 0) {
         return;
     }
-    const std::size_t from = goesBack ? mSmallest : mLargest;
-    if (mAnchor == NSNotFound || from >= ItemCount()) {
+    const std::size_t first = mSelection.firstIndex();
+    const std::size_t last = mSelection.lastIndex();
+    const std::size_t from = mSelection.empty() ? mAnchor : goesBack ? first : last;
+    if (from >= ItemCount()) {
         Click(IsHeader(0) ? ItemAfter(0) : 0, false, false);
         scrollRowToVisible(rowForItemIndex(mAnchor));
         return;
     }
     const std::size_t to = goesBack ? (key == Qt::Key_Up ? ItemAbove(from) : ItemBefore(from))
                                     : (key == Qt::Key_Down ? ItemBelow(from) : ItemAfter(from));
-    if (!event->modifiers().testFlag(Qt::ShiftModifier)) {
-        const std::size_t end = goesBack ? mSelection.firstIndex() : mSelection.lastIndex();
-        mAnchor = to != NSNotFound ? to : end;
+    if (mSelection.empty() || !event->modifiers().testFlag(Qt::ShiftModifier)) {
+        mAnchor = to != NSNotFound ? to : from;
         selectOneIndex(mAnchor);
     } else if (to != NSNotFound) {
         mAnchor = to;
-        selectItemsInclusivelyFromIndex(goesBack ? to : mSmallest, goesBack ? mLargest : to);
+        selectItemsInclusivelyFromIndex(std::min(first, to), std::max(last, to));
     }
     scrollRowToVisible(rowForItemIndex(to));
 }
@@ -150,8 +149,6 @@ void CollectionTableView::focusOutEvent(QFocusEvent* /*event*/) {
 
 void CollectionTableView::ClearSelectionState() {
     mAnchor = NSNotFound;
-    mSmallest = NSNotFound;
-    mLargest = 0;
     selectItemsWithIndexSet({});
 }
 
@@ -163,13 +160,12 @@ void CollectionTableView::Click(std::size_t item, bool toggles, bool extends) {
     if (item == NSNotFound) {
         return;
     }
-    mSmallest = std::min(mSmallest, item);
-    mLargest = std::max(mLargest, item);
     if (toggles) {
         Toggle(item);
     } else if (!isSelected) {
-        const bool isRange = extends && mAnchor != NSNotFound;
-        selectItemsInclusivelyFromIndex(isRange ? mSmallest : item, isRange ? mLargest : item);
+        const bool isRange = extends && !mSelection.empty();
+        selectItemsInclusivelyFromIndex(isRange ? std::min(mSelection.firstIndex(), item) : item,
+                                        isRange ? std::max(mSelection.lastIndex(), item) : item);
         mAnchor = item;
     }
 }
@@ -181,13 +177,7 @@ void CollectionTableView::Toggle(std::size_t item) {
         return;
     }
     mSelection.remove(item);
-    if (mSelection.empty()) {
-        ClearSelectionState();
-        return;
-    }
     mAnchor = mAnchor == item ? mSelection.lastIndex() : mAnchor;
-    mLargest = mLargest == item ? mSelection.lastIndex() : mLargest;
-    mSmallest = mSmallest == item ? mSelection.firstIndex() : mSmallest;
 }
 
 std::size_t CollectionTableView::CurrentItem() const {

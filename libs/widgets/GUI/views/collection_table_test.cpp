@@ -59,6 +59,8 @@ TEST_F(Grid, ClicksAndArrowsSelect) {
         {"HabHHcHH", "2v", {5}},        {"HabHHcHH", "5^", {1}},
         {"HabHHcHH", "5>", {5}},        {"HabHHcHH", "5v", {5}},
         {"HabHHcHH", "5sv", {5}},       {"HHaH", "2<^", {2}},
+        {"abcde", "c3>", {4}},          {"abcde", "c2s4", {2, 3, 4}},
+        {"HabHHcHH", "3v", {5}},        {"HabHHcHH", "4<", {2}},
     };
     for (const auto& [items, events, selected] : cases) {
         LetteredGrid_t grid(3, items);
@@ -107,6 +109,7 @@ TEST_F(Grid, MenusAndDragsAreForTheSelection) {
     EXPECT_EQ((Indexes_t{0, 1}), grid.menu);
     Click(grid, grid.Reveal(2), {}, Qt::RightButton);
     EXPECT_EQ(Indexes_t{2}, grid.menu);
+    EXPECT_EQ(Indexes_t{1}, Play(grid, "<"));
     Play(grid, "0s2c2");
     EXPECT_FALSE(grid.canDragRowsAtPoint(grid.Reveal(2)));
     QTest::mousePress(WindowOf(grid), Qt::LeftButton, {}, grid.Reveal(0));
