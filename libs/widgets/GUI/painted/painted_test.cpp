@@ -63,7 +63,10 @@ TEST_F(Painted, DividersAndScrollersTakeColoursThatAreSetLater) {
     gui::CustomScroller scroller;
     scroller.resize(14, 100);
     scroller.backgroundColor = cRed;
-    EXPECT_TRUE(Pixel(scroller, 7, 50).red() > 100 && Pixel(scroller, 7, 50).green() == 0);
+    for (const QColor desktop : {QColor(240, 240, 240), QColor(45, 45, 45)}) {
+        scroller.setPalette(QPalette(desktop));
+        EXPECT_TRUE(Pixel(scroller, 7, 50).red() > 100 && Pixel(scroller, 7, 50).green() == 0);
+    }
 }
 
 TEST_F(Painted, APhotoIsCroppedAndActsOnADoubleClick) {

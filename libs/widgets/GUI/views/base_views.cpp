@@ -50,6 +50,9 @@ void CustomScroller::paintEvent(QPaintEvent* event) {
     QPainter standard(&image);
     style()->drawComplexControl(QStyle::CC_ScrollBar, &option, &standard, this);
     standard.end();
+    if (IsDark(palette().window().color())) {
+        image.invertPixels();
+    }
     MapBrightness(image, ColorOr(foregroundColor, Qt::black), ColorOr(backgroundColor, Qt::white));
     QPainter(this).drawImage(0, 0, image);
 }

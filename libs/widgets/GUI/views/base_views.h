@@ -19,7 +19,8 @@ private:
     void paintEvent(QPaintEvent* event) override;
 };
 
-// The standard scroll bar, recoloured by its brightness once either colour is valid.
+// The standard scroll bar of a light desktop, recoloured by its brightness once either colour is
+// valid.
 class CustomScroller : public QScrollBar {
 public:
     using QScrollBar::QScrollBar;
