@@ -34,9 +34,8 @@ TEST_F(Display, APopUpClosesWhenTheUserClicksAnotherWindow) {
     gui::GUIPopUpWindowController popUp(new QLineEdit, {500, 100, 200, 100}, {600, 300}, &mWindow,
                                         true);
     popUp.showWindow();
-    ASSERT_TRUE(WaitUntilActive(popUp.window()));
-    ClickOn(*popUp.documentView, {20, 10});
-    Act("type a");
+    ASSERT_TRUE(WaitUntil([&] { return QApplication::activeWindow() == &popUp.window(); }));
+    Act("key Tab type a");
     EXPECT_TRUE(WaitUntil(
         [&] { return static_cast<QLineEdit*>(popUp.documentView.get())->text() == "a"; }));
     EXPECT_TRUE(popUp.window().isVisible());

@@ -29,6 +29,7 @@ QLabel* AddLabel(QWidget& window, const QString& text) {
 
 std::unique_ptr<QWidget> PointerWindow() {
     auto window = std::make_unique<QFrame>(nullptr, Qt::ToolTip | Qt::FramelessWindowHint);
+    window->setAttribute(Qt::WA_ShowWithoutActivating);
     window->setFrameShape(QFrame::StyledPanel);
     (new QVBoxLayout(window.get()))->setSizeConstraint(QLayout::SetFixedSize);
     return window;
@@ -111,6 +112,9 @@ void GUIFadeWindowController::ShowWithOpacity(double opacity) {
     windowWillShow();
     mWindow->show();
     mWindow->raise();
+    if (!mWindow->testAttribute(Qt::WA_ShowWithoutActivating)) {
+        mWindow->activateWindow();  // not every window manager does so for windows without a frame
+    }
 }
 
 GUIPointerWindowController::GUIPointerWindowController(const QString& title, const QString& info,
