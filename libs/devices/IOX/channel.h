@@ -57,7 +57,8 @@ public:
     // Copies the unit's list of its maps. The file is empty when it has none.
     void GetMaps(const std::wstring& path, TransferProgress_t& progress);
 
-    // ----- Sending. A transfer without records is not begun.
+    // ----- Sending. A transfer without records is not begun. Names that the unit would cut to the
+    // same letters get numbers (transfers/names_on_unit.h).
 
     void SendAllWaypoints(const udb::Database_t& database, TransferProgress_t& progress);
     // Throws udb::KeyNotFound_t on the way when the database lacks the waypoint of a via point.
@@ -68,6 +69,7 @@ private:
     using Command_t = ioa::Command_t;
     using BadWaypoints_t = std::vector<BadWaypoint_t>;
 
+    class RouteNames_t;
     struct RouteTypes_t;
     struct TrackTypes_t;
 
@@ -104,7 +106,7 @@ private:
     void ReceiveA200(udb::Database_t& database, TransferProgress_t& progress);
     void ReceiveA201(udb::Database_t& database, TransferProgress_t& progress);
     void SendRoute(const udb::Database_t& database, const udb::RouteId_t& key, std::uint32_t number,
-                   RouteTypes_t& records, TransferProgress_t& progress);
+                   RouteTypes_t& records, const RouteNames_t& names, TransferProgress_t& progress);
 
     // ----- track_transfers.cpp
 

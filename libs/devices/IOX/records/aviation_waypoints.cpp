@@ -51,6 +51,10 @@ void D150Wpt_t::ProduceUdbWaypoint(std::string& ident, udb::WaypointId_t& key,
     waypoint.Description(mComment.text);
 }
 
+std::wstring D150Wpt_t::NameOnUnit(const std::wstring& name, std::size_t freeBytes) const {
+    return IdentFixedIoString_t(gcIdentWidth, name).Cut(freeBytes);
+}
+
 void D150Wpt_t::Read(iol::FrameStream_t& in) {
     ReadFields(in, mIdent, mFacility.country, mClass, mPosition, mFacility.altitude, mFacility.city,
                mFacility.state, mFacility.name, mComment);

@@ -41,6 +41,7 @@ public:
     void AcceptUdbWaypoint(const udb::WaypointId_t& key, const udb::Waypoint_t& waypoint) override;
     void ProduceUdbWaypoint(std::string& ident, udb::WaypointId_t& key,
                             udb::Waypoint_t& waypoint) const override;
+    std::wstring NameOnUnit(const std::wstring& name, std::size_t freeBytes) const override;
 
 protected:
     void Read(iol::FrameStream_t& in) override;

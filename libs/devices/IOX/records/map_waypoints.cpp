@@ -97,6 +97,10 @@ void MapWaypoint_t::ProduceUdbWaypoint(std::string& ident, udb::WaypointId_t& ke
     waypoint.Address(FirstNotEmpty(mAddress, mFacility));
 }
 
+std::wstring MapWaypoint_t::NameOnUnit(const std::wstring& name, std::size_t freeBytes) const {
+    return CutForUnit(name, cMaxIdentBytes, freeBytes);
+}
+
 // As a nameless waypoint with nothing but the node's feature.
 void MapWaypoint_t::AcceptUdbRouteNode(const udb::RouteNode_t& node) {
     MapWaypoint_t::AcceptUdbWaypoint(

@@ -28,6 +28,8 @@ public:
     void AcceptUdbWaypoint(const udb::WaypointId_t& key, const udb::Waypoint_t& waypoint) override;
     void ProduceUdbWaypoint(std::string& ident, udb::WaypointId_t& key,
                             udb::Waypoint_t& waypoint) const override;
+    std::wstring NameOnUnit(const std::wstring& name, std::size_t freeBytes) const override;
+    bool IsMapLayout() const override { return true; }
     void AcceptUdbRouteNode(const udb::RouteNode_t& node) override;
     void ProduceUdbRouteNode(udb::RouteNode_t& node) const override;
     bool IsRouteNode() const override { return mIds.extFeatureId.IsRouteNode(); }

@@ -47,10 +47,7 @@ void ProximityField_t::Produce(udb::WaypointId_t&, udb::Waypoint_t& waypoint) co
 
 void D100Wpt_t::AcceptUdbWaypoint(const udb::WaypointId_t& key, const udb::Waypoint_t& waypoint) {
     Waypoint_t::AcceptUdbWaypoint(key, waypoint);
-    mIdent.text = key.Name().Str();
-    if (!KeepsSpaces()) {
-        mIdent.RemoveSpaces();
-    }
+    mIdent = Ident(key.Name().Str());
     mComment.text = waypoint.Description();
 }
 
@@ -59,6 +56,18 @@ void D100Wpt_t::ProduceUdbWaypoint(std::string& ident, udb::WaypointId_t& key,
     Waypoint_t::ProduceUdbWaypoint(ident, key, waypoint);
     ident = TextForUnit(mIdent.text);
     waypoint.Description(mComment.text);
+}
+
+std::wstring D100Wpt_t::NameOnUnit(const std::wstring& name, std::size_t freeBytes) const {
+    return Ident(name).Cut(freeBytes);
+}
+
+IdentFixedIoString_t D100Wpt_t::Ident(const std::wstring& name) const {
+    IdentFixedIoString_t ident(gcIdentWidth, name);
+    if (!KeepsSpaces()) {
+        ident.RemoveSpaces();
+    }
+    return ident;
 }
 
 void D100Wpt_t::Read(iol::FrameStream_t& in) {

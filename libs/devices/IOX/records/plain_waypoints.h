@@ -64,6 +64,7 @@ public:
     void AcceptUdbWaypoint(const udb::WaypointId_t& key, const udb::Waypoint_t& waypoint) override;
     void ProduceUdbWaypoint(std::string& ident, udb::WaypointId_t& key,
                             udb::Waypoint_t& waypoint) const override;
+    std::wstring NameOnUnit(const std::wstring& name, std::size_t freeBytes) const override;
 
 protected:
     void Read(iol::FrameStream_t& in) override;
@@ -71,6 +72,8 @@ protected:
     virtual bool KeepsSpaces() const { return false; }
 
 private:
+    IdentFixedIoString_t Ident(const std::wstring& name) const;
+
     IdentFixedIoString_t mIdent{gcIdentWidth};
     FixedIoString_t mComment{gcCommentWidth};
 };
@@ -103,6 +106,9 @@ public:
     void AcceptUdbWaypoint(const udb::WaypointId_t& key, const udb::Waypoint_t& waypoint) override;
     void ProduceUdbWaypoint(std::string& ident, udb::WaypointId_t& key,
                             udb::Waypoint_t& waypoint) const override;
+    std::wstring NameOnUnit(const std::wstring& name, std::size_t freeBytes) const override {
+        return IdentVariableIoString_t{name}.Cut(freeBytes);
+    }
 
 protected:
     void Read(iol::FrameStream_t& in) override { ReadFields(in, mPosition, mSymbol, mIdent); }

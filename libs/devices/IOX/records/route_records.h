@@ -1,5 +1,6 @@
 #pragma once
 
+#include <cstddef>
 #include <cstdint>
 #include <string>
 
@@ -33,6 +34,10 @@ public:
 
     // Whether a route of that number can have this header.
     virtual bool CanNumber(std::uint32_t /*number*/) const { return true; }
+    // As for waypoints. Empty in a layout without names.
+    virtual std::wstring NameOnUnit(const std::wstring& /*name*/, std::size_t /*freeBytes*/) const {
+        return {};
+    }
     void ProduceUdbRouteId(std::string& ident, udb::RouteId_t& key, bool& isActive) const override;
 
 protected:
@@ -59,6 +64,9 @@ private:
 class D201RteHdr_t : public D200RteHdr_t {
 public:
     void AcceptUdbRouteId(const udb::RouteId_t& key, std::uint32_t number) override;
+    std::wstring NameOnUnit(const std::wstring& name, std::size_t freeBytes) const override {
+        return IdentFixedIoString_t(mName.width, name).Cut(freeBytes);
+    }
 
 protected:
     void Read(iol::FrameStream_t& in) override;
@@ -74,6 +82,9 @@ class D202RteHdr_t : public RouteHeader_t {
 public:
     void AcceptUdbRouteId(const udb::RouteId_t& key, std::uint32_t) override {
         mName.text = key.Name().Str();
+    }
+    std::wstring NameOnUnit(const std::wstring& name, std::size_t freeBytes) const override {
+        return IdentVariableIoString_t{name}.Cut(freeBytes);
     }
 
 protected:

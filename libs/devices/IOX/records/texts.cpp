@@ -1,5 +1,7 @@
 #include "IOX/records/texts.h"
 
+#include <algorithm>
+
 #include "GLO/text.h"
 #include "WIN/encoding.h"
 #include "plat/utf8.h"
@@ -40,6 +42,10 @@ std::string TextForUnit(const std::wstring& text, std::size_t maxBytes) {
     return bytes.substr(0, size);
 }
 
+std::wstring CutForUnit(const std::wstring& text, std::size_t maxBytes, std::size_t freeBytes) {
+    return TextFromUnit(TextForUnit(text, maxBytes - std::min(maxBytes, freeBytes)));
+}
+
 void VariableIoString_t::Read(bin::istream& in) {
     std::string bytes;
     in >> bytes;
@@ -63,6 +69,10 @@ void FixedIoString_t::Write(bin::ostream& out) const {
     out.write(bytes.data(), width);
 }
 
+std::wstring FixedIoString_t::Cut(std::size_t freeBytes) const {
+    return WithoutPadding(CutForUnit(glo::toupperstr(text), width, freeBytes));
+}
+
 void IdentVariableIoString_t::Read(bin::istream& in) {
     std::string bytes;
     while (bytes.size() < gcLimit) {
@@ -77,6 +87,10 @@ void IdentVariableIoString_t::Read(bin::istream& in) {
 
 void IdentVariableIoString_t::Write(bin::ostream& out) const {
     out << TextForUnit(text, gcLimit - 1);
+}
+
+std::wstring IdentVariableIoString_t::Cut(std::size_t freeBytes) const {
+    return WithoutPadding(CutForUnit(text, gcLimit - 1, freeBytes));
 }
 
 }  // namespace iox

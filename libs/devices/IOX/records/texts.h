@@ -13,6 +13,8 @@ namespace iox {
 std::wstring TextFromUnit(const std::string& bytes);
 // In UTF-8, without a zero. A character that does not fit as a whole is left out.
 std::string TextForUnit(const std::wstring& text, std::size_t maxBytes = std::string::npos);
+// The characters that this leaves, when so many of the bytes are to stay free.
+std::wstring CutForUnit(const std::wstring& text, std::size_t maxBytes, std::size_t freeBytes);
 
 // A text that ends with a zero byte.
 struct VariableIoString_t {
@@ -25,10 +27,13 @@ struct VariableIoString_t {
 // Takes exactly that many bytes. It is written in upper case and padded with blanks. Reading drops
 // zero bytes, then the blanks at its end, then the underscores there.
 struct FixedIoString_t {
-    explicit FixedIoString_t(std::size_t width) : width(width) {}
+    explicit FixedIoString_t(std::size_t width, const std::wstring& text = {})
+        : width(width), text(text) {}
 
     void Read(bin::istream& in);
     void Write(bin::ostream& out) const;
+    // What comes back of the text when so many bytes behind it are to stay free.
+    std::wstring Cut(std::size_t freeBytes) const;
 
     std::size_t width;
     std::wstring text;
@@ -46,6 +51,7 @@ struct IdentVariableIoString_t {
 
     void Read(bin::istream& in);
     void Write(bin::ostream& out) const;
+    std::wstring Cut(std::size_t freeBytes) const;  // as above
 
     std::wstring text;
 };

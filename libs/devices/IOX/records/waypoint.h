@@ -1,5 +1,6 @@
 #pragma once
 
+#include <cstddef>
 #include <string>
 #include <tuple>
 
@@ -27,8 +28,14 @@ public:
     virtual void ProduceUdbWaypoint(std::string& ident, udb::WaypointId_t& key,
                                     udb::Waypoint_t& waypoint) const = 0;
 
-    // Layouts that know no nodes take only the position, and keep all else from the waypoint
-    // before.
+    // What comes back of a name when so many bytes behind it are to stay free. Layouts cut names,
+    // and some also take their blanks and small letters.
+    virtual std::wstring NameOnUnit(const std::wstring& name, std::size_t freeBytes) const = 0;
+
+    // Whether it is a layout of units with maps. Only those have records for nodes, and can tell
+    // that a waypoint has no alarm. The others take only a node's position, and keep all else from
+    // the waypoint before.
+    virtual bool IsMapLayout() const = 0;
     virtual void AcceptUdbRouteNode(const udb::RouteNode_t& node) = 0;
     virtual void ProduceUdbRouteNode(udb::RouteNode_t& node) const = 0;
     virtual bool IsRouteNode() const = 0;
@@ -47,6 +54,7 @@ public:
     void AcceptUdbWaypoint(const udb::WaypointId_t& key, const udb::Waypoint_t& waypoint) override;
     void ProduceUdbWaypoint(std::string& ident, udb::WaypointId_t& key,
                             udb::Waypoint_t& waypoint) const override;
+    bool IsMapLayout() const override { return false; }
     void AcceptUdbRouteNode(const udb::RouteNode_t& node) override { mPosition = node.position; }
     void ProduceUdbRouteNode(udb::RouteNode_t& node) const override;
     bool IsRouteNode() const override { return false; }

@@ -1,4 +1,7 @@
 // Routes. Under A201 a link stands between each two points.
+#include <map>
+#include <string>
+#include <tuple>
 #include <vector>
 
 #include "IOX/channel.h"
@@ -7,6 +10,7 @@
 #include "IOX/impl/timeouts.h"
 #include "IOX/protocols.h"
 #include "IOX/records/type_factory.h"
+#include "IOX/transfers/names_on_unit.h"
 #include "IOX/transfers/route_collector.h"
 
 namespace iox {
@@ -55,7 +59,8 @@ std::vector<const udb::RoutePointIntf_t*> PointsToSend(const udb::Route_t& route
 }
 
 // The extended id would make a unit take the point for a node of its own calculation.
-void AcceptVia(Waypoint_t& record, const udb::WaypointId_t& key, const udb::Database_t& database) {
+void AcceptVia(Waypoint_t& record, const udb::WaypointId_t& key, const udb::Database_t& database,
+               const NamesOnUnit_t& names) {
     const udb::wpt_iterator entry = database.wpt_find(key);
     if (entry == database.wpt_end()) {
         throw udb::KeyNotFound_t(key.String(), __FILE__, __LINE__);
@@ -66,7 +71,14 @@ void AcceptVia(Waypoint_t& record, const udb::WaypointId_t& key, const udb::Data
     waypoint.DestinationMapIds(ids);
     waypoint.ShapingMapIds(ids);
     waypoint.CreationTime(entry->second.CreationTime());  // those setters make one up
-    record.AcceptUdbWaypoint(entry->first, waypoint);
+    record.AcceptUdbWaypoint(names.KeyFor(entry->first), waypoint);
+}
+
+// In a layout that has no records for nodes.
+void AcceptTurn(Waypoint_t& record, const udb::RouteNode_t& node, const udb::Name_t& name) {
+    const udb::Waypoint_t waypoint(node.position, node.turnDirections, {},
+                                   udb::DisplayMode_t::SymbolAndName, udb::Symbol_t::Dot);
+    record.AcceptUdbWaypoint({name, udb::WaypointType_t::User}, waypoint);
 }
 
 void AcceptNode(Waypoint_t& record, udb::RouteNode_t node, bool calculatesRoutes) {
@@ -77,6 +89,49 @@ void AcceptNode(Waypoint_t& record, udb::RouteNode_t node, bool calculatesRoutes
 }
 
 }  // namespace
+
+// What the unit will call them.
+class Channel_t::RouteNames_t {
+public:
+    RouteNames_t(const udb::Database_t& database, const RouteTypes_t& records,
+                 bool calculatesRoutes)
+        : mRoutes(database.Routes(), *records.header),
+          mWaypoints(database.Waypoints(), *records.point) {
+        if (!records.point->IsMapLayout()) {
+            NameTurns(database, calculatesRoutes);
+        }
+    }
+
+    const NamesOnUnit_t& Routes() const { return mRoutes; }
+    const NamesOnUnit_t& Waypoints() const { return mWaypoints; }
+    const udb::Name_t& NameOf(const udb::RouteNode_t& turn) const { return mTurns.at(Turn(turn)); }
+
+private:
+    // Two turns with the same directions at the same place are one.
+    using Turn_t = std::tuple<geo::Semicircle_t, geo::Semicircle_t, std::wstring>;
+    static Turn_t Turn(const udb::RouteNode_t& node) {
+        return {node.position.Lat(), node.position.Lon(), node.turnDirections};
+    }
+
+    // In the order of the database, so that the names do not depend on which route is active.
+    void NameTurns(const udb::Database_t& database, bool calculatesRoutes) {
+        for (const auto& [key, route] : database.Routes()) {
+            for (const udb::RoutePointIntf_t* const point : PointsToSend(route, calculatesRoutes)) {
+                if (!point->IsRouteNode()) {
+                    continue;
+                }
+                const auto [turn, isNew] = mTurns.try_emplace(Turn(point->RouteNode()));
+                if (isNew) {
+                    turn->second = mWaypoints.NewName(point->TurnDirections());
+                }
+            }
+        }
+    }
+
+    NamesOnUnit_t mRoutes;
+    NamesOnUnit_t mWaypoints;
+    std::map<Turn_t, udb::Name_t> mTurns;
+};
 
 void Channel_t::GetRoutes(udb::Database_t& database, TransferProgress_t& progress) {
     CheckCommandProtocol();
@@ -104,9 +159,10 @@ void Channel_t::SendRoutes(const udb::Database_t& database, TransferProgress_t& 
             PointsToSend(database.rte_find(key)->second, Protocols().SupportsAutoRouting()).size();
         count += points + (records.link && points > 0 ? points - 1 : 0);
     }
+    const RouteNames_t names(database, records, Protocols().SupportsAutoRouting());
     Send(Command_t::Routes, count, progress, [&] {
         for (const auto& [key, number] : routes) {
-            SendRoute(database, key, number, records, progress);
+            SendRoute(database, key, number, records, names, progress);
         }
     });
 }
@@ -162,22 +218,24 @@ void Channel_t::ReceiveA201(udb::Database_t& database, TransferProgress_t& progr
 }
 
 void Channel_t::SendRoute(const udb::Database_t& database, const udb::RouteId_t& key,
-                          std::uint32_t number, RouteTypes_t& records,
+                          std::uint32_t number, RouteTypes_t& records, const RouteNames_t& names,
                           TransferProgress_t& progress) {
     const auto send = [&](const iol::Packet_t& record) {
         Link().SendPacket(record, gcRouteTimeout);
         progress.Increment(1);
     };
-    records.header->AcceptUdbRouteId(key, number);
+    records.header->AcceptUdbRouteId(names.Routes().KeyFor(key), number);
     SendPacket(*records.header);
 
     const bool calculatesRoutes = Protocols().SupportsAutoRouting();
     const auto points = PointsToSend(database.rte_find(key)->second, calculatesRoutes);
     for (const udb::RoutePointIntf_t* const point : points) {
-        if (point->IsRouteNode()) {
+        if (!point->IsRouteNode()) {
+            AcceptVia(*records.point, point->RouteWaypoint().key, database, names.Waypoints());
+        } else if (records.point->IsMapLayout()) {
             AcceptNode(*records.point, point->RouteNode(), calculatesRoutes);
         } else {
-            AcceptVia(*records.point, point->RouteWaypoint().key, database);
+            AcceptTurn(*records.point, point->RouteNode(), names.NameOf(point->RouteNode()));
         }
         send(*records.point);
         if (records.link && point != points.back()) {

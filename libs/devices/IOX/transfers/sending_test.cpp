@@ -1,3 +1,7 @@
+#include <random>
+#include <set>
+#include <string_view>
+
 #include "IOX/exception.h"
 #include "IOX/testing.h"
 
@@ -44,6 +48,17 @@ protected:
 
 using ::testing::ElementsAre;
 
+// What stands in the first six bytes of each record.
+std::vector<std::string> NamesOf(const ScriptedUnit_t& unit, unsigned short id) {
+    std::vector<std::string> names;
+    for (const iol::Frame_t& frame : unit.Received()) {
+        if (frame.Id() == id) {
+            names.push_back(BytesOf(frame).substr(0, 6));
+        }
+    }
+    return names;
+}
+
 }  // namespace
 
 TEST_F(Sending, WaypointsOfTheUserAndTheCategories) {
@@ -71,6 +86,103 @@ TEST_F(Sending, WaypointsOfTheUserAndTheCategories) {
     ASSERT_EQ(categories.Received().size(), 18u);
     EXPECT_EQ(BytesOf(categories.Received()[16]), Bytes("'Category 16'"));
     EXPECT_THAT(categories.Heard(), ::testing::MatchesRegex("27=16( 152)+ 12=121"));
+}
+
+TEST_F(Sending, NamesThatAreCutAlikeGetNumbers) {
+    const struct {
+        const char* protocols;
+        std::vector<std::wstring> names;  // in the order of the database
+        std::vector<std::string> sent;
+    } cases[] = {
+        {"A100 D103",
+         {L"Lighthouse East", L"Lighthouse North", L"Lighthouse South"},
+         {"LIGHT1", "LIGHT2", "LIGHT3"}},
+        {"A100 D103",  // what fits stays, and nothing else gets its name
+         {L"Camps1", L"Camps3rd", L"Campsi", L"Campsite by the lake", L"Campsite in the wood"},
+         {"CAMPS1", "CAMPS3", "CAMPSI", "CAMPS2", "CAMPS4"}},
+        {"A100 D103",
+         {L"Campsite 1", L"Campsite 12", L"Campsite 2", L"Campsite 250"},
+         {"CAMPS1", "CAMP12", "CAMPS2", "CAM250"}},
+        {"A100 D103",
+         {L"Camp 1", L"Camp 1_", L"Camp1", L"Camp_1"},
+         {"CAMP11", "CAMP12", "CAMP1 ", "CAMP_1"}},
+        {"A100 D155", {L"Ab cde 1", L"Ab cde 2"}, {"AB CD1", "AB CD2"}},
+        {"A100 D103", {L"ÄÖÜ am See", L"ÄÖÜ im Wald"}, {"ÄÖ1 ", "ÄÖ2 "}},
+        {"A100 D103", {L"灯台の北", L"灯台の南"}, {"灯1  ", "灯2  "}},
+    };
+    for (const auto& c : cases) {
+        mDb.fast_clear();
+        for (const std::wstring& name : c.names) {
+            AddWaypoint(name);
+        }
+        ScriptedUnit_t unit(c.protocols);
+        unit.Channel().SendAllWaypoints(mDb, mProgress);
+        EXPECT_THAT(NamesOf(unit, 35), ::testing::ElementsAreArray(c.sent));
+    }
+}
+
+// What comes back is told apart by a database, which ignores case.
+TEST_F(Sending, AnyNamesStayApartInEachLayout) {
+    mDb.record_to(nullptr);
+    std::mt19937 random(1);
+    const auto below = [&](unsigned int limit) { return random() % limit; };
+    constexpr std::wstring_view cLetters = L"aAbB1290 _-é灯";
+    for (int i = 0; i < 2'000; ++i) {
+        std::wstring name(below(4) == 0 ? 45 + below(30) : 0, L'x');
+        for (unsigned int length = 1 + below(9); length > 0; --length) {
+            name += cLetters[below(cLetters.size())];
+        }
+        if (const udb::WaypointId_t key = Wpt(name); !mDb.Waypoints().contains(key)) {
+            mDb.wpt_insert(key, udb::Waypoint_t({0, i}));
+        }
+    }
+    for (const char* const layout : {"D100", "D104", "D105", "D108", "D150", "D155"}) {
+        SCOPED_TRACE(layout);
+        ScriptedUnit_t unit(std::string("A100 ") + layout);
+        unit.Channel().SendAllWaypoints(mDb, mProgress);
+        for (const iol::Frame_t& frame : unit.Received()) {
+            unit.Says(frame);
+        }
+        udb::Database_t received(udb::Name_t(), 8);
+        unit.Channel().GetAllWaypoints(received, mProgress);
+        EXPECT_EQ(received.Waypoints().size(), mDb.Waypoints().size());
+    }
+}
+
+// Also when they are sent without the waypoints, and when another one is active.
+TEST_F(Sending, ThePointsOfRoutesHaveTheNamesOfTheirWaypoints) {
+    AddRoutes();
+    for (const wchar_t* name : {L"Lighthouse East", L"Lighthouse North", L"Lighthouse South"}) {
+        AddWaypoint(name);
+    }
+    AddRoute(L"Coast", {L"Lighthouse South", L"Lighthouse East"});
+    ScriptedUnit_t unit("A100 D103 A400 D400 A200 D201 D103");
+    const std::vector<std::string> trip{"A     ", "LEFT  ", "B     "};
+    const std::vector<std::string> coast{"LIGHT3", "LIGHT1"};
+    std::vector<std::string> expected = coast;
+    expected.insert(expected.end(), trip.begin(), trip.end());
+    expected.push_back("A     ");
+    unit.Channel().SendRoutes(mDb, mProgress);
+    EXPECT_EQ(NamesOf(unit, 30), expected);
+    mDb.rt0_insert({Rte(L"Trip"), true});
+    expected.insert(expected.begin(), trip.begin(), trip.end());
+    unit.Channel().SendRoutes(mDb, mProgress);
+    EXPECT_EQ(NamesOf(unit, 30), expected);
+}
+
+// With work that grows with the square of their number this would take minutes.
+TEST_F(Sending, ThousandsOfNamesThatAreCutAlike) {
+    mDb.record_to(nullptr);
+    mDb.Broadcaster().Detach(&mObserver);
+    for (int i = 0; i < 40'000; ++i) {
+        const wchar_t letters[] = {static_cast<wchar_t>(L'A' + i % 26),
+                                   static_cast<wchar_t>(L'A' + i / 26 % 26), 0};
+        AddWaypoint(L"Tree" + std::wstring(letters) + std::to_wstring(i) + L" (old)");
+    }
+    ScriptedUnit_t unit("A100 D103");
+    unit.Channel().SendAllWaypoints(mDb, mProgress);
+    const std::vector<std::string> names = NamesOf(unit, 35);
+    EXPECT_EQ(std::set(names.begin(), names.end()).size(), 40'000u);
 }
 
 TEST_F(Sending, TheActiveRouteIsNumberZero) {

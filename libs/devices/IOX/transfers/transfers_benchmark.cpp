@@ -28,8 +28,7 @@ struct Unit_t {
     iox::TransferProgress_t progress;
 };
 
-// The waypoints of the route differ only behind the 50 bytes that are sent of a name. So they all
-// arrive with the same one, as the points along one road do.
+// The waypoints of the route differ only behind the 50 bytes that are sent of a name.
 udb::Database_t DatabaseWith(int pointCount) {
     udb::Database_t database(udb::Name_t(), 20);
     udb::Route_t route;
@@ -55,10 +54,22 @@ void Send(benchmark::State& state, Sending_t send) {
     }
 }
 
+// The points of a route along one road may all have the same name.
+void GiveAllTheSameName(std::vector<iol::Frame_t>& records) {
+    constexpr unsigned short cRoutePoint = 30;
+    constexpr std::size_t cName = 62;
+    for (iol::Frame_t& record : records) {
+        if (record.Id() == cRoutePoint) {
+            record = Frame(cRoutePoint, BytesOf(record).replace(cName, 50, 50, 'A'));
+        }
+    }
+}
+
 void Receive(benchmark::State& state, Sending_t send, Receiving_t receive) {
     Unit_t source;
     source.link.sent.clear();
     (source.channel.*send)(DatabaseWith(static_cast<int>(state.range(0))), source.progress);
+    GiveAllTheSameName(source.link.sent);
     for (auto _ : state) {
         Unit_t unit;
         unit.link.Answers(10, source.link.sent);

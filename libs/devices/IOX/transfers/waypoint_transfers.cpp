@@ -4,6 +4,7 @@
 #include "IOX/records/category.h"
 #include "IOX/records/type_factory.h"
 #include "IOX/records/waypoint.h"
+#include "IOX/transfers/names_on_unit.h"
 #include "IOX/transfers/utilities.h"
 #include "UDB/waypoints/category_names.h"
 #include "WIN/error.h"
@@ -120,11 +121,12 @@ void Channel_t::SendWaypoints(const ioa::Protocol_t& transfer, const udb::Databa
         return;
     }
     const auto record = MakeWaypointType(transfer, 0);
+    const NamesOnUnit_t names(database.Waypoints(), *record);
     Send(CommandOf(transfer), count, progress, [&] {
         for (const auto& entry : database.Waypoints()) {
             if (isSent(entry)) {
                 progress.Increment(1);
-                record->AcceptUdbWaypoint(entry.first, entry.second);
+                record->AcceptUdbWaypoint(names.KeyFor(entry.first), entry.second);
                 SendPacket(*record);
             }
         }
