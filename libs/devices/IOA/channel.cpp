@@ -31,7 +31,7 @@ Channel_t::Channel_t(iol::Link_t& link) : mLink(link) {
 void Channel_t::ReceiveProductData() {
     for (int attempt = 1;; ++attempt) {
         try {
-            SendPacket(iol::Packet_t(cAskProductData));
+            AskProductData();
             GetPacket(mProductData);
             return;
         } catch (const glo::Timeout_t&) {
@@ -105,7 +105,7 @@ std::wstring Channel_t::DisplayName(const std::wstring& suffix) {
 }
 
 ProductDataExt_t Channel_t::ProductDataExt() {
-    SendPacket(iol::Packet_t(cAskProductData));
+    AskProductData();
     ProductDataExt_t data;
     try {
         mLink.GetPacket(data, cExtendedDataTimeout);
@@ -249,6 +249,10 @@ void Channel_t::SendPacket(const iol::Packet_t& packet) const {
 
 void Channel_t::SendCommand(Command_t command) const {
     SendPacket(CommandPacket_t(command));
+}
+
+void Channel_t::AskProductData() const {
+    SendPacket(iol::Packet_t(cAskProductData));
 }
 
 unsigned short Channel_t::GetRecordCount() const {

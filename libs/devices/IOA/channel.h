@@ -83,6 +83,7 @@ public:
 
 protected:
     void SendCommand(Command_t command) const;
+    void AskProductData() const;  // every unit answers that
 
 private:
     // How long a unit that has a list of protocols may take to send it.

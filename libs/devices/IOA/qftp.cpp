@@ -117,7 +117,12 @@ void Qftp_t::Receive(const QftpFileSpec_t& file, const std::wstring& localPath) 
     if (*mLink.GetPacket(answers, mLink.mTimeout) == &error) {
         throw QftpTransferError_t(__FILE__, __LINE__, static_cast<int>(error.type), error.message);
     }
-    ReceiveFileData(local, accepted.value);
+    try {
+        ReceiveFileData(local, accepted.value);
+    } catch (const glo::Timeout_t&) {
+        CloseWritten(local, localPath);
+        throw QftpSilence_t(__FILE__, __LINE__);
+    }
     CloseWritten(local, localPath);
 }
 

@@ -54,6 +54,13 @@ public:
         : QftpException_t(sourceFile, line, std::wstring()) {}
 };
 
+// The unit accepted a request for a file and then fell silent, without a packet that ends it. What
+// came is in the local file, and may be all.
+class QftpSilence_t : public glo::Timeout_t {
+public:
+    using glo::Timeout_t::Timeout_t;
+};
+
 class QftpRequest_t : public iol::Packet_t, public glo::NonCopyable_t {
 public:
     enum class Type_t : int { Read = 0, Write = 1 };
@@ -101,13 +108,14 @@ protected:
 // Carries whole files from and to a unit that has files with names. Only links over USB can send
 // them; another one ends the process.
 //
-// A file ends with the first packet that is not full. One that fills its last packet has no such
-// end; the receiver then waits until the link's time-out.
+// A file ends with the first packet that is not full. One that fills its last packet, or is empty,
+// has no such end; the receiver then waits until the link's time-out.
 class Qftp_t {
 public:
     explicit Qftp_t(iol::Link_t& link) : mLink(link) {}
 
-    // The local file is made anew. What came before an error stays in it.
+    // The local file is made anew. What came before an error stays in it. Throws QftpSilence_t when
+    // only full packets came.
     void Receive(const QftpFileSpec_t& file, const std::wstring& localPath);
     void Send(const QftpFileSpec_t& file, const std::wstring& localPath);
 

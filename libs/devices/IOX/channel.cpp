@@ -4,6 +4,8 @@
 #include <limits>
 #include <utility>
 
+#include "BIN/fstream.h"
+#include "BIN/record.h"
 #include "IOA/exception.h"
 #include "IOX/exception.h"
 #include "IOX/impl/text.h"
@@ -48,6 +50,10 @@ void Channel_t::GetMaps(const std::wstring& path, TransferProgress_t& progress) 
     using Error_t = ioa::QftpError_t::ErrorType_t;
     try {
         QftpRead({.path = cMapListFile}, path);
+    } catch (const ioa::QftpSilence_t&) {
+        if (!HasSentWholeList(path)) {
+            throw;
+        }
     } catch (const ioa::QftpTransferError_t& error) {
         if (Error_t{error.Type()} != Error_t::CannotRead) {
             throw;
@@ -58,6 +64,23 @@ void Channel_t::GetMaps(const std::wstring& path, TransferProgress_t& progress) 
         SendPacket(ioa::QftpError_t(Error_t::Abandoned));
         throw;
     }
+}
+
+// A list that fills its last packet ends in silence. So does one whose unit is busy or unplugged:
+// the first would go on with the list before it answers something else.
+bool Channel_t::HasSentWholeList(const std::wstring& path) {
+    bin::ifstream list(path);
+    while (!list.fail() && list.RemainingSize() > 0) {
+        bin::oldrecord_t record('\0');
+        list >> record;
+    }
+    if (list.fail()) {
+        return false;
+    }
+    AskProductData();
+    ioa::ProductData_t answer;
+    ioa::QftpData_t more;
+    return GetAnyOf({&answer, &more}) == &answer;
 }
 
 // The layout of the transfer's first, second or third kind of record.
@@ -122,7 +145,7 @@ void Channel_t::AbortingOnCancel(const std::function<void()>& transfer) {
     }
 }
 
-const iol::Packet_t* Channel_t::GetAnyOf(const iol::Link_t::Packets_t& packets) {
+const iol::Packet_t* Channel_t::GetAnyOf(const Packets_t& packets) {
     return *Link().GetPacket(packets, Link().mTimeout);
 }
 

@@ -68,6 +68,7 @@ public:
 private:
     using Command_t = ioa::Command_t;
     using BadWaypoints_t = std::vector<BadWaypoint_t>;
+    using Packets_t = iol::Link_t::Packets_t;
 
     class RouteNames_t;
     struct RouteTypes_t;
@@ -89,7 +90,8 @@ private:
     void AbortingOnCancel(const std::function<void()>& transfer);
 
     // Waits for any of the packets, and gives the one that came.
-    const iol::Packet_t* GetAnyOf(const iol::Link_t::Packets_t& packets);
+    const iol::Packet_t* GetAnyOf(const Packets_t& packets);
+    bool HasSentWholeList(const std::wstring& path);
 
     // ----- waypoint_transfers.cpp
 

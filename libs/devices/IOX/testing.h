@@ -54,12 +54,12 @@ public:
     mutable int pauses = 0;
 };
 
-// A unit that takes commands and lists these protocols. What it is to say is given beforehand.
+// A unit that lists these protocols, and takes commands. What it is to say is given beforehand.
 class ScriptedUnit_t {
 public:
-    explicit ScriptedUnit_t(const std::string& protocols) {
-        mScript.Answers(254, {Record(255, "6d09 3101 'Model X (Europe) Software Version 3.05'"),
-                              ProtocolsOf("A010 " + protocols).ProduceFrame()});
+    explicit ScriptedUnit_t(const std::string& protocols, const std::string& commands = "A010") {
+        Introduces({Record(255, "6d09 3101 'Model X (Europe) Software Version 3.05'"),
+                    ProtocolsOf(commands + " " + protocols).ProduceFrame()});
     }
 
     // A whole transfer, behind those before it.
@@ -69,6 +69,8 @@ public:
         Says(FrameOf(12, command));
     }
     void Says(const iol::Frame_t& frame) { mSaid.push_back(frame); }
+    // From now on, when it is asked who it is.
+    void Introduces(const std::vector<iol::Frame_t>& frames) { mScript.Answers(254, frames); }
 
     // A link to it. It says all that it has to say after the handshake.
     glo::AutoPtr<iol::Link_t> NewLink() {

@@ -343,6 +343,33 @@ TEST_F(Receiving, TheListOfMaps) {
     EXPECT_EQ(unit.Heard(), "89 92");
 }
 
+// Such a list has no last packet that is not full, and the unit says nothing after it.
+TEST_F(Receiving, AListOfMapsThatEndsInSilence) {
+    const std::string whole = "L" + std::string("\xfb\0", 2) + std::string(251, 'x');
+    const std::string half = "L" + std::string("\xfc\0", 2) + std::string(251, 'x');
+    const auto receive = [&](const std::string& list, const Frames_t& afterwards) {
+        ScriptedUnit_t unit("");
+        unit.Says(Record(91, "e8030000"));
+        if (!list.empty()) {
+            unit.Says(Frame(90, '\0' + list));
+        }
+        Channel_t& channel = unit.Channel();
+        unit.Introduces(afterwards);
+        channel.GetMaps(mFolder + L"list", mProgress);
+    };
+    const iol::Frame_t answer = Record(255, "6d09 3101 'Model X'");
+    receive(whole, {answer});
+    EXPECT_EQ(Content(L"list"), whole);
+    receive("", {answer});
+    EXPECT_EQ(Content(L"list"), "");
+
+    EXPECT_THROW(receive(half, {answer}), glo::Timeout_t);
+    EXPECT_THROW(receive(whole, {}), glo::Timeout_t) << "the plug was pulled";
+    EXPECT_THROW(receive(whole, {Frame(90, "\1more"), answer}), glo::Timeout_t) << "only slow";
+    ScriptedUnit_t mute("");
+    EXPECT_THROW(mute.Channel().GetMaps(mFolder + L"list", mProgress), glo::Timeout_t);
+}
+
 // What each kind of unit is sent, comes back with its bytes damaged: also the ids and lengths.
 TEST_F(Receiving, NoDamageStopsTheProcess) {
     AddWaypoint(L"Camp", At(47, 8));
