@@ -1,6 +1,7 @@
 #include "IOA/protocols.h"
 
 #include <algorithm>
+#include <map>
 
 #include "IOA/exception.h"
 
@@ -10,38 +11,34 @@ namespace {
 
 using DataTypes_t = Protocols_t::DataTypes_t;
 
-const DataTypes_t& WaypointTypes() {
-    static const auto& types = *new DataTypes_t{100, 101, 102, 103, 104, 105, 106, 107, 108,
-                                                109, 110, 150, 151, 152, 154, 155, 400, 403};
-    return types;
-}
-
-const DataTypes_t& RouteHeaderTypes() {
-    static const auto& types = *new DataTypes_t{200, 201, 202};
-    return types;
-}
-
-const DataTypes_t& RouteLinkTypes() {
-    static const auto& types = *new DataTypes_t{210};
-    return types;
-}
-
-const DataTypes_t& TrackHeaderTypes() {
-    static const auto& types = *new DataTypes_t{310, 311, 312};
-    return types;
-}
-
-const DataTypes_t& TrackPointTypes() {
-    static const auto& types = *new DataTypes_t{300, 301, 302, 303, 304};
-    return types;
-}
-
 constexpr Protocol_t A(unsigned short number) {
     return {'A', number};
 }
 
 constexpr Protocol_t D(unsigned short number) {
     return {'D', number};
+}
+
+// The known layouts of a transfer's records, in the order in which units list them.
+const std::vector<DataTypes_t>& LayoutsOf(const Protocol_t& transfer) {
+    static const auto& layouts = *[] {
+        const DataTypes_t waypoints{100, 101, 102, 103, 104, 105, 106, 107, 108,
+                                    109, 110, 150, 151, 152, 154, 155, 400, 403};
+        const DataTypes_t routeHeaders{200, 201, 202};
+        const DataTypes_t trackHeaders{310, 311, 312};
+        const DataTypes_t trackPoints{300, 301, 302, 303, 304};
+        return new std::map<Protocol_t, std::vector<DataTypes_t>>{
+            {A(100), {waypoints}},
+            {A(101), {{120}}},
+            {A(200), {routeHeaders, waypoints}},
+            {A(201), {routeHeaders, waypoints, {210}}},
+            {A(300), {trackPoints}},
+            {A(301), {trackHeaders, trackPoints}},
+            {A(302), {trackHeaders, trackPoints}},
+            {A(400), {waypoints}},
+        };
+    }();
+    return layouts.at(transfer);
 }
 
 }  // namespace
@@ -76,23 +73,28 @@ bool Protocols_t::SupportsCommands() const {
     return Contains(A(10));
 }
 
+bool Protocols_t::SupportsTransfer(const Protocol_t& transfer) const {
+    return Contains(transfer, LayoutsOf(transfer));
+}
+
 bool Protocols_t::SupportsWaypointTransfer() const {
-    return Contains(A(100), {WaypointTypes()});
+    return SupportsTransfer(A(100));
 }
 
 bool Protocols_t::SupportsProxWaypointTransfer() const {
-    return Contains(A(400), {WaypointTypes()});
+    return SupportsTransfer(A(400));
 }
 
 bool Protocols_t::SupportsRouteTransfer() const {
-    return Contains(A(200), {RouteHeaderTypes(), WaypointTypes()}) ||
-           Contains(A(201), {RouteHeaderTypes(), WaypointTypes(), RouteLinkTypes()});
+    return SupportsTransfer(A(200)) || SupportsTransfer(A(201));
 }
 
 bool Protocols_t::SupportsTrackTransfer() const {
-    return Contains(A(300), {TrackPointTypes()}) ||
-           Contains(A(301), {TrackHeaderTypes(), TrackPointTypes()}) ||
-           Contains(A(302), {TrackHeaderTypes(), TrackPointTypes()});
+    return SupportsTrackSend() || SupportsTransfer(A(302));
+}
+
+bool Protocols_t::SupportsTrackSend() const {
+    return SupportsTransfer(A(300)) || SupportsTransfer(A(301));
 }
 
 bool Protocols_t::SupportsTimeTransfer() const {

@@ -35,10 +35,13 @@ public:
 
     bool SupportsPCP() const;
     bool SupportsCommands() const;
+    // Whether a transfer of user data (A100 to A400) is there, with layouts that IOX knows.
+    bool SupportsTransfer(const Protocol_t& transfer) const;
     bool SupportsWaypointTransfer() const;
     bool SupportsProxWaypointTransfer() const;
     bool SupportsRouteTransfer() const;
     bool SupportsTrackTransfer() const;
+    bool SupportsTrackSend() const;  // units with A302 give tracks, and take none
     bool SupportsTimeTransfer() const;
     bool SupportsNaming() const;
     bool SupportsFlightTransfer() const;

@@ -28,16 +28,16 @@ using ioa::TransferProgress_t;
 using WaypointNames_t = std::map<std::string, std::wstring>;
 
 // A channel that moves the user's data between a database and a unit, in whichever layouts the
-// unit lists. What the unit has no transfer for is silently left out.
+// unit lists. What the unit has no transfer for, or only one with layouts that we don't know, is
+// silently left out: ask Protocols() for it.
 //
 // A transfer is a count, so many records, and a packet that closes it. Each has a phase of the
 // progress, and a step for each record. What arrived before an error stays where it is; nothing
 // here completes the database's transaction.
 //
 // Besides the errors of the link it throws ioa::Exception_t for a unit that takes no commands or
-// whose list lacks a data type, ioa::DataTypeNotFound_t for a layout that we don't know, and those
-// of IOX/exception.h. When a glo::Terminate_t ends a transfer, the unit is told to abort it. After
-// other errors it is not.
+// whose list lacks a data type, and those of IOX/exception.h. When a glo::Terminate_t ends a
+// transfer, the unit is told to abort it. After other errors it is not.
 class Channel_t : public ioa::Channel_t {
 public:
     using ioa::Channel_t::Channel_t;
@@ -76,7 +76,9 @@ private:
 
     // ----- What all transfers share (channel.cpp).
 
-    bool Has(const ioa::Protocol_t& transfer) const { return Protocols().Contains(transfer); }
+    bool Has(const ioa::Protocol_t& transfer) const {
+        return Protocols().SupportsTransfer(transfer);
+    }
     ioa::Protocol_t DataType(const ioa::Protocol_t& transfer, std::size_t index) const;
     std::unique_ptr<Waypoint_t> MakeWaypointType(const ioa::Protocol_t& transfer,
                                                  std::size_t index) const;

@@ -110,14 +110,24 @@ TEST_F(Receiving, WaypointsWithAnAlarmComeFirstAndStay) {
     EXPECT_EQ(categories[0] + L"," + categories[1], L"Category 1,Harbours and anc");
 }
 
+TEST_F(Receiving, LayoutsThatNobodyKnowsAreLeftOut) {
+    ScriptedUnit_t unit("A100 D103 A101 D121 A400 D450 A200 D201 D999 A201 D202 D108 D210 A300 D9");
+    unit.Has(7, {});
+    unit.Has(4, {Record(29, "'Trip'"), Via("A", 1)});
+    Channel_t& channel = unit.Channel();
+    channel.GetAllWaypoints(mDb, mProgress);
+    channel.GetRoutes(mDb, mProgress);
+    channel.GetTracks(mDb, mProgress);
+    EXPECT_EQ(unit.Heard(), "10=7 10=4");
+    EXPECT_EQ(ViasOf(L"Trip"), "A");
+}
+
 TEST_F(Receiving, WhatGoesWrongEndsIt) {
     const iol::Frame_t two = Record(27, "0200");
     const iol::Frame_t camp = D108(35, "Camp", 1);
     const std::tuple<std::string, Frames_t, std::string> cases[] = {
         {"A100", {}, "ioa::Exception_t"},
         {"A100 A400 D400", {}, "glo::Timeout_t"},
-        {"A100 D153", {}, "ioa::DataTypeNotFound_t"},
-        {"A101 D121", {}, "ioa::DataTypeNotFound_t"},
         {"A100 D108", {two, camp, Record(12, "0700")}, "glo::Timeout_t"},
         {"A100 D108", {two, camp, Record(35, "00")}, "iol::BadFrame_t"},
         {"A100 D108", {two, camp, camp, Record(12, "0300")}, "ioa::Exception_t"},
