@@ -77,9 +77,11 @@ TEST(UsbDataVerbs, WaypointsCategoriesAndTheListOfMaps) {
         std::ifstream in(file);
         return std::string(std::istreambuf_iterator<char>(in), {});
     };
-    const std::string answers = EmulatedUnit_t(cOlderUnit + "maplist " + std::string(2 * 508, '7'))
-                                    .Probe("usb waypoints\nusb categories\nusb maplist " + file);
+    const std::string answers =
+        EmulatedUnit_t(cOlderUnit + "maplist " + std::string(2 * 508, '7'))
+            .Probe("usb waypoints\ndata categories\nusb categories\nusb maplist " + file);
     EXPECT_THAT(answers, testing::StartsWith("Camp\t45.00000000,22.50000000\nLake\t"));
+    EXPECT_THAT(answers, HasSubstr("\n\nCategory 1\tCategory 2\t")) << "they were only listed";
     EXPECT_THAT(answers, HasSubstr("\n\nHarbours\tCategory 2\t"));
     EXPECT_EQ(content(), std::string(508, '\x77'));
 

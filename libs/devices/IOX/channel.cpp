@@ -10,6 +10,7 @@
 #include "IOX/exception.h"
 #include "IOX/impl/text.h"
 #include "IOX/impl/timeouts.h"
+#include "IOX/protocols.h"
 #include "IOX/records/type_factory.h"
 #include "IOX/records/waypoint.h"
 #include "UDB/waypoints/category_names.h"
@@ -28,7 +29,7 @@ struct Kind_t {
     Phase_t phase;
     const char* limitTextKey;  // tells the user that there are too many
     // Of more records the rest is passed over.
-    std::size_t mostReceived = std::numeric_limits<std::size_t>::max();
+    std::uint32_t mostTaken = std::numeric_limits<std::uint32_t>::max();
 };
 
 constexpr Kind_t cKinds[] = {
@@ -100,17 +101,37 @@ std::unique_ptr<Waypoint_t> Channel_t::MakeWaypointType(const ioa::Protocol_t& t
     return MakeWaypoint(transfer, DataType(transfer, index), Protocols());
 }
 
-void Channel_t::Receive(Command_t command, TransferProgress_t& progress,
-                        const std::function<void(std::size_t count)>& receive) {
+bool Channel_t::TellsAlarms(const Waypoint_t& record) const {
+    return record.IsMapLayout() && !Has(gcA400);
+}
+
+void Channel_t::Receive(
+    Command_t command, TransferProgress_t& progress, Packets_t expected,
+    const std::function<void(const iol::Packet_t* record, Packets_t& expected)>& take) {
     const Kind_t& kind = KindOf(command);
     AbortingOnCancel([&] {
         SendCommand(command);
-        const std::size_t count = std::min<std::size_t>(GetRecordCount(), kind.mostReceived);
-        progress.Phase(kind.phase, static_cast<std::uint32_t>(count));
-        if (count > 0) {
-            receive(count);
+        const std::uint32_t announced = std::min<std::uint32_t>(GetRecordCount(), kind.mostTaken);
+        progress.Phase(kind.phase, announced);
+        ioa::XferCmplt_t end;
+        for (std::uint32_t count = 0;; ++count) {
+            Packets_t awaited = count < kind.mostTaken ? expected : Packets_t();
+            if (count >= announced) {
+                awaited.push_back(&end);
+            }
+            const iol::Packet_t* const packet = GetAnyOf(awaited);
+            if (packet == &end) {
+                break;
+            }
+            if (count >= announced) {
+                progress.Total(count + 1);
+            }
+            take(packet, expected);
+            progress.Increment(1);
         }
-        GetXferCmplt(command);
+        if (end.value != static_cast<unsigned short>(command)) {
+            throw ioa::Exception_t(__FILE__, __LINE__);
+        }
     });
 }
 

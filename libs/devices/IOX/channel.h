@@ -4,6 +4,7 @@
 #include <functional>
 #include <map>
 #include <memory>
+#include <set>
 #include <string>
 #include <vector>
 
@@ -47,7 +48,10 @@ public:
     // Those with a proximity alarm, all others, and the names of the categories. A waypoint whose
     // name the database has is dropped.
     void GetAllWaypoints(udb::Database_t& database, TransferProgress_t& progress);
-    void GetWaypointCategoryNames(TransferProgress_t& progress);  // into the user's settings
+    // Gives the user's categories the names that came with the waypoints. A name that the unit had
+    // from the start replaces none.
+    void SaveWaypointCategoryNames() const;
+    void GetWaypointCategoryNames(TransferProgress_t& progress);  // asks for them, and saves them
     // With their waypoints. A route whose name is taken gets a number. The one that the unit is
     // following becomes the database's route 0.
     void GetRoutes(udb::Database_t& database, TransferProgress_t& progress);
@@ -56,6 +60,9 @@ public:
     void GetTracks(udb::Database_t& database, TransferProgress_t& progress);
     // Copies the unit's list of its maps. The file is empty when it has none.
     void GetMaps(const std::wstring& path, TransferProgress_t& progress);
+    // The names, as the unit sent them, of the waypoints that it does not give away. They were left
+    // out, also of routes.
+    const std::set<std::string>& LockedWaypoints() const { return mLockedWaypoints; }
 
     // ----- Sending. A transfer without records is not begun. Names that the unit would cut to the
     // same letters get numbers (transfers/names_on_unit.h).
@@ -64,6 +71,8 @@ public:
     // Throws udb::KeyNotFound_t on the way when the database lacks the waypoint of a via point.
     void SendRoutes(const udb::Database_t& database, TransferProgress_t& progress);
     void SendTracks(const udb::Database_t& database, TransferProgress_t& progress);
+    // Whether the radius of a waypoint's alarm gets there, and back.
+    bool KeepsAlarms() const;
 
 private:
     using Command_t = ioa::Command_t;
@@ -83,9 +92,15 @@ private:
     std::unique_ptr<Waypoint_t> MakeWaypointType(const ioa::Protocol_t& transfer,
                                                  std::size_t index) const;
 
-    // Both frame the records, which `receive` and `send` move and count as steps of the progress.
-    void Receive(Command_t command, TransferProgress_t& progress,
-                 const std::function<void(std::size_t count)>& receive);
+    // Whether a radius in such a record is that of an alarm. Units leave any number there if they
+    // have a transfer for alarms, or a layout that can't tell that there is none.
+    bool TellsAlarms(const Waypoint_t& record) const;
+
+    // Receives records until the unit closes the transfer: as many as it announced, or more. `take`
+    // gets each of them, and may change which kinds are expected next; others are passed over.
+    void Receive(Command_t command, TransferProgress_t& progress, Packets_t expected,
+                 const std::function<void(const iol::Packet_t* record, Packets_t& expected)>& take);
+    // Frames the records, which `send` sends and counts as steps of the progress.
     void Send(Command_t command, std::size_t count, TransferProgress_t& progress,
               const std::function<void()>& send);
     void SendRecordCount(std::size_t count, const char* limitTextKey);
@@ -122,6 +137,8 @@ private:
                          TransferProgress_t& progress);
 
     WaypointNames_t mWaypointNames;
+    std::vector<std::wstring> mCategoryNames;
+    std::set<std::string> mLockedWaypoints;
 };
 
 }  // namespace iox

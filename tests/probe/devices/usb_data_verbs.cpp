@@ -86,7 +86,9 @@ struct Transfer_t {
 
 void UsbWaypoints(const Arguments_t&, Answer_t& answer) {
     udb::Database_t database;
-    Transfer_t(Arguments_t{"waypoints"}).ReceiveInto(database);
+    Transfer_t transfer;
+    const auto link = dxh::UsbGps_t(FirstUnit()).GetLink(transfer.cancelRequested);
+    iox::Channel_t(*link).GetAllWaypoints(database, transfer.progress);
     for (const auto& [key, waypoint] : database.Waypoints()) {
         answer.Line(TextWord(key.Name().Str()), PositionWord(waypoint.Position()));
     }

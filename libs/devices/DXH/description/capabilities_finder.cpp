@@ -15,10 +15,13 @@ void CapabilitiesFinder_t::AddCapabilities(Capabilities_t& capabilities,
     const bool takesMaps = protocols.SupportsMapInstallation();
     add(takesMaps, {C::MapsTo, C::MapsFrom, C::MapInstallation});
     add(takesMaps && protocols.SupportsCompressedMaps(), {C::CompressedMapsTo});
-    add(protocols.SupportsWaypointTransfer() || protocols.SupportsProxWaypointTransfer(),
-        {C::WaypointsTo, C::WaypointsFrom});
-    add(protocols.SupportsRouteTransfer(), {C::RoutesTo, C::RoutesFrom});
-    add(protocols.SupportsTrackTransfer(), {C::TracksTo, C::TracksFrom});
+    if (protocols.SupportsCommands()) {  // they start every transfer of user data
+        add(protocols.SupportsWaypointTransfer() || protocols.SupportsProxWaypointTransfer(),
+            {C::WaypointsTo, C::WaypointsFrom});
+        add(protocols.SupportsRouteTransfer(), {C::RoutesTo, C::RoutesFrom});
+        add(protocols.SupportsTrackTransfer(), {C::TracksFrom});
+        add(protocols.SupportsTrackSend(), {C::TracksTo});
+    }
     add(protocols.SupportsIDReporting(), {C::UnitIdReporting});
     add(protocols.SupportsTimeTransfer(), {C::TimeTransfer});
     add(protocols.SupportsNaming(), {C::Naming});

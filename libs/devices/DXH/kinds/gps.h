@@ -64,9 +64,9 @@ public:
                                   tui::ProgressDlgIntf_t& dialog, tui::MessageBoxIntf_t& box,
                                   thr::CancelRequested_t& cancelRequested) const;
 
-    // The user's data and maps: those of the types that the device knows. After an error of the
-    // link or of a record these tell the user, and throw glo::ExitThread_t. What came before it
-    // stays.
+    // The user's data and maps: those of the types that the device knows. The user is told of what
+    // one side has and the other can't take. After an error of the link or of a record these tell
+    // the user, and throw glo::ExitThread_t. What came before it stays.
     using Device_t::ReceiveDatabase;
     using Device_t::SendDatabase;
     void SendDatabase(const udb::Database_t& database, const XferTypes_t& types,

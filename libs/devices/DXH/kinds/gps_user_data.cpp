@@ -1,6 +1,7 @@
 // The operations of Gps_t that move the user's data.
 #include <utility>
 
+#include "DXH/impl/left_out.h"
 #include "DXH/impl/link_errors.h"
 #include "DXH/impl/over_channel.h"
 #include "DXH/impl/tell_and_exit.h"
@@ -15,11 +16,28 @@ namespace dxh {
 
 namespace {
 
-XferTypes_t TypesThatCanTravel(const XferTypes_t& wanted, const ioa::Protocols_t& protocols) {
+// Of the wanted types, those that the device exchanges in that direction.
+XferTypes_t TypesThatCanTravel(const XferTypes_t& wanted, const ioa::Protocols_t& protocols,
+                               XferDirection_t direction) {
+    const bool hasAlarms = protocols.SupportsProxWaypointTransfer();
     return XferTypes_t::Intersection(
-        wanted, {protocols.SupportsMapInstallation(), protocols.SupportsWaypointTransfer(),
-                 protocols.SupportsProxWaypointTransfer(), protocols.SupportsRouteTransfer(),
-                 protocols.SupportsTrackTransfer()});
+        wanted,
+        {protocols.SupportsMapInstallation(), protocols.SupportsWaypointTransfer() || hasAlarms,
+         hasAlarms, protocols.SupportsRouteTransfer(),
+         direction == XferDirection_t::ToDevice ? protocols.SupportsTrackSend()
+                                                : protocols.SupportsTrackTransfer()});
+}
+
+void RequireCommands(const ioa::Protocols_t& protocols, tui::MessageBoxIntf_t& box) {
+    if (!protocols.SupportsCommands()) {
+        TellAndExit(box, Text("IDS_DXH_NO_EXCHANGE"));
+    }
+}
+
+void TellUnlessEmpty(tui::MessageBoxIntf_t& box, const std::wstring& text) {
+    if (!text.empty()) {
+        box.Ask(text, tui::gcWarning);
+    }
 }
 
 void PauseUnlessFirst(iox::Channel_t& channel, bool& needsPause) {
@@ -38,31 +56,41 @@ void ThrowIfCancelled(const iox::Channel_t& channel) {
 
 void Gps_t::SendDatabase(const udb::Database_t& database, const XferTypes_t& types,
                          const TransferContext_t& context) const {
+    std::wstring leftOut;
     const auto send = [&](iox::Channel_t& channel) {
-        const XferTypes_t travelling = TypesThatCanTravel(types, channel.Protocols());
+        const XferTypes_t travelling =
+            TypesThatCanTravel(types, channel.Protocols(), XferDirection_t::ToDevice);
         if (travelling.Any()) {
+            RequireCommands(channel.Protocols(), context.box);
             channel.Link().mTimeout = gcSendTimeout;
             if (travelling.Maps()) {
                 SendMaps(database, channel, context);
             }
             SendUserData(database, travelling, channel, context.progress, travelling.Maps());
         }
+        leftOut = LeftOutOfSending(database, types, channel);
         context.progress.Phase(thr::TransferPhase_t::End, 0);
     };
     TellingOfLinkErrors(context.box,
                         [&] { OverChannel<iox::Channel_t>(context.cancelRequested, send); });
+    TellUnlessEmpty(context.box, leftOut);
 }
 
 void Gps_t::ReceiveDatabase(udb::Database_t& database, const XferTypes_t& types,
                             const TransferContext_t& context) const {
+    std::wstring leftOut;
     const auto receive = [&](iox::Channel_t& channel) {
-        const XferTypes_t travelling = TypesThatCanTravel(types, channel.Protocols());
+        const XferTypes_t travelling =
+            TypesThatCanTravel(types, channel.Protocols(), XferDirection_t::FromDevice);
         if (travelling.Any()) {
+            RequireCommands(channel.Protocols(), context.box);
             ReceiveUserData(database, travelling, channel, context, false);
             AddDeviceInfoToTracksInDb(database, context.cancelRequested, ModelDescription(),
                                       PartNumber());
         }
+        leftOut = LeftOutOfReceiving(types, channel);
         context.progress.Phase(thr::TransferPhase_t::End, 0);
+        channel.SaveWaypointCategoryNames();  // a reception that fails changes no setting
     };
     try {
         TellingOfLinkErrors(context.box,
@@ -70,6 +98,7 @@ void Gps_t::ReceiveDatabase(udb::Database_t& database, const XferTypes_t& types,
     } catch (const glo::Terminate_t&) {
         throw glo::ExitThread_t();
     }
+    TellUnlessEmpty(context.box, leftOut);
 }
 
 void Gps_t::ReceiveWaypointCategoryNames(tui::ProgressDlgIntf_t& dialog, tui::MessageBoxIntf_t& box,

@@ -3,6 +3,9 @@
 #include "DXH/transfer/received_data.h"
 #include "DXH/transfer/xfer_types.h"
 #include "IOL/exception.h"
+#include "UDB/waypoints/category_names.h"
+#include "plat/bundle.h"
+#include "plat/fs.h"
 
 using namespace iox::testing;
 using dxh::testing::ScriptedGps_t;
@@ -19,6 +22,12 @@ protected:
     WatchedProgress_t mProgress;
     dxh::testing::KeptMessages_t mBox;
 };
+
+std::string ProductLines() {
+    std::string content;
+    plat::fs::ReadFile(*plat::Bundle::Main().Resource("products.txt"), content);
+    return content;
+}
 
 constexpr char cAllKinds[] = "A100 D108 A201 D202 D108 D210 A301 D310 D300";
 
@@ -57,6 +66,123 @@ TEST_F(GpsUserData, NothingMovesWhenNothingCan) {
     mute.SendDatabase(mDb, cAll, ContextFor(mute));
     EXPECT_EQ(mProgress.Phase(), thr::TransferPhase_t::End);
     EXPECT_EQ(mute.unit.Heard(), "");
+}
+
+// What each unit without a list of its own is sent comes back, but for what it has no place for.
+TEST_F(GpsUserData, EachKnownUnitGivesBackWhatItWasSent) {
+    const std::vector<geo::Position_t> places{At(1, 1), At(2, 2), At(3, 3), At(4, 4)};
+    for (const auto& [name, place] : {std::pair(L"Lighthouse East", 0),
+                                      {L"Lighthouse North", 1},
+                                      {L"Lighthouse West", 2},
+                                      {L"Camp", 3}}) {
+        udb::Waypoint_t waypoint(places[place]);
+        waypoint.Description(L"SEEN FROM AFAR");
+        if (place == 1) {
+            waypoint.Proximity(50.0);
+        }
+        mDb.wpt_insert(Wpt(name), waypoint);
+    }
+    AddRoute(L"Coast", {L"Lighthouse West", L"Lighthouse North", L"Lighthouse East"});
+    mDb.trk_insert(Trk(L"Walk"), TrackThrough(places));
+
+    int count = 0;
+    std::istringstream lines(ProductLines());
+    for (std::string line; std::getline(lines, line);) {
+        std::istringstream words(line);
+        std::string protocols;
+        int product = 0;
+        int version = 0;
+        if (!(words >> product >> version)) {
+            continue;
+        }
+        std::getline(words, protocols);
+        SCOPED_TRACE(line);
+        ++count;
+        const auto lists = [&](const char* entries) {
+            return protocols.find(entries) != std::string::npos;
+        };
+        ScriptedGps_t device(protocols, "");
+        const bool exchanges = lists("A010") && lists("A100");
+        for (const dxh::Capability_t capability : {7, 8, 9, 10}) {
+            EXPECT_EQ(device.Supports(capability), exchanges);
+        }
+        EXPECT_EQ(device.Supports(11), exchanges && lists("A300"));
+        if (!exchanges) {
+            continue;
+        }
+        // Layouts without a field for the radius, and one that nobody knows.
+        const bool keepsAlarms =
+            lists("A400") && !lists("A400 D100") && !lists("A400 D150") && !lists("A400 D450");
+        std::wstring notSent = keepsAlarms ? L"" : L"proximity alarms";
+        if (!lists("A300")) {
+            notSent += notSent.empty() ? L"tracks" : L", tracks";
+        }
+        device.SendDatabase(mDb, cAll, ContextFor(device));
+        EXPECT_EQ(std::exchange(mBox.text, {}),
+                  notSent.empty()
+                      ? L""
+                      : L"The device doesn't take this, so it was left out: " + notSent);
+
+        for (const iol::Frame_t& frame : device.unit.Received()) {
+            device.unit.Says(frame);
+        }
+        udb::Database_t received(udb::Name_t(), 8);
+        device.ReceiveDatabase(received, cAll, ContextFor(device));
+        EXPECT_EQ(std::exchange(mBox.text, {}),
+                  lists("D450")
+                      ? L"The device has this in a form that can't be read here, so it was "
+                        L"left out: proximity alarms"
+                      : L"");
+        EXPECT_EQ(NamesIn(received.Waypoints()), "CAMP,LIGHT1,LIGHT2,LIGHT3");
+        const udb::Waypoint_t& north = received.wpt_find(Wpt(L"LIGHT2"))->second;
+        EXPECT_EQ(north.Position(), places[1]);
+        EXPECT_EQ(north.Description(), L"SEEN FROM AFAR");
+        EXPECT_EQ(north.Proximity().IsKnown(), keepsAlarms);
+        ASSERT_EQ(received.Routes().size(), 1u);
+        EXPECT_EQ(NamesIn(received.rte_begin()->second.Vias()), "LIGHT3,LIGHT2,LIGHT1");
+        EXPECT_EQ(received.Tracks().size(), lists("A300") ? 1u : 0u);
+    }
+    EXPECT_EQ(count, 58);
+}
+
+TEST_F(GpsUserData, WhatOneSideCannotTakeIsTold) {
+    mDb.trk_insert(Trk(L"Walk"), TrackThrough({At(1, 1)}));
+    ScriptedGps_t giving("A302 D310 D300");
+    EXPECT_FALSE(giving.Supports(11));
+    EXPECT_TRUE(giving.Supports(12));
+    giving.SendDatabase(mDb, cAll, ContextFor(giving));
+    EXPECT_EQ(std::exchange(mBox.text, {}),
+              L"The device doesn't take this, so it was left out: tracks");
+
+    ScriptedGps_t strange("A100 D152 A101 D999 A201 D202 D999 D210");
+    strange.unit.Has(7, {Frame(35, "SECRET" + std::string(117, '\0') + '\5')});
+    strange.ReceiveDatabase(mDb, cAll, ContextFor(strange));
+    EXPECT_EQ(
+        std::exchange(mBox.text, {}),
+        L"The device has this in a form that can't be read here, so it was left out: names of "
+        L"waypoint categories, routes\n"
+        L"Waypoints that are locked on the device, and were left out: 1");
+
+    ScriptedGps_t other("A100 D108", "A011");
+    EXPECT_THROW(other.ReceiveDatabase(mDb, cAll, ContextFor(other)), glo::ExitThread_t);
+    EXPECT_EQ(mBox.text,
+              L"This device can't exchange waypoints, routes and tracks with this computer.");
+}
+
+TEST_F(GpsUserData, CategoriesAreRenamedWhenAllHasArrived) {
+    const auto first = [] { return udb::WaypointCategoryNames().CategoryNames().front(); };
+    const std::wstring before = first();
+    ScriptedGps_t device("A100 D108 A101 D120 A300 D300");
+    device.unit.Has(7, {});
+    device.unit.Has(121, {Record(152, "'Huts'")});
+    EXPECT_THROW(device.ReceiveDatabase(mDb, cAll, ContextFor(device)), glo::ExitThread_t);
+    EXPECT_EQ(first(), before);
+
+    device.unit.Has(7, {});
+    device.unit.Has(121, {Record(152, "'Huts'")});
+    device.unit.Has(6, {});
+    device.ReceiveDatabase(mDb, cAll, ContextFor(device));
+    EXPECT_EQ(first(), L"Huts");
 }
 
 TEST_F(GpsUserData, ErrorsAreToldAndEndTheThread) {

@@ -9,7 +9,8 @@ namespace dxh::testing {
 // A device whose side of the conversation is written in the test.
 class ScriptedGps_t : public Gps_t {
 public:
-    explicit ScriptedGps_t(const std::string& protocols) : unit(protocols) {
+    explicit ScriptedGps_t(const std::string& protocols, const std::string& commands = "A010")
+        : unit(protocols, commands) {
         const auto link = unit.NewLink();
         const ioa::Channel_t channel(*link);
         Init(channel.Protocols(), channel.ProductData(), GetAllCapabilitiesFinders(), nullptr);

@@ -72,8 +72,7 @@ private:
     Facility_t mFacility;
 };
 
-// That, a class and more. A locked class throws WaypointLocked_t when the waypoint is
-// produced, or already when the class rules run.
+// That, a class and more. A locked class throws WaypointLocked_t when the waypoint is produced.
 template <typename Code, typename... More>
 class Classed_t : public Extended_t<D151Base_t, ClassField_t<Code>, More...> {
     using Layout_t = Extended_t<D151Base_t, ClassField_t<Code>, More...>;
@@ -89,7 +88,7 @@ public:
 protected:
     void Read(iol::FrameStream_t& in) override {
         Layout_t::Read(in);
-        if (in.good()) {
+        if (in.good() && !Class().IsLocked()) {
             this->Type(Class().Value());
         }
     }

@@ -1,6 +1,5 @@
 #pragma once
 
-#include <cstddef>
 #include <string>
 
 #include "IOL/packet.h"
@@ -14,8 +13,7 @@ public:
     D120WptCat_t() : Packet_t(152) {}
 
     void AcceptWaypointCategoryName(const std::wstring& name) { mName.text = name; }
-    // Renames the user's category of that index, unless the name is empty.
-    void ProduceWaypointCategoryName(std::size_t index) const;
+    const std::wstring& ProduceWaypointCategoryName() const { return mName.text; }  // may be empty
 
 protected:
     void Read(iol::FrameStream_t& in) override;  // keeps as much as a category's name can have

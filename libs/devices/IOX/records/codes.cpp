@@ -111,7 +111,7 @@ Type154_t::Type154_t(udb::WaypointType_t::Type_t type)
     : Code_t(IsOnlyReceived(type) ? udb::WaypointType_t::User : type) {}
 
 bool Type154_t::HasUniqueNames() const {
-    return Code() == mcTable.locked || (Code() != mcTable.rowless && !IsOnlyReceived(Value()));
+    return IsLocked() || (Code() != mcTable.rowless && !IsOnlyReceived(Value()));
 }
 
 }  // namespace iox

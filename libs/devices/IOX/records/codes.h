@@ -51,10 +51,11 @@ public:
     }
 
     int Code() const { return mCode; }
+    bool IsLocked() const { return mCode == table.locked; }
 
     // Throws WaypointLocked_t for the table's locked code.
     Meaning Value() const {
-        if (mCode == table.locked) {
+        if (IsLocked()) {
             throw WaypointLocked_t(__FILE__, __LINE__);
         }
         return static_cast<Meaning>(*table.ValueOf(table.ValueOf(mCode) ? mCode : table.fallback));

@@ -1,3 +1,5 @@
+#include <set>
+
 #include "IOA/exception.h"
 #include "IOX/exception.h"
 #include "IOX/testing.h"
@@ -93,10 +95,7 @@ TEST_F(Receiving, WaypointsWithAnAlarmComeFirstAndStay) {
     unit.Has(3, {D108(19, "Reef", 1)});
     unit.Has(7, {D108(35, "Caf\xe9", 2), D108(35, "REEF", 3), D108(35, "Caf\xe8", 4),
                  D108(35, "Café", 5)});
-    Frames_t names(18, Record(152, "00"));
-    names[1] = Record(152, "'Harbours and anchorages'");
-    names[17] = Record(152, "'One too many'");
-    unit.Has(121, names);
+    unit.Has(121, Frames_t(18, Record(152, "00")));
     unit.Channel().GetAllWaypoints(mDb, mProgress);
 
     EXPECT_EQ(unit.Heard(), "10=3 10=7 10=121");
@@ -106,8 +105,30 @@ TEST_F(Receiving, WaypointsWithAnAlarmComeFirstAndStay) {
     EXPECT_FALSE(WaypointOf(L"Café").Proximity().IsKnown());
     EXPECT_EQ(WaypointOf(L"Café").Position().Lon(), 2);
     EXPECT_EQ(mProgress.Total(), 16u);
-    const auto categories = udb::WaypointCategoryNames().CategoryNames();
-    EXPECT_EQ(categories[0] + L"," + categories[1], L"Category 1,Harbours and anc");
+}
+
+TEST_F(Receiving, CategoriesAreRenamedOnRequestAndNeverToTheStandardNames) {
+    const auto names = [] {
+        const std::vector<std::wstring> all = udb::WaypointCategoryNames().CategoryNames();
+        return all[0] + L"," + all[1] + L"," + all[2] + L"," + all[15];
+    };
+    udb::WaypointCategoryNames().SetCategoryName(2, L"Friends");
+    Frames_t records(18, Record(152, "00"));
+    records[1] = Record(152, "'Harbours and anchorages'");
+    records[2] = Record(152, "'CATEGORY 3'");
+    records[17] = Record(152, "'One too many'");
+    ScriptedUnit_t unit("A101 D120");
+    unit.Has(121, records);
+    Channel_t& channel = unit.Channel();
+    channel.GetAllWaypoints(mDb, mProgress);
+    EXPECT_EQ(names(), L"Category 1,Category 2,Friends,Category 16");
+    channel.SaveWaypointCategoryNames();
+    EXPECT_EQ(names(), L"Category 1,Harbours and anc,Friends,Category 16");
+
+    records[0] = Record(152, "'Huts'");
+    unit.Has(121, records);
+    unit.Channel().GetWaypointCategoryNames(mProgress);
+    EXPECT_EQ(names(), L"Huts,Harbours and anc,Friends,Category 16");
 }
 
 TEST_F(Receiving, LayoutsThatNobodyKnowsAreLeftOut) {
@@ -120,6 +141,77 @@ TEST_F(Receiving, LayoutsThatNobodyKnowsAreLeftOut) {
     channel.GetTracks(mDb, mProgress);
     EXPECT_EQ(unit.Heard(), "10=7 10=4");
     EXPECT_EQ(ViasOf(L"Trip"), "A");
+}
+
+TEST_F(Receiving, AUnitMaySendMoreThanItAnnounced) {
+    ScriptedUnit_t unit("A100 D108 A201 D202 D108 D210 A301 D310 D300");
+    const auto has = [&](unsigned short command, const char* announced, const Frames_t& records) {
+        unit.Says(Record(27, announced));
+        std::ranges::for_each(records, [&](const auto& record) { unit.Says(record); });
+        unit.Says(FrameOf(12, command));
+    };
+    has(7, "0100", {D108(35, "Camp", 1), D108(35, "Lake", 2), D108(35, "Reef", 3)});
+    has(4, "0000", {Record(29, "'Trip'"), Via("Camp", 1), Link(), Via("Lake", 2)});
+    has(6, "0200", {Header("Walk"), Point(true), Point(false), Header("Ride"), Point(true)});
+    Channel_t& channel = unit.Channel();
+    channel.GetAllWaypoints(mDb, mProgress);
+    EXPECT_EQ(mProgress.Total(), 3u);
+    channel.GetRoutes(mDb, mProgress);
+    channel.GetTracks(mDb, mProgress);
+    EXPECT_EQ(NamesIn(mDb.Waypoints()), "Camp,Lake,Reef");
+    EXPECT_EQ(ViasOf(L"Trip"), "Camp,Lake");
+    EXPECT_EQ(mDb.trk_find(Trk(L"Walk"))->second.size(), 2u);
+    EXPECT_EQ(mDb.trk_find(Trk(L"Ride"))->second.size(), 1u);
+}
+
+// The class is at the end of these records.
+TEST_F(Receiving, LockedWaypointsStayOnTheUnit) {
+    const auto record = [](unsigned short id, const std::string& name, char wireClass,
+                           const std::string& spare = "") {
+        return Frame(id, name + std::string(123 - name.size(), '\0') + wireClass + spare);
+    };
+    ScriptedUnit_t unit("A100 D152 A201 D202 D152 D210");
+    unit.Has(7, {record(35, "HOME  ", 4), record(35, "SECRET", 5), record(35, "VAULT ", 5, "spare"),
+                 record(35, "CAMP  ", 4)});
+    unit.Has(4, {Record(29, "'Trip'"), record(30, "HOME  ", 4), Link(),
+                 record(30, "SECRET", 5, "x"), Link(), record(30, "CAMP  ", 4)});
+    Channel_t& channel = unit.Channel();
+    channel.GetAllWaypoints(mDb, mProgress);
+    channel.GetRoutes(mDb, mProgress);
+    EXPECT_EQ(NamesIn(mDb.Waypoints()), "CAMP,HOME");
+    EXPECT_EQ(ViasOf(L"Trip"), "HOME,CAMP");
+    EXPECT_THAT(channel.LockedWaypoints(), ::testing::ElementsAre("SECRET", "VAULT"));
+}
+
+// Their radius is 100 m in each of these records, and 0 in those of the class after it.
+TEST_F(Receiving, AlarmsOfAUnitThatHasNoTransferForThem) {
+    const auto without = [](const iol::Frame_t& record) {
+        return Frame(record.Id(), BytesOf(record).replace(40, 4, 4, '\0'));
+    };
+    const struct {
+        std::string protocols;
+        bool hasAlarm;
+    } cases[] = {
+        {"A100 D108 A200 D201 D108", true},
+        {"A100 D108 A201 D201 D108 D210", true},
+        {"A100 D108 A400 D400 A200 D201 D108", false},
+    };
+    for (const auto& [protocols, hasAlarm] : cases) {
+        SCOPED_TRACE(protocols);
+        mDb.fast_clear();
+        ScriptedUnit_t unit(protocols);
+        if (!hasAlarm) {
+            unit.Has(3, {});
+        }
+        unit.Has(7, {D108(35, "Reef", 1, "80"), without(D108(35, "Camp", 2, "80"))});
+        unit.Has(4, {Numbered(1, "TRIP"), Feature("Reef", 1)});
+        Channel_t& channel = unit.Channel();
+        channel.GetAllWaypoints(mDb, mProgress);
+        channel.GetRoutes(mDb, mProgress);
+        EXPECT_EQ(NamesIn(mDb.Waypoints()), "Camp,Reef") << "one place became two";
+        EXPECT_EQ(WaypointOf(L"Reef").Proximity().IsKnown(), hasAlarm);
+        EXPECT_FALSE(WaypointOf(L"Camp").Proximity().IsKnown());
+    }
 }
 
 TEST_F(Receiving, WhatGoesWrongEndsIt) {
@@ -180,7 +272,6 @@ TEST_F(Receiving, TheActiveRouteIsStoredOnceIfItHasATwin) {
                   Via("A", 1), Numbered(2, "TRIP"), Via("A", 1), Via("B", 2)});
     EXPECT_EQ(NamesIn(mDb.Routes()), "B to A,TRIP");
     EXPECT_TRUE(mDb.Route0()->hasStoredTwin);
-    EXPECT_FALSE(WaypointOf(L"A").Proximity().IsKnown());
 
     Routes(a200, {Numbered(1, "TRIP"), Via("A", 1), Numbered(0, "TRIP"), Via("B", 2)});
     EXPECT_EQ(ViasOf(L"TRIP 1") + ViasOf(L"TRIP 2"), "BA");
@@ -216,6 +307,17 @@ TEST_F(Receiving, WaitingRoutesFollowAFeatureThatGivesUpItsName) {
     EXPECT_EQ(WaypointOf(L"Home").Position().Lon(), 9);
 }
 
+// A unit that knows no nodes keeps them as waypoints without a name.
+TEST_F(Receiving, NamelessPointsAreDifferentPlaces) {
+    Routes("A200 D201 D108",
+           {Numbered(1, "TRIP"), Via("A", 1), Via("", 2), Via("", 3), Via("", 4)});
+    std::set<std::int32_t> longitudes;
+    for (const udb::RouteWaypoint_t& via : mDb.rte_begin()->second.Vias()) {
+        longitudes.insert(mDb.wpt_find(via.key)->second.Position().Lon());
+    }
+    EXPECT_EQ(longitudes.size(), 4u);
+}
+
 TEST_F(Receiving, AviationPointsMayBeLockedOrShareAName) {
     const auto point = [](char wireClass, char longitude) {
         std::string bytes = "VOR   " + std::string(120, '\0');
@@ -226,7 +328,6 @@ TEST_F(Receiving, AviationPointsMayBeLockedOrShareAName) {
     Routes("A200 D201 D154",
            {Numbered(1, "FLIGHT"), point(4, 1), point(9, 2), point(4, 3), point(5, 4)});
     EXPECT_EQ(ViasOf(L"FLIGHT"), "VOR,VOR,VOR1");
-    EXPECT_THROW(Routes("A201 D201 D154 D210", {Numbered(1, "X"), point(9, 2)}), WaypointLocked_t);
 
     std::string beyondPole = BytesOf(Via("A", 1));
     beyondPole[27] = 0x7F;

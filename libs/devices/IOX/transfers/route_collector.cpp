@@ -21,10 +21,6 @@ void RouteCollector_t::Begin(const RouteHeader_t& header) {
 void RouteCollector_t::Add(const Waypoint_t& point) {
     try {
         point.IsRouteNode() ? AddNode(point) : AddWaypoint(point);
-    } catch (const WaypointLocked_t&) {
-        if (mTransfer != gcA200) {
-            throw;
-        }
     } catch (const InvalidUserData_t&) {
         throw InvalidUserData_t(__FILE__, __LINE__, InvalidUserData_t::DataType_t::Route,
                                 mCurrent->first.ident);
@@ -64,17 +60,24 @@ void RouteCollector_t::AddWaypoint(const Waypoint_t& point) {
     std::string ident;
     udb::WaypointId_t key;
     udb::Waypoint_t waypoint;
-    point.ProduceUdbWaypoint(ident, key, waypoint);
-    if (mTransfer == gcA200) {
-        DropProximity(waypoint);
+    try {
+        point.ProduceUdbWaypoint(ident, key, waypoint);
+    } catch (const WaypointLocked_t&) {
+        mLockedWaypoints.insert(ident);
+        return;
     }
+    DropFalseAlarm(mTellsAlarms, waypoint);
+    if (mTransfer == gcA200) {
+        waypoint.UpdateTimeStamp();
+    }
+    const bool isNameUnique = point.IsUniquenessGuaranteed() && !ident.empty();
     try {
         key.Name(NameFromUnit(ident));
-        SaveWaypoint(key, waypoint, point.IsUniquenessGuaranteed());
+        SaveWaypoint(key, waypoint, isNameUnique);
     } catch (const win::Error_t&) {
         const auto known = mNames.find(ident);
         key.Name(known == mNames.end() ? NameFromUnit(ident) : udb::Name_t(known->second));
-        SaveWaypoint(key, waypoint, point.IsUniquenessGuaranteed());
+        SaveWaypoint(key, waypoint, isNameUnique);
         mNames.try_emplace(ident, key.Name().Str());
     }
     SharedKey_t& shared = mViaKeys[key];
@@ -150,21 +153,12 @@ udb::RouteId_t RouteCollector_t::Insert(const RouteKey_t& key, const Points_t& p
                                         bool mayBeAutoNamed) {
     udb::RouteId_t id(NameFromUnit(key.ident), mayBeAutoNamed && key.id.IsAutoNamed());
     if (!id.IsAutoNamed() && mDatabase.Routes().contains(id)) {
-        id = FreeKey(id);
+        mDatabase.rte_unique_key(id);
     }
     udb::Route_t route = RouteThrough(points);
     route.UpdateRouteStats();
     mDatabase.rte_insert(id, route);
     return id;
-}
-
-udb::RouteId_t RouteCollector_t::FreeKey(udb::RouteId_t taken) {
-    if (taken.Name().Str().empty()) {  // for those without a name it has a counter
-        mDatabase.rte_unique_key(taken);
-        return taken;
-    }
-    return mRouteNumbering.FreeKey(taken, mDatabase.Routes(),
-                                   [&](int number) { return udb::NumberedRteKey(taken, number); });
 }
 
 }  // namespace iox

@@ -3,6 +3,7 @@
 #include <map>
 #include <memory>
 #include <optional>
+#include <set>
 #include <string>
 #include <tuple>
 #include <variant>
@@ -30,13 +31,18 @@ struct RouteKey_t {
 // they are stored, with direct legs.
 class RouteCollector_t {
 public:
-    // Under A200 the points lose their proximity, and locked ones are dropped.
-    RouteCollector_t(const ioa::Protocol_t& transfer, udb::Database_t& database,
-                     WaypointNames_t& names)
-        : mTransfer(transfer), mDatabase(database), mNames(names) {}
+    // `tellsAlarms` is whether the points do (Channel_t::TellsAlarms).
+    RouteCollector_t(const ioa::Protocol_t& transfer, bool tellsAlarms, udb::Database_t& database,
+                     WaypointNames_t& names, std::set<std::string>& lockedWaypoints)
+        : mTransfer(transfer),
+          mTellsAlarms(tellsAlarms),
+          mDatabase(database),
+          mNames(names),
+          mLockedWaypoints(lockedWaypoints) {}
 
     void Begin(const RouteHeader_t& header);
-    // To the route that was last begun. A node before its first waypoint is dropped.
+    // To the route that was last begun. Dropped are locked waypoints, whose names are noted, and a
+    // node before the first waypoint.
     void Add(const Waypoint_t& point);
 
     // Both store the routes that have points, and forget all. The first takes their names as they
@@ -60,13 +66,13 @@ private:
     void SaveActiveRoute();
     void SaveRoute(const RouteKey_t& key, const Points_t& points, bool mayBeAutoNamed);
     udb::RouteId_t Insert(const RouteKey_t& key, const Points_t& points, bool mayBeAutoNamed);
-    udb::RouteId_t FreeKey(udb::RouteId_t taken);
 
     ioa::Protocol_t mTransfer;
+    bool mTellsAlarms;
     udb::Database_t& mDatabase;
     WaypointNames_t& mNames;
+    std::set<std::string>& mLockedWaypoints;
     udb::Numbering_t<udb::WaypointId_t> mWaypointNumbering;
-    udb::Numbering_t<udb::RouteId_t> mRouteNumbering;
     std::map<udb::WaypointId_t, SharedKey_t> mViaKeys;
     Routes_t mRoutes;
     Routes_t::iterator mCurrent;

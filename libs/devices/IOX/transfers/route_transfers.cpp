@@ -175,19 +175,17 @@ Channel_t::RouteTypes_t Channel_t::MakeRouteTypes(const ioa::Protocol_t& transfe
 // No route is stored before all have come: any of them may be the twin of the active one.
 void Channel_t::ReceiveA200(udb::Database_t& database, TransferProgress_t& progress) {
     const RouteTypes_t records = MakeRouteTypes(gcA200);
-    RouteCollector_t collector(gcA200, database, mWaypointNames);
-    Receive(Command_t::Routes, progress, [&](std::size_t count) {
-        iol::Link_t::Packets_t expected{records.header.get()};
-        for (; count > 0; --count) {
-            if (GetAnyOf(expected) == records.header.get()) {
-                collector.Begin(*records.header);
-                expected = {records.header.get(), records.point.get()};
-            } else {
-                collector.Add(*records.point);
-            }
-            progress.Increment(1);
+    RouteCollector_t collector(gcA200, TellsAlarms(*records.point), database, mWaypointNames,
+                               mLockedWaypoints);
+    const auto take = [&](const iol::Packet_t* record, Packets_t& expected) {
+        if (record == records.header.get()) {
+            collector.Begin(*records.header);
+            expected = {records.header.get(), records.point.get()};
+        } else {
+            collector.Add(*records.point);
         }
-    });
+    };
+    Receive(Command_t::Routes, progress, {records.header.get()}, take);
     collector.SaveRoutesWithActiveOne();
     collector.InsertBadRoutes();
 }
@@ -195,25 +193,21 @@ void Channel_t::ReceiveA200(udb::Database_t& database, TransferProgress_t& progr
 // What a link tells is not kept. A record that may not follow the one before is passed over.
 void Channel_t::ReceiveA201(udb::Database_t& database, TransferProgress_t& progress) {
     const RouteTypes_t records = MakeRouteTypes(gcA201);
-    RouteCollector_t collector(gcA201, database, mWaypointNames);
-    Receive(Command_t::Routes, progress, [&](std::size_t count) {
-        iol::Link_t::Packets_t expected{records.header.get()};
-        for (; count > 0; --count) {
-            const iol::Packet_t* const record = GetAnyOf(expected);
-            if (record == records.header.get()) {
-                collector.SaveRoutes();
-                collector.Begin(*records.header);
-                expected = {records.header.get(), records.point.get()};
-            } else if (record == records.point.get()) {
-                collector.Add(*records.point);
-                expected = {records.header.get(), records.link.get()};
-            } else {
-                expected = {records.point.get()};
-            }
-            progress.Increment(1);
+    RouteCollector_t collector(gcA201, true, database, mWaypointNames, mLockedWaypoints);
+    const auto take = [&](const iol::Packet_t* record, Packets_t& expected) {
+        if (record == records.header.get()) {
+            collector.SaveRoutes();
+            collector.Begin(*records.header);
+            expected = {records.header.get(), records.point.get()};
+        } else if (record == records.point.get()) {
+            collector.Add(*records.point);
+            expected = {records.header.get(), records.link.get()};
+        } else {
+            expected = {records.point.get()};
         }
-        collector.SaveRoutes();
-    });
+    };
+    Receive(Command_t::Routes, progress, {records.header.get()}, take);
+    collector.SaveRoutes();
     collector.InsertBadRoutes();
 }
 

@@ -158,41 +158,31 @@ void Channel_t::ReceiveA300(udb::Database_t& database, TransferProgress_t& progr
     udb::Track_t track;
     int counter = 0;
     const auto saveSegment = [&] { SaveTrack(track, counter, database); };
-    Receive(Command_t::Tracks, progress, [&](std::size_t count) {
-        for (; count > 0; --count) {
-            GetPacket(*records.point);
-            try {
-                AddPoint(*records.point, track, saveSegment);
-            } catch (const InvalidUserData_t&) {
-                throw InvalidUserData_t(__FILE__, __LINE__,
-                                        InvalidUserData_t::DataType_t::TrackLog);
-            }
-            progress.Increment(1);
+    Receive(Command_t::Tracks, progress, {records.point.get()}, [&](auto...) {
+        try {
+            AddPoint(*records.point, track, saveSegment);
+        } catch (const InvalidUserData_t&) {
+            throw InvalidUserData_t(__FILE__, __LINE__, InvalidUserData_t::DataType_t::TrackLog);
         }
-        saveSegment();
     });
+    saveSegment();
 }
 
 void Channel_t::ReceiveA301Or302(const ioa::Protocol_t& transfer, udb::Database_t& database,
                                  TransferProgress_t& progress) {
     const TrackTypes_t records = MakeTrackTypes(transfer);
     TrackCollector_t collector(transfer, database, Link().mCancelRequested);
-    Receive(Command_t::Tracks, progress, [&](std::size_t count) {
-        GetPacket(*records.header);
-        collector.Begin(*records.header);
-        progress.Increment(1);
-        const iol::Link_t::Packets_t expected{records.header.get(), records.point.get()};
-        for (; count > 1; --count) {
-            collector.ThrowIfCancelled();
-            if (GetAnyOf(expected) == records.header.get()) {
-                collector.Begin(*records.header);
-            } else {
-                collector.Add(*records.point);
-            }
-            progress.Increment(1);
+    const auto take = [&](const iol::Packet_t* record, Packets_t& expected) {
+        collector.ThrowIfCancelled();
+        if (record == records.header.get()) {
+            collector.Begin(*records.header);
+            expected = {records.header.get(), records.point.get()};
+        } else {
+            collector.Add(*records.point);
         }
-        collector.Finish();
-    });
+    };
+    Receive(Command_t::Tracks, progress, {records.header.get()}, take);
+    collector.Finish();
 }
 
 // The unit gets the track as one segment.

@@ -3,6 +3,7 @@
 #include "IOA/exception.h"
 #include "IOX/protocols.h"
 #include "IOX/records/texts.h"
+#include "IOX/records/waypoint.h"
 #include "IOX/waypoint_types.h"
 #include "WIN/error.h"
 
@@ -23,6 +24,12 @@ udb::WaypointId_t FreeKey(const udb::Database_t& database, const udb::WaypointId
     return key;
 }
 
+// Routes may tell nothing of an alarm that the waypoint itself came with.
+bool EqualsButForAlarm(const udb::Waypoint_t& stored, udb::Waypoint_t received) {
+    received.Proximity(stored.Proximity());
+    return stored.Equals(received);
+}
+
 bool ComesFromMap(udb::WaypointType_t type) {
     return IsMapFeature(type) || type == udb::WaypointType_t::DeviceClass13;
 }
@@ -33,9 +40,21 @@ udb::Name_t NameFromUnit(const std::string& ident) {
     return udb::Name_t(TextFromUnit(ident));
 }
 
-void DropProximity(udb::Waypoint_t& waypoint) {
-    waypoint.Proximity({});
-    waypoint.UpdateTimeStamp();
+bool HasAlarmField(Waypoint_t& layout) {
+    udb::Waypoint_t waypoint;
+    waypoint.Proximity(1.0);
+    layout.AcceptUdbWaypoint({}, waypoint);
+    std::string ident;
+    udb::WaypointId_t key;
+    layout.ProduceUdbWaypoint(ident, key, waypoint);
+    return waypoint.Proximity().IsKnown();
+}
+
+void DropFalseAlarm(bool tellsAlarms, udb::Waypoint_t& waypoint) {
+    const auto& radius = waypoint.Proximity();
+    if (!tellsAlarms || !radius.IsKnown() || radius.GetValue() <= 0) {
+        waypoint.Proximity({});
+    }
 }
 
 std::optional<udb::WaypointId_t> SaveRouteWaypoint(udb::Database_t& database,
@@ -45,7 +64,7 @@ std::optional<udb::WaypointId_t> SaveRouteWaypoint(udb::Database_t& database,
                                                    udb::Numbering_t<udb::WaypointId_t>& numbering) {
     std::optional<udb::WaypointId_t> movedTo;
     if (const udb::wpt_iterator stored = database.wpt_find(key); stored != database.wpt_end()) {
-        if (stored->second.Equals(waypoint)) {
+        if (EqualsButForAlarm(stored->second, waypoint)) {
             return std::nullopt;
         }
         if (!isNameUnique || ComesFromMap(key.Type())) {

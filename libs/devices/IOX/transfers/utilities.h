@@ -12,15 +12,21 @@
 // How what was received is stored when its name is taken.
 namespace iox {
 
+class Waypoint_t;
+
 udb::Name_t NameFromUnit(const std::string& ident);
 
-// Outside the transfer of alarms, units leave any number in that field.
-void DropProximity(udb::Waypoint_t& waypoint);
+// ----- Alarms.
+
+// Whether the layout has a field for their radius.
+bool HasAlarmField(Waypoint_t& layout);
+// Drops a radius that is not above 0, and any that comes from where the unit tells of no alarms.
+void DropFalseAlarm(bool tellsAlarms, udb::Waypoint_t& waypoint);
 
 // ----- The waypoints of routes.
 
 // Leaves in `key` what the via point is to name. When the database has another waypoint of that
-// name, the received one
+// name, which differs in more than its alarm, the received one
 //   - gets a number, if its name may not be unique or it comes from a map;
 //   - else takes the name from a feature of a map. That gets a number, which is the result;
 //   - else is dropped, and the route runs through the stored one.

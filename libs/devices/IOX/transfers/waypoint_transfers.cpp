@@ -1,5 +1,7 @@
 // Waypoints, those with a proximity alarm, and the names of their categories.
+#include "GLO/text.h"
 #include "IOX/channel.h"
+#include "IOX/exception.h"
 #include "IOX/protocols.h"
 #include "IOX/records/category.h"
 #include "IOX/records/type_factory.h"
@@ -41,6 +43,7 @@ void Store(BadWaypoint_t received, udb::Database_t& database, std::vector<BadWay
 void Channel_t::GetAllWaypoints(udb::Database_t& database, TransferProgress_t& progress) {
     CheckCommandProtocol();
     mWaypointNames.clear();
+    mCategoryNames.clear();
     BadWaypoints_t bad;
     ReceiveWaypoints(gcA400, database, progress, bad);
     DelayForUnit();
@@ -60,7 +63,28 @@ void Channel_t::GetAllWaypoints(udb::Database_t& database, TransferProgress_t& p
 void Channel_t::GetWaypointCategoryNames(TransferProgress_t& progress) {
     CheckCommandProtocol();
     DelayForUnit();
+    mCategoryNames.clear();
     ReceiveA101(progress);
+    SaveWaypointCategoryNames();
+}
+
+void Channel_t::SaveWaypointCategoryNames() const {
+    udb::WaypointCategoryNames_t& names = udb::WaypointCategoryNames();
+    for (std::size_t i = 0; i < mCategoryNames.size(); ++i) {
+        const std::wstring& name = mCategoryNames[i];
+        if (!name.empty() && !glo::WNoCaseEqualTo_t()(name, names.DefaultValue(i))) {
+            names.SetCategoryName(i, name);
+        }
+    }
+}
+
+bool Channel_t::KeepsAlarms() const {
+    const bool hasTransfer = Has(gcA400);
+    if (!hasTransfer && !Has(gcA100)) {
+        return false;
+    }
+    const auto record = MakeWaypointType(hasTransfer ? gcA400 : gcA100, 0);
+    return hasTransfer ? HasAlarmField(*record) : record->IsMapLayout();
 }
 
 void Channel_t::SendAllWaypoints(const udb::Database_t& database, TransferProgress_t& progress) {
@@ -78,17 +102,19 @@ void Channel_t::ReceiveWaypoints(const ioa::Protocol_t& transfer, udb::Database_
         return;
     }
     const auto record = MakeWaypointType(transfer, 0);
-    Receive(CommandOf(transfer), progress, [&](std::size_t count) {
-        for (; count > 0; --count) {
-            GetPacket(*record);
-            BadWaypoint_t received;
+    Receive(CommandOf(transfer), progress, {record.get()}, [&](auto...) {
+        BadWaypoint_t received;
+        try {
             record->ProduceUdbWaypoint(received.ident, received.key, received.waypoint);
-            if (transfer == gcA100) {
-                DropProximity(received.waypoint);
-            }
-            Store(std::move(received), database, bad);
-            progress.Increment(1);
+        } catch (const WaypointLocked_t&) {
+            mLockedWaypoints.insert(received.ident);
+            return;
         }
+        if (transfer == gcA100) {
+            DropFalseAlarm(TellsAlarms(*record), received.waypoint);
+            received.waypoint.UpdateTimeStamp();
+        }
+        Store(std::move(received), database, bad);
     });
 }
 
@@ -97,13 +123,8 @@ void Channel_t::ReceiveA101(TransferProgress_t& progress) {
         return;
     }
     const auto record = MakeCategory(DataType(gcA101, 0));
-    Receive(Command_t::WaypointCategories, progress, [&](std::size_t count) {
-        for (std::size_t index = 0; index < count; ++index) {
-            GetPacket(*record);
-            record->ProduceWaypointCategoryName(index);
-            progress.Increment(1);
-        }
-    });
+    Receive(Command_t::WaypointCategories, progress, {record.get()},
+            [&](auto...) { mCategoryNames.push_back(record->ProduceWaypointCategoryName()); });
 }
 
 // Only the user's own. The others travel with their routes.
