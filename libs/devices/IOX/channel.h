@@ -55,8 +55,7 @@ public:
     // With their waypoints. A route whose name is taken gets a number. The one that the unit is
     // following becomes the database's route 0.
     void GetRoutes(udb::Database_t& database, TransferProgress_t& progress);
-    // Each segment becomes a track. Under A300 and A302 a name that the database has throws
-    // udb::KeyExists_t.
+    // Each segment becomes a track. One whose name is taken gets a number.
     void GetTracks(udb::Database_t& database, TransferProgress_t& progress);
     // Copies the unit's list of its maps. The file is empty when it has none.
     void GetMaps(const std::wstring& path, TransferProgress_t& progress);

@@ -370,14 +370,15 @@ TEST_F(Receiving, ManyRoutesOfOneName) {
 TEST_F(Receiving, EachSegmentBecomesATrack) {
     const Frames_t log{Point(true), Point(false), Point(true), Point(true)};
     EXPECT_EQ(Tracks("A300 D300", log), "Track Log 001:2,Track Log 002:1,Track Log 003:1");
-    EXPECT_THROW(Tracks("A300 D300", log), udb::KeyExists_t);
+    Tracks("A300 D300", log);
+    EXPECT_EQ(mDb.Tracks().size(), 6u);
+    EXPECT_EQ(mDb.trk_find(Trk(L"Track Log 004"))->second.size(), 2u);
 
     const Frames_t named{Header("Walk"),  Point(true),    Point(true), Point(false),
                          Header("Empty"), Header("Ride"), Point(false)};
     mDb.fast_clear();
     EXPECT_EQ(Tracks("A302 D310 D300", named), "Ride:1,Walk:1,Walk 001:2");
     EXPECT_EQ(mDb.trk_find(Trk(L"Walk 001"))->second.Color(), udb::Color_t::Red);
-    EXPECT_THROW(Tracks("A302 D310 D300", named), udb::KeyExists_t);
     EXPECT_EQ(Tracks("A301 D310 D300", named),
               "Ride:1,Ride 001:1,Walk:1,Walk 001:2,Walk 002:1,Walk 003:2");
 }
@@ -394,9 +395,8 @@ TEST_F(Receiving, ManyTracksOfOneName) {
     EXPECT_EQ(mDb.Tracks().size(), 10'000u);
     EXPECT_TRUE(mDb.Tracks().contains(Trk(L"Log 9999")));
 
-    mDb.fast_clear();
-    EXPECT_THROW(Tracks("A302 D310 D300", records), udb::KeyExists_t);
-    EXPECT_EQ(NamesIn(mDb.Tracks()), "Log");
+    Tracks("A302 D310 D300", records);
+    EXPECT_EQ(mDb.Tracks().size(), 20'000u);
 }
 
 TEST_F(Receiving, OnlyFitnessUnitsMayHavePointsWithoutAPosition) {
@@ -527,16 +527,10 @@ TEST_F(Receiving, NoDamageStopsTheProcess) {
                 channel.GetTracks(database, mProgress);
             } catch (const glo::CommunicationsError_t&) {
             } catch (const InvalidUserData_t&) {
-            } catch (const WaypointLocked_t&) {
-            } catch (const udb::KeyExists_t&) {
             }
             return database.Tracks().size();
         };
         ASSERT_EQ(receive(sound), 1u);
         ForEachDamaged(sound, receive, {.cuts = 20, .mutations = 300, .places = {}});
-    }
-    for (std::size_t i = 0; i < udb::WaypointCategoryNames_t::gcCount; ++i) {
-        udb::WaypointCategoryNames().SetCategoryName(i,
-                                                     udb::WaypointCategoryNames().DefaultValue(i));
     }
 }

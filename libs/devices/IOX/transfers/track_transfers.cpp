@@ -42,7 +42,11 @@ void AddPoint(const TrackPoint_t& record, udb::Track_t& track, Save saveSegment)
 void SaveTrack(udb::Track_t& track, int& counter, udb::Database_t& database) {
     if (!track.empty()) {
         const udb::TrackId_t log(udb::Name_t(Text("IDS_UDB_477")), udb::TrackType_t::User);
-        database.trk_insert(udb::NumberedTrkKey(log, ++counter), track);
+        udb::TrackId_t key;
+        do {
+            key = udb::NumberedTrkKey(log, ++counter);
+        } while (database.Tracks().contains(key));
+        database.trk_insert(key, track);
         track = {};
     }
 }
@@ -58,9 +62,6 @@ public:
         SaveSegment();
         header.ProduceUdbTrack(mIdent, mKey, mTrack);
         mKey.Name(NameFromUnit(mIdent));
-        if (mTransfer == gcA302) {
-            mCounters.erase(mKey);  // each header claims the bare name
-        }
     }
 
     void Add(const TrackPoint_t& point) {
@@ -76,9 +77,6 @@ public:
         SaveSegment();
         for (auto& [ident, key, track] : mBadTracks) {
             ThrowIfCancelled();
-            if (mTransfer == gcA302 && mDatabase.Tracks().contains(key)) {
-                mDatabase.trk_unique_key(key);
-            }
             std::uint32_t counter = 0;
             SaveTrack3XX(mTransfer, key, counter, track, mDatabase);
         }

@@ -96,12 +96,7 @@ void SaveTrack3XX(const ioa::Protocol_t& transfer, const udb::TrackId_t& key,
     if (transfer != gcA301 && transfer != gcA302) {
         throw ioa::Exception_t(__FILE__, __LINE__);
     }
-    if (transfer == gcA302 && counter == 0) {
-        ++counter;
-        database.trk_insert(key, track);
-    } else {
-        database.trk_insert(A301UniqueId(database, key, counter), track);
-    }
+    database.trk_insert(A301UniqueId(database, key, counter), track);
 }
 
 void SaveTrack3XX(const ioa::Protocol_t& transfer, const std::string& ident, udb::TrackId_t& key,

@@ -42,8 +42,7 @@ std::optional<udb::WaypointId_t> SaveRouteWaypoint(udb::Database_t& database,
 udb::TrackId_t A301UniqueId(const udb::Database_t& database, const udb::TrackId_t& key,
                             std::uint32_t& counter);
 
-// Under A302 the first segment must have the key as it is, or udb::KeyExists_t is thrown. Other
-// transfers than A301 and A302 throw ioa::Exception_t.
+// Under such a key. Other transfers than A301 and A302 throw ioa::Exception_t.
 void SaveTrack3XX(const ioa::Protocol_t& transfer, const udb::TrackId_t& key,
                   std::uint32_t& counter, const udb::Track_t& track, udb::Database_t& database);
 
