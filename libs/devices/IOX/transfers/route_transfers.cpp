@@ -120,9 +120,10 @@ private:
                 if (!point->IsRouteNode()) {
                     continue;
                 }
-                const auto [turn, isNew] = mTurns.try_emplace(Turn(point->RouteNode()));
+                const udb::RouteNode_t& node = point->RouteNode();
+                const auto [turn, isNew] = mTurns.try_emplace(Turn(node));
                 if (isNew) {
-                    turn->second = mWaypoints.NewName(point->TurnDirections());
+                    turn->second = mWaypoints.NewName(node.turnDirections, node.position);
                 }
             }
         }

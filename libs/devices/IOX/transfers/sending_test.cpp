@@ -1,7 +1,10 @@
+#include <cstring>
+#include <map>
 #include <random>
 #include <set>
 #include <string_view>
 
+#include "GLO/gps_time.h"
 #include "IOX/exception.h"
 #include "IOX/testing.h"
 
@@ -113,7 +116,7 @@ TEST_F(Sending, NamesThatAreCutAlikeGetNumbers) {
     for (const auto& c : cases) {
         mDb.fast_clear();
         for (const std::wstring& name : c.names) {
-            AddWaypoint(name);
+            AddWaypoint(name, {0, static_cast<int>(mDb.Waypoints().size())});
         }
         ScriptedUnit_t unit(c.protocols);
         unit.Channel().SendAllWaypoints(mDb, mProgress);
@@ -168,6 +171,104 @@ TEST_F(Sending, ThePointsOfRoutesHaveTheNamesOfTheirWaypoints) {
     expected.insert(expected.begin(), trip.begin(), trip.end());
     unit.Channel().SendRoutes(mDb, mProgress);
     EXPECT_EQ(NamesOf(unit, 30), expected);
+}
+
+// A unit that goes by names alone: each record replaces what it has under that one.
+class SimpleUnit_t {
+public:
+    using Places_t = std::vector<std::int32_t>;  // longitudes
+
+    void Take(const std::vector<iol::Frame_t>& frames) {
+        Route_t* route = nullptr;
+        for (const iol::Frame_t& frame : frames) {
+            const std::string bytes = BytesOf(frame);
+            if (frame.Id() == 29) {
+                route = &mRoutes[bytes.substr(1)];
+                route->clear();
+            } else if (frame.Id() == 30 || frame.Id() == 35) {
+                std::memcpy(&mPlaces[bytes.substr(0, 6)], bytes.data() + 10, 4);
+                if (frame.Id() == 30) {
+                    route->push_back(bytes.substr(0, 6));
+                }
+            }
+        }
+    }
+
+    Places_t PlacesOf(std::string route) const {
+        route.resize(20, ' ');
+        Places_t places;
+        for (const std::string& name : mRoutes.at(route)) {
+            places.push_back(mPlaces.at(name));
+        }
+        return places;
+    }
+    std::size_t Count() const { return mPlaces.size(); }
+
+private:
+    using Route_t = std::vector<std::string>;
+
+    std::map<std::string, std::int32_t> mPlaces;
+    std::map<std::string, Route_t> mRoutes;
+};
+
+TEST_F(Sending, RoutesOnTheUnitKeepTheirPlacesWhenWaypointsAreAdded) {
+    const auto add = [&](const wchar_t* name, int place) {
+        udb::Waypoint_t waypoint({0, place});
+        waypoint.CreationTime(glo::GpsTime_t(1000 + place));
+        mDb.wpt_insert(Wpt(name), waypoint);
+    };
+    add(L"Lighthouse South", 1);
+    add(L"Lighthouse East", 2);
+    add(L"Lighthouse North", 3);
+    add(L"Lightning tree", 4);
+    add(L"Light2", 5);
+    AddRoute(L"Coast", {L"Lighthouse North", L"Lighthouse South", L"Lighthouse East", L"Light2"});
+    SimpleUnit_t simple;
+    ScriptedUnit_t unit("A100 D103 A200 D201 D103");
+    const auto send = [&](auto transfer) {
+        (unit.Channel().*transfer)(mDb, mProgress);
+        simple.Take(unit.Received());
+        return simple.PlacesOf("COAST");
+    };
+    const std::vector<std::int32_t> places{3, 1, 2, 5};
+    EXPECT_EQ(send(&Channel_t::SendRoutes), places);
+    EXPECT_EQ(send(&Channel_t::SendAllWaypoints), places);
+    add(L"Lighthouse Bay", 6);
+    add(L"Lightning rod", 7);
+    EXPECT_EQ(send(&Channel_t::SendAllWaypoints), places);
+    EXPECT_EQ(send(&Channel_t::SendRoutes), places);
+    mDb.wpt_change_key(Wpt(L"Lighthouse South"), Wpt(L"Lighthouse at the old harbour"));
+    EXPECT_EQ(send(&Channel_t::SendAllWaypoints), places);
+}
+
+// The copies that come back under the names of the unit lie beside the waypoints that were sent.
+TEST_F(Sending, NoExchangeBringsMoreCopiesThanTheFirst) {
+    AddWaypoint(L"Campsite by the lake", {0, 1});
+    AddWaypoint(L"Lighthouse South", {0, 2});
+    AddWaypoint(L"Lighthouse North", {0, 3});
+    udb::Route_t route = RouteThrough(mDb, {L"Lighthouse South", L"Lighthouse North"});
+    const udb::RouteNode_t turn({0, 4}, {}, Type_t::MapLine, 7, 8, 1, cOfNode, 1, {}, L"Left", {});
+    route.insert(std::prev(route.via_end()), turn, {});
+    mDb.rte_insert_noAutoname(Rte(L"Coast"), route);
+    ScriptedUnit_t unit("A100 D103 A200 D201 D103");
+    const auto exchange = [&] {
+        for (const auto transfer : {&Channel_t::SendAllWaypoints, &Channel_t::SendRoutes}) {
+            (unit.Channel().*transfer)(mDb, mProgress);
+            for (const iol::Frame_t& frame : unit.Received()) {
+                unit.Says(frame);
+            }
+            if (transfer == &Channel_t::SendAllWaypoints) {
+                unit.Channel().GetAllWaypoints(mDb, mProgress);
+            } else {
+                unit.Channel().GetRoutes(mDb, mProgress);
+            }
+        }
+        return NamesIn(mDb.Waypoints());
+    };
+    const std::string names = exchange();
+    EXPECT_EQ(names,
+              "CAMPSI,Campsite by the lake,LEFT,LIGHT1,LIGHT2,Lighthouse North,Lighthouse South");
+    EXPECT_EQ(exchange(), names);
 }
 
 // With work that grows with the square of their number this would take minutes.
