@@ -27,6 +27,10 @@ Channel_t::Channel_t(iol::Link_t& link) : mLink(link) {
     CmndAsyncOff();
 }
 
+void Channel_t::AskProductData() const {
+    SendPacket(iol::Packet_t(cAskProductData));
+}
+
 // A unit may miss the first question while it is still busy with the start of the session.
 void Channel_t::ReceiveProductData() {
     for (int attempt = 1;; ++attempt) {
@@ -251,8 +255,18 @@ void Channel_t::SendCommand(Command_t command) const {
     SendPacket(CommandPacket_t(command));
 }
 
-void Channel_t::AskProductData() const {
-    SendPacket(iol::Packet_t(cAskProductData));
+bool Channel_t::AnswersBefore(iol::Packet_t& packet) {
+    AskProductData();
+    ProductData_t answer;
+    if (*mLink.GetPacket({&answer, &packet}, mLink.mTimeout) == &packet) {
+        return false;
+    }
+    try {  // the rest of the answer: the next link would take it for its own
+        Protocols_t protocols;
+        mLink.GetPacket(protocols, mPcpTimeout);
+    } catch (const glo::Timeout_t&) {  // older units send none
+    }
+    return true;
 }
 
 unsigned short Channel_t::GetRecordCount() const {

@@ -83,12 +83,15 @@ public:
 
 protected:
     void SendCommand(Command_t command) const;
-    void AskProductData() const;  // every unit answers that
+    // Asks the unit something that every unit answers, and tells whether it does before it sends
+    // that packet.
+    bool AnswersBefore(iol::Packet_t& packet);
 
 private:
     // How long a unit that has a list of protocols may take to send it.
     static constexpr win::Duration_t mPcpTimeout = 1000;
 
+    void AskProductData() const;
     void ReceiveProductData();
     void ReceiveProtocols();
     void CmndAsyncOff();

@@ -78,10 +78,8 @@ bool Channel_t::HasSentWholeList(const std::wstring& path) {
     if (list.fail()) {
         return false;
     }
-    AskProductData();
-    ioa::ProductData_t answer;
     ioa::QftpData_t more;
-    return GetAnyOf({&answer, &more}) == &answer;
+    return AnswersBefore(more);
 }
 
 // The layout of the transfer's first, second or third kind of record.
@@ -102,33 +100,45 @@ std::unique_ptr<Waypoint_t> Channel_t::MakeWaypointType(const ioa::Protocol_t& t
 }
 
 bool Channel_t::TellsAlarms(const Waypoint_t& record) const {
-    return record.IsMapLayout() && !Has(gcA400);
+    return record.IsMapLayout() && !Protocols().Contains(gcA400);
 }
 
 void Channel_t::Receive(
     Command_t command, TransferProgress_t& progress, Packets_t expected,
-    const std::function<void(const iol::Packet_t* record, Packets_t& expected)>& take) {
+    const std::function<void(const iol::Packet_t* record, Packets_t& expected)>& take,
+    const std::function<void()>& finish) {
     const Kind_t& kind = KindOf(command);
     AbortingOnCancel([&] {
         SendCommand(command);
         const std::uint32_t announced = std::min<std::uint32_t>(GetRecordCount(), kind.mostTaken);
         progress.Phase(kind.phase, announced);
         ioa::XferCmplt_t end;
-        for (std::uint32_t count = 0;; ++count) {
+        std::uint32_t count = 0;
+        const auto next = [&] {
             Packets_t awaited = count < kind.mostTaken ? expected : Packets_t();
             if (count >= announced) {
                 awaited.push_back(&end);
             }
-            const iol::Packet_t* const packet = GetAnyOf(awaited);
-            if (packet == &end) {
-                break;
+            return GetAnyOf(awaited);
+        };
+        try {
+            for (const iol::Packet_t* record; (record = next()) != &end; ++count) {
+                if (count >= announced) {
+                    if (Link().mCancelRequested()) {  // a faulty unit may never come to an end
+                        throw glo::Terminate_t(__FILE__, __LINE__);
+                    }
+                    progress.Total(count + 1);
+                }
+                take(record, expected);
+                progress.Increment(1);
             }
+        } catch (const glo::Timeout_t&) {
             if (count >= announced) {
-                progress.Total(count + 1);
+                finish();
             }
-            take(packet, expected);
-            progress.Increment(1);
+            throw;
         }
+        finish();
         if (end.value != static_cast<unsigned short>(command)) {
             throw ioa::Exception_t(__FILE__, __LINE__);
         }

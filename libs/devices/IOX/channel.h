@@ -97,8 +97,11 @@ private:
 
     // Receives records until the unit closes the transfer: as many as it announced, or more. `take`
     // gets each of them, and may change which kinds are expected next; others are passed over.
-    void Receive(Command_t command, TransferProgress_t& progress, Packets_t expected,
-                 const std::function<void(const iol::Packet_t* record, Packets_t& expected)>& take);
+    // `finish` follows the last one, also if the unit then falls silent in place of closing.
+    void Receive(
+        Command_t command, TransferProgress_t& progress, Packets_t expected,
+        const std::function<void(const iol::Packet_t* record, Packets_t& expected)>& take,
+        const std::function<void()>& finish = [] {});
     // Frames the records, which `send` sends and counts as steps of the progress.
     void Send(Command_t command, std::size_t count, TransferProgress_t& progress,
               const std::function<void()>& send);

@@ -162,6 +162,32 @@ TEST_F(Receiving, AUnitMaySendMoreThanItAnnounced) {
     EXPECT_EQ(ViasOf(L"Trip"), "Camp,Lake");
     EXPECT_EQ(mDb.trk_find(Trk(L"Walk"))->second.size(), 2u);
     EXPECT_EQ(mDb.trk_find(Trk(L"Ride"))->second.size(), 1u);
+
+    has(7, "0100", Frames_t(100, D108(35, "Camp", 1)));
+    mProgress.watchedStep = mProgress.steps + 5;
+    mProgress.atThatStep = [&] { unit.cancel.Set(); };
+    EXPECT_THROW(unit.Channel().GetAllWaypoints(mDb, mProgress), glo::Terminate_t)
+        << "it might never end";
+    EXPECT_EQ(unit.Heard(), "10=7 10=0");
+}
+
+TEST_F(Receiving, WhatIsCompleteStaysIfTheUnitNeverClosesTheTransfer) {
+    const std::tuple<const char*, unsigned short, Frames_t> cases[] = {
+        {"A300 D300", 2, {Point(true), Point(false)}},
+        {"A301 D310 D300", 2, {Header("Walk"), Point(true)}},
+        {"A201 D202 D108 D210", 2, {Record(29, "'Trip'"), Via("Camp", 1)}},
+        {"A200 D202 D108", 3, {Record(29, "'Half'"), Via("Camp", 1)}},
+    };
+    for (const auto& [protocols, announced, records] : cases) {
+        ScriptedUnit_t unit(protocols);
+        unit.Says(FrameOf(27, announced));
+        std::ranges::for_each(records, [&](const auto& record) { unit.Says(record); });
+        Channel_t& channel = unit.Channel();
+        EXPECT_THROW((channel.GetRoutes(mDb, mProgress), channel.GetTracks(mDb, mProgress)),
+                     glo::Timeout_t);
+    }
+    EXPECT_EQ(NamesIn(mDb.Tracks()), "Track Log 001,Walk");
+    EXPECT_EQ(NamesIn(mDb.Routes()), "Trip");
 }
 
 // The class is at the end of these records.
@@ -195,12 +221,13 @@ TEST_F(Receiving, AlarmsOfAUnitThatHasNoTransferForThem) {
         {"A100 D108 A200 D201 D108", true},
         {"A100 D108 A201 D201 D108 D210", true},
         {"A100 D108 A400 D400 A200 D201 D108", false},
+        {"A100 D108 A400 D450 A200 D201 D108", false},
     };
     for (const auto& [protocols, hasAlarm] : cases) {
         SCOPED_TRACE(protocols);
         mDb.fast_clear();
         ScriptedUnit_t unit(protocols);
-        if (!hasAlarm) {
+        if (protocols.find("D400") != std::string::npos) {
             unit.Has(3, {});
         }
         unit.Has(7, {D108(35, "Reef", 1, "80"), without(D108(35, "Camp", 2, "80"))});

@@ -186,9 +186,10 @@ void Channel_t::ReceiveA200(udb::Database_t& database, TransferProgress_t& progr
             collector.Add(*records.point);
         }
     };
-    Receive(Command_t::Routes, progress, {records.header.get()}, take);
-    collector.SaveRoutesWithActiveOne();
-    collector.InsertBadRoutes();
+    Receive(Command_t::Routes, progress, {records.header.get()}, take, [&] {
+        collector.SaveRoutesWithActiveOne();
+        collector.InsertBadRoutes();
+    });
 }
 
 // What a link tells is not kept. A record that may not follow the one before is passed over.
@@ -207,9 +208,10 @@ void Channel_t::ReceiveA201(udb::Database_t& database, TransferProgress_t& progr
             expected = {records.point.get()};
         }
     };
-    Receive(Command_t::Routes, progress, {records.header.get()}, take);
-    collector.SaveRoutes();
-    collector.InsertBadRoutes();
+    Receive(Command_t::Routes, progress, {records.header.get()}, take, [&] {
+        collector.SaveRoutes();
+        collector.InsertBadRoutes();
+    });
 }
 
 void Channel_t::SendRoute(const udb::Database_t& database, const udb::RouteId_t& key,

@@ -156,14 +156,14 @@ void Channel_t::ReceiveA300(udb::Database_t& database, TransferProgress_t& progr
     udb::Track_t track;
     int counter = 0;
     const auto saveSegment = [&] { SaveTrack(track, counter, database); };
-    Receive(Command_t::Tracks, progress, {records.point.get()}, [&](auto...) {
+    const auto take = [&](auto...) {
         try {
             AddPoint(*records.point, track, saveSegment);
         } catch (const InvalidUserData_t&) {
             throw InvalidUserData_t(__FILE__, __LINE__, InvalidUserData_t::DataType_t::TrackLog);
         }
-    });
-    saveSegment();
+    };
+    Receive(Command_t::Tracks, progress, {records.point.get()}, take, saveSegment);
 }
 
 void Channel_t::ReceiveA301Or302(const ioa::Protocol_t& transfer, udb::Database_t& database,
@@ -179,8 +179,7 @@ void Channel_t::ReceiveA301Or302(const ioa::Protocol_t& transfer, udb::Database_
             collector.Add(*records.point);
         }
     };
-    Receive(Command_t::Tracks, progress, {records.header.get()}, take);
-    collector.Finish();
+    Receive(Command_t::Tracks, progress, {records.header.get()}, take, [&] { collector.Finish(); });
 }
 
 // The unit gets the track as one segment.

@@ -79,12 +79,8 @@ void Channel_t::SaveWaypointCategoryNames() const {
 }
 
 bool Channel_t::KeepsAlarms() const {
-    const bool hasTransfer = Has(gcA400);
-    if (!hasTransfer && !Has(gcA100)) {
-        return false;
-    }
-    const auto record = MakeWaypointType(hasTransfer ? gcA400 : gcA100, 0);
-    return hasTransfer ? HasAlarmField(*record) : record->IsMapLayout();
+    return Has(gcA400) ? HasAlarmField(*MakeWaypointType(gcA400, 0))
+                       : Has(gcA100) && TellsAlarms(*MakeWaypointType(gcA100, 0));
 }
 
 void Channel_t::SendAllWaypoints(const udb::Database_t& database, TransferProgress_t& progress) {
