@@ -87,6 +87,13 @@ TEST(UsbDataVerbs, WaypointsCategoriesAndTheListOfMaps) {
 
     EXPECT_EQ(EmulatedUnit_t(cNewerUnit).Probe("usb maplist " + file), "ok\n\n");
     EXPECT_EQ(content(), "");
+
+    EmulatedUnit_t silent(cOlderUnit + "on 20.89\n send 20.91 u32:1000\n");
+    EXPECT_THAT(silent.Probe("usb maplist " + file + "\nusb waypoints"),
+                testing::StartsWith("ok\n\nCamp\t"))
+        << "an empty list, and the next link";
+
+    EXPECT_EQ(EmulatedUnit_t(UnitWith("A100,D108,A101,D121")).Probe("usb categories"), cFailure);
 }
 
 TEST(UsbDataVerbs, AfterAnErrorNothingIsSavedAndTheNextLinkOpens) {

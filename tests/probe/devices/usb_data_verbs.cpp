@@ -2,6 +2,7 @@
 #include <optional>
 
 #include "DXH/kinds/usb_gps.h"
+#include "DXH/transfer/left_out.h"
 #include "DXH/transfer/xfer_types.h"
 #include "IOX/channel.h"
 #include "TDB/product_dir.h"
@@ -88,9 +89,15 @@ void UsbWaypoints(const Arguments_t&, Answer_t& answer) {
     udb::Database_t database;
     Transfer_t transfer;
     const auto link = dxh::UsbGps_t(FirstUnit()).GetLink(transfer.cancelRequested);
-    iox::Channel_t(*link).GetAllWaypoints(database, transfer.progress);
+    iox::Channel_t channel(*link);
+    channel.GetAllWaypoints(database, transfer.progress);
     for (const auto& [key, waypoint] : database.Waypoints()) {
         answer.Line(TextWord(key.Name().Str()), PositionWord(waypoint.Position()));
+    }
+    const std::wstring leftOut =
+        dxh::LeftOutOfReceiving({false, true, true, false, false}, channel);
+    if (!leftOut.empty()) {
+        transfer.box.Ask(leftOut, tui::gcWarning);
     }
 }
 

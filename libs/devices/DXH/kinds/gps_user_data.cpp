@@ -1,12 +1,12 @@
 // The operations of Gps_t that move the user's data.
 #include <utility>
 
-#include "DXH/impl/left_out.h"
 #include "DXH/impl/link_errors.h"
 #include "DXH/impl/over_channel.h"
 #include "DXH/impl/tell_and_exit.h"
 #include "DXH/impl/text.h"
 #include "DXH/transfer/ioa_progress_adapter.h"
+#include "DXH/transfer/left_out.h"
 #include "DXH/transfer/received_data.h"
 #include "DXH/transfer/xfer_types.h"
 #include "IOL/exception.h"
@@ -19,25 +19,27 @@ namespace {
 // Of the wanted types, those that the device exchanges in that direction.
 XferTypes_t TypesThatCanTravel(const XferTypes_t& wanted, const ioa::Protocols_t& protocols,
                                XferDirection_t direction) {
-    const bool hasAlarms = protocols.SupportsProxWaypointTransfer();
-    return XferTypes_t::Intersection(
-        wanted,
-        {protocols.SupportsMapInstallation(), protocols.SupportsWaypointTransfer() || hasAlarms,
-         hasAlarms, protocols.SupportsRouteTransfer(),
-         direction == XferDirection_t::ToDevice ? protocols.SupportsTrackSend()
-                                                : protocols.SupportsTrackTransfer()});
+    XferTypes_t exchanged(false);
+    if (protocols.SupportsCommands()) {
+        const bool hasAlarms = protocols.SupportsProxWaypointTransfer();
+        exchanged = {false, protocols.SupportsWaypointTransfer() || hasAlarms, hasAlarms,
+                     protocols.SupportsRouteTransfer(),
+                     direction == XferDirection_t::ToDevice ? protocols.SupportsTrackSend()
+                                                            : protocols.SupportsTrackTransfer()};
+    }
+    exchanged.Maps(protocols.SupportsMapInstallation());
+    return XferTypes_t::Intersection(wanted, exchanged);
 }
 
-void RequireCommands(const ioa::Protocols_t& protocols, tui::MessageBoxIntf_t& box) {
-    if (!protocols.SupportsCommands()) {
-        TellAndExit(box, Text("IDS_DXH_NO_EXCHANGE"));
+// It is no success when all that there was has been left out.
+void TellOfLeftOut(const std::wstring& text, bool isAll, tui::MessageBoxIntf_t& box) {
+    if (text.empty()) {
+        return;
     }
-}
-
-void TellUnlessEmpty(tui::MessageBoxIntf_t& box, const std::wstring& text) {
-    if (!text.empty()) {
-        box.Ask(text, tui::gcWarning);
+    if (isAll) {
+        TellAndExit(box, text);
     }
+    box.Ask(text, tui::gcWarning);
 }
 
 void PauseUnlessFirst(iox::Channel_t& channel, bool& needsPause) {
@@ -56,12 +58,13 @@ void ThrowIfCancelled(const iox::Channel_t& channel) {
 
 void Gps_t::SendDatabase(const udb::Database_t& database, const XferTypes_t& types,
                          const TransferContext_t& context) const {
+    const XferTypes_t wanted = XferTypes_t::Intersection(types, XferTypes_t(database));
     std::wstring leftOut;
+    bool isAll = false;
     const auto send = [&](iox::Channel_t& channel) {
         const XferTypes_t travelling =
             TypesThatCanTravel(types, channel.Protocols(), XferDirection_t::ToDevice);
         if (travelling.Any()) {
-            RequireCommands(channel.Protocols(), context.box);
             channel.Link().mTimeout = gcSendTimeout;
             if (travelling.Maps()) {
                 SendMaps(database, channel, context);
@@ -69,26 +72,28 @@ void Gps_t::SendDatabase(const udb::Database_t& database, const XferTypes_t& typ
             SendUserData(database, travelling, channel, context.progress, travelling.Maps());
         }
         leftOut = LeftOutOfSending(database, types, channel);
+        isAll = XferTypes_t::Intersection(wanted, travelling).None();
         context.progress.Phase(thr::TransferPhase_t::End, 0);
     };
     TellingOfLinkErrors(context.box,
                         [&] { OverChannel<iox::Channel_t>(context.cancelRequested, send); });
-    TellUnlessEmpty(context.box, leftOut);
+    TellOfLeftOut(leftOut, isAll, context.box);
 }
 
 void Gps_t::ReceiveDatabase(udb::Database_t& database, const XferTypes_t& types,
                             const TransferContext_t& context) const {
     std::wstring leftOut;
+    bool isAll = false;
     const auto receive = [&](iox::Channel_t& channel) {
         const XferTypes_t travelling =
             TypesThatCanTravel(types, channel.Protocols(), XferDirection_t::FromDevice);
         if (travelling.Any()) {
-            RequireCommands(channel.Protocols(), context.box);
             ReceiveUserData(database, travelling, channel, context, false);
             AddDeviceInfoToTracksInDb(database, context.cancelRequested, ModelDescription(),
                                       PartNumber());
         }
         leftOut = LeftOutOfReceiving(types, channel);
+        isAll = travelling.None();
         context.progress.Phase(thr::TransferPhase_t::End, 0);
         channel.SaveWaypointCategoryNames();  // a reception that fails changes no setting
     };
@@ -98,15 +103,19 @@ void Gps_t::ReceiveDatabase(udb::Database_t& database, const XferTypes_t& types,
     } catch (const glo::Terminate_t&) {
         throw glo::ExitThread_t();
     }
-    TellUnlessEmpty(context.box, leftOut);
+    TellOfLeftOut(leftOut, isAll, context.box);
 }
 
 void Gps_t::ReceiveWaypointCategoryNames(tui::ProgressDlgIntf_t& dialog, tui::MessageBoxIntf_t& box,
                                          thr::CancelRequested_t& cancelRequested) const {
+    std::wstring leftOut;
     try {
         OverChannel<iox::Channel_t>(cancelRequested, [&](iox::Channel_t& channel) {
             IOAProgressAdapter_t progress(dialog, XferDirection_t::FromDevice, DisplayName());
-            channel.GetWaypointCategoryNames(progress);
+            leftOut = CategoriesLeftOut(channel);
+            if (leftOut.empty()) {
+                channel.GetWaypointCategoryNames(progress);
+            }
             progress.Phase(thr::TransferPhase_t::End, 0);
         });
     } catch (const iol::Abort_t&) {
@@ -114,6 +123,7 @@ void Gps_t::ReceiveWaypointCategoryNames(tui::ProgressDlgIntf_t& dialog, tui::Me
     } catch (const glo::CommunicationsError_t&) {
         TellAndExit(box, Text("IDS_DXH_94"));
     }
+    TellOfLeftOut(leftOut, true, box);
 }
 
 void Gps_t::SendUserData(const udb::Database_t& database, const XferTypes_t& types,

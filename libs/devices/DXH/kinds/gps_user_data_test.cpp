@@ -63,7 +63,9 @@ TEST_F(GpsUserData, NothingMovesWhenNothingCan) {
     AddWaypoint(L"Camp");
     ScriptedGps_t mute("A600 D600");
     mute.ReceiveDatabase(mDb, cAll, ContextFor(mute));
-    mute.SendDatabase(mDb, cAll, ContextFor(mute));
+    EXPECT_EQ(mBox.text, L"");
+    EXPECT_THROW(mute.SendDatabase(mDb, cAll, ContextFor(mute)), glo::ExitThread_t);
+    EXPECT_EQ(mBox.text, L"The device doesn't take this, so it was left out: waypoints");
     EXPECT_EQ(mProgress.Phase(), thr::TransferPhase_t::End);
     EXPECT_EQ(mute.unit.Heard(), "");
 }
@@ -150,7 +152,8 @@ TEST_F(GpsUserData, WhatOneSideCannotTakeIsTold) {
     ScriptedGps_t giving("A302 D310 D300");
     EXPECT_FALSE(giving.Supports(11));
     EXPECT_TRUE(giving.Supports(12));
-    giving.SendDatabase(mDb, cAll, ContextFor(giving));
+    EXPECT_THROW(giving.SendDatabase(mDb, cAll, ContextFor(giving)), glo::ExitThread_t)
+        << "nothing was sent";
     EXPECT_EQ(std::exchange(mBox.text, {}),
               L"The device doesn't take this, so it was left out: tracks");
 
@@ -166,7 +169,8 @@ TEST_F(GpsUserData, WhatOneSideCannotTakeIsTold) {
     ScriptedGps_t other("A100 D108", "A011");
     EXPECT_THROW(other.ReceiveDatabase(mDb, cAll, ContextFor(other)), glo::ExitThread_t);
     EXPECT_EQ(mBox.text,
-              L"This device can't exchange waypoints, routes and tracks with this computer.");
+              L"The device has this in a form that can't be read here, so it was left out: "
+              L"waypoints");
 }
 
 TEST_F(GpsUserData, CategoriesAreRenamedWhenAllHasArrived) {

@@ -158,7 +158,7 @@ TEST(ProgressAdapter, ShowsATransferInADialog) {
     progress.Phase(thr::TransferPhase_t::End, 0);
     EXPECT_EQ(L"Transfer Complete", dialog.title);
     EXPECT_EQ(L"", dialog.lines[5881]);
-    EXPECT_EQ(L"Everything was received from the device.", dialog.lines[5882]);
+    EXPECT_EQ(L"Receiving from the device has ended.", dialog.lines[5882]);
     EXPECT_TRUE(dialog.isAtEnd);
 }
 

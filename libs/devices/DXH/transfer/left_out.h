@@ -18,5 +18,6 @@ class XferTypes_t;
 std::wstring LeftOutOfSending(const udb::Database_t& database, const XferTypes_t& wanted,
                               const iox::Channel_t& channel);
 std::wstring LeftOutOfReceiving(const XferTypes_t& wanted, const iox::Channel_t& channel);
+std::wstring CategoriesLeftOut(const iox::Channel_t& channel);  // when only they are received
 
 }  // namespace dxh
