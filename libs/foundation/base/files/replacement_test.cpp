@@ -59,6 +59,20 @@ TEST_F(ReplacementTest, KeepsTheTagsOfTheDesktop) {
     }
 }
 
+TEST_F(ReplacementTest, ALinkToNowhereStays) {
+    std::filesystem::create_symlink("a", Narrow(mFolder + L"link"));
+    std::filesystem::create_symlink("link", Narrow(mFolder + L"other"));
+    Replacement_t replacement(mFolder + L"other");
+    Write(replacement, "new");
+    replacement.Commit();
+    EXPECT_EQ("new", Content(L"a"));
+
+    std::filesystem::create_symlink("stick/a", Narrow(mFolder + L"pulled"));
+    std::filesystem::create_symlink("circle", Narrow(mFolder + L"circle"));
+    EXPECT_THROW(Replacement_t{mFolder + L"pulled"}, base::file::Exception_t);
+    EXPECT_EQ((Names_t{"a", "circle", "link", "other", "pulled"}), Names());
+}
+
 TEST_F(ReplacementTest, RefusesWhatMustStay) {
     Put(L"folder/a", "kept");
     Put(L"locked", "kept");

@@ -119,10 +119,17 @@ bool IsHalfWritten(const std::string& name) {
     return std::regex_match(name, form);
 }
 
+// A link may lead to a file that is not there, such as one on a stick that was pulled out.
 std::string AfterLinks(const std::string& path) {
-    std::error_code missing;
-    const auto real = std::filesystem::canonical(path, missing);
-    return missing ? path : real.string();
+    std::error_code error;
+    const auto real = std::filesystem::canonical(path, error);
+    if (!error) {
+        return real.string();
+    }
+    const bool isMissing = error == std::errc::no_such_file_or_directory;
+    const auto next = std::filesystem::read_symlink(path, error);
+    return isMissing && !error ? AfterLinks(std::filesystem::path(path).parent_path() / next)
+                               : path;
 }
 
 std::error_code CreateBeside(const std::string& target, unsigned mode, const std::string& suffix,
