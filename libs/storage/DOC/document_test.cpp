@@ -218,9 +218,7 @@ TEST_F(Saving, RespectsPermissions) {
 
     const std::string before = Content();
     plat::fs::SetMode(mPath, 0400);
-    doc::Output_t out(Header(102), mWidePath);
-    out << 7;
-    EXPECT_THROW(out.Commit(), base::file::Exception_t);
+    EXPECT_THROW(doc::Output_t(Header(102), mWidePath), base::file::Exception_t);
     EXPECT_EQ(Content(), before);
     EXPECT_EQ(Files(), 1u);
 }
@@ -238,8 +236,7 @@ TEST_F(Saving, LeavesTheOldFileWhenItFails) {
     EXPECT_EQ(Files(), 1u);
 
     const std::wstring folder = plat::ReadableWide(mFolder);
-    EXPECT_THROW(doc::Output_t(Header(102), folder).Commit(), base::file::Exception_t);
-    EXPECT_THROW(doc::Output_t(Header(102), folder + L"/none/file").Commit(),
-                 base::file::Exception_t);
+    EXPECT_THROW(doc::Output_t(Header(102), folder), base::file::Exception_t);
+    EXPECT_THROW(doc::Output_t(Header(102), folder + L"/none/file"), base::file::Exception_t);
     EXPECT_EQ(Content(), "old");
 }

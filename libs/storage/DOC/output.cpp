@@ -1,9 +1,7 @@
 #include "DOC/output.h"
 
 #include <algorithm>
-#include <exception>
 #include <iterator>
-#include <optional>
 #include <set>
 #include <utility>
 
@@ -21,14 +19,8 @@ namespace impl {
 
 class NewFile_t {
 public:
-    explicit NewFile_t(const std::wstring& path) : mPath(path) {
-        try {
-            mStream.open(mReplacement.emplace(path).Path());
-        } catch (const base::file::Exception_t&) {  // Commit() reports every failure
-            mFailure = std::current_exception();
-            mStream.setstate(bin::ios::failbit);
-        }
-    }
+    explicit NewFile_t(const std::wstring& path)
+        : mPath(path), mReplacement(path), mStream(mReplacement.Path()) {}
 
     ~NewFile_t() {
         if (!mIsInPlace) {
@@ -43,9 +35,6 @@ public:
     }
 
     void Commit() {
-        if (mFailure) {
-            std::rethrow_exception(mFailure);
-        }
         const bool isWritten = !mStream.fail();
         mStream.close();
         if (!isWritten || mStream.fail()) {
@@ -53,11 +42,11 @@ public:
         }
         SyncSideFiles();
         try {
-            mReplacement->Commit();
+            mReplacement.Commit();
             mIsInPlace = true;
         } catch (const base::file::Exception_t&) {
             // The new document may have got its name, and then it needs its side files.
-            mIsInPlace = !plat::fs::Exists(base::file::SystemPath(mReplacement->Path()));
+            mIsInPlace = !plat::fs::Exists(base::file::SystemPath(mReplacement.Path()));
             throw;
         }
     }
@@ -84,9 +73,8 @@ private:
     }
 
     const std::wstring mPath;
-    std::optional<base::file::Replacement_t> mReplacement;
+    base::file::Replacement_t mReplacement;
     bin::ofstream mStream;
-    std::exception_ptr mFailure;  // of the attempt to create the new file
     std::vector<std::string> mSideFiles;
     bool mIsInPlace = false;
 };

@@ -6,7 +6,6 @@
 #include "UDB/exception.h"
 #include "UDB/files/side_folders.h"
 #include "UDB/tracks/track_line.h"
-#include "base/files/path.h"
 
 namespace probe {
 
@@ -70,9 +69,8 @@ void WriteDocument(const std::string& word, const doc::Info_t& header, Answer_t&
         answer.Line(BytesWord(stream.str()));
         return;
     }
-    const std::wstring path = PathOf(word);
-    udb::MakeSideFolders(base::file::PathComponents_t(path).directory);
-    doc::Output_t out(header, path);
+    doc::Output_t out(header, PathOf(word));
+    udb::MakeSideFolders(out.Folder());
     write(out);
     out.Commit();
     answer.Ok();
