@@ -44,6 +44,13 @@ TEST_F(Editing, AnErasedWaypointLeavesACopyForEachPass) {
     EXPECT_EQ(RoutesPassing(L"Camp"), "Camp to Camp,Trip");
 }
 
+TEST_F(Editing, CopiesOfANamelessWaypointGetNewNames) {
+    AddWaypoint(L"");
+    AddRoute(L"Back", {L"", L"Lake", L""});
+    mDb.wpt_erase(Wpt(L""));
+    EXPECT_EQ(ViasOf(L"Back"), "WPT001,Lake,WPT002");
+}
+
 TEST_F(Editing, RouteOnlyWaypointsGoWithTheirLastRoute) {
     AddWaypoint(L"Loose");
     mDb.ClearNonRouteWaypoints();

@@ -172,9 +172,6 @@ void Database_t::wpt_unique_key(WaypointId_t& key) const {
 }
 
 void Database_t::GloballyUniqueWptKey(WaypointId_t& key, const Databases_t& databases) {
-    if (key.Name().Str().empty()) {
-        databases.front()->wpt_new_key(key);
-    }
     int lastNumber = 0;
     key = NextFreeWaypoint(key, databases, lastNumber);
 }
@@ -188,14 +185,18 @@ WaypointId_t Database_t::NextFreeWaypoint(const WaypointId_t& key, const Databas
         base::Assert(database != nullptr);
         maxLength = std::min(maxLength, database->mMaxNameLength);
     }
+    WaypointId_t whole = key;
+    if (key.Name().Str().empty()) {
+        databases.front()->wpt_new_key(whole);
+    }
     // A route may still name a waypoint that was erased. No number puts another in its place.
     const auto isTaken = [&](const WaypointId_t& candidate) {
-        return isStored(candidate) || (candidate != key && isPassed(candidate));
+        return isStored(candidate) || (candidate != whole && isPassed(candidate));
     };
-    WaypointId_t candidate = key;
-    candidate.Name(Name_t(key.Name().Str().substr(0, maxLength)));
+    WaypointId_t candidate = whole;
+    candidate.Name(Name_t(whole.Name().Str().substr(0, maxLength)));
     while (isTaken(candidate)) {
-        candidate = NumberedWptKey(key, ++lastNumber, maxLength);
+        candidate = NumberedWptKey(whole, ++lastNumber, maxLength);
     }
     return candidate;
 }
