@@ -6,6 +6,7 @@
 #include "UDB/exception.h"
 #include "UDB/files/side_folders.h"
 #include "UDB/tracks/track_line.h"
+#include "base/files/file_operations.h"
 
 namespace probe {
 
@@ -69,7 +70,9 @@ void WriteDocument(const std::string& word, const doc::Info_t& header, Answer_t&
         answer.Line(BytesWord(stream.str()));
         return;
     }
-    doc::Output_t out(header, PathOf(word));
+    const std::wstring path = PathOf(word);
+    base::file::EnsureValidPath(path);
+    doc::Output_t out(header, path);
     udb::MakeSideFolders(out.Folder());
     write(out);
     out.Commit();
