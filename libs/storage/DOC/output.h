@@ -22,7 +22,7 @@ class NewFile_t;
 // place, with the same permissions.
 class Output_t : public Document_t, public glo::NonCopyable_t {
 public:
-    // Both write the header.
+    // Both write the header. Where no file can be made the first throws base::file::Exception_t.
     Output_t(const Info_t& info, const std::wstring& path);
     Output_t(const Info_t& info, bin::ostream& out);
     // For a record inside a document: its content, written with the header of the whole.

@@ -10,7 +10,7 @@ namespace udb {
 // Nothing of either side is lost: a record that the destination has already is not copied, and one
 // whose key is taken by another gets a numbered key. A geocache keeps its code, so there it is the
 // other waypoint that gets a number, on whichever side it is. The SOURCE changes too, so that its
-// records have the keys that they got in the destination.
+// records have the keys that they got in the destination; a track stays where that key is taken.
 //
 // True when the destination's open transaction holds changes; that is completed if asked for. An
 // empty source gives false at once.
