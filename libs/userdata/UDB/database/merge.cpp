@@ -25,12 +25,6 @@ bool CanStandFor(const RouteId_t&, const RouteId_t&) {
     return true;
 }
 
-// Tracks are equal whatever their descriptions say, but no text may be lost.
-bool CanStandFor(const Track_t& ours, const Track_t& theirs) {
-    return ours.FuzzyEquals(theirs) &&
-           (theirs.Description().empty() || theirs.Description() == ours.Description());
-}
-
 // The first of key, numbered(key, 1), numbered(key, 2) and so on that is free in both tables, or
 // under which the destination has a duplicate of the record and the source nothing else.
 template <typename Key, typename Record, typename Table, typename Numbered>
@@ -272,6 +266,11 @@ Database_t DatabaseForBox(const Database_t& source, const geo::Box_t& box) {
         part.trk_insert(key, Duplicated(source.trk_find(key)->second));
     }
     return part;
+}
+
+bool CanStandFor(const Track_t& ours, const Track_t& theirs) {
+    return ours.FuzzyEquals(theirs) &&
+           (theirs.Description().empty() || theirs.Description() == ours.Description());
 }
 
 WaypointId_t MergeWaypointUniqueKey(const WaypointId_t& key, Waypoint_t waypoint,

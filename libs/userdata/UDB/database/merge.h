@@ -23,6 +23,9 @@ bool CopyDbIntoDestination(const Database_t& source, Database_t& destination,
 // The waypoints, routes and tracks in a box, and the other waypoints of those routes.
 Database_t DatabaseForBox(const Database_t& source, const geo::Box_t& box);
 
+// Whether nothing is lost when only ours stays. Tracks are equal whatever their descriptions say.
+bool CanStandFor(const Track_t& ours, const Track_t& theirs);
+
 // Both store one record of the source under its key, or the first numbered key that is free on both
 // sides, unless they meet a duplicate of it on the way. They give the key that it now has.
 WaypointId_t MergeWaypointUniqueKey(const WaypointId_t& key, Waypoint_t waypoint,

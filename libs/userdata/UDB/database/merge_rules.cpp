@@ -185,7 +185,7 @@ std::set<TrackId_t> Database_t::merge_trks(const Database_t& source) {
         const trk_iterator ours = trk_find(key);
         if (ours == trk_end()) {
             trk_insert(key, Duplicated(theirs));
-        } else if (!ours->second.FuzzyEquals(theirs)) {
+        } else if (!CanStandFor(ours->second, theirs)) {
             clashes.insert(key);
         }
     }

@@ -325,6 +325,12 @@ TEST_F(Merging, ATrackThatCameBackFromADeviceIsNotCopiedAgain) {
     MergeDatabase(mSource, mDb, true);
     EXPECT_EQ(NamesIn(mDb.Tracks()), "Walk,Walk 001,Walk 002");
     EXPECT_EQ(mDb.trk_find(Trk(L"Walk 002"))->second.Description(), L"With Grandma");
+
+    Database_t friends;
+    received.Description(L"Steep");
+    friends.trk_insert(Trk(L"Walk 001"), received);
+    MergeDatabase(friends, mDb, true);
+    EXPECT_EQ(mDb.trk_find(Trk(L"Walk 001 001"))->second.Description(), L"Steep");
 }
 
 TEST_F(Merging, AnOverlayWhoseFilesCannotBeCopiedIsLeftOut) {
