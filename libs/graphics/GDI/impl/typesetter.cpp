@@ -7,6 +7,7 @@
 #include <QRawFont>
 #include <QTextLayout>
 #include <algorithm>
+#include <atomic>
 #include <map>
 #include <memory>
 #include <tuple>
@@ -24,6 +25,7 @@ namespace {
 constexpr int cLayoutSize = 2048;
 constexpr double cWidestLayout = 8e6;  // Qt's fixed-point numbers end soon after
 constexpr double cTabStop = 28;
+constexpr quint32 cMissingGlyph = 0;  // of every font; mostly a box
 
 QFont LayoutFont(const Typeface_t& typeface) {
     QFont font(QString::fromStdWString(typeface.family));
@@ -64,6 +66,22 @@ KnownGlyphs_t& KnownGlyphsOf(const QRawFont& font) {
     return fonts[{font.familyName(), font.styleName(), font.weight()}];
 }
 
+// Where no installed font has a script, Qt hands out one that draws a box for each character. It
+// comes from no file, and Qt crashes when it is asked for its family.
+bool DrawsBoxes(const QRawFont& font) {
+    return font.descent() == 0 && font.fontTable("head").isEmpty();
+}
+
+// Qt's box has lines of one pixel, which would be lost at the layout's size. So it is made as large
+// as the text, and at least so large that some room is left inside.
+Glyph_t BoxOf(QRawFont font, quint32 index, double textSize) {
+    const double size = std::max(textSize, FontDescription_t::cDefaultSize);
+    font.setPixelSize(size);
+    const QPainterPath outline =
+        QTransform::fromScale(cLayoutSize / size, cLayoutSize / size).map(font.pathForGlyph(index));
+    return {outline, outline.boundingRect()};
+}
+
 const Glyph_t& GlyphOf(const QRawFont& font, quint32 index, KnownGlyphs_t& known) {
     const auto [entry, isNew] = known.try_emplace(index);
     if (isNew) {
@@ -95,8 +113,24 @@ void WarnOfMissingFont() {
     glo::Blackbox().Add("WARNING: CTRunGetAttributes returned a NULL font. Skipping run.");
 }
 
+// Once for each script.
+void WarnOfMissingScript(char32_t character) {
+    static std::atomic_flag hasWarned[QChar::ScriptCount];
+    const QChar::Script script = QChar::script(character);
+    if (script > QChar::Script_Common && !hasWarned[script].test_and_set()) {
+        const QString code = QString::number(character, 16).toUpper();
+        win::Log(L"WARNING: No installed font has U+" + code.toStdWString() +
+                 L", nor perhaps others of its script. Boxes stand in their place.");
+    }
+}
+
+char32_t CharacterAt(const QTextLayout& layout, const QTextLine& line, double x) {
+    const int index = line.xToCursor(x, QTextLine::CursorOnCharacter);
+    return layout.text().mid(index, 2).toUcs4().value(0);
+}
+
 // Each run has its own font, since what the chosen one lacks comes from others.
-Glyphs_t GlyphsOf(const QTextLine& line, double scale) {
+Glyphs_t GlyphsOf(const QTextLayout& layout, const QTextLine& line, double scale) {
     Glyphs_t glyphs;
     QRectF ink;
     for (const QGlyphRun& run : line.glyphRuns()) {
@@ -105,11 +139,15 @@ Glyphs_t GlyphsOf(const QTextLine& line, double scale) {
             WarnOfMissingFont();
             continue;
         }
-        KnownGlyphs_t& known = KnownGlyphsOf(font);
+        KnownGlyphs_t* const known = DrawsBoxes(font) ? nullptr : &KnownGlyphsOf(font);
         const QList<quint32> indexes = run.glyphIndexes();
         const QList<QPointF> positions = run.positions();
         for (qsizetype i = 0; i < indexes.size(); ++i) {
-            const Glyph_t& glyph = GlyphOf(font, indexes[i], known);
+            if (known == nullptr || indexes[i] == cMissingGlyph) {
+                WarnOfMissingScript(CharacterAt(layout, line, positions[i].x() + 1));
+            }
+            const Glyph_t glyph = known == nullptr ? BoxOf(font, indexes[i], scale * cLayoutSize)
+                                                   : GlyphOf(font, indexes[i], *known);
             const QTransform placement =
                 QTransform::fromScale(scale, -scale)
                     .translate(positions[i].x(), positions[i].y() - line.ascent());
@@ -128,6 +166,8 @@ bool CanUseFonts() {
 }
 
 bool IsInstalled(const std::wstring& family) {
+    // Qt learns the other names of its families with their list, but doesn't need that to answer.
+    [[maybe_unused]] static const QStringList families = QFontDatabase::families();
     return !family.empty() && QFontDatabase::hasFamily(QString::fromStdWString(family));
 }
 
@@ -166,7 +206,7 @@ std::vector<TextLine_t> Typeset(const Font_t& font, const std::wstring& text, do
                          .descent = line.descent() * scale,
                          .leading = std::max(line.leading(), 0.0) * scale,
                          .glyphs = [layout, index = line.lineNumber(), scale] {
-                             return GlyphsOf(layout->lineAt(index), scale);
+                             return GlyphsOf(*layout, layout->lineAt(index), scale);
                          }});
     }
     layout->endLayout();

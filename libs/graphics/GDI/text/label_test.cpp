@@ -6,6 +6,9 @@
 #include <future>
 
 #include "GDI/impl/test_support.h"
+#include "WIN/debug_server.h"
+#include "WIN/registry.h"
+#include "plat/utf8.h"
 
 namespace gdi::test {
 namespace {
@@ -142,6 +145,40 @@ TEST_F(Text, FontsAreBundledInstalledOrSubstituted) {
     for (const wchar_t* name : {L"No Such Family", L"", L"../Outside", L"\xd800"}) {
         EXPECT_THROW(FontCache().CreateOrRetrieveFont({name, 12}), FontCreationException_t);
     }
+}
+
+// As its first question, when Qt has not yet read the list of fonts.
+TEST_F(Text, AFontIsFoundByItsNameInAnotherLanguage) {
+    EXPECT_NO_THROW(Font_t({L"\u6587\u6cc9\u9a7f\u5fae\u7c73\u9ed1", 12}));  // WenQuanYi Micro Hei
+}
+
+TEST_F(Text, AScriptWithoutAFontIsDrawnAsBoxes) {
+    win::RegKey_t settings = win::SettingsKey();
+    win::stored::Write(settings, L"ShowDebug", true);
+    const std::wstring texts[] = {
+        L"\u0939\u093f\u0928\u094d\u0926\u0940",  // Hindi
+        L"\u09ac\u09be\u0982\u09b2\u09be",        // Bengali
+        L"\u0ba4\u0bae\u0bbf\u0bb4\u0bcd",        // Tamil
+        L"\u1781\u17d2\u1798\u17c2\u179a",        // Khmer
+    };
+    mContext.SetFont(FontDescription_t{L"DejaVu Sans", 12});
+    for (const std::wstring& text : texts) {
+        mContext.Clear(gcTransparent);
+        mContext.DrawString({10, 10}, text, false);
+        EXPECT_EQ("12-20 24-32 36-44 48-56 60-68 ", Stretches(12).substr(0, 30));
+        EXPECT_EQ("12-13 19-20 24-25 31-32 ", Stretches(15).substr(0, 24));
+        mContext.DrawString({10, 40}, text, true);
+        EXPECT_EQ(12 * text.size(), mContext.MeasureString(text, cTypographic).width);
+    }
+    mContext.DrawString({10, 50}, texts[0], false);
+
+    std::string log;
+    ASSERT_FALSE(plat::fs::ReadFile(plat::ReadableUtf8(win::DebugServer().Path()), log));
+    std::size_t warnings = 0;
+    for (std::size_t at = 0; (at = log.find("No installed font", at)) != log.npos; ++at) {
+        ++warnings;
+    }
+    EXPECT_EQ(std::size(texts), warnings);  // one for each script
 }
 
 TEST_F(Text, ThreadsShareAFontAndDrawAlike) {
