@@ -357,6 +357,7 @@ void CGContext::DrawLinearGradient(const Point_t& start, const Point_t& end, con
         return;
     }
     QLinearGradient gradient(axis.p1(), axis.p2());
+    gradient.setInterpolationMode(QGradient::ComponentInterpolation);
     gradient.setStops({{0, ToQt(first)}, {1, ToQt(second)}});
 
     // Qt's gradients go on beyond their ends. So only a band across the axis is filled, long enough

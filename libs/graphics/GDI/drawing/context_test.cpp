@@ -56,6 +56,15 @@ TEST_F(Context, PopBringsBackAllButTheGradient) {
     EXPECT_THAT(WordsOf(CoreGraphicsImage_t(mBitmap)), testing::Each(0x80800000));
 }
 
+TEST_F(Context, AGradientBlendsColoursAndAlphaApart) {
+    mContext.SetBrush({0, 0, 100, 100}, Color_t(cRed), Color_t(0x000000FF));
+    mContext.FillRectangle({0, 0, 100, 100});
+    const Color_t middle(At(50, 50));  // half red and half blue, half of it transparent
+    EXPECT_NEAR(128, middle.GetAlpha(), 2);
+    EXPECT_NEAR(64, middle.GetRed(), 2);
+    EXPECT_NEAR(64, middle.GetBlue(), 2);
+}
+
 TEST_F(Context, TransformsApplyLastFirst) {
     mContext.Translate(50, 20);
     mContext.Rotate(90);
