@@ -6,6 +6,7 @@
 #include <QImage>
 
 #include "GDI/impl/test_support.h"
+#include "base/crc.h"
 #include "support/damaged_input.h"
 #include "support/test_folder.h"
 
@@ -13,6 +14,11 @@ namespace gdi::test {
 namespace {
 
 using namespace std::string_literals;
+
+std::string BigEndian(std::uint32_t number) {
+    const std::uint32_t swapped = __builtin_bswap32(number);
+    return {reinterpret_cast<const char*>(&swapped), sizeof swapped};
+}
 
 // Red above blue.
 QImage Flag(int width, int height) {
@@ -43,13 +49,39 @@ std::string Tga(char width, char height, char bits, char flags, const std::strin
 
 const std::string cTga = Tga(1, 2, 24, 0, "\xff\0\0\0\0\xff"s);
 
-// With the Exif orientation 6: to be turned a quarter clockwise.
+// A picture of one column, with three masks if the compression is 3. A negative height stands for
+// one whose top row comes first.
+std::string Bmp(std::int32_t height, char bits, char compression, const std::string& pixels) {
+    std::string heightBytes(4, '\0');
+    std::memcpy(heightBytes.data(), &height, heightBytes.size());
+    return "BM\0\0\0\0\0\0\0\0"s + (compression == 3 ? '\x42' : '\x36') +
+           "\0\0\0\x28\0\0\0\1\0\0\0"s + heightBytes + "\1\0"s + bits + '\0' + compression +
+           std::string(23, '\0') + pixels;
+}
+
+// Exif data with that orientation.
+std::string TurnedBy(char orientation) {
+    return "MM\0*\0\0\0\x08\0\1\x01\x12\0\3\0\0\0\1\0"s + orientation + "\0\0\0\0\0\0"s;
+}
+
+// To be turned a quarter clockwise.
 std::string TurnedJpeg(const QImage& image) {
     return Saved(image, "jpeg")
         .insert(2,
                 "\xff\xe1\0\x22"
-                "Exif\0\0MM\0*\0\0\0\x08"
-                "\0\1\x01\x12\0\3\0\0\0\1\0\6\0\0\0\0\0\0"s);
+                "Exif\0\0"s +
+                    TurnedBy(6));
+}
+
+// Puts another chunk, given without its length and checksum, behind the first one of a PNG.
+std::string WithChunk(std::string png, const std::string& chunk) {
+    constexpr std::size_t cEndOfFirst = 33;
+    std::uint32_t sum = base::math::Crc_t::gcStartCrc32;
+    for (const char byte : chunk) {
+        sum = base::math::Crc_t::UpdateCrc32Byte(sum, byte);
+    }
+    sum = base::math::Crc_t::CompleteCrc32Byte(sum);
+    return png.insert(cEndOfFirst, BigEndian(chunk.size() - 4) + chunk + BigEndian(sum));
 }
 
 std::vector<char> WithLength(std::int32_t length, const std::string& bytes) {
@@ -109,6 +141,35 @@ TEST_F(Image, TgaStartsInAnyCornerAndMayHaveAlpha) {
               WordsOf(Loaded(Tga(1, 2, 32, 0x28, "\xff\xff\xff\0\0\0\xff\x80"s))));
 }
 
+TEST_F(Image, ABmpMayBeginWithItsTopRow) {
+    const std::string pixels = "\0\0\xff\0\xff\0\0\0"s;
+    EXPECT_EQ((Words_t{cRed, cBlue}), WordsOf(Loaded(Bmp(-2, 24, 0, pixels))));
+    EXPECT_EQ((Words_t{cBlue, cRed}), WordsOf(Loaded(Bmp(2, 24, 0, pixels))));
+    for (const std::int32_t height : {0, -0x7FFFFFFF, -0x7FFFFFFF - 1}) {
+        EXPECT_THROW(Loaded(Bmp(height, 24, 0, pixels)), InvalidImage_t) << height;
+    }
+}
+
+// So magenta, which stands for transparent in symbols, is found in each.
+TEST_F(Image, TheBrightestOfFewBitsIsWhite) {
+    const std::string fiveSixFive = "\0\xf8\0\0\xe0\x07\0\0\x1f\0\0\0"s;
+    const struct {
+        const char* what;
+        std::string file;
+        Words_t pixels;
+    } cases[] = {
+        {"15 bits",
+         Bmp(-3, 16, 0, "\xff\x7f\0\0\x1f\x7c\0\0\x10\x04\0\0"s),
+         {cWhite, 0xFFFF00FF, 0xFF080084}},
+        {"16 bits",
+         Bmp(-3, 16, 3, fiveSixFive + "\xff\xff\0\0\x1f\xf8\0\0\x20\0\0\0"s),
+         {cWhite, 0xFFFF00FF, 0xFF000400}},
+    };
+    for (const auto& c : cases) {
+        EXPECT_EQ(c.pixels, WordsOf(Loaded(c.file))) << c.what;
+    }
+}
+
 TEST_F(Image, OnlyAThumbnailIsTurnedAndItNeverGrows) {
     const std::string photo = TurnedJpeg(Flag(1024, 768));
     EXPECT_EQ(Size_t(1024, 768), Loaded(photo).Size());
@@ -119,6 +180,33 @@ TEST_F(Image, OnlyAThumbnailIsTurnedAndItNeverGrows) {
     EXPECT_THAT(thumbnail.Picture()->Row(0).back(), IsNearly(cRed));
 
     EXPECT_EQ(Size_t(32, 1), Loaded(Saved(Flag(1000, 2), "png"), 32).Size());
+}
+
+TEST_F(Image, TheThumbnailOfAPngStandsAsItsExifSays) {
+    constexpr std::uint32_t a = cRed, b = cGreen, c = cBlue, d = cBlack, e = cWhite, f = 0xFF102030;
+    const std::string png = FileOf(*ImageOf(2, {a, b, c, d, e, f}));
+    const struct {
+        char orientation;
+        std::size_t width;
+        Words_t pixels;
+    } cases[] = {
+        {0, 2, {a, b, c, d, e, f}}, {1, 2, {a, b, c, d, e, f}}, {2, 2, {b, a, d, c, f, e}},
+        {3, 2, {f, e, d, c, b, a}}, {4, 2, {e, f, c, d, a, b}}, {5, 3, {a, c, e, b, d, f}},
+        {6, 3, {e, c, a, f, d, b}}, {7, 3, {f, d, b, e, c, a}}, {8, 3, {b, d, f, a, c, e}},
+        {9, 2, {a, b, c, d, e, f}},
+    };
+    for (const auto& [orientation, width, pixels] : cases) {
+        SCOPED_TRACE(int(orientation));
+        const std::string intel =
+            "II*\0\x08\0\0\0\1\0\x12\x01\3\0\1\0\0\0"s + orientation + "\0\0\0\0\0\0\0"s;
+        for (const std::string& exif : {TurnedBy(orientation), intel}) {
+            const std::string turned = WithChunk(png, "eXIf" + exif);
+            const CoreGraphicsImage_t thumbnail = Loaded(turned, 100);
+            EXPECT_EQ(width, thumbnail.Width());
+            EXPECT_EQ(pixels, WordsOf(thumbnail));
+            EXPECT_EQ(2u, Loaded(turned).Width());
+        }
+    }
 }
 
 TEST_F(Image, TakesALargePhotoButNotAHugeOne) {
@@ -306,8 +394,10 @@ TEST_F(Image, DamagedFilesLoadOrAreRefused) {
             return thumbnail.Picture();
         });
     };
-    for (const std::string& sound : {Saved(flag, "png"), TurnedJpeg(flag), Saved(flag, "bmp"),
-                                     Saved(flag, "tiff"), cGif, cTga}) {
+    for (const std::string& sound :
+         {Saved(flag, "png"), WithChunk(Saved(flag, "png"), "eXIf" + TurnedBy(6)), TurnedJpeg(flag),
+          Saved(flag, "bmp"), Bmp(-2, 16, 3, "\0\xf8\0\0\xe0\x07\0\0\x1f\0\0\0abcdefgh"s),
+          Saved(flag, "tiff"), cGif, cTga}) {
         SCOPED_TRACE(sound.substr(0, 4));
         ForEachDamaged(sound, read,
                        {.cuts = 20, .mutations = 80, .places = {}, .largestAllocation = cLargest});

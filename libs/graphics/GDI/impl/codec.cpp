@@ -9,10 +9,14 @@
 #include <QImageWriter>
 #include <QPainter>
 #include <algorithm>
+#include <cstdlib>
+#include <limits>
 #include <mutex>
 #include <new>
 #include <string_view>
 
+#include "GDI/impl/bmp.h"
+#include "GDI/impl/orientation.h"
 #include "GDI/impl/tga.h"
 #include "base/files/path.h"
 
@@ -88,10 +92,18 @@ CGImageRef PictureOf(QImage image) {
     return CGImage::Adopt(Raster_t(owner->width(), owner->height(), {owner, pixels}));
 }
 
+// Qt gives a negative height to a BMP whose top row comes first.
+QSize SizeOf(const QImageReader& reader, const Format_t& format) {
+    const QSize size = reader.size();
+    return format.type == ImageType_t::Bmp && size.height() > std::numeric_limits<int>::min()
+               ? QSize(size.width(), std::abs(size.height()))
+               : size;
+}
+
 // Given an image of the right size and format, a decoder writes into it.
-QImage ReadOverZeros(QImageReader& reader, QImage::Format pixelFormat) {
+QImage ReadOverZeros(QImageReader& reader, const QSize& size, QImage::Format pixelFormat) {
     QImage image;
-    if (!QImageIOHandler::allocateImage(reader.size(), pixelFormat, &image)) {
+    if (!QImageIOHandler::allocateImage(size, pixelFormat, &image)) {
         return {};
     }
     image.fill(0);
@@ -100,9 +112,9 @@ QImage ReadOverZeros(QImageReader& reader, QImage::Format pixelFormat) {
 
 // The decoders of BMP and TIFF don't write the pixels that a damaged file lacks. These would show
 // what the memory held before, and take it into the user's documents.
-QImage ReadWithoutGaps(QImageReader& reader) {
+QImage ReadWithoutGaps(QImageReader& reader, const QSize& size) {
     const QImage::Format announced = reader.imageFormat();
-    QImage image = ReadOverZeros(reader, announced);
+    QImage image = ReadOverZeros(reader, size, announced);
     const QImage::Format chosen = image.format();
     if (image.isNull() || chosen == announced) {
         return image;
@@ -111,28 +123,33 @@ QImage ReadWithoutGaps(QImageReader& reader) {
     image = {};
     reader.device()->seek(0);
     reader.setDevice(reader.device());
-    return ReadOverZeros(reader, chosen);
+    return ReadOverZeros(reader, size, chosen);
 }
 
 QImage ReadByQt(QIODevice& file, const Format_t& format, unsigned int longestSide) {
     static std::once_flag limitIsSet;  // Qt's own limit refuses ordinary photos
     std::call_once(limitIsSet, QImageReader::setAllocationLimit, cMostMegabytes);
 
+    const std::string bmpHeader = file.peek(gcBmpHeaderSize).toStdString();
     QImageReader reader(&file, format.qtName);
     reader.setAutoDetectImageFormat(false);
     const bool isThumbnail = longestSide != 0;
     const bool scalesDown = isThumbnail && format.type == ImageType_t::Jpeg;
-    const QSize size = reader.size();
+    const QSize size = SizeOf(reader, format);
     if (size.isEmpty() || qint64{size.width()} * size.height() >
                               (scalesDown ? cMostPixelsToScaleDown : cMostPixels)) {
         return {};
     }
-    reader.setAutoTransform(isThumbnail);
+    reader.setAutoTransform(isThumbnail && format.type != ImageType_t::Png);  // Qt 6.8 begins to
     if (scalesDown) {
         reader.setScaledSize(Fitted(size, longestSide));  // its decoder skips most of the work
     }
-    const bool leavesGaps = format.type == ImageType_t::Bmp || format.type == ImageType_t::Tiff;
-    return leavesGaps ? ReadWithoutGaps(reader) : reader.read();
+    if (format.type == ImageType_t::Bmp) {
+        QImage image = ReadWithoutGaps(reader, size);
+        BrightenBmp(image, bmpHeader);
+        return image;
+    }
+    return format.type == ImageType_t::Tiff ? ReadWithoutGaps(reader, size) : reader.read();
 }
 
 CGImageRef Read(QIODevice& file, std::optional<ImageType_t> only, unsigned int longestSide) {
@@ -145,8 +162,13 @@ CGImageRef Read(QIODevice& file, std::optional<ImageType_t> only, unsigned int l
     if (image.isNull()) {
         return nullptr;
     }
-    const QSize wanted = longestSide != 0 ? Fitted(image.size(), longestSide) : image.size();
-    return PictureOf(std::move(image))->Resized(wanted.width(), wanted.height());
+    const bool isThumbnail = longestSide != 0;
+    const QSize wanted = isThumbnail ? Fitted(image.size(), longestSide) : image.size();
+    const CGImageRef picture =
+        PictureOf(std::move(image))->Resized(wanted.width(), wanted.height());
+    return isThumbnail && format->type == ImageType_t::Png
+               ? Upright(picture, OrientationOfPng(file))
+               : picture;
 }
 
 // For a format without alpha, in which what is transparent would turn black.

@@ -1,6 +1,7 @@
 #include "GDI/impl/tga.h"
 
 #include <QIODevice>
+#include <QImage>
 #include <QtEndian>
 
 namespace gdi::impl {
@@ -30,7 +31,7 @@ QImage::Format PixelFormat(int bits, bool hasAlpha) {
 
 }  // namespace
 
-QImage ReadTga(QIODevice& file, qint64 mostPixels) {
+QImage ReadTga(QIODevice& file, std::int64_t mostPixels) {
     const QByteArray header = file.read(cHeaderSize);
     if (header.size() < cHeaderSize) {
         return {};
