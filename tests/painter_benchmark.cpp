@@ -15,6 +15,7 @@
 namespace {
 
 constexpr probe::MapFrame_t cFrame{{}, 430, {1024, 768}};
+constexpr probe::MapFrame_t cSmallFrame{{}, 10, {1600, 1000}};
 
 // About 5000 houses, streets and places without names, all in the frame. The symbols leave each
 // other room.
@@ -40,30 +41,47 @@ std::string Suburb() {
     return recipe;
 }
 
+// A bay with ten roads along its shore. In the small frame, each is 85,000 pixels long.
+std::string Bay() {
+    constexpr int cEast = 836, cStep = 8, cRoads = 10;
+    std::string recipe = mpl::testing::gcProduct +
+                         "leaf 1\ntile T\nlevel 1 bits=18 inherited\nregion\nlevel 0 bits=23\n";
+    std::string shore;
+    for (int i = 0; i < cRoads; ++i) {
+        shore.clear();
+        for (int x = -cEast; x <= cEast; x += cStep) {
+            shore += " " + std::to_string(x) + "," + std::to_string(i - 5 + x * x / 2000 + x % 3);
+        }
+        recipe += "line 6" + shore + "\n";
+    }
+    return recipe + "area 0x28" + shore + " 836,-600 -836,-600\n";
+}
+
 void StartQt() {
     static int count = 0;
     qputenv("QT_QPA_PLATFORM", "offscreen");
     [[maybe_unused]] static const auto& application = *new QGuiApplication(count, nullptr);
 }
 
-struct Suburb_t {
-    Suburb_t() {
+struct Map_t {
+    Map_t(const std::string& recipe, const probe::MapFrame_t& frame)
+        : family(recipe), painter(family.ProductId(), map::TileType_t::Default, frame) {
         StartQt();
         painter.Read();
     }
 
-    const mpl::testing::MadeFamily_t family{Suburb()};
-    probe::MapPainter_t painter{family.ProductId(), map::TileType_t::Default, cFrame};
+    const mpl::testing::MadeFamily_t family;
+    probe::MapPainter_t painter;
 };
 
-void Frame(benchmark::State& state) {
-    const Suburb_t suburb;
-    gdi::Bitmap_t bitmap(cFrame.size.width, cFrame.size.height);
+void Draw(benchmark::State& state, const std::string& recipe, const probe::MapFrame_t& frame) {
+    const Map_t map(recipe, frame);
+    gdi::Bitmap_t bitmap(frame.size.width, frame.size.height);
     gdi::CoreGraphicsContext_t context(bitmap);
     context.NormalizeOrientation();
     probe::DrawnCounts_t counts;
     for (auto _ : state) {
-        counts = suburb.painter.Draw(context);
+        counts = map.painter.Draw(context);
     }
     state.counters["features"] = counts.areas + counts.lines + counts.points;
 }
@@ -122,7 +140,7 @@ struct QtScene_t {
     }
 
     void Draw(QPainter& painter) const {
-        painter.fillRect(0, 0, cFrame.size.width, cFrame.size.height, Qt::white);
+        painter.fillRect(painter.viewport(), Qt::white);
         painter.setPen(Qt::NoPen);
         for (const Area_t& area : areas) {
             painter.setBrush(area.color);
@@ -144,16 +162,32 @@ struct QtScene_t {
     std::vector<Point_t> points;
 };
 
-void FrameInQt(benchmark::State& state) {
-    const Suburb_t suburb;
-    const QtScene_t scene(suburb.painter);
-    QImage image(cFrame.size.width, cFrame.size.height, QImage::Format_ARGB32_Premultiplied);
+void DrawInQt(benchmark::State& state, const std::string& recipe, const probe::MapFrame_t& frame) {
+    const Map_t map(recipe, frame);
+    const QtScene_t scene(map.painter);
+    QImage image(frame.size.width, frame.size.height, QImage::Format_ARGB32_Premultiplied);
     QPainter painter(&image);
     painter.setRenderHint(QPainter::Antialiasing);
     for (auto _ : state) {
         scene.Draw(painter);
     }
     state.counters["features"] = scene.areas.size() + scene.lines.size() + scene.points.size();
+}
+
+void Frame(benchmark::State& state) {
+    Draw(state, Suburb(), cFrame);
+}
+
+void FrameInQt(benchmark::State& state) {
+    DrawInQt(state, Suburb(), cFrame);
+}
+
+void ZoomedIn(benchmark::State& state) {
+    Draw(state, Bay(), cSmallFrame);
+}
+
+void ZoomedInInQt(benchmark::State& state) {
+    DrawInQt(state, Bay(), cSmallFrame);
 }
 
 void SymbolList(benchmark::State& state) {
@@ -181,6 +215,8 @@ void SymbolListInQt(benchmark::State& state) {
 
 BENCHMARK(Frame)->Unit(benchmark::kMillisecond);
 BENCHMARK(FrameInQt)->Unit(benchmark::kMillisecond);
+BENCHMARK(ZoomedIn)->Unit(benchmark::kMillisecond);
+BENCHMARK(ZoomedInInQt)->Unit(benchmark::kMillisecond);
 BENCHMARK(SymbolList)->Unit(benchmark::kMillisecond);
 BENCHMARK(SymbolListInQt)->Unit(benchmark::kMillisecond);
 

@@ -10,6 +10,7 @@
 #include <vector>
 
 #include "GDI/impl/dasher.h"
+#include "GDI/impl/distant_parts.h"
 #include "GDI/impl/shadow.h"
 
 namespace gdi {
@@ -160,7 +161,18 @@ public:
             const Point_t place = path.Elements().front().point;
             return ToQt(Path_t::Line(place, place + Size_t(cDotLength / Zoom(), 0)));
         }
-        return state.dash.IsSolid() ? ToQt(path) : ToQt(DashesOf(ToQt(path)));
+        if (!state.dash.IsSolid()) {
+            return ToQt(DashesOf(ToQt(path)));
+        }
+        constexpr double cThinnest = 1.01;  // Qt takes another way for lines up to a pixel wide
+        return CanLeaveOutDistantParts() && state.pen.widthF() * Zoom() > cThinnest
+                   ? impl::WithoutDistantLines(ToQt(path), AreaOfLines())
+                   : ToQt(path);
+    }
+
+    QPainterPath AreaToFill(const Path_t& path, FillRule_t rule = FillRule_t::NonZero) const {
+        return CanLeaveOutDistantParts() ? impl::WithoutDetours(ToQt(path, rule), AreaWithMargin())
+                                         : ToQt(path, rule);
     }
 
     // Either path may be empty.
@@ -181,6 +193,21 @@ public:
 private:
     double Zoom() const { return std::sqrt(std::abs(qt.transform().determinant())); }
     double StrokeReach() const { return state.pen.widthF() * cMiterLimit / 2; }
+
+    // A shadow may fall into the picture from outside. And without smooth edges, the pixels of one
+    // depend a little on all others.
+    bool CanLeaveOutDistantParts() const {
+        return !state.shadow && qt.testRenderHint(QPainter::Antialiasing) &&
+               qt.transform().isInvertible();
+    }
+
+    QRectF AreaWithMargin() const {
+        constexpr double cMargin = 4;  // in pixels
+        return qt.transform().inverted().mapRect(QRectF(surface.rect()) + (QMarginsF() + cMargin));
+    }
+
+    // No line outside it shows, however wide it is.
+    QRectF AreaOfLines() const { return AreaWithMargin() + (QMarginsF() + StrokeReach()); }
 
     Path_t DashesOf(const QPainterPath& path) const {
         const QRectF area = VisibleArea();
@@ -343,11 +370,11 @@ void CGContext::Stroke(const Path_t& path) {
 }
 
 void CGContext::Fill(const Path_t& path, FillRule_t rule) {
-    mPainter->Paint(ToQt(path, rule), {});
+    mPainter->Paint(mPainter->AreaToFill(path, rule), {});
 }
 
 void CGContext::FillAndStroke(const Path_t& path) {
-    mPainter->Paint(ToQt(path), mPainter->LineToStroke(path));
+    mPainter->Paint(mPainter->AreaToFill(path), mPainter->LineToStroke(path));
 }
 
 void CGContext::DrawLinearGradient(const Point_t& start, const Point_t& end, const Color_t& first,

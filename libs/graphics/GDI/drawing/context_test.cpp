@@ -165,6 +165,39 @@ TEST_F(Context, WildCoordinatesNeverHang) {
     EXPECT_THAT(Stretches(50), testing::StartsWith("10-28 38-57 "));
 }
 
+// On the larger picture, nothing lies outside.
+TEST_F(Context, WhatIsSeenDoesNotDependOnTheSizeOfThePicture) {
+    constexpr int cMargin = 400;
+    std::mt19937 random(7);
+    const auto any = [&](int from, int to) { return from + int(random() % (to - from)); };
+    for (int round = 0; round < 100; ++round) {
+        PointBuffer_t points;
+        for (int i = any(3, 12); i > 0; --i) {
+            const int reach = random() % 4 == 0 ? 0 : 350;
+            const int x = any(-reach, cSide + reach);
+            points.push_back({double(x), double(any(-reach, cSide + reach))});
+        }
+        if (round % 5 == 0) {
+            points.push_back(points.front());
+        }
+        Bitmap_t large(cSide + 2 * cMargin, cSide + 2 * cMargin);
+        CoreGraphicsContext_t whole(large);
+        whole.NormalizeOrientation();
+        whole.Translate(cMargin, cMargin);
+        mContext.Clear(gcTransparent);
+        for (CoreGraphicsContext_t* context : {&mContext, &whole}) {
+            context->SetPen(gcBlack, 1 + round % 15);
+            round % 2 == 0 ? context->DrawPolyLine(points) : context->FillPolygon(points);
+        }
+        for (int y = 0; y < cSide; ++y) {
+            for (int x = 0; x < cSide; ++x) {
+                const int expected = Color_t(*large.At(x + cMargin, y + cMargin)).GetAlpha();
+                ASSERT_NEAR(expected, AlphaAt(x, y), 8) << round << ": " << x << "," << y;
+            }
+        }
+    }
+}
+
 TEST_F(Context, OnlyRegionsFillByEvenOdd) {
     const PointBuffer_t star{{50, 5}, {77, 87}, {7, 36}, {93, 36}, {23, 87}};
     mContext.FillRegion(Region_t(star, false));
