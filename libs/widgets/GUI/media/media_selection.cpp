@@ -1,12 +1,12 @@
 #include "GUI/media/media_selection.h"
 
-#include <QImageReader>
 #include <QPainter>
 #include <QPixmapCache>
 #include <QStyledItemDelegate>
 #include <algorithm>
 
 #include "GUI/additions/painting.h"
+#include "GUI/image_additions.h"
 #include "WIN/system_info.h"
 
 namespace gui {
@@ -22,10 +22,14 @@ QImage Decoded(const GUIIKPhoto& photo, const QSize& largest) {
     if (const auto* image = std::get_if<QImage>(&source)) {
         return *image;
     }
-    QImageReader reader(std::get<QString>(source));
-    reader.setAutoTransform(true);
-    reader.setScaledSize(reader.size().scaled(largest, Qt::KeepAspectRatio));
-    return reader.read();
+    gdi::CoreGraphicsImage_t thumbnail;
+    try {
+        thumbnail.Load(std::get<QString>(source).toStdWString(),
+                       std::max(largest.width(), largest.height()));
+    } catch (const gdi::InvalidImage_t&) {
+        return {};
+    }
+    return imageFromCGImageRef(thumbnail.Picture());
 }
 
 QPixmap Thumbnail(const GUIIKPhoto& photo, double scale) {
