@@ -201,6 +201,7 @@ private:
                qt.transform().isInvertible();
     }
 
+    // Dashes begin anew at the edge of the visible area, so that one has no margin.
     QRectF AreaWithMargin() const {
         constexpr double cMargin = 4;  // in pixels
         return qt.transform().inverted().mapRect(QRectF(surface.rect()) + (QMarginsF() + cMargin));
