@@ -25,7 +25,6 @@ namespace {
 constexpr int cLayoutSize = 2048;
 constexpr double cWidestLayout = 8e6;  // Qt's fixed-point numbers end soon after
 constexpr double cTabStop = 28;
-constexpr quint32 cMissingGlyph = 0;  // of every font; mostly a box
 
 QFont LayoutFont(const Typeface_t& typeface) {
     QFont font(QString::fromStdWString(typeface.family));
@@ -119,8 +118,8 @@ void WarnOfMissingScript(char32_t character) {
     const QChar::Script script = QChar::script(character);
     if (script > QChar::Script_Common && !hasWarned[script].test_and_set()) {
         const QString code = QString::number(character, 16).toUpper();
-        win::Log(L"WARNING: No installed font has U+" + code.toStdWString() +
-                 L", nor perhaps others of its script. Boxes stand in their place.");
+        win::Log(L"WARNING: No installed font has the script of U+" + code.toStdWString() +
+                 L". Boxes stand in its place.");
     }
 }
 
@@ -143,7 +142,10 @@ Glyphs_t GlyphsOf(const QTextLayout& layout, const QTextLine& line, double scale
         const QList<quint32> indexes = run.glyphIndexes();
         const QList<QPointF> positions = run.positions();
         for (qsizetype i = 0; i < indexes.size(); ++i) {
-            if (known == nullptr || indexes[i] == cMissingGlyph) {
+            if (known == nullptr) {
+                if (positions[i].x() >= run.boundingRect().right()) {
+                    continue;  // a joiner or the like: Qt has a box for it, but no room
+                }
                 WarnOfMissingScript(CharacterAt(layout, line, positions[i].x() + 1));
             }
             const Glyph_t glyph = known == nullptr ? BoxOf(font, indexes[i], scale * cLayoutSize)

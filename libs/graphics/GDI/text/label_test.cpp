@@ -2,6 +2,7 @@
 
 #include <gmock/gmock.h>
 
+#include <QFontDatabase>
 #include <QGuiApplication>
 #include <future>
 
@@ -153,6 +154,13 @@ TEST_F(Text, AFontIsFoundByItsNameInAnotherLanguage) {
 }
 
 TEST_F(Text, AScriptWithoutAFontIsDrawnAsBoxes) {
+    for (const auto script : {QFontDatabase::Devanagari, QFontDatabase::Bengali,
+                              QFontDatabase::Tamil, QFontDatabase::Khmer}) {
+        if (!QFontDatabase::families(script).isEmpty()) {
+            GTEST_SKIP() << "This computer has a font for " +
+                                QFontDatabase::writingSystemName(script).toStdString();
+        }
+    }
     win::RegKey_t settings = win::SettingsKey();
     win::stored::Write(settings, L"ShowDebug", true);
     const std::wstring texts[] = {
@@ -170,7 +178,9 @@ TEST_F(Text, AScriptWithoutAFontIsDrawnAsBoxes) {
         mContext.DrawString({10, 40}, text, true);
         EXPECT_EQ(12 * text.size(), mContext.MeasureString(text, cTypographic).width);
     }
-    mContext.DrawString({10, 50}, texts[0], false);
+    mContext.Clear(gcTransparent);
+    mContext.DrawString({10, 10}, L"\u0939\u200d", false);  // a joiner has no box
+    EXPECT_EQ("12-20 ", Stretches(12));
 
     std::string log;
     ASSERT_FALSE(plat::fs::ReadFile(plat::ReadableUtf8(win::DebugServer().Path()), log));
