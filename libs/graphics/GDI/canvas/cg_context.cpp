@@ -165,14 +165,15 @@ public:
             return ToQt(DashesOf(ToQt(path)));
         }
         constexpr double cThinnest = 1.01;  // Qt takes another way for lines up to a pixel wide
-        return CanLeaveOutDistantParts() && state.pen.widthF() * Zoom() > cThinnest
-                   ? impl::WithoutDistantLines(ToQt(path), AreaOfLines())
-                   : ToQt(path);
+        const QPainterPath line = ToQt(path);
+        return CanLeaveOutDistantParts(line) && state.pen.widthF() * Zoom() > cThinnest
+                   ? impl::WithoutDistantLines(line, AreaOfLines())
+                   : line;
     }
 
     QPainterPath AreaToFill(const Path_t& path, FillRule_t rule = FillRule_t::NonZero) const {
-        return CanLeaveOutDistantParts() ? impl::WithoutDetours(ToQt(path, rule), AreaWithMargin())
-                                         : ToQt(path, rule);
+        const QPainterPath area = ToQt(path, rule);
+        return CanLeaveOutDistantParts(area) ? impl::WithoutDetours(area, AreaWithMargin()) : area;
     }
 
     // Either path may be empty.
@@ -196,9 +197,12 @@ private:
 
     // A shadow may fall into the picture from outside. And without smooth edges, the pixels of one
     // depend a little on all others.
-    bool CanLeaveOutDistantParts() const {
+    bool CanLeaveOutDistantParts(const QPainterPath& path) const {
+        constexpr double cFarthest = 4e6;  // Qt cuts what goes on much further by itself
+        const QRectF reach = qt.transform().mapRect(path.controlPointRect());
         return !state.shadow && qt.testRenderHint(QPainter::Antialiasing) &&
-               qt.transform().isInvertible();
+               qt.transform().isInvertible() &&
+               std::max({-reach.left(), -reach.top(), reach.right(), reach.bottom()}) < cFarthest;
     }
 
     // Dashes begin anew at the edge of the visible area, so that one has no margin.
