@@ -167,7 +167,7 @@ CGImageRef Read(QIODevice& file, std::optional<ImageType_t> only, unsigned int l
     const CGImageRef picture =
         PictureOf(std::move(image))->Resized(wanted.width(), wanted.height());
     return isThumbnail && format->type == ImageType_t::Png
-               ? Upright(picture, OrientationOfPng(file))
+               ? PictureOf(Upright(ViewOf(*picture), OrientationOfPng(file)))
                : picture;
 }
 

@@ -1,6 +1,8 @@
 #include "GDI/impl/orientation.h"
 
 #include <QIODevice>
+#include <QImage>
+#include <QTransform>
 #include <algorithm>
 #include <cstdint>
 #include <string>
@@ -46,6 +48,7 @@ int OrientationIn(const std::string& exif) {
 
 int OrientationOfPng(QIODevice& file) {
     constexpr int cSignatureSize = 8, cChunkHeaderSize = 8, cChecksumSize = 4;
+    constexpr qint64 cLongestExif = 0xFFFF;  // in a JPEG; more may be a whole file's worth
     for (qint64 next = cSignatureSize; file.seek(next);) {
         const std::string header = file.read(cChunkHeaderSize).toStdString();
         const qint64 size = NumberAt(header, 0, 4, true);
@@ -53,35 +56,21 @@ int OrientationOfPng(QIODevice& file) {
             break;
         }
         if (header.ends_with("eXIf")) {
-            return OrientationIn(file.read(size).toStdString());
+            return OrientationIn(file.read(std::min(size, cLongestExif)).toStdString());
         }
         next += cChunkHeaderSize + size + cChecksumSize;
     }
     return cUpright;
 }
 
-CGImageRef Upright(CGImageRef picture, int orientation) {
-    if (orientation == cUpright) {
-        return picture;
-    }
+QImage Upright(const QImage& image, int orientation) {
     const bool isLying = orientation > 4;
-    const bool fromTheRight =
-        orientation == 2 || orientation == 3 || orientation == 7 || orientation == 8;
-    const bool fromBelow =
-        orientation == 3 || orientation == 4 || orientation == 6 || orientation == 7;
-    const int right = picture->Width() - 1;
-    const int bottom = picture->Height() - 1;
-    const Raster_t upright(isLying ? picture->Height() : picture->Width(),
-                           isLying ? picture->Width() : picture->Height());
-    for (int y = 0; y < upright.Height(); ++y) {
-        for (int x = 0; x < upright.Width(); ++x) {
-            const int column = isLying ? y : x;
-            const int row = isLying ? x : y;
-            upright.Row(y)[x] = picture->Row(
-                fromBelow ? bottom - row : row)[fromTheRight ? right - column : column];
-        }
-    }
-    return CGImage::Adopt(upright);
+    const bool isMirrored =
+        orientation == 2 || orientation == 3 || orientation == 5 || orientation == 8;
+    const bool isUpsideDown =
+        orientation == 3 || orientation == 4 || orientation == 7 || orientation == 8;
+    const QImage turned = isLying ? image.transformed(QTransform().rotate(90)) : image;
+    return turned.mirrored(isMirrored, isUpsideDown);
 }
 
 }  // namespace gdi::impl

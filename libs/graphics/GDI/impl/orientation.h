@@ -1,8 +1,7 @@
 #pragma once
 
-#include "GDI/images/cg_image.h"
-
 class QIODevice;
+class QImage;
 
 // What Qt does for JPEG and TIFF only.
 namespace gdi::impl {
@@ -10,6 +9,6 @@ namespace gdi::impl {
 // How a PNG is to be turned when it is shown, as Exif numbers it: from 1, which is upright, to 8.
 int OrientationOfPng(QIODevice& file);
 
-CGImageRef Upright(CGImageRef picture, int orientation);
+QImage Upright(const QImage& image, int orientation);
 
 }  // namespace gdi::impl
