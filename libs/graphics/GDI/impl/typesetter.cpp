@@ -71,6 +71,13 @@ bool DrawsBoxes(const QRawFont& font) {
     return font.descent() == 0 && font.fontTable("head").isEmpty();
 }
 
+// Joiners and the like have none, but Qt hands out a box for them, too.
+bool HasRoom(const QGlyphRun& run, qsizetype index) {
+    const QList<QPointF> positions = run.positions();
+    return positions[index].x() < run.boundingRect().right() &&
+           (index + 1 == positions.size() || positions[index].x() != positions[index + 1].x());
+}
+
 // Qt's box has lines of one pixel, which would be lost at the layout's size. So it is made as large
 // as the text, and at least so large that some room is left inside.
 Glyph_t BoxOf(QRawFont font, quint32 index, double textSize) {
@@ -143,8 +150,8 @@ Glyphs_t GlyphsOf(const QTextLayout& layout, const QTextLine& line, double scale
         const QList<QPointF> positions = run.positions();
         for (qsizetype i = 0; i < indexes.size(); ++i) {
             if (known == nullptr) {
-                if (positions[i].x() >= run.boundingRect().right()) {
-                    continue;  // a joiner or the like: Qt has a box for it, but no room
+                if (!HasRoom(run, i)) {
+                    continue;
                 }
                 WarnOfMissingScript(CharacterAt(layout, line, positions[i].x() + 1));
             }

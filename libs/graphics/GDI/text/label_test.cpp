@@ -178,9 +178,12 @@ TEST_F(Text, AScriptWithoutAFontIsDrawnAsBoxes) {
         mContext.DrawString({10, 40}, text, true);
         EXPECT_EQ(12 * text.size(), mContext.MeasureString(text, cTypographic).width);
     }
-    mContext.Clear(gcTransparent);
-    mContext.DrawString({10, 10}, L"\u0939\u200d", false);  // a joiner has no box
-    EXPECT_EQ("12-20 ", Stretches(12));
+    const auto drawn = [&](const wchar_t* text) {
+        mContext.Clear(gcTransparent);
+        mContext.DrawString({10.3, 10}, text, false);
+        return WordsOf(CoreGraphicsImage_t(mBitmap));
+    };
+    EXPECT_EQ(drawn(L"\u0939\u0939"), drawn(L"\u0939\u200d\u0939\u200d"));  // joiners have none
 
     std::string log;
     ASSERT_FALSE(plat::fs::ReadFile(plat::ReadableUtf8(win::DebugServer().Path()), log));
