@@ -79,10 +79,14 @@ QPainterPath WithoutDistantLines(const QPainterPath& path, const QRectF& area) {
             wasKept = isKept;
         }
     }
-    return hasCorners == hadCorners ? rest : path;
+    return hasCorners == hadCorners || rest.isEmpty() ? rest : path;
 }
 
 QPainterPath WithoutDetours(const QPainterPath& path, const QRectF& area) {
+    constexpr int cRectangle = 5;  // Qt is quick with one, which has to stay one for that
+    if (path.elementCount() <= cRectangle) {
+        return path;
+    }
     if (const std::optional<QPainterPath> simple = AllOrNothing(path, area)) {
         return *simple;
     }
