@@ -108,6 +108,7 @@ class Server:
         self.environment = {
             "SSL_CERT_FILE": str(folder / "certificate.pem"),
             "NET_CONNECT_TO": f"{HOST}:443:127.0.0.1:{port}",
+            "no_proxy": HOST,
         }
 
     def offers(self):

@@ -31,6 +31,7 @@ def run(command):
 def main():
     probe = sys.argv[1]
     megabytes = int(sys.argv[2]) if len(sys.argv) > 2 else 1024
+    os.environ["no_proxy"] = "localhost"
     with tempfile.TemporaryDirectory() as name:
         folder = pathlib.Path(name)
         (folder / "files").mkdir()

@@ -24,7 +24,10 @@ public:
         setenv("LANG", "en_US.UTF-8", 1);
         setenv("TZ", "UTC", 1);
         setenv("QT_QPA_PLATFORM", "offscreen", 1);
-        for (const char* name : {"LC_ALL", "LC_MESSAGES", "LANGUAGE", "PLAT_RESOURCES"}) {
+        for (const char* name :
+             {"LC_ALL", "LC_MEASUREMENT", "LC_MESSAGES", "LC_TIME", "LANGUAGE", "PLAT_RESOURCES",
+              "http_proxy", "https_proxy", "all_proxy", "no_proxy", "HTTP_PROXY", "HTTPS_PROXY",
+              "ALL_PROXY", "NO_PROXY"}) {
             unsetenv(name);
         }
     }
