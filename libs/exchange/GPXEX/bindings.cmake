@@ -18,8 +18,9 @@ function(generate_binding name schema)
     configure_file("${schema}" "${folder}/${name}.xsd" @ONLY)
     add_custom_command(OUTPUT "${folder}/${name}.h" "${folder}/${name}.inc"
         DEPENDS "${folder}/${name}.xsd" WORKING_DIRECTORY "${folder}"
-        COMMAND "${SUITE_XSD}" cxx-tree ${options} --extern-xml-schema xml_schema.xsd
-            --root-element-all --namespace-regex "#.* .*/xmlschemas/.*#${name}#" "${name}.xsd"
+        COMMAND "${CMAKE_CURRENT_LIST_DIR}/generate_binding.sh" "${name}.xsd"
+            "${SUITE_XSD}" cxx-tree ${options} --extern-xml-schema xml_schema.xsd
+            --root-element-all --namespace-regex "#.* .*/xmlschemas/.*#${name}#"
         COMMENT "Generating the binding ${name}" VERBATIM)
     set(bindings_files ${bindings_files} "${folder}/${name}.h" "${folder}/${name}.inc" PARENT_SCOPE)
     set(includes "${includes}#include \"${name}.inc\"\n" PARENT_SCOPE)
