@@ -57,6 +57,20 @@ show_progress() {
     fi
 }
 
+# CMake refuses a build folder that was configured elsewhere, as in a checkout that was moved or
+# copied. Of such a one only what the maker decided is kept, and the next configuration begins anew.
+forget_other_place() {
+    local folder=build/$1 cache=build/$1/CMakeCache.txt
+    if [ -f "$cache" ] && ! {
+        [ "$(sed -n 's/^CMAKE_HOME_DIRECTORY:INTERNAL=//p' "$cache")" -ef . ] &&
+            [ "$(sed -n 's/^CMAKE_CACHEFILE_DIR:INTERNAL=//p' "$cache")" -ef "$folder" ]
+    }; then
+        say "This folder was moved or copied, so it is configured anew"
+        sed -i '/^MAKER_/!d' "$cache"
+        rm -rf "$folder/CMakeFiles"
+    fi
+}
+
 # Builds a preset: the targets that follow its name, or everything. The log is shown only when it
 # fails. In CI a warning is an error.
 build() {
@@ -66,6 +80,7 @@ build() {
     fi
     say "Building ${targets[*]:-everything} ($preset)"
     mkdir -p build
+    forget_other_place "$preset"
     if ! {
         cmake --preset "$preset" -DSUITE_WERROR=$strict &&
             NINJA_STATUS='[%f/%t] ' cmake --build --preset "$preset" --target "${targets[@]:-all}"
