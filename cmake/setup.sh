@@ -33,9 +33,15 @@ install_packages() {
     if [ "$(id -u)" -ne 0 ]; then
         root=(sudo)
     fi
-    quietly "${root[@]}" apt-get update -qq
-    quietly "${root[@]}" env DEBIAN_FRONTEND=noninteractive \
-        apt-get install -y -qq --no-install-recommends "${missing[@]}"
+    if ! {
+        quietly "${root[@]}" apt-get update -qq &&
+            quietly "${root[@]}" env DEBIAN_FRONTEND=noninteractive \
+                apt-get install -y -qq --no-install-recommends "${missing[@]}"
+    }; then
+        say "That failed. An administrator can install them with this command:"
+        echo "apt-get update && apt-get install --no-install-recommends ${missing[*]}"
+        return 1
+    fi
 }
 
 # Reads Ninja's output and tells how far it is: on one line in a terminal, and with a line every
