@@ -10,7 +10,7 @@
 #include "UDB/files/image_files.h"
 #include "UDB/files/side_folders.h"
 #include "WIN/files/file_search.h"
-#include "WIN/files/folders.h"
+#include "WIN/files/own_folders.h"
 #include "ZIP/zip_file.h"
 #include "base/files/path.h"
 
@@ -74,7 +74,7 @@ std::vector<std::wstring> UnnamedPhotos(const Adventure_t& adventure) {
 
 void Adventure_t::WriteArchive(const std::wstring& path) const {
     Write();
-    win::EnsureValidPath(path);
+    win::EnsureOwnPath(path);
     zip::ZipFile_t archive(path);
     archive.SkipMissingFiles(true);
     archive.ReplaceExisting(true);

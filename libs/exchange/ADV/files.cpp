@@ -7,6 +7,7 @@
 #include "UDB/database/database_file.h"
 #include "WIN/files/file_operations.h"
 #include "WIN/files/folders.h"
+#include "WIN/files/own_folders.h"
 #include "XML/writer.h"
 #include "base/files/path.h"
 #include "base/files/replacement.h"
@@ -239,7 +240,8 @@ void Adventure_t::Write() const {
     }
     const auto write = [&] {
         const qadv1::Adventure_t element = ElementOf(*this, mWaypointOrder);
-        win::EnsureValidPath(mPaths.metadata);
+        win::EnsureOwnPath(mPaths.metadata);
+        plat::fs::CreateFolder(base::file::SystemPath(mPaths.root));
         plat::fs::RemoveOldHalfWritten(base::file::SystemPath(mPaths.root));
         base::file::Replacement_t metadata(mPaths.metadata);
         WriteElement(element, metadata.Path());
@@ -252,7 +254,7 @@ void Adventure_t::Write() const {
 
 void Adventure_t::WriteAdvFile(const std::wstring& path, const WaypointOrder_t& order) const {
     const auto write = [&] {
-        win::EnsureValidPath(path);
+        win::EnsureOwnPath(path);
         WriteElement(ElementOf(*this, order), path);
     };
     Reporting<FailedWrite_t>(write, mId, path);
@@ -260,7 +262,7 @@ void Adventure_t::WriteAdvFile(const std::wstring& path, const WaypointOrder_t& 
 
 void Adventure_t::WriteDatabaseFile() const {
     const auto write = [&] {
-        win::EnsureValidPath(mPaths.database);
+        win::EnsureOwnPath(mPaths.database);
         udb::SaveDatabase(mDatabase, mPaths.database);
     };
     Reporting<FailedWrite_t>(write, mId, mPaths.database);

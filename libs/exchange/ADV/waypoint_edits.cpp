@@ -7,7 +7,10 @@
 #include "WIN/files/file_names.h"
 #include "WIN/files/file_operations.h"
 #include "WIN/files/folders.h"
+#include "WIN/files/own_folders.h"
 #include "XIF/geotagging.h"
+#include "base/files/path.h"
+#include "plat/fs.h"
 
 namespace adv {
 
@@ -197,7 +200,10 @@ std::wstring Adventure_t::CopyPhoto(const std::wstring& path) const {
     if (mPaths.photos.empty() || !udb::IsPicture(path)) {
         return path;
     }
-    win::EnsureValidPath(mPaths.photos);
+    win::EnsureOwnPath(mPaths.photos);
+    for (const std::wstring& folder : {mPaths.root, mPaths.photos}) {
+        plat::fs::CreateFolder(base::file::SystemPath(folder));
+    }
     const std::wstring name =
         base::file::SafeComponent(base::file::PathComponents_t(path).BaseExtension());
     const std::wstring copy =

@@ -81,10 +81,10 @@ public:
     std::uint32_t AddTile(const TilePtr_t& tile, const Layer_t& level);  // the level, if it is new
 
     // These write beside the path and rename. The first two copy the files of complete tiles; one
-    // that is missing leaves its tile without data.
+    // that is missing leaves its tile without data. A folder of the user's must exist.
     void WriteMigration(const std::wstring& path, thr::Progress_t& progress);
     void WriteDemo(const std::wstring& path);
-    void WriteSkeleton(const std::wstring& path);  // no data; the folder must exist
+    void WriteSkeleton(const std::wstring& path);  // no data; any folder must exist
 
     // Steps of the above. The provider id and the reserved area are lost.
     void PrepareHeader();

@@ -5,7 +5,7 @@
 #include "JNX/file.h"
 #include "WIN/encoding.h"
 #include "WIN/files/file_operations.h"
-#include "WIN/files/folders.h"
+#include "WIN/files/own_folders.h"
 #include "base/files/path.h"
 #include "base/files/replacement.h"
 #include "plat/fs.h"
@@ -92,7 +92,7 @@ void File_t::WriteNewFile(const std::wstring& path, Function writeContent) {
 }
 
 void File_t::WriteMigration(const std::wstring& path, thr::Progress_t& progress) {
-    win::EnsureValidPath(path);
+    win::EnsureOwnPath(path);
     WriteNewFile(path, [&](FileWriter_t& writer) {
         WriteHeader(writer);
         for (const TilePtr_t& tile : AllTiles()) {

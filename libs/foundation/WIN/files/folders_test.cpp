@@ -4,6 +4,8 @@
 #include <stdlib.h>
 
 #include "WIN/files/file_error.h"
+#include "WIN/files/own_folders.h"
+#include "WIN/files/workspace.h"
 #include "support/test_folder.h"
 
 namespace {
@@ -40,6 +42,17 @@ TEST_F(Folders, PathsAreMadeValidBelowAnExistingFolder) {
     EXPECT_TRUE(win::EnsureValidPath(mFolder, L"a/b/file"));
     EXPECT_TRUE(plat::fs::IsFolder(Narrow(mFolder + L"a/b")));
     EXPECT_THROW(win::EnsureValidPath(mFolder + L"missing/", L"file"), win::FileError_t);
+}
+
+TEST_F(Folders, OnlyOwnOnesAreMadeWhereTheUserMayHaveChosen) {
+    const std::wstring own[] = {win::AppWorkspace(), win::AppDataPath(L"Profiles"),
+                                win::ApplicationCachePath(L"a"), win::AppTempPath() + L"a/"};
+    for (const std::wstring& folder : own) {
+        win::EnsureOwnPath(folder + L"b/file");
+        EXPECT_TRUE(plat::fs::IsFolder(Narrow(folder + L"b"))) << Narrow(folder);
+    }
+    win::EnsureOwnPath(mFolder + L"stick/file");
+    EXPECT_THAT(Names(), testing::IsEmpty());
 }
 
 TEST_F(Folders, LyingWithin) {
