@@ -70,7 +70,8 @@ TEST_F(DataVerbs, EditListAndExtractRoutes) {
 TEST_F(DataVerbs, SaveOpenAndRewriteADatabase) {
     EXPECT_THAT(AskAboutTrip({"data save ~/a", "data rewrite database ~/a ~/b 160", "data open",
                               "data open ~/none", "data open ~/b", "data list"}),
-                EndsWith("ok\nok\nok\nerror\tudb::BadStream_t\t\\e\nok\n" + mCamp + mLake +
+                EndsWith("ok\nok\nok\nerror\tudb::BadStream_t\tNo such file or directory\\nPath: " +
+                         Narrow(mFolder) + "none\\n\nok\n" + mCamp + mLake +
                          "route\tTrip\tCamp\tLake\n" + mVolume));
     EXPECT_THAT(AskAboutTrip({"data open", "data save ~/a", "data rewrite database ~/a -"}),
                 EndsWith("020000005600010800000045"

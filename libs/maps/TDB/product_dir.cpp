@@ -26,6 +26,15 @@ void LogLeftOut(const ProductInfo_t& info, const std::exception& error) {
                                                          plat::ReadableWide(error.what()));
 }
 
+[[noreturn]] void FailWithoutProducts() {
+    NoProductsInstalled_t error(__FILE__, __LINE__);
+    error.AppendToWhat(L"No map that can be read is installed. These folders were searched:\n");
+    for (const auto& [type, folder] : BundleLocations()) {
+        error.AppendToWhat(folder + L"\n");
+    }
+    throw error;
+}
+
 template <typename Table>
 const typename Table::mapped_type* Find(const Table& table, typename Table::key_type id) {
     const auto found = table.find(id);
@@ -76,7 +85,7 @@ ProductDir_t::ProductDir_t(const Families_t& families, const ProductInfos_t& pro
         mProducts.emplace(gcNoMapProductId, NoMapProduct());
     }
     if (mProducts.empty()) {
-        throw NoProductsInstalled_t(__FILE__, __LINE__);
+        FailWithoutProducts();
     }
 }
 

@@ -112,6 +112,13 @@ TEST_F(Directory, TellsOfChangesAndKeepsWhatItHandedOut) {
     EXPECT_EQ(L"No Map Family", product.Name() + L" " + family.Name());
 }
 
+TEST_F(Directory, WithoutMapsTellsWhereItLooked) {
+    ProductDir_t::AllowNoMap(false);
+    const std::string folder = plat::ReadableUtf8(*win::UsersAppSupportPath(gcMapsFolder));
+    EXPECT_THAT([] { ProductDir_t({}, {}); },
+                ThrowsMessage<NoProductsInstalled_t>(HasSubstr(folder)));
+}
+
 TEST_F(Directory, NeverCallsAListenerThatWasRemoved) {
     ProductDir_t directory({}, {});
     Listener_t listeners[2];

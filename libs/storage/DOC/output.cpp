@@ -62,8 +62,8 @@ private:
         std::vector<std::string> all = mSideFiles;
         all.insert(all.end(), folders.begin(), folders.end());
         if (const auto error = plat::fs::SyncAll(all)) {
-            throw base::file::Exception_t(__FILE__, __LINE__, plat::ReadableWide(error.message()),
-                                          mPath);
+            throw base::file::Exception_t(__FILE__, __LINE__,
+                                          plat::ReadableWide(error.message()) + L"\n", mPath);
         }
     }
 

@@ -170,8 +170,12 @@ Glyphs_t GlyphsOf(const QTextLayout& layout, const QTextLine& line, double scale
 
 }  // namespace
 
-bool CanUseFonts() {
-    return qobject_cast<QGuiApplication*>(QCoreApplication::instance()) != nullptr;
+void RequireApplication(const std::wstring& fontName) {
+    if (qobject_cast<QGuiApplication*>(QCoreApplication::instance()) == nullptr) {
+        throw FontCreationException_t(
+            __FILE__, __LINE__,
+            fontName + L"\nThe program must make a QGuiApplication before it uses fonts.\n");
+    }
 }
 
 bool IsInstalled(const std::wstring& family) {
@@ -193,9 +197,7 @@ std::optional<Typeface_t> LoadFontFile(const std::string& path) {
 
 std::vector<TextLine_t> Typeset(const Font_t& font, const std::wstring& text, double wrapWidth) {
     const FontDescription_t& description = font.Description();
-    if (!CanUseFonts()) {
-        throw FontCreationException_t(__FILE__, __LINE__, description.name);
-    }
+    RequireApplication(description.name);
     const double size = description.size > 0 ? description.size : FontDescription_t::cDefaultSize;
     const double scale = size / cLayoutSize;
     const auto layout =

@@ -12,8 +12,9 @@
 // What Qt does for text: finding fonts, breaking lines, and the outlines of glyphs.
 namespace gdi::impl {
 
-// Qt ends the process when it is asked for a font without its application object.
-bool CanUseFonts();
+// Qt ends the process when it is asked for a font without its application object. This throws
+// FontCreationException_t instead.
+void RequireApplication(const std::wstring& fontName);
 
 bool IsInstalled(const std::wstring& family);
 std::optional<Typeface_t> LoadFontFile(const std::string& path);

@@ -76,7 +76,8 @@ Font_t::Font_t(const FontDescription_t& description)
 }
 
 bool Font_t::InitWithBundleFont(const FontDescription_t& description) {
-    if (!impl::CanUseFonts() || !plat::IsText(description.name)) {
+    impl::RequireApplication(description.name);
+    if (!plat::IsText(description.name)) {
         throw FontCreationException_t(__FILE__, __LINE__, description.name);
     }
     const std::optional<Typeface_t> typeface = BundledFont(description.name);

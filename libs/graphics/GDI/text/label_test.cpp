@@ -41,7 +41,9 @@ protected:
 
 TEST_F(TextWithoutApplication, ThrowsWhereQtWouldAbort) {
     EXPECT_THROW(mContext.DrawString({0, 0}, L"a", false), FontCreationException_t);
-    EXPECT_THROW(Font_t{FontDescription_t()}, FontCreationException_t);
+    EXPECT_THAT([] { Font_t{FontDescription_t()}; },
+                testing::ThrowsMessage<FontCreationException_t>(
+                    testing::HasSubstr("must make a QGuiApplication")));
     EXPECT_EQ(Size_t(72, 72), mContext.GetDpi());
 }
 

@@ -12,8 +12,9 @@ namespace {
 
 using impl::Reason;
 
-[[noreturn]] void FailWithoutStrategy() {
-    throw MapException_t(__FILE__, __LINE__, L"No strategy opens maps of this kind.\n");
+[[noreturn]] void FailWithoutStrategy(bool hasOthers) {
+    const std::wstring cause = hasOthers ? L"" : L"mpl::Start() was not called.\n";
+    throw MapException_t(__FILE__, __LINE__, L"No strategy opens maps of this kind.\n" + cause);
 }
 
 template <typename Strategy, typename Subject>
@@ -24,7 +25,7 @@ const Strategy& FirstSupporting(const glo::PointerVector_t<Strategy>& strategies
             return *strategy;
         }
     }
-    FailWithoutStrategy();
+    FailWithoutStrategy(!strategies.empty());
 }
 
 const tdb::Product_t& FindProduct(std::uint32_t id, const wchar_t* label, std::uint32_t number) {
@@ -144,7 +145,7 @@ geo::Box_t MapsDataFactory_t::ProductExtents(std::uint32_t productId) const {
 
 Map_t MapsDataFactory_t::OpenTimeZoneMap(const std::wstring& name) const {
     if (mTimeZoneOpeners.empty()) {
-        FailWithoutStrategy();
+        FailWithoutStrategy(false);
     }
     return mTimeZoneOpeners.front()->OpenTimeZoneMap(name);
 }

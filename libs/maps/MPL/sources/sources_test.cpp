@@ -103,6 +103,11 @@ TEST_F(MapsDatabase, ChoosesTheBestMapOnlyFromACompleteList) {
     EXPECT_EQ(L"A", database.FindBestMap(1, At(-500, 9), 24));
 }
 
+TEST(DataFactory, TellsThatTheLibraryWasNotStarted) {
+    EXPECT_EQ(L"No strategy opens maps of this kind.\nmpl::Start() was not called.\n",
+              ReasonOf<MapException_t>([] { MapsDataFactory_t().OpenTimeZoneMap({}); }));
+}
+
 TEST(DataFactory, ErrorsSayWhatWasBeingOpened) {
     const MadeFamily_t family(gcProduct);
     const std::wstring id = std::to_wstring(family.ProductId());

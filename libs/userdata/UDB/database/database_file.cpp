@@ -11,9 +11,13 @@
 #include "UDB/data_folders.h"
 #include "UDB/database/files_in_use.h"
 #include "UDB/doc_info.h"
+#include "UDB/exception.h"
 #include "UDB/files/known_documents.h"
 #include "UDB/files/side_folders.h"
 #include "WIN/files/workspace.h"
+#include "base/files/path.h"
+#include "plat/fs.h"
+#include "plat/utf8.h"
 
 namespace udb {
 
@@ -41,6 +45,14 @@ bool IsFirstSaveIn(const std::wstring& folder) {
     return folders.insert(folder).second;
 }
 
+// A file that is missing must not pass for a damaged one.
+std::wstring WhyUnread(const std::wstring& path) {
+    std::string content;
+    const std::error_code error = plat::fs::ReadFile(base::file::SystemPath(path), content, 0);
+    const bool canBeRead = !error || error == std::errc::file_too_large;
+    return canBeRead ? L"No database, or a damaged one" : plat::ReadableWide(error.message());
+}
+
 void RefuseNewer(doc::Version_t received, doc::Version_t newest) {
     if (received > newest) {
         throw doc::InvalidVersionException_t(__FILE__, __LINE__, received, newest,
@@ -57,11 +69,16 @@ std::unique_ptr<Database_t> OpenDatabase(const std::wstring& path) {
 }
 
 void ReadDatabase(const std::wstring& path, Database_t& database) {
-    if (!IsKvxOrUdbFile(path)) {
-        throw BadStream_t(__FILE__, __LINE__);
+    try {
+        if (!IsKvxOrUdbFile(path)) {
+            throw BadStream_t(__FILE__, __LINE__);
+        }
+        doc::Input_t in(WithFolder(path), false);
+        ReadDatabase(in, database);
+    } catch (BadStream_t& error) {
+        error.AppendToWhat(WhyUnread(path) + L"\nPath: " + path + L"\n");
+        throw;
     }
-    doc::Input_t in(WithFolder(path), false);
-    ReadDatabase(in, database);
 }
 
 void ReadDatabase(doc::Input_t& in, Database_t& database) {

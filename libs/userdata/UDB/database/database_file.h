@@ -9,7 +9,7 @@
 namespace udb {
 
 // Gives the database only when the file could be read whole. A file that is missing, damaged or of
-// another kind throws BadStream_t or an exception of DOC/exception.h:
+// another kind throws BadStream_t, which says so, or an exception of DOC/exception.h:
 // doc::InvalidVersionException_t when it is too old or too new. The side files of a current file
 // are not read yet.
 std::unique_ptr<Database_t> OpenDatabase(const std::wstring& path);

@@ -1,5 +1,7 @@
 #include "UDB/database/database_file.h"
 
+#include <gmock/gmock.h>
+
 #include <fstream>
 
 #include "BIN/record.h"
@@ -177,6 +179,17 @@ TEST_F(DatabaseFile, ASaveThatFailsLeavesTheOldFile) {
     AddOneOfEachKind();
     EXPECT_THROW(SaveDatabase(mDb, mPath), base::file::Exception_t);
     EXPECT_EQ(Content(L"data"), "old");
+}
+
+TEST_F(DatabaseFile, AMissingOneIsToldFromADamagedOne) {
+    using ::testing::AllOf, ::testing::HasSubstr, ::testing::ThrowsMessage;
+    Put(L"damaged", "kvx");
+    for (const auto& [name, cause] : {std::pair("missing", "No such file or directory"),
+                                      {"damaged", "No database, or a damaged one"}}) {
+        const std::string path = Narrow(mFolder) + name;
+        EXPECT_THAT([&] { OpenDatabase(plat::ReadableWide(path)); },
+                    ThrowsMessage<BadStream_t>(AllOf(HasSubstr(cause), HasSubstr(path))));
+    }
 }
 
 TEST_F(DatabaseFile, MakesNoFolderThatIsGone) {

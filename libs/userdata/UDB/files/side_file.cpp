@@ -48,8 +48,8 @@ std::wstring NewPathIn(const std::wstring& folder) {
 
 void Create(const std::wstring& path, const std::string& content, doc::Output_t& document) {
     if (const auto error = plat::fs::WriteNewFile(base::file::SystemPath(path), content)) {
-        throw base::file::Exception_t(__FILE__, __LINE__, plat::ReadableWide(error.message()),
-                                      path);
+        throw base::file::Exception_t(__FILE__, __LINE__,
+                                      plat::ReadableWide(error.message()) + L"\n", path);
     }
     document.AddSideFile(path);
 }
