@@ -12,14 +12,14 @@ set(CMAKE_EXPORT_COMPILE_COMMANDS ON)
 set(CMAKE_ENABLE_EXPORTS ON)  # stack traces in logs and crash reports show function names
 set(CMAKE_CXX_FLAGS_DEBUG "-O0 -g1")
 set(CMAKE_CXX_FLAGS_RELEASE "-O2 -g1")  # no NDEBUG: a failed check stops the program everywhere
-set(CMAKE_RUNTIME_OUTPUT_DIRECTORY "${CMAKE_BINARY_DIR}/bin")
+set(CMAKE_RUNTIME_OUTPUT_DIRECTORY "${PROJECT_BINARY_DIR}/bin")
 
 # Coordinates must come out the same on every machine: no fused multiply-add, never fast-math.
 add_compile_options(-Wall -Wextra -ffp-contract=off)
 # GCC 12 drops a pair of conversions from double to float and back when it vectorizes them.
 string(APPEND CMAKE_CXX_FLAGS_RELEASE " -fno-tree-slp-vectorize")
 # File names reach logs and reports: they begin at the root of the source tree.
-add_compile_options(-fmacro-prefix-map=${CMAKE_SOURCE_DIR}/=)
+add_compile_options(-fmacro-prefix-map=${PROJECT_SOURCE_DIR}/=)
 if(SUITE_WERROR)
     add_compile_options(-Werror)
 endif()
@@ -39,8 +39,8 @@ find_program(SUITE_CCACHE ccache)
 if(SUITE_CCACHE)
     # The cache sees paths relative to the build folder, so that several checkouts share it.
     set(CMAKE_CXX_COMPILER_LAUNCHER
-        env "CCACHE_BASEDIR=${CMAKE_SOURCE_DIR}" CCACHE_NOHASHDIR=1 "${SUITE_CCACHE}")
-    file(RELATIVE_PATH root "${CMAKE_BINARY_DIR}" "${CMAKE_SOURCE_DIR}")
+        env "CCACHE_BASEDIR=${PROJECT_SOURCE_DIR}" CCACHE_NOHASHDIR=1 "${SUITE_CCACHE}")
+    file(RELATIVE_PATH root "${CMAKE_BINARY_DIR}" "${PROJECT_SOURCE_DIR}")
     add_compile_options(-fmacro-prefix-map=${root}=)
 endif()
 find_program(SUITE_MOLD mold)

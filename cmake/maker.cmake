@@ -22,5 +22,5 @@ set(MAKER_BUILD_ACCOUNT "${account}" CACHE STRING "The account that makes this b
 list(GET MAKER_RELEASE_ACCOUNTS 0 MAKER_RELEASE_ACCOUNT_0)
 list(GET MAKER_RELEASE_ACCOUNTS 1 MAKER_RELEASE_ACCOUNT_1)
 list(GET MAKER_RELEASE_ACCOUNTS 2 MAKER_RELEASE_ACCOUNT_2)
-configure_file("${CMAKE_SOURCE_DIR}/libs/foundation/plat/maker.h.in" "${CMAKE_BINARY_DIR}/generated/plat/maker.h" @ONLY)
-include_directories("${CMAKE_BINARY_DIR}/generated")
+configure_file("${PROJECT_SOURCE_DIR}/libs/foundation/plat/maker.h.in" "${PROJECT_BINARY_DIR}/generated/plat/maker.h" @ONLY)
+include_directories("${PROJECT_BINARY_DIR}/generated")

@@ -2,7 +2,7 @@
 # namespace NAME. Their sources are compiled as one, `bindings_source`, because each by itself
 # would spend most of its time in the same headers.
 find_program(SUITE_XSD NAMES xsdcxx xsd REQUIRED)
-set(folder "${CMAKE_BINARY_DIR}/generated/GPXEX/bindings")
+set(folder "${PROJECT_BINARY_DIR}/generated/GPXEX/bindings")
 set(bindings_source "${folder}/all.cpp")
 set(bindings_files "${folder}/xml_schema.h")
 set(includes "")
