@@ -194,6 +194,10 @@ int fsync(int descriptor) {
     return DescriptorFails(descriptor) ? -1 : 0;
 }
 
+int sync_file_range(int descriptor, off64_t, off64_t, unsigned int) {
+    return DescriptorFails(descriptor) ? -1 : 0;
+}
+
 // A stream notes errors that the system gives it, so these have to come from there.
 static size_t Troubled(FILE* stream, size_t (*transfer)(FILE*, void*, size_t), void* bytes,
                        size_t count) {

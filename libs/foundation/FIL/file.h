@@ -72,6 +72,8 @@ public:
     bool IsOpen() const override { return mFile.IsOpen(); }
     // From now on the system gets each write at once. For a file that was just opened.
     void WriteUnbuffered() { mFile.WriteUnbuffered(); }
+    // Also, each write waits until the one before it is on the medium. For slow ones.
+    void WriteThrough() { mFile.WriteThrough(); }
     // Returns when all that was ever written through this object is on the medium, or throws.
     void Sync();
 

@@ -45,7 +45,14 @@ std::error_code File::Close() {
     mPosition = 0;
     mLast = Last::Neither;
     mWriteError.clear();
+    mWritesThrough = false;
+    mSizeOnItsWay = 0;
     return mStream && std::fclose(mStream.release()) != 0 ? LastError() : std::error_code();
+}
+
+void File::WriteThrough() {
+    WriteUnbuffered();
+    mWritesThrough = true;
 }
 
 std::error_code File::Sync() {
@@ -79,6 +86,10 @@ std::error_code File::Write(const void* source, std::uint64_t count) {
     if (count > 0 && std::fwrite(source, 1, count, mStream.get()) < count) {
         const auto error = NoteWriteError();
         Seek(mPosition);  // back over the part that was written
+        return error;
+    }
+    if (const auto error = mWritesThrough ? SendOn(mPosition, count) : std::error_code()) {
+        mWriteError = error;
         return error;
     }
     if (mAppends) {  // wherever the position was

@@ -28,6 +28,9 @@ public:
     bool IsOpen() const { return mStream != nullptr; }
     // From now on the system gets each write at once. For a file that was just opened.
     void WriteUnbuffered() { std::setvbuf(mStream.get(), nullptr, _IONBF, 0); }
+    // The same, and each write returns only when the one before it is on the medium. So whoever
+    // counts the writes to a slow device counts what has arrived there. The end still needs a sync.
+    void WriteThrough();
 
     // Whatever happens, the file is closed afterwards. The last bytes may reach the disk only now,
     // so whoever has written must look at the result. The destructor closes too, but can't report
@@ -50,6 +53,8 @@ private:
     std::error_code MoveToEnd();
     std::error_code Turn(Last direction);
     std::error_code NoteWriteError();
+    // Sends that piece on its way to the medium, and waits for the piece before it.
+    std::error_code SendOn(std::uint64_t start, std::uint64_t size);
 
     struct Closer {
         void operator()(std::FILE* stream) const { std::fclose(stream); }
@@ -60,6 +65,9 @@ private:
     std::error_code mWriteError;
     std::uint64_t mSize = 0;
     std::uint64_t mPosition = 0;
+    bool mWritesThrough = false;
+    std::uint64_t mStartOnItsWay = 0;
+    std::uint64_t mSizeOnItsWay = 0;
 };
 
 }  // namespace plat::fs

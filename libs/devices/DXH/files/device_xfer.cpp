@@ -458,8 +458,10 @@ void DeviceXfer_t::SendFile(fil::FileIntf_t& source, const std::wstring& path,
     try {
         base::file::Replacement_t replacement(target, cUnfinished);
         fil::File_t copy(replacement.Path(), fil::File_t::OpenForWrite);
-        if (!fil::CopyFile(source, copy, progress, cancelRequested, cBlockSize)) {
-            return;  // cancelled
+        copy.WriteThrough();  // so that progress and cancel go by what is on the device
+        if (!fil::CopyFile(source, copy, progress, cancelRequested, cBlockSize) ||
+            cancelRequested()) {
+            return;
         }
         copy.Close();
         replacement.Commit();

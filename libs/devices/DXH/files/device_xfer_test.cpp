@@ -1,5 +1,6 @@
 #include "DXH/files/device_xfer.h"
 
+#include <fcntl.h>
 #include <gtest/gtest.h>
 #include <sys/stat.h>
 
@@ -11,6 +12,20 @@
 #include "DXH/testing.h"
 #include "FIL/file.h"
 #include "support/test_folder.h"
+
+namespace {
+
+off64_t gOnMedium = 0;
+
+}  // namespace
+
+// In the place of the C library's: nothing reaches the medium unless somebody waits for it.
+extern "C" int sync_file_range(int, off64_t start, off64_t size, unsigned int how) {
+    if ((how & SYNC_FILE_RANGE_WAIT_AFTER) != 0) {
+        gOnMedium = start + size;
+    }
+    return 0;
+}
 
 namespace {
 
@@ -95,6 +110,38 @@ TEST_F(DeviceXfer, ReplacesAFileOnlyByAWholeOne) {
     Send("half of one", L"Brelko/Update.RGN");
     EXPECT_EQ("new one", Content(L"Brelko/Update.RGN"));
     EXPECT_EQ(1u, Find(L"Brelko/*").size());  // no rest of the copy
+}
+
+// The system would take the whole file at once, and then write it for minutes.
+TEST_F(DeviceXfer, ProgressAndCancelGoByWhatIsOnASlowDevice) {
+    static constexpr std::uint32_t cMegabyte = 1 << 20;
+    struct Watched_t : dxh::TransferProgress_t {
+        void Update() const override {
+            steps += Completed() > 0;
+            EXPECT_LE(Completed(), gOnMedium + 2 * cMegabyte);
+            if (Completed() >= cancelAt) {
+                cancel.Set();
+            }
+        }
+        mutable int steps = 0;
+        std::uint32_t cancelAt = 0;
+        thr::CancelRequestedFunctor_t& cancel;
+        explicit Watched_t(thr::CancelRequestedFunctor_t& flag) : cancel(flag) {}
+    } watched(cancelled);
+    Put(L"maps", "old");
+    Put(L"computer", std::string(9 * cMegabyte, 'n'));
+    for (const std::uint32_t cancelAt : {3 * cMegabyte, 9 * cMegabyte}) {
+        fil::File_t source(mFolder + L"computer");
+        gOnMedium = 0;
+        watched.steps = 0;
+        watched.cancelAt = cancelAt;
+        watched.Phase(thr::TransferPhase_t::Data, 9 * cMegabyte);
+        cancelled.Clear();
+        device.SendFile(source, L"maps", watched, cancelled);
+        EXPECT_EQ(static_cast<int>(cancelAt / cMegabyte), watched.steps);
+        EXPECT_EQ("old", Content(L"maps"));
+        EXPECT_EQ((std::vector<std::string>{"computer", "maps"}), Names());
+    }
 }
 
 TEST_F(DeviceXfer, WritesNothingWhereADeviceWas) {
