@@ -77,7 +77,14 @@ void FetchFor(HtmlView* view, const std::wstring& url, Show show) {
 
 }  // namespace
 
+// Pages name their colours for white paper, whatever those of the desktop are. Links get theirs
+// from the program's palette, unless a style says otherwise.
 HtmlView::HtmlView(QWidget* parent) : QTextBrowser(parent) {
+    QPalette paper = palette();
+    paper.setColor(QPalette::Base, Qt::white);
+    paper.setColor(QPalette::Text, Qt::black);
+    setPalette(paper);
+    document()->setDefaultStyleSheet("a:link { color: darkblue }");
     setOpenLinks(false);
     connect(this, &QTextBrowser::anchorClicked, [this](const QUrl& url) {
         const QUrl address = document()->baseUrl().resolved(url);

@@ -4,6 +4,7 @@
 
 #include <QImage>
 #include <QTextDocument>
+#include <map>
 
 #include "firmwalder/window/qt_test.h"
 #include "support/update_server.h"
@@ -22,6 +23,28 @@ TEST_F(HtmlViewTest, ShowsNoFileOfThisComputer) {
     view.app::HtmlView::show(L"<img src='" + address.toString().toStdWString() + L"'>");
     const QVariant shown = view.document()->resource(QTextDocument::ImageResource, address);
     EXPECT_TRUE(shown.value<QImage>().isNull());
+}
+
+// Pages may name the colour of some words, and rely on white paper.
+TEST_F(HtmlViewTest, IsBlackOnWhiteOnADarkDesktop) {
+    QPalette dark(Qt::white, Qt::darkGray, Qt::gray, Qt::black, Qt::darkGray, Qt::white, Qt::white,
+                  Qt::black, Qt::black);
+    dark.setColor(QPalette::Link, Qt::yellow);
+    QApplication::setPalette(dark);
+    for (const auto& [html, ink] :
+         {std::pair(L"<h1>MMMM</h1>", QColor(Qt::black)),
+          std::pair(L"<h1><a href='a'>MMMM</a></h1>", QColor(0, 0, 139))}) {
+        app::HtmlView view;
+        view.resize(300, 100);
+        view.app::HtmlView::show(html);
+        const QImage picture = view.grab().toImage();
+        std::map<QRgb, int> pixels;
+        for (int i = 0; i < picture.width() * picture.height(); ++i) {
+            ++pixels[picture.pixel(i % picture.width(), i / picture.width())];
+        }
+        EXPECT_GT(pixels[qRgb(255, 255, 255)], 10'000);
+        EXPECT_GT(pixels[ink.rgb()], 200);
+    }
 }
 
 TEST_F(HtmlViewTest, ShowsAPageOrWhereToReadIt) {
