@@ -11,7 +11,6 @@
 #include "DXH/kinds/mass_storage.h"
 #include "DXH/kinds/usb_gps.h"
 #include "GLO/text.h"
-#include "IOU/devices.h"
 #include "TUI/message_box.h"
 #include "WIN/debug_server.h"
 #include "WIN/files/file_search.h"
@@ -193,8 +192,8 @@ void CommandLineProcessing::selectDeviceToUpdate() {
     const Device_t device = FindWantedDevice(mArguments);
     if (!device) {
         printMessage(L"\nNo matching device found.\n");
-        if (iou::HasForbiddenBrelkoDevice()) {
-            printMessage(Text("You have no permission to use it") + L"\n");
+        if (const std::wstring advice = AdviceOnClosedUnit({}); !advice.empty()) {
+            printMessage(advice + L"\n");
         }
         return;
     }

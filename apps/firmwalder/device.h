@@ -32,6 +32,7 @@ enum TransferError_t {
     kBREErrorTransferErrorWriteProtected,
     kBREErrorTransferErrorNoPlace,     // the device's description names none for the update
     kBREErrorTransferErrorNoFirmware,  // the file that the user named for a unit
+    kBREErrorTransferErrorNoRoomHere,  // this computer could not take the package apart
 };
 
 // The device tells no part number that the server could be asked about.
@@ -113,7 +114,8 @@ public:
     // Only for a device with a volume. False when the user has to eject it: a program still uses
     // it, or this system can't do it for us.
     virtual bool unMountAndEject();
-    virtual bool isEjected() const { return false; }  // by that, and still gone
+    // Gone after it has taken an update, as it should be.
+    virtual bool isEjected() const { return false; }
 
     virtual bool isDeviceAvailable() const = 0;
     // Gives a device that restarts half a minute to come back.

@@ -1,5 +1,8 @@
 #include "firmwalder/failure.h"
 
+#include "DXH/kinds/usb_gps.h"
+#include "IOU/devices.h"
+#include "WIN/files/folders.h"
 #include "firmwalder/device.h"
 #include "firmwalder/text.h"
 
@@ -23,9 +26,27 @@ Failure_t RecentFailure(const BrelkoDevice& device) {
             return {Text("The device names no place for this update."), Text("Contact Brelko")};
         case kBREErrorTransferErrorNoFirmware:
             return {Text("This file is no update."), Text("A firmware image must be called .bin")};
+        case kBREErrorTransferErrorNoRoomHere:
+            return {Text("This computer couldn't unpack the update."),
+                    Text("Make room for %@", win::AppTempPath())};
         default:
             return {};
     }
+}
+
+std::wstring AdviceOnClosedUnit(const dxh::Devices_t& found) {
+    std::vector<std::string> usable;
+    for (const auto& device : found) {
+        if (const auto* unit = dynamic_cast<const dxh::UsbGps_t*>(device.Get())) {
+            usable.push_back(unit->LinkName());
+        }
+    }
+    const std::error_code obstacle = iou::ObstacleToBrelkoDevice(usable);
+    if (!obstacle) {
+        return {};
+    }
+    return Text(obstacle == std::errc::permission_denied ? "You have no permission to use it"
+                                                         : "Another program is using it");
 }
 
 }  // namespace app

@@ -2,6 +2,8 @@
 
 #include <string>
 
+#include "DXH/device.h"
+
 namespace app {
 
 class BrelkoDevice;
@@ -13,5 +15,9 @@ struct Failure_t {
     std::wstring advice;
 };
 Failure_t RecentFailure(const BrelkoDevice& device);
+
+// What helps when a unit is connected that is not among the devices found, because it can't be
+// opened. Empty when there is none such.
+std::wstring AdviceOnClosedUnit(const dxh::Devices_t& found);
 
 }  // namespace app

@@ -39,6 +39,19 @@ std::wstring ServerFileName(const BrelkoUpdate& update) {
     return net::UriDecodeParam(file);
 }
 
+void CopyNext(std::uint64_t size, bin::istream& in, fil::File_t& out) {
+    std::vector<char> block(cBlockSize);
+    while (size > 0) {
+        const std::uint64_t count =
+            in.read(block.data(), std::min<std::uint64_t>(size, cBlockSize)).gcount();
+        if (count == 0) {
+            throw glo::Exception_t(__FILE__, __LINE__, L"The update file can't be read");
+        }
+        out.Write(block.data(), count);
+        size -= count;
+    }
+}
+
 }  // namespace
 
 std::wstring BrelkoVolumeDevice::displayName() const {
@@ -52,8 +65,7 @@ bool BrelkoVolumeDevice::unMountAndEject() {
         base::system::Log(base::system::LogLevel::Warning,
                           "The volume can't be ejected: " + error.message());
     }
-    mIsEjected = !error;
-    return mIsEjected;
+    return !error;
 }
 
 bool BrelkoVolumeDevice::isDeviceAvailable() const {
@@ -179,6 +191,7 @@ void BrelkoVolumeDevice::transferQCDFile(const std::wstring& source,
         }
         throw;
     }
+    mHasTakenUpdate = true;
     const dxh::FileStamp_t file = Files().FileStamp(destination);
     upd::SetWaitingUpdate(unitId(), onVolume(destination),
                           {.partNumber = update.partNumber,
@@ -229,18 +242,14 @@ void BrelkoVolumeDevice::extractPayload(const std::wstring& rgnFile,
         throw glo::Exception_t(__FILE__, __LINE__, L"The update file holds nothing for the device");
     }
     in.seekg(payload.GetValue().position);
-    fil::File_t out(destination, fil::File_t::OpenForWrite);
-    std::vector<char> block(cBlockSize);
-    for (std::uint64_t left = payload.GetValue().size; left > 0;) {
-        const std::uint64_t count =
-            in.read(block.data(), std::min<std::uint64_t>(left, cBlockSize)).gcount();
-        if (count == 0) {
-            throw glo::Exception_t(__FILE__, __LINE__, L"The update file can't be read");
-        }
-        out.Write(block.data(), count);
-        left -= count;
+    try {
+        fil::File_t out(destination, fil::File_t::OpenForWrite);
+        CopyNext(payload.GetValue().size, in, out);
+        out.Close();
+    } catch (const base::file::Exception_t&) {
+        setRecentTransferError(kBREErrorTransferErrorNoRoomHere);
+        throw;
     }
-    out.Close();
 }
 
 BrelkoMassStorageDevice::BrelkoMassStorageDevice(
@@ -283,7 +292,6 @@ void BrelkoMassStorageDevice::lookAgain() {
     }
     mDevice = device;
     describe();
-    BrelkoVolumeDevice::lookAgain();
 }
 
 std::wstring BrelkoMassStorageDevice::LocationForUpdate(const std::wstring& partNumber) const {
@@ -309,7 +317,6 @@ void BrelkoInvalidMassStorageDevice::lookAgain() {
     if (dxh::PartNumberFromInvalidXml(dxh::BrelkoDeviceFilePath(VolumePrefix())) != partNumber()) {
         throw glo::CommunicationsError_t(__FILE__, __LINE__, L"Another device is in its place");
     }
-    BrelkoVolumeDevice::lookAgain();
 }
 
 }  // namespace app

@@ -13,7 +13,9 @@ public:
     std::wstring displayName() const override;  // "Model X (/media/MODELX/)"
     std::wstring place() const override { return VolumePrefix(); }
     bool unMountAndEject() override;
-    bool isEjected() const override { return mIsEjected && !isDeviceAvailable(); }
+    bool isEjected() const override {
+        return (mHasTakenUpdate || isUpdateWaiting()) && !isDeviceAvailable();
+    }
     // The mount point of an unplugged volume may still be there, as an empty folder of this
     // computer.
     bool isDeviceAvailable() const override;
@@ -30,7 +32,6 @@ protected:
     // What the description says of that part; 0 when it says nothing.
     virtual std::uint16_t InstalledVersion(const std::wstring&) const { return 0; }
     void installUpdate(BrelkoUpdate& update, BrelkoProgressController& progress) override;
-    void lookAgain() override { mIsEjected = false; }
     bool findWaitingUpdate() const override;
 
 private:
@@ -48,7 +49,7 @@ private:
     void extractPayload(const std::wstring& rgnFile, const std::wstring& destination);
 
     std::wstring mWaitingFile;
-    bool mIsEjected = false;
+    bool mHasTakenUpdate = false;
 };
 
 // One whose description file tells the place.

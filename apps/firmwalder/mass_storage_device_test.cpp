@@ -11,7 +11,9 @@
 #include "TUI/message_box.h"
 #include "UPD/registry.h"
 #include "UPD/server_session.h"
+#include "firmwalder/failure.h"
 #include "plat/utf8.h"
+#include "support/full_disk.h"
 #include "support/machine_settings.h"
 #include "support/made_up_volumes.h"
 #include "support/update_file.h"
@@ -106,6 +108,21 @@ TEST_F(MassStorageDevice, AnotherDamagedDeviceInItsPlaceGetsNothing) {
     EXPECT_THROW(device->installSystemSoftwareWithUpdateFile(NewSoftware(), mProgress),
                  base::except::Exception_t);
     EXPECT_EQ("(missing)", Content(root + "/Brelko/QUPDATE.QCD"));
+}
+
+TEST_F(MassStorageDevice, NamesTheFolderWithoutRoomForAPackage) {
+    constexpr std::size_t cRoom = 1 << 20;
+    const std::string package = testing::TempDir() + "large.rgn";
+    Put(package, gcUpdateFileHeader + UpdateRegion(14, std::string(2 * cRoom, 'a')));
+    const std::string root = mVolumes.MountModelX(cUsualPlace);
+    const auto device = DeviceAt(root);
+    const FullDisk_t disk(cRoom);
+    EXPECT_THROW(
+        device->installSystemSoftwareWithUpdateFile(plat::ReadableWide(package), mProgress),
+        base::except::Exception_t);
+    EXPECT_THAT(plat::ReadableUtf8(app::RecentFailure(*device).advice),
+                testing::HasSubstr(std::filesystem::temp_directory_path()));
+    EXPECT_EQ("(missing)", Content(root + "/Brelko/Update.RGN"));
 }
 
 TEST_F(MassStorageDevice, KeepsOutOfAnUpdateThatAnotherRunHasBegun) {

@@ -1,5 +1,7 @@
 #include "firmwalder/update.h"
 
+#include <utility>
+
 #include "GLO/text.h"
 #include "NET/exception.h"
 #include "UPD/download_file.h"
@@ -81,6 +83,10 @@ void BrelkoUpdate::Download(const std::wstring& target, net::Progress_t& progres
     upd::DownloadFile(region.location, target, &progress, cancelRequested);
     CheckDigest(target, region);
     mFilePath = target;
+}
+
+void BrelkoUpdate::removeFile() {
+    upd::RemoveOldFirmwareUpdateFile(std::exchange(mFilePath, {}));
 }
 
 void BrelkoUpdate::CheckFile() const {

@@ -62,6 +62,8 @@ public:
     // The downloaded file; empty until there is one.
     const std::wstring& filePath() const { return mFilePath; }
 
+    void removeFile();
+
     // Throws when the file is not the downloaded one any more.
     void CheckFile() const;
 

@@ -5,7 +5,7 @@
 #include <typeinfo>
 
 #include "DXH/finding/finders.h"
-#include "IOU/devices.h"
+#include "GLO/time.h"
 #include "NET/exception.h"
 #include "UPD/exception.h"
 #include "UPD/server_session.h"
@@ -55,6 +55,18 @@ Outcome_t InstallDownload(BrelkoDevice& device, BrelkoProgressController& progre
 // Nothing is left for which the user would need it here.
 bool HasAllAdditionalUpdates(const BrelkoDevice& device) {
     return std::ranges::all_of(device.additionalUpdates(), &BrelkoUpdate::isSuccessfullyUpdated);
+}
+
+// Errors of an exchange mean nothing to the user. That no server is set does, and so does a clock
+// that is wrong.
+std::wstring ServerAdvice(const net::Exception_t& exception) {
+    if (dynamic_cast<const net::CertificateRefused_t*>(&exception) != nullptr) {
+        return Text("The server's certificate was refused. Is it really %@?",
+                    glo::Time_t().ToStringLocal(glo::Time_t::LongDate, glo::Time_t::ShortTime));
+    }
+    return typeid(exception) == typeid(net::Exception_t)
+               ? exception.Reason()
+               : Text("There was an error communicating with the Brelko update server.");
 }
 
 const char* NoteFor(EndAnswer_t answer) {
@@ -204,15 +216,16 @@ void FirmwalderWindowController::scan() {
         }
     }
     win::DebugServer().PrintLine(cSeparator);
-    const bool hasForbiddenUnit = iou::HasForbiddenBrelkoDevice();
-    OnMainThread([&] { showDevices(devices, hasForbiddenUnit); });
+    const std::wstring adviceOnClosedUnit = AdviceOnClosedUnit(found);
+    OnMainThread([&] { showDevices(devices, adviceOnClosedUnit); });
     for (const auto& device : devices) {
         usage::NoteFound(*device);
     }
 }
 
 void FirmwalderWindowController::showDevices(
-    const std::vector<std::shared_ptr<BrelkoDevice>>& devices, bool hasForbiddenUnit) {
+    const std::vector<std::shared_ptr<BrelkoDevice>>& devices,
+    const std::wstring& adviceOnClosedUnit) {
     mDevices = devices;
     const auto others = std::ranges::stable_partition(
         mDevices, [this](const auto& device) { return device->unitId() == mWantedUnitId; });
@@ -220,15 +233,15 @@ void FirmwalderWindowController::showDevices(
     mWindow.setScanning(false);
     mWindow.setBusy(false);
     mWindow.showDevices(mDevices, isWantedMissing ? -1 : 0);
-    const std::wstring advice =
-        Text(hasForbiddenUnit
-                 ? "You have no permission to use it"
-                 : "Please ensure that your device is connected and turned on and try again.");
     if (mDevices.empty()) {
-        askToRetry(&mWindow, Text("No devices were found."), advice,
+        const std::wstring advice =
+            Text("Please ensure that your device is connected and turned on and try again.") +
+            L" " + Text("Open it in your file manager first");
+        askToRetry(&mWindow, Text("No devices were found."),
+                   adviceOnClosedUnit.empty() ? advice : adviceOnClosedUnit,
                    [this] { refreshDeviceList(); });
-    } else if (hasForbiddenUnit) {
-        showMessage(&mWindow, Text("A device can't be used."), advice);
+    } else if (!adviceOnClosedUnit.empty()) {
+        showMessage(&mWindow, Text("A device can't be used."), adviceOnClosedUnit);
     } else if (isWantedMissing) {
         showMessage(&mWindow, Text("The device with unit ID %@ is not there.", *mWantedUnitId),
                     Text("Connect it and search again"));
@@ -242,6 +255,15 @@ void FirmwalderWindowController::selectDevice(int index) {
     }
     mSelectedDevice = mDevices[static_cast<std::size_t>(index)];
     loadSystemSoftwareUpdates();
+}
+
+void FirmwalderWindowController::dropDevice(Operation_t& operation) {
+    operation.Show([this](MainWindow& window) {
+        std::erase(mDevices, mSelectedDevice);
+        window.setState(State_t::DeviceGone);
+        window.setBusy(false);
+        window.showDevices(mDevices);
+    });
 }
 
 bool FirmwalderWindowController::requireDevice(Operation_t& operation, State_t stateWithoutIt) {
@@ -273,11 +295,7 @@ void FirmwalderWindowController::loadSystemSoftwareUpdates() {
 
 void FirmwalderWindowController::checkSystemSoftware(Operation_t& operation) {
     if (operation.Device().isEjected()) {
-        operation.Show([&](MainWindow& window) {
-            window.showSystemSoftware(operation.Device());
-            window.showNextStep(true);
-        });
-        operation.End(State_t::SystemInstalledOnVolume);
+        dropDevice(operation);
         return;
     }
     if (!requireDevice(operation, State_t::DeviceGone)) {
@@ -470,14 +488,7 @@ bool FirmwalderWindowController::showTransferError(Operation_t& operation) {
 
 void FirmwalderWindowController::showServerSheet(Operation_t& operation,
                                                  const net::Exception_t& exception) {
-    // Errors of an exchange mean nothing to the user; that no server is set does.
-    const bool isForUser = typeid(exception) == typeid(net::Exception_t);
-    const std::wstring text = isForUser
-                                  ? exception.Reason()
-                                  : Text(
-                                        "There was an error communicating with the Brelko update "
-                                        "server.");
-    operation.ShowMessage(Text("Error communicating with Brelko server"), text);
+    operation.ShowMessage(Text("Error communicating with Brelko server"), ServerAdvice(exception));
 }
 
 // Additional software
@@ -492,6 +503,10 @@ void FirmwalderWindowController::loadAdditionalSoftwareUpdates() {
 }
 
 void FirmwalderWindowController::checkAdditionalSoftware(Operation_t& operation) {
+    if (operation.Device().isEjected()) {
+        dropDevice(operation);
+        return;
+    }
     if (!requireDevice(operation, State_t::DeviceGone)) {
         return;
     }
@@ -575,16 +590,11 @@ void FirmwalderWindowController::confirmAdditionalSoftwareResults() {
 void FirmwalderWindowController::leaveResults(Operation_t& operation) {
     const bool isEjected = dynamic_cast<BrelkoVolumeDevice*>(&operation.Device()) != nullptr &&
                            !operation.Device().isDeviceAvailable();
-    operation.Show([&](MainWindow& window) {
-        if (!isEjected) {
-            loadAdditionalSoftwareUpdates();
-            return;
-        }
-        std::erase(mDevices, mSelectedDevice);
-        window.setState(State_t::DeviceGone);
-        window.setBusy(false);
-        window.showDevices(mDevices);
-    });
+    if (isEjected) {
+        dropDevice(operation);
+    } else {
+        operation.Show([this](MainWindow&) { loadAdditionalSoftwareUpdates(); });
+    }
 }
 
 }  // namespace app

@@ -53,7 +53,9 @@ private:
     void beginUpdate(Steps_t steps);
     void cancel();
     void showDevices(const std::vector<std::shared_ptr<BrelkoDevice>>& devices,
-                     bool hasForbiddenUnit);
+                     const std::wstring& adviceOnClosedUnit);
+    // Takes a volume from the list that is gone as it should be.
+    void dropDevice(Operation_t& operation);
 
     void loadSystemSoftwareUpdates();
     void loadAdditionalSoftwareUpdates();

@@ -14,7 +14,9 @@
 #include <fstream>
 #include <future>
 
+#include "IOU/devices.h"
 #include "SQL/query.h"
+#include "UPD/downloads.h"
 #include "UPD/registry.h"
 #include "USG/analytics_collector.h"
 #include "USG/usage_database.h"
@@ -34,8 +36,11 @@ namespace {
 
 using testing::EndsWith;
 using testing::HasSubstr;
+using testing::StartsWith;
 
 const std::string cHost = "updates.example";
+constexpr char cSystem[] = "systemSoftwareUpdatePane";
+constexpr char cAdditional[] = "additionalUpdatesPane";
 
 // The window with a server and, for most tests, a volume. Everything is done by the names of its
 // widgets, as somebody in front of it would.
@@ -111,6 +116,16 @@ protected:
         static_cast<QDialog*>(title->window())->reject();
         return title->text().toStdString();
     }
+    // The only device, once it is ejected, and the user has chosen another one and comes back.
+    void ExpectToLeaveTheList() {
+        mVolumes.UnmountAll();
+        auto* const list = Find<QListWidget>("devicesNSArrayController");
+        list->setCurrentRow(-1);
+        list->setCurrentRow(0);
+        EXPECT_TRUE(WaitForPage(cSystem, app::kStageSystemSoftwareNoDeviceSelected));
+        EXPECT_EQ("(none)", TextOf("mainText"));
+        EXPECT_EQ(0, list->count());
+    }
     // What became of each additional update.
     static std::vector<std::string> Results() {
         const auto* const table = Find<QTableWidget>("additionalUpdatesStatusTable");
@@ -136,8 +151,6 @@ protected:
     app::FirmwalderWindowController* mController = nullptr;
 };
 
-constexpr char cSystem[] = "systemSoftwareUpdatePane";
-constexpr char cAdditional[] = "additionalUpdatesPane";
 const std::string cNewer = R"("006-B0412-00": [{"version": "4.50", "file": "unit.rgn"}])";
 const std::string cOnlyAVoice = R"("006-B0412-00": [{"version": "4.20", "file": "unit.rgn"}],
                                    "006-D1111-00": [{"version": "2.10", "file": "unit.rgn"}])";
@@ -258,6 +271,7 @@ TEST_F(Window, InstallsTheAdditionalSoftwareThatTheUserChose) {
     EXPECT_EQ("Success",
               Find<QTableWidget>("additionalUpdatesStatusTable")->item(0, 1)->text().toStdString());
     EXPECT_EQ("new", Content(root + "/Brelko/V.RGN"));
+    EXPECT_TRUE(std::filesystem::is_empty(plat::ReadableUtf8(upd::LocalFirmwareFolder())));
     Press("confirmAdditionalSoftwareResults");
     ASSERT_TRUE(WaitForPage(cAdditional, app::kStageAdditionalSoftwareUpdatesNotFound));
 }
@@ -444,9 +458,10 @@ TEST_F(Window, AnUpdateThatWaitsOnTheVolumeIsNotOfferedAgain) {
     EXPECT_THAT(TextOf("nextStep"), HasSubstr("Eject the device"));
     Press("reinstallSystemSoftware");
     EXPECT_EQ("Version 4.50 is available. Version 4.20 is installed.", TextOf("offeredVersion"));
+    ExpectToLeaveTheList();
 }
 
-TEST_F(Window, AnUpdatedVolumeThatWasEjectedIsNoError) {
+TEST_F(Window, AnUpdatedVolumeThatWasEjectedLeavesTheList) {
     const MadeUpDiskService_t service(MadeUpDiskService_t::Drives_t{{"/dev/made_up1", "/gps"}});
     MountDevice();
     Offer(cNewer);
@@ -454,13 +469,7 @@ TEST_F(Window, AnUpdatedVolumeThatWasEjectedIsNoError) {
     PressAndAgree("performSystemSoftwareUpdate");
     ASSERT_TRUE(WaitForPage(cSystem, app::kStageSystemSoftwareUsbMassStorageInstallSuccess));
     EXPECT_THAT(TextOf("nextStep"), HasSubstr("Disconnect the device"));
-    mVolumes.UnmountAll();
-    auto* const list = Find<QListWidget>("devicesNSArrayController");
-    list->setCurrentRow(-1);  // as when the user chooses another device and comes back
-    list->setCurrentRow(0);
-    ASSERT_TRUE(WaitForPage(cSystem, app::kStageSystemSoftwareCheckingForUpdate));
-    ASSERT_TRUE(WaitForPage(cSystem, app::kStageSystemSoftwareUsbMassStorageInstallSuccess));
-    EXPECT_EQ("(none)", TextOf("mainText"));
+    ExpectToLeaveTheList();
 }
 
 TEST_F(Window, ACancelDuringATransferIsShownAndWaitsForItsEnd) {
@@ -507,7 +516,7 @@ TEST_F(Window, EjectsAVolumeThatHasAllItsAdditionalSoftware) {
     PressAndAgree("updateAdditionalSoftware");
     ASSERT_TRUE(WaitForPage(cAdditional, app::kStageAdditionalSoftwareInstallResults));
     EXPECT_THAT(service.done, testing::ElementsAre("Unmount /dev/made_up1", "Eject /device"));
-    EXPECT_THAT(TextOf("nextStep"), testing::StartsWith("Disconnect the device"));
+    EXPECT_THAT(TextOf("nextStep"), StartsWith("Disconnect the device"));
 }
 
 TEST_F(Window, AVolumeThatWasEjectedAsToldIsNoError) {
@@ -593,6 +602,33 @@ TEST_F(Window, NamesAMissingPermission) {
         ASSERT_TRUE(WaitUntil([] { return Find<>("informativeText") != nullptr; }));
         EXPECT_THAT(TextOf("informativeText"), HasSubstr("70-brelko.rules"));
     });
+}
+
+TEST_F(Window, NamesAnotherProgramThatHasTheUnit) {
+    EmulatedUnit_t unit;
+    unit.Run([&] {
+        plat::usb::Device otherProgram;
+        ASSERT_FALSE(otherProgram.Open(*iou::FindFirstBrelkoDevice()));
+        ASSERT_FALSE(otherProgram.Claim());
+        Open();
+        ASSERT_TRUE(WaitUntil([] { return Find<>("informativeText") != nullptr; }));
+        EXPECT_THAT(TextOf("informativeText"), HasSubstr("another program is using it"));
+        otherProgram.Close();
+        Press("tryAgain");
+        ASSERT_TRUE(
+            WaitUntil([] { return Find<QListWidget>("devicesNSArrayController")->count(); }));
+    });
+}
+
+TEST_F(Window, NamesTheClockWhenACertificateIsRefused) {
+    MountDevice();
+    Offer(cNewer);
+    Open();
+    ASSERT_TRUE(WaitForPage(cSystem, app::kStageSystemSoftwareFoundNewUpdate));
+    unsetenv("SSL_CERT_FILE");
+    PressAndAgree("performSystemSoftwareUpdate");
+    ASSERT_TRUE(WaitUntil([] { return Find<>("informativeText") != nullptr; }));
+    EXPECT_THAT(TextOf("informativeText"), HasSubstr("By this computer’s clock it is"));
 }
 
 TEST_F(Window, UsageRecordsHoldNeitherFolderNorUnitIdNorTheOwnersName) {

@@ -39,13 +39,23 @@ std::optional<std::string> FindFirstBrelkoDevice() {
     return names.empty() ? std::nullopt : std::optional(names.front());
 }
 
-bool HasForbiddenBrelkoDevice() {
-    std::vector<plat::usb::Identity> devices;
-    plat::usb::List(devices);
-    return std::ranges::any_of(devices, [](const plat::usb::Identity& device) {
-        return IsBrelkoDevice(device) &&
-               plat::usb::Device().Open(device.place) == std::errc::permission_denied;
-    });
+std::error_code ObstacleToBrelkoDevice(const std::vector<std::string>& usable) {
+    std::vector<plat::usb::Identity> identities;
+    plat::usb::List(identities);
+    for (const plat::usb::Identity& identity : identities) {
+        if (!IsBrelkoDevice(identity) || std::ranges::count(usable, identity.place) > 0) {
+            continue;
+        }
+        plat::usb::Device device;
+        std::error_code error = device.Open(identity.place);
+        if (!error) {
+            error = device.Claim();
+        }
+        if (error == std::errc::permission_denied || error == std::errc::device_or_resource_busy) {
+            return error;
+        }
+    }
+    return {};
 }
 
 }  // namespace iou

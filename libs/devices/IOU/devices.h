@@ -17,7 +17,9 @@ bool IsBrelkoDevice(const plat::usb::Identity& device);
 std::vector<std::string> FindAllBrelkoDevices();
 std::optional<std::string> FindFirstBrelkoDevice();
 
-// Whether one of them is there that this user may not open. Does not throw.
-bool HasForbiddenBrelkoDevice();
+// What keeps us from one that is not among the names of the usable ones: `permission_denied`, or
+// `device_or_resource_busy` while another program has it. No error when nothing does. Does not
+// throw.
+std::error_code ObstacleToBrelkoDevice(const std::vector<std::string>& usable);
 
 }  // namespace iou

@@ -37,6 +37,13 @@ private:
     int mErrorCode;
 };
 
+// The certificate is not that of the server, or not valid at what this computer takes for the time.
+class CertificateRefused_t : public HttpException_t {
+public:
+    CertificateRefused_t(const char* sourceFile, unsigned short line, const std::wstring& url)
+        : HttpException_t(sourceFile, line, url, {}) {}
+};
+
 // A file did not arrive whole.
 class HttpReadFailure_t : public HttpException_t {
 public:

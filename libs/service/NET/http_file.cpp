@@ -288,6 +288,10 @@ void HttpFile_t::ConnectionHasBytesAvailable() {
 
 void HttpFile_t::ConnectionErrorOccurred() {
     win::Log(L"\nHttpFile Connection Error Occurred: " + std::to_wstring(mStream->ErrorCode()));
+    if (mStream->IsCertificateRefused()) {
+        CloseStream();
+        throw CertificateRefused_t(__FILE__, __LINE__, Url());
+    }
     mWasInterrupted = true;
     ConnectionEndOccurred();
 }

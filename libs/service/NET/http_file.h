@@ -52,8 +52,8 @@ public:
 // `SendRequest` blocks until the answer is complete, so never call it on the main thread. It
 // follows redirections and answers a proxy that asks for a password, seven requests in all; after
 // that the last answer is the result. An error status is an answer like any other, and a lost
-// connection leaves what arrived, perhaps nothing. A time-out throws ConnectionTimeout_t, a request
-// to cancel glo::Terminate_t.
+// connection leaves what arrived, perhaps nothing. A time-out throws ConnectionTimeout_t, a refused
+// certificate CertificateRefused_t, a request to cancel glo::Terminate_t.
 //
 // Servers behind a proxy send on from HTTPS to HTTP by mistake. That address is asked over HTTPS,
 // so that nobody on the way can write the answer.

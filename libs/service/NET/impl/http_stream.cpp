@@ -197,6 +197,10 @@ void HttpStream_t::Finish(int error) {
     }
 }
 
+bool HttpStream_t::IsCertificateRefused() const {
+    return mError == CURLE_PEER_FAILED_VERIFICATION;
+}
+
 std::size_t HttpStream_t::Read(void* buffer, std::size_t size) {
     const std::size_t count = std::min(size, mArrived.size() - mRead);
     std::memcpy(buffer, mArrived.data() + mRead, count);

@@ -44,6 +44,7 @@ public:
     const HttpResponse_t& Response() const { return mResponse; }
     std::size_t Read(void* buffer, std::size_t size);
     int ErrorCode() const { return mError; }  // libcurl's
+    bool IsCertificateRefused() const;
 
 private:
     void SetText(int option, const std::wstring& text);
