@@ -71,6 +71,7 @@ void showErrorReport(QWidget* window, const ReportOffer_t& offer,
     dialog->Add(Label("mUserDescriptionLabel", ArvineText("problem_description")));
     auto* description = new QPlainTextEdit;
     description->setObjectName("mUserDescription");
+    description->setAccessibleName(Q(ArvineText("problem_description")));
     description->setTabChangesFocus(true);
     description->setMinimumHeight(Scaled(cDescriptionHeight, *description));
     dialog->Add(description);

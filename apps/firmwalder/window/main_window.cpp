@@ -78,6 +78,14 @@ void ShowPage(QStackedWidget* pane, const char* name) {
     }
 }
 
+// From top to bottom.
+QList<QLabel*> TextsOf(const QStackedWidget& pane) {
+    QList<QLabel*> texts = pane.currentWidget()->findChildren<QLabel*>();
+    texts.removeIf(
+        [](const QLabel* label) { return label->isHidden() || label->text().isEmpty(); });
+    return texts;
+}
+
 bool GoesBack(const BrelkoDevice& device) {
     return device.updateState() == UpdateState_t::Older;
 }
@@ -152,6 +160,7 @@ void MainWindow::AddDeveloperKeys() {
 QWidget* MainWindow::DevicesPane() {
     mDevices = new DeviceList;
     mDevices->setObjectName("devicesNSArrayController");
+    mDevices->setAccessibleName(Q(Text("Your Devices")));
     connect(mDevices, &QListWidget::currentRowChanged, [this](int row) {
         mIsChoosingDevice = mDevices->hasFocus();
         mActions.selectDevice(row);
@@ -182,6 +191,7 @@ QWidget* MainWindow::DevicesPane() {
 QWidget* MainWindow::SystemPane() {
     mSystemNotes = new HtmlView;
     mSystemNotes->setObjectName("systemSoftwareUpdateChangeHistory");
+    mSystemNotes->setAccessibleName(Q(Text("What is new")));
     const auto page = [this](const char* name) { return Page_t(name, mActions); };
     mSystemPane = Pages(
         "systemSoftwareUpdatePane",
@@ -291,6 +301,7 @@ QWidget* MainWindow::UpdatesPage() {
     connect(mUpdateTable, &QTableWidget::currentCellChanged, [this](int row) { ShowNotesOf(row); });
     mAdditionalNotes = new HtmlView;
     mAdditionalNotes->setObjectName("additionalSoftwareUpdateChangeHistory");
+    mAdditionalNotes->setAccessibleName(Q(Text("What is new")));
     return Page_t(kStageAdditionalSoftwareUpdatesAvailable, mActions)
         .Add(mUpdateTable, 3)
         .Add(mAdditionalNotes, 2)
@@ -323,6 +334,10 @@ void MainWindow::setState(State_t state) {
     }
     if (stage->size != nullptr) {
         ApplySize(*stage->size);
+    }
+    if (stage->systemPage != nullptr &&
+        mSystemPane->currentWidget()->findChild<QPushButton*>() == nullptr) {
+        FocusTitle({});
     }
 }
 
@@ -379,17 +394,46 @@ void MainWindow::EnableButtons(bool busy, bool canCancel) {
     }
 }
 
-// Who walks through the devices goes on doing so. Everybody else is led to the next step.
+// Who walks through the devices goes on doing so. Everybody else is led to the next step, or to
+// what the window says: a screen reader reads out what has the focus.
 void MainWindow::GiveFocus() {
-    if (std::exchange(mIsChoosingDevice, false)) {
-        mDevices->setFocus();
-        return;
-    }
-    for (auto* button : centralWidget()->findChildren<QPushButton*>()) {
+    QWidget* next = nullptr;
+    const QString texts = Texts();
+    for (auto* button : mPanes->findChildren<QPushButton*>()) {
+        button->setAccessibleDescription(texts);
         if (button->isDefault() && button->isVisible()) {
-            button->setFocus();
+            next = button;
         }
     }
+    if (std::exchange(mIsChoosingDevice, false)) {
+        mDevices->setFocus();
+    } else if (next != nullptr) {
+        next->setFocus();
+    } else {
+        FocusTitle(texts);
+    }
+}
+
+// Of the system software's page. It is read out as its own text, which may change, or as that name.
+void MainWindow::FocusTitle(const QString& name) {
+    if (const auto texts = TextsOf(*mSystemPane); !texts.empty()) {
+        texts.front()->setAccessibleName(name);
+        texts.front()->setFocus();
+    }
+}
+
+// All that both panes say at the moment.
+QString MainWindow::Texts() const {
+    QStringList lines;
+    for (const auto* pane : {mSystemPane, mAdditionalPane}) {
+        if (pane->currentWidget()->isAncestorOf(mResultTable)) {
+            lines << mResultTable->lines();
+        }
+        for (const auto* label : TextsOf(*pane)) {
+            lines << label->text();
+        }
+    }
+    return lines.join('\n');
 }
 
 void MainWindow::setScanning(bool scanning) {

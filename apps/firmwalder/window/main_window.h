@@ -8,6 +8,7 @@
 #include "firmwalder/window/actions.h"
 #include "firmwalder/window/stages.h"
 
+class QLabel;
 class QProgressBar;
 class QStackedWidget;
 
@@ -70,6 +71,8 @@ private:
     void EnableInstallation();
     void EnableButtons(bool busy, bool canCancel);
     void GiveFocus();
+    void FocusTitle(const QString& name);
+    QString Texts() const;
 
     WindowActionsIntf_t& mActions;
     State_t mState = State_t::DeviceGone;

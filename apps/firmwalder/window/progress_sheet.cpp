@@ -50,6 +50,7 @@ void SAGProgressSheet::dismiss() {
 
 void SAGProgressSheet::setMainText(const std::wstring& text) {
     mMainText->setText(Q(text));
+    setAccessibleName(Q(text));
 }
 
 void SAGProgressSheet::setProgressBarValue(double percent) {

@@ -29,6 +29,8 @@ public:
                       const AgreementButton_t& agree, const AgreementButton_t& cancel)
         : QDialog(window) {
         setObjectName("mAgreementSheet");
+        setAccessibleName(Q(text));
+        view->setAccessibleName(Q(text));
         setAttribute(Qt::WA_DeleteOnClose);
         auto* buttons = new QDialogButtonBox;
         Add(*buttons, cAgreeButton, agree, QDialogButtonBox::AcceptRole);
@@ -73,6 +75,7 @@ public:
     MessageSheet(QWidget* window, const std::wstring& title, const std::wstring& text)
         : QDialog(window), mTop(new QHBoxLayout), mButtons(new QDialogButtonBox) {
         setObjectName("alert");
+        setAccessibleName(Q(title));
         setAttribute(Qt::WA_DeleteOnClose);
         setFixedWidth(ScaledWidth(cAlertWidth, *this));
         connect(mButtons, &QDialogButtonBox::accepted, this, &QDialog::accept);

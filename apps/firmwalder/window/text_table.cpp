@@ -39,6 +39,18 @@ void TextTable::addRow(const std::vector<std::wstring>& texts) {
     }
 }
 
+QStringList TextTable::lines() const {
+    QStringList lines;
+    for (int row = 0; row < rowCount(); ++row) {
+        QStringList cells;
+        for (int column = 0; column < columnCount(); ++column) {
+            cells << item(row, column)->text();
+        }
+        lines << cells.join(": ");
+    }
+    return lines;
+}
+
 void TextTable::fitColumns() {
     resizeColumnsToContents();
     int room = viewport()->width();

@@ -15,6 +15,7 @@ public:
     TextTable(const char* name, const std::vector<const char*>& columns);
     void addRow(const std::vector<std::wstring>& texts);
     void fitColumns();
+    QStringList lines() const;  // "Voices: Success"
 
 protected:
     void resizeEvent(QResizeEvent* event) override;

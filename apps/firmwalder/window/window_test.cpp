@@ -3,6 +3,7 @@
 #include <gmock/gmock.h>
 #include <gtest/gtest.h>
 
+#include <QAccessible>
 #include <QApplication>
 #include <QDialog>
 #include <QLabel>
@@ -116,6 +117,13 @@ protected:
         static_cast<QDialog*>(title->window())->reject();
         return title->text().toStdString();
     }
+    // What a screen reader says when an operation has ended: the name of what has the focus, and
+    // its description.
+    static std::string Heard(const app::MainWindow& window) {
+        const auto* const widget = QAccessible::queryAccessibleInterface(window.focusWidget());
+        return (widget->text(QAccessible::Name) + "\n" + widget->text(QAccessible::Description))
+            .toStdString();
+    }
     // The only device, once it is ejected, and the user has chosen another one and comes back.
     void ExpectToLeaveTheList() {
         mVolumes.UnmountAll();
@@ -175,6 +183,7 @@ TEST_F(Window, BringsSystemSoftwareOntoAVolume) {
     ASSERT_TRUE(WaitForPage(cSystem, app::kStageSystemSoftwareUsbMassStorageInstallSuccess));
     EXPECT_EQ("new", Content(root + "/Brelko/Update.RGN"));
     EXPECT_EQ(360, window.centralWidget()->height());
+    EXPECT_THAT(Heard(window), StartsWith("The update is on your device.\nEject the device"));
 }
 
 TEST_F(Window, InstallsNothingThatIsNotWhatTheServerPromised) {
@@ -416,6 +425,8 @@ TEST_F(Window, AWholeFileOfAdditionalSoftwareDoesNotReplaceTheFirmware) {
         PressAndAgree("updateAdditionalSoftware");
         ASSERT_TRUE(WaitForPage(cAdditional, app::kStageAdditionalSoftwareInstallResults));
         EXPECT_EQ((std::vector<std::string>{"Success", "Failed", "Failed"}), Results());
+        EXPECT_THAT(Heard(mController->window()),
+                    HasSubstr("software: Success\nSystem software: Failed"));
         const std::string transcript = unit.Transcript();
         EXPECT_THAT(transcript, HasSubstr("> 20.36 00000000766f696365\n> 20.45 0700"));
         EXPECT_EQ(transcript.find("> 20.75"), transcript.rfind("> 20.75"));
@@ -430,6 +441,8 @@ TEST_F(Window, TellsWhatAUnitWithHalfOfItsSoftwareNeeds) {
         PressAndAgree("performSystemSoftwareUpdate");
         ASSERT_TRUE(WaitForPage(cSystem, app::kStageSystemSoftwareInstallFailed));
         EXPECT_THAT(TextOf("installationHint"), HasSubstr("keep it connected and try again"));
+        EXPECT_THAT(Heard(mController->window()),
+                    StartsWith("Try Again\nThe software couldn’t be installed.\nThe device may"));
         PressAndAgree("retryPerformSystemSoftwareUpdate");
         ASSERT_TRUE(WaitForPage(cSystem, app::kStageSystemSoftwareFoundSameVersion));
     });
