@@ -78,11 +78,12 @@ void ShowPage(QStackedWidget* pane, const char* name) {
     }
 }
 
-// From top to bottom.
+// From top to bottom, but for the one that counts.
 QList<QLabel*> TextsOf(const QStackedWidget& pane) {
     QList<QLabel*> texts = pane.currentWidget()->findChildren<QLabel*>();
-    texts.removeIf(
-        [](const QLabel* label) { return label->isHidden() || label->text().isEmpty(); });
+    texts.removeIf([](const QLabel* label) {
+        return label->isHidden() || label->text().isEmpty() || label->objectName() == "completion";
+    });
     return texts;
 }
 
@@ -335,8 +336,10 @@ void MainWindow::setState(State_t state) {
     if (stage->size != nullptr) {
         ApplySize(*stage->size);
     }
+    DescribeButtons();
     if (stage->systemPage != nullptr &&
-        mSystemPane->currentWidget()->findChild<QPushButton*>() == nullptr) {
+        std::ranges::none_of(mSystemPane->currentWidget()->findChildren<QPushButton*>(),
+                             &QPushButton::isEnabled)) {
         FocusTitle({});
     }
 }
@@ -398,9 +401,7 @@ void MainWindow::EnableButtons(bool busy, bool canCancel) {
 // what the window says: a screen reader reads out what has the focus.
 void MainWindow::GiveFocus() {
     QWidget* next = nullptr;
-    const QString texts = Texts();
     for (auto* button : mPanes->findChildren<QPushButton*>()) {
-        button->setAccessibleDescription(texts);
         if (button->isDefault() && button->isVisible()) {
             next = button;
         }
@@ -410,7 +411,16 @@ void MainWindow::GiveFocus() {
     } else if (next != nullptr) {
         next->setFocus();
     } else {
-        FocusTitle(texts);
+        FocusTitle(Texts());
+    }
+}
+
+void MainWindow::DescribeButtons() {
+    const QString texts = Texts();
+    for (auto* button : mPanes->findChildren<QPushButton*>()) {
+        if (button->accessibleDescription() != texts) {  // each change may be read out
+            button->setAccessibleDescription(texts);
+        }
     }
 }
 
@@ -541,6 +551,7 @@ void MainWindow::showProgress(const BrelkoProgressController& progress) {
     for (auto* label : findChildren<QLabel*>("completion")) {
         label->setText(isCounted ? Q(progress.completion()) : QString());
     }
+    DescribeButtons();
 }
 
 void MainWindow::showInstallationNote(const std::wstring& text) {

@@ -72,6 +72,7 @@ private:
     void EnableButtons(bool busy, bool canCancel);
     void GiveFocus();
     void FocusTitle(const QString& name);
+    void DescribeButtons();
     QString Texts() const;
 
     WindowActionsIntf_t& mActions;

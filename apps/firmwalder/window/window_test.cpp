@@ -313,6 +313,14 @@ TEST_F(Window, ACancelledCheckFreesTheWindowAndCanBeMadeAgain) {
     EXPECT_TRUE(WaitForPage(cAdditional, app::kStageAdditionalSoftwareUpdatesNotFound));
 }
 
+TEST_F(Window, SaysWhatItKnowsWhileItLooksForMore) {
+    MountDevice();
+    Offer(cOnlyAVoice, R"({"/support/FWSoftwareUpdate.jsp": {"delay": 2}})");
+    const app::MainWindow& window = Open();
+    ASSERT_TRUE(WaitForPage(cAdditional, app::kStageAdditionalSoftwareCheckingForUpdate));
+    EXPECT_EQ("Your device is up to date.\n", Heard(window));
+}
+
 TEST_F(Window, IsAsHighAsItsPagesNeed) {
     Open();
     EXPECT_EQ("No devices were found.", Message());
@@ -513,11 +521,12 @@ TEST_F(Window, ACancelDuringATransferIsShownAndWaitsForItsEnd) {
 TEST_F(Window, ADownloadShowsItselfBeforeItsFirstBytes) {
     MountDevice();
     Offer(cNewer, R"({"/files/unit.rgn": {"delay": 60}})");
-    Open();
+    const app::MainWindow& window = Open();
     PressAndAgree("performSystemSoftwareUpdate");
     ASSERT_TRUE(WaitForPage(cSystem, app::kStageSystemSoftwareDownloading));
     EXPECT_EQ("Getting ready…", TextOf("phase"));
     EXPECT_EQ("0 percent complete", TextOf("completion"));
+    EXPECT_EQ("Cancel\nGetting ready…", Heard(window));
 }
 
 TEST_F(Window, EjectsAVolumeThatHasAllItsAdditionalSoftware) {
