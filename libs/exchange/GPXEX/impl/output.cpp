@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <charconv>
 #include <cmath>
+#include <limits>
 #include <xercesc/dom/DOM.hpp>
 
 #include "FIL/file.h"
@@ -18,18 +19,37 @@ constexpr std::size_t cIndent = 2;
 constexpr std::size_t cLongestDecimal = 400;  // the smallest double has 324 places
 constexpr double cDegreesPerSemicircle = 180.0 / 0x80000000;
 
+// With as many digits as the type surely holds.
+template <typename Number>
+std::wstring GeneralText(Number number) {
+    if (std::isnan(number)) {
+        return L"NaN";
+    }
+    if (std::isinf(number)) {
+        return number < 0 ? L"-INF" : L"INF";
+    }
+    char digits[32];
+    return {digits, std::to_chars(digits, std::end(digits), number, std::chars_format::general,
+                                  std::numeric_limits<Number>::digits10)
+                        .ptr};
+}
+
 }  // namespace
 
 Output_t::Output_t(fil::FileIntf_t& file)
     : mFile(file), mBuffer(R"(<?xml version="1.0" encoding="UTF-8"?>)") {}
 
-void Output_t::Open(std::wstring_view name) {
-    OpenUnlessEmpty(name);
+void Output_t::Open(const Tag_t& tag) {
+    OpenUnlessEmpty(tag);
     BeginStartTag(mLevels.size() - 1);
 }
 
-void Output_t::OpenUnlessEmpty(std::wstring_view name) {
-    mLevels.push_back({plat::ReadableUtf8(name), State_t::Deferred, mDeclarations.size()});
+void Output_t::OpenUnlessEmpty(const Tag_t& tag) {
+    mLevels.push_back({mOpenNames.size(), State_t::Deferred, mDeclarations.size()});
+    if (!tag.prefix.empty()) {
+        mOpenNames.append(plat::ReadableUtf8(tag.prefix)).append(":");
+    }
+    mOpenNames += plat::ReadableUtf8(tag.name);
 }
 
 void Output_t::Close() {
@@ -40,9 +60,10 @@ void Output_t::Close() {
         if (level.state == State_t::HasChildren) {
             NewLine(mLevels.size() - 1);
         }
-        mBuffer.append("</").append(level.name).append(">");
+        mBuffer.append("</").append(NameAt(mLevels.size() - 1)).append(">");
     }
     mDeclarations.resize(level.outerDeclarations);
+    mOpenNames.resize(level.nameStart);
     mLevels.pop_back();
 
     if (mLevels.empty()) {
@@ -83,9 +104,9 @@ void Output_t::Text(const std::wstring& text) {
     Escape(text, false);
 }
 
-void Output_t::Leaf(std::wstring_view name, const std::wstring& text) {
+void Output_t::Leaf(const Tag_t& tag, const std::wstring& text) {
     if (!text.empty()) {
-        Open(name);
+        Open(tag);
         Text(text);
         Close();
     }
@@ -93,7 +114,7 @@ void Output_t::Leaf(std::wstring_view name, const std::wstring& text) {
 
 void Output_t::Copy(const xercesc::DOMElement& element) {
     using xercesc::DOMNode;
-    Open(xml::XercesToWide(element.getTagName()));
+    Open(Tag_t(xml::XercesToWide(element.getTagName())));
     Declare(xml::XercesToWide(element.getPrefix()), element.getNamespaceURI());
     CopyAttributes(element);
     for (const DOMNode* child = element.getFirstChild(); child; child = child->getNextSibling()) {
@@ -105,6 +126,13 @@ void Output_t::Copy(const xercesc::DOMElement& element) {
         }
     }
     Close();
+}
+
+std::string_view Output_t::NameAt(std::size_t depth) const {
+    const std::size_t start = mLevels[depth].nameStart;
+    const bool isInnermost = depth + 1 == mLevels.size();
+    const std::size_t end = isInnermost ? mOpenNames.size() : mLevels[depth + 1].nameStart;
+    return std::string_view(mOpenNames).substr(start, end - start);
 }
 
 void Output_t::BeginStartTag(std::size_t depth) {
@@ -123,7 +151,7 @@ void Output_t::BeginStartTag(std::size_t depth) {
     if (!followsText) {
         NewLine(depth);
     }
-    mBuffer.append("<").append(mLevels[depth].name);
+    mBuffer.append("<").append(NameAt(depth));
     mLevels[depth].state = State_t::InStartTag;
 }
 
@@ -160,6 +188,16 @@ void Output_t::CopyAttributes(const xercesc::DOMElement& element) {
             Attribute(name, xml::XercesToWide(attribute.getNodeValue()));
         }
     }
+}
+
+template <>
+std::wstring NumberText(double number) {
+    return GeneralText(number);
+}
+
+template <>
+std::wstring NumberText(float number) {
+    return GeneralText(number);
 }
 
 std::wstring DecimalText(double number) {

@@ -6,6 +6,8 @@
 #include <vector>
 
 #include "GEO/position.h"
+#include "GLO/optional.h"
+#include "GPXEX/schemas.h"
 #include "XML/string.h"
 
 namespace fil {
@@ -13,6 +15,17 @@ class FileIntf_t;
 }
 
 namespace gpxex {
+
+// What an element is called: a name as it stands, or one of a schema, whose prefix the root
+// declares.
+struct Tag_t {
+    Tag_t(std::wstring_view name) : name(name) {}
+    Tag_t(const wchar_t* name) : name(name) {}
+    Tag_t(const Schema_t& schema, std::wstring_view name) : prefix(schema.prefix), name(name) {}
+
+    std::wstring_view prefix;
+    std::wstring_view name;
+};
 
 // Writes an XML document into a file as it goes, indented and in UTF-8. A tree of a long track
 // would take many times the memory of its points.
@@ -23,8 +36,8 @@ class Output_t {
 public:
     explicit Output_t(fil::FileIntf_t& file);
 
-    void Open(std::wstring_view name);
-    void OpenUnlessEmpty(std::wstring_view name);  // appears only if it gets a child
+    void Open(const Tag_t& tag);
+    void OpenUnlessEmpty(const Tag_t& tag);  // appears only if it gets a child
     void Close();
 
     void Attribute(std::wstring_view name, const std::wstring& value);
@@ -33,19 +46,22 @@ public:
     void Declare(const std::wstring& prefix, const char16_t* uri);
     void Text(const std::wstring& text);
 
-    // A whole element with a text, unless that is empty.
-    void Leaf(std::wstring_view name, const std::wstring& text);
+    // A whole element with a text, unless that is empty, or with a number, unless that is unknown.
+    void Leaf(const Tag_t& tag, const std::wstring& text);
+    template <typename Number>
+    void Leaf(const Tag_t& tag, const glo::Optional_t<Number>& number);
     void Copy(const xercesc::DOMElement& element);
 
 private:
     enum class State_t { Deferred, InStartTag, HasText, HasChildren };
 
     struct Level_t {
-        std::string name;
+        std::size_t nameStart;  // in mOpenNames
         State_t state;
         std::size_t outerDeclarations;
     };
 
+    std::string_view NameAt(std::size_t depth) const;
     void BeginStartTag(std::size_t depth);
     void NewLine(std::size_t depth);
     void Escape(const std::wstring& text, bool isAttribute);
@@ -53,14 +69,32 @@ private:
 
     fil::FileIntf_t& mFile;
     std::string mBuffer;
+    std::string mOpenNames;  // one after the other
     std::vector<Level_t> mLevels;
     std::vector<std::pair<std::wstring, xml::XercesString_t>> mDeclarations;  // prefix, namespace
 };
+
+// As the types xs:double, xs:float and those of whole numbers are written in extensions.
+template <typename Number>
+std::wstring NumberText(Number number) {
+    return std::to_wstring(number);
+}
+template <>
+std::wstring NumberText(double number);
+template <>
+std::wstring NumberText(float number);
 
 // The shortest xs:decimal that reads back as the same number. Empty when that is not finite.
 std::wstring DecimalText(double number);
 
 // Exact, which the position's own degrees are not in their last digit.
 double DegreesOf(geo::Semicircle_t angle);
+
+template <typename Number>
+void Output_t::Leaf(const Tag_t& tag, const glo::Optional_t<Number>& number) {
+    if (number.IsKnown()) {
+        Leaf(tag, NumberText(number.GetValue()));
+    }
+}
 
 }  // namespace gpxex

@@ -116,8 +116,8 @@ void TakeListing(const sfx1::stashfield& listing, const udb::Links_t& links, Dat
 
 // ----- Writing.
 
-std::wstring Named(const wchar_t* name) {
-    return std::wstring(gcCache.prefix) + L':' + name;
+Tag_t Named(const wchar_t* name) {
+    return {gcCache, name};
 }
 
 void WriteAttribute(Output_t& out, const wchar_t* name, const std::wstring& value) {
@@ -150,7 +150,7 @@ void WriteDescriptions(Output_t& out, const wchar_t* name,
 
 void WriteRating(Output_t& out, const wchar_t* name, float rating) {
     if (rating != Data_t::gcUnknownRating) {
-        out.Leaf(Named(name), xsd::cxx::tree::bits::insert<wchar_t>(rating));
+        out.Leaf(Named(name), NumberText(rating));
     }
 }
 

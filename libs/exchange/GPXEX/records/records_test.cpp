@@ -176,6 +176,31 @@ TEST_F(GpxRecords, TheModeChoosesTheGenerations) {
                       HasSubstr("<gpxtpx:atemp>7<"), HasSubstr("prs:"), HasSubstr("pwr:")));
 }
 
+TEST_F(GpxRecords, ExtensionsComeBackAsTheyAreSpelled) {
+    const std::string waypoint =
+        Tag("wptx1:WaypointExtension",
+            "<wptx1:Proximity>1.23456789012346e+17</wptx1:Proximity>"
+            "<wptx1:Depth>-1e-07</wptx1:Depth><wptx1:DisplayMode>SymbolOnly</wptx1:DisplayMode>"
+            "<wptx1:Categories><wptx1:Category/><wptx1:Category> &lt;a&gt;\n\"</wptx1:Category>"
+            "</wptx1:Categories><wptx1:Address/><wptx1:PhoneNumber/>"
+            "<wptx1:PhoneNumber Category=\"\">&amp;5</wptx1:PhoneNumber>"
+            "<wptx1:Samples>-2147483648</wptx1:Samples>");
+    ReadWaypoint(Tag("extensions", waypoint));
+    const std::string withoutAddress =
+        std::regex_replace(waypoint, std::regex("<[^<]*Address/>"), "");
+    EXPECT_THAT(Written(Mode_t::Newer), HasSubstr(withoutAddress));
+
+    const std::string point =
+        Tag("gpxtpx:TrackPointExtension", Tag("gpxtpx:atemp", "INF") + Tag("gpxtpx:wtemp", "-INF") +
+                                              Tag("gpxtpx:depth", "0.123456789012346") +
+                                              Tag("gpxtpx:cad", "7")) +
+        Tag("prs:PressureExtension", Tag("prs:bpres", "1e+21")) +
+        Tag("acc:AccelerationExtension",
+            "<acc:accel offset=\"65535\" x=\"1.5e-08\" y=\"INF\" z=\"123456\"/>");
+    ReadTrackpoint(point);
+    EXPECT_THAT(Written(Mode_t::Newer), HasSubstr(point));
+}
+
 TEST_F(GpxRecords, RecordsGetFreeKeys) {
     const auto named = [](const char* tag, const char* name, int latitude) {
         return Point(tag, Tag("name", name), latitude);

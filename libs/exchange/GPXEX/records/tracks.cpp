@@ -148,46 +148,51 @@ udb::Track_t ReadTrack(Element_t element, const thr::CancelRequested_t& cancelle
 
 // ----- Writing.
 
+// Of each point few values, so they are written without a binding: that makes a document each time.
 void WriteMeasurements(const Export_t& job, const udb::Trackpoint_t& point) {
+    Output_t& out = job.out;
     const bool hasOlder = point.DisplayTemperature().IsKnown() || point.Depth.IsKnown();
     const bool writesNewer =
         job.WritesNewer() && (hasOlder || point.HeartRate.IsKnown() || point.Cadence.IsKnown());
     if (writesNewer) {
-        trkx1::TrackPointExtension_t extension;
-        Give(point.AirTemperature.IsKnown() ? point.AirTemperature : point.Temperature,
-             extension.atemp());
-        Give(point.WaterTemperature, extension.wtemp());
-        Give(point.Depth, extension.depth());
-        Give(point.HeartRate, extension.hr());
-        Give(point.Cadence, extension.cad());
-        WriteExtension(job.out, trkx1::TrackPointExtension, extension, gcTrkx1);
+        out.Open({gcTrkx1, L"TrackPointExtension"});
+        out.Leaf({gcTrkx1, L"atemp"},
+                 point.AirTemperature.IsKnown() ? point.AirTemperature : point.Temperature);
+        out.Leaf({gcTrkx1, L"wtemp"}, point.WaterTemperature);
+        out.Leaf({gcTrkx1, L"depth"}, point.Depth);
+        out.Leaf({gcTrkx1, L"hr"}, point.HeartRate);
+        out.Leaf({gcTrkx1, L"cad"}, point.Cadence);
+        out.Close();
     }
     if (job.WritesVersion3() && (hasOlder || writesNewer)) {
-        gpxx3::TrackPointExtension_t extension;
-        Give(point.DisplayTemperature(), extension.Temperature());
-        Give(point.Depth, extension.Depth());
-        WriteExtension(job.out, gpxx3::TrackPointExtension, extension, gcGpxx3);
+        out.Open({gcGpxx3, L"TrackPointExtension"});
+        out.Leaf({gcGpxx3, L"Temperature"}, point.DisplayTemperature());
+        out.Leaf({gcGpxx3, L"Depth"}, point.Depth);
+        out.Close();
     }
 }
 
 void WriteSensors(const Export_t& job, const udb::Trackpoint_t& point) {
+    Output_t& out = job.out;
     if (job.WritesNewer() && (point.APressure.IsKnown() || point.BPressure.IsKnown())) {
-        prsx1::PressureExtension_t pressures;
-        Give(point.APressure, pressures.apres());
-        Give(point.BPressure, pressures.bpres());
-        WriteExtension(job.out, prsx1::PressureExtension, pressures, gcPrsx1);
+        out.Open({gcPrsx1, L"PressureExtension"});
+        out.Leaf({gcPrsx1, L"apres"}, point.APressure);
+        out.Leaf({gcPrsx1, L"bpres"}, point.BPressure);
+        out.Close();
     }
     if (!point.Accelerations.empty()) {
-        accx1::AccelerationExtension_t vectors;
+        out.Open({gcAccx1, L"AccelerationExtension"});
         for (const auto& [offset, vector] : point.Accelerations) {
-            vectors.accel().push_back(accx1::AccelerationType_t(static_cast<unsigned short>(offset),
-                                                                vector.x, vector.y, vector.z));
+            out.Open({gcAccx1, L"accel"});
+            out.Attribute(L"offset", NumberText(static_cast<unsigned short>(offset)));
+            out.Attribute(L"x", NumberText(vector.x));
+            out.Attribute(L"y", NumberText(vector.y));
+            out.Attribute(L"z", NumberText(vector.z));
+            out.Close();
         }
-        WriteExtension(job.out, accx1::AccelerationExtension, vectors, gcAccx1);
+        out.Close();
     }
-    if (point.Power.IsKnown()) {
-        WriteExtension(job.out, pwrx1::PowerInWatts, point.Power.GetValue(), gcPwrx1);
-    }
+    out.Leaf({gcPwrx1, L"PowerInWatts"}, point.Power);
 }
 
 void WritePoint(const Export_t& job, const udb::Trackpoint_t& point) {

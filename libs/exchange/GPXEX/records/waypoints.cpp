@@ -1,7 +1,6 @@
 // `wpt`, and what an `rtept` has in common with it.
 #include <concepts>
 
-#include "GPXEX/bindings/ctx.h"
 #include "GPXEX/bindings/gpxx2.h"
 #include "GPXEX/bindings/gpxx3.h"
 #include "GPXEX/bindings/wptx1.h"
@@ -14,8 +13,6 @@
 namespace gpxex {
 
 namespace {
-
-using xml::WritableText;
 
 constexpr wchar_t cPhotoType[] = L"photo";
 
@@ -116,90 +113,88 @@ void TakePhotoFromLinks(udb::Waypoint_t& waypoint) {
 
 // ----- Writing.
 
-template <typename Address>
-std::optional<Address> AddressOf(const udb::Waypoint_t& waypoint) {
+const wchar_t* DisplayModeWord(udb::DisplayMode_t mode) {
+    switch (mode) {
+        case udb::DisplayMode_t::SymbolOnly:
+            return L"SymbolOnly";
+        case udb::DisplayMode_t::SymbolAndDescription:
+            return L"SymbolAndDescription";
+        default:
+            return L"SymbolAndName";
+    }
+}
+
+void WriteText(Output_t& out, const std::wstring& text) {  // <a/> for an empty one, not <a></a>
+    if (!text.empty()) {
+        out.Text(text);
+    }
+}
+
+void WriteAddress(Output_t& out, const Schema_t& schema, const udb::Waypoint_t& waypoint) {
     const std::wstring& street = waypoint.Address();
     if (street.empty() && waypoint.City().empty() && waypoint.State().empty() &&
         waypoint.Country().empty() && waypoint.PostalCode().empty()) {
-        return std::nullopt;
+        return;
     }
-    Address address;
     const std::size_t firstBreak = street.find(L'\n');
-    const std::wstring rest = firstBreak == street.npos ? L"" : street.substr(firstBreak + 1);
-    for (const std::wstring& line : {street.substr(0, firstBreak), rest}) {
-        if (!line.empty()) {
-            address.StreetAddress().push_back(WritableText(line));
-        }
-    }
-    GiveText(waypoint.City(), address.City());
-    GiveText(waypoint.State(), address.State());
-    GiveText(waypoint.Country(), address.Country());
-    GiveText(waypoint.PostalCode(), address.PostalCode());
-    return address;
+    out.Open({schema, L"Address"});
+    out.Leaf({schema, L"StreetAddress"}, street.substr(0, firstBreak));
+    out.Leaf({schema, L"StreetAddress"},
+             firstBreak == street.npos ? L"" : street.substr(firstBreak + 1));
+    out.Leaf({schema, L"City"}, waypoint.City());
+    out.Leaf({schema, L"State"}, waypoint.State());
+    out.Leaf({schema, L"Country"}, waypoint.Country());
+    out.Leaf({schema, L"PostalCode"}, waypoint.PostalCode());
+    out.Close();
 }
 
-template <typename Mode>
-typename Mode::value DisplayModeOf(udb::DisplayMode_t mode) {
-    switch (mode) {
-        case udb::DisplayMode_t::SymbolOnly:
-            return Mode::SymbolOnly;
-        case udb::DisplayMode_t::SymbolAndDescription:
-            return Mode::SymbolAndDescription;
-        default:
-            return Mode::SymbolAndName;
+// Of either generation that is written. The newer has all of the older one, and more.
+void WriteExtension(Output_t& out, const Schema_t& schema, const udb::Waypoint_t& waypoint) {
+    out.Open({schema, L"WaypointExtension"});
+    out.Leaf({schema, L"Proximity"}, waypoint.Proximity());
+    out.Leaf({schema, L"Temperature"}, waypoint.Temperature());
+    out.Leaf({schema, L"Depth"}, waypoint.Depth());
+    out.Leaf({schema, L"DisplayMode"}, DisplayModeWord(waypoint.DisplayMode()));
+    out.OpenUnlessEmpty({schema, L"Categories"});
+    for (const std::wstring& category : waypoint.UserCategories()) {
+        out.Open({schema, L"Category"});
+        WriteText(out, category);
+        out.Close();
     }
-}
-
-template <typename Extension>
-Extension ExtensionOf(const udb::Waypoint_t& waypoint) {
-    Extension extension;
-    Give(waypoint.Proximity(), extension.Proximity());
-    Give(waypoint.Temperature(), extension.Temperature());
-    Give(waypoint.Depth(), extension.Depth());
-    extension.DisplayMode(
-        DisplayModeOf<typename Extension::DisplayMode_type>(waypoint.DisplayMode()));
-    if (!waypoint.UserCategories().empty()) {
-        typename Extension::Categories_type categories;
-        for (const std::wstring& category : waypoint.UserCategories()) {
-            categories.Category().push_back(WritableText(category));
-        }
-        extension.Categories(categories);
-    }
-    if (const auto address = AddressOf<typename Extension::Address_type>(waypoint)) {
-        extension.Address(*address);
-    }
+    out.Close();
+    WriteAddress(out, schema, waypoint);
     for (const udb::ContactInfo_t& contact : waypoint.ContactInfos()) {
-        typename Extension::PhoneNumber_type number(WritableText(contact.value));
+        out.Open({schema, L"PhoneNumber"});
         if (contact.category.IsKnown()) {
-            number.Category(WritableText(contact.category.GetValue()));
+            out.Attribute(L"Category", contact.category.GetValue());
         }
-        extension.PhoneNumber().push_back(number);
+        WriteText(out, contact.value);
+        out.Close();
     }
-    if constexpr (cHasSamples<Extension>) {
-        Give(waypoint.Samples(), extension.Samples());
+    if (schema.uri == gcWptx1.uri) {
+        out.Leaf({schema, L"Samples"}, waypoint.Samples());
         if (waypoint.Expiration().IsKnown()) {
-            extension.Expiration(DateTimeOf(waypoint.Expiration().GetValue()));
+            out.Leaf({schema, L"Expiration"}, waypoint.Expiration().GetValue().StrUtc());
         }
     }
-    return extension;
+    out.Close();
 }
 
 void WriteExtensions(const Export_t& job, const udb::Waypoint_t& waypoint) {
+    Output_t& out = job.out;
     if (job.WritesVersion3()) {
-        WriteExtension(job.out, gpxx3::WaypointExtension,
-                       ExtensionOf<gpxx3::WaypointExtension_t>(waypoint), gcGpxx3);
+        WriteExtension(out, gcGpxx3, waypoint);
     }
     if (job.WritesNewer()) {
-        WriteExtension(job.out, wptx1::WaypointExtension,
-                       ExtensionOf<wptx1::WaypointExtension_t>(waypoint), gcWptx1);
+        WriteExtension(out, gcWptx1, waypoint);
     }
     if (waypoint.GeocacheData().IsKnown()) {
-        WriteGeocache(job.out, waypoint.GeocacheData().GetValue());
+        WriteGeocache(out, waypoint.GeocacheData().GetValue());
     }
     if (waypoint.CreationTime().IsKnown()) {
-        ctx::CreationTimeExtension_t creation;
-        creation.CreationTime(DateTimeOf(waypoint.CreationTime().GetValue()));
-        WriteExtension(job.out, ctx::CreationTimeExtension, creation, gcCtx);
+        out.Open({gcCtx, L"CreationTimeExtension"});
+        out.Leaf({gcCtx, L"CreationTime"}, waypoint.CreationTime().GetValue().StrUtc());
+        out.Close();
     }
 }
 
