@@ -1,5 +1,7 @@
 #pragma once
 
+#include <charconv>
+#include <concepts>
 #include <string>
 #include <xsd/cxx/config.hxx>
 #include <xsd/cxx/tree/elements.hxx>
@@ -11,13 +13,13 @@
 #include <xsd/cxx/tree/parsing/unsigned-int.hxx>
 #include <xsd/cxx/tree/parsing/unsigned-short.hxx>
 
-// How the bindings read numbers. Their runtime gives uninitialised memory for an empty text; with
-// this header, which all generated code includes, it gives 0.
+// How the bindings read numbers, in all generated code. Their own way makes a stream for each,
+// and gives uninitialised memory for an empty text and for "-0" as an unsigned number.
 namespace xsd::cxx::tree {
 
-// Leaves every other text to the runtime's own traits for narrow characters.
+// Leaves the texts that are no plain numbers to the runtime's own traits for narrow characters.
 template <typename Number, schema_type::value Type = schema_type::other>
-struct ZeroWhenEmpty_t {
+struct Number_t {
     using type = Number;
 
     static Number create(const xercesc::DOMElement& element, flags how, container* owner) {
@@ -32,26 +34,32 @@ struct ZeroWhenEmpty_t {
         for (const wchar_t letter : trim(text)) {
             narrow += letter > L' ' && letter <= L'~' ? static_cast<char>(letter) : '?';
         }
-        return narrow.empty() ? Number()
-                              : traits<Number, char, Type>::create(narrow, element, how, owner);
+        Number number{};
+        if (narrow.empty() || (std::unsigned_integral<Number> && narrow.front() == '-')) {
+            return number;
+        }
+        const char* const end = narrow.data() + narrow.size();
+        const bool isPlain = narrow.find_first_not_of("0123456789+-.eE") == narrow.npos;
+        const auto [rest, error] = std::from_chars(narrow.data(), end, number);
+        return isPlain && rest == end && error == std::errc()
+                   ? number
+                   : traits<Number, char, Type>::create(narrow, element, how, owner);
     }
 };
 
 template <>
-struct traits<double, wchar_t, schema_type::double_>
-    : ZeroWhenEmpty_t<double, schema_type::double_> {};
+struct traits<double, wchar_t, schema_type::double_> : Number_t<double, schema_type::double_> {};
 template <>
-struct traits<double, wchar_t, schema_type::decimal>
-    : ZeroWhenEmpty_t<double, schema_type::decimal> {};
+struct traits<double, wchar_t, schema_type::decimal> : Number_t<double, schema_type::decimal> {};
 template <>
-struct traits<float, wchar_t> : ZeroWhenEmpty_t<float> {};
+struct traits<float, wchar_t> : Number_t<float> {};
 template <>
-struct traits<int, wchar_t> : ZeroWhenEmpty_t<int> {};
+struct traits<int, wchar_t> : Number_t<int> {};
 template <>
-struct traits<unsigned char, wchar_t> : ZeroWhenEmpty_t<unsigned char> {};
+struct traits<unsigned char, wchar_t> : Number_t<unsigned char> {};
 template <>
-struct traits<unsigned short, wchar_t> : ZeroWhenEmpty_t<unsigned short> {};
+struct traits<unsigned short, wchar_t> : Number_t<unsigned short> {};
 template <>
-struct traits<unsigned int, wchar_t> : ZeroWhenEmpty_t<unsigned int> {};
+struct traits<unsigned int, wchar_t> : Number_t<unsigned int> {};
 
 }  // namespace xsd::cxx::tree

@@ -201,6 +201,19 @@ TEST_F(GpxRecords, ExtensionsComeBackAsTheyAreSpelled) {
     EXPECT_THAT(Written(Mode_t::Newer), HasSubstr(point));
 }
 
+TEST_F(GpxRecords, NumbersMayBeSpelledInOddWays) {
+    const std::pair<const char*, int> cases[] = {{"-0", 0}, {"+7", 7}, {" 012\n", 12}};
+    for (const auto& [text, number] : cases) {
+        SCOPED_TRACE(text);
+        const udb::Trackpoint_t& point = ReadTrackpoint(
+            Tag("gpxtpx:TrackPointExtension", Tag("gpxtpx:depth", text) + Tag("gpxtpx:hr", text)) +
+            Tag("pwr:PowerInWatts", text));
+        EXPECT_EQ(number, point.Depth);
+        EXPECT_EQ(number, point.HeartRate);
+        EXPECT_EQ(number, point.Power);
+    }
+}
+
 TEST_F(GpxRecords, RecordsGetFreeKeys) {
     const auto named = [](const char* tag, const char* name, int latitude) {
         return Point(tag, Tag("name", name), latitude);
