@@ -40,18 +40,33 @@ glo::Time_t LatestTime(Element_t root, const udb::Database_t& records) {
     return latest;
 }
 
-// The document's tree is gone when this returns: it is far larger than the records.
-glo::Time_t ReadRecords(const std::wstring& path, Import_t import) {
+// The records are kept apart until the whole file has proved valid.
+glo::Time_t ReadRecords(const std::wstring& path, const Import_t& import) {
+    WaypointReader_t waypoints;
+    RouteReader_t routes(waypoints);
+    TrackReader_t tracks;
+    const auto calls = [](auto& reader, auto read) {
+        return [&reader, read](const xercesc::DOMElement& element) {
+            (reader.*read)(Element_t(&element));
+        };
+    };
+    const xml::Part_t point{u"trkpt", calls(tracks, &TrackReader_t::ReadPoint)};
+    const xml::Part_t segment{u"trkseg", [&](const auto&) { tracks.FinishSegment(); }, {point}};
+    const xml::Part_t routePoint{u"rtept", calls(routes, &RouteReader_t::ReadPoint)};
+    const xml::Part_t file{u"gpx",
+                           {},
+                           {{u"wpt", calls(waypoints, &WaypointReader_t::ReadWaypoint)},
+                            {u"rte", calls(routes, &RouteReader_t::FinishRoute), {routePoint}},
+                            {u"trk", calls(tracks, &TrackReader_t::FinishTrack), {segment}}}};
+
     xml::IFileStream_t input(path);
-    const xml::Reader_t reader(input.InputSource(), ValidationSchemas());
+    const xml::Reader_t reader(input.InputSource(), ValidationSchemas(), file, import.cancelled);
     const Element_t root(reader.Node().Get());
     if (!root.Is(gcGpx11, u"gpx")) {  // the root of any extension is valid too
         throw InvalidGpxFile_t(__FILE__, __LINE__, L"The root element is not that of GPX 1.1");
     }
-    WaypointReader_t waypoints(root, import);
-    waypoints.ReadWaypoints();
-    ReadRoutes(root, waypoints, import);
-    ReadTracks(root, import);
+    routes.Store(waypoints.Store(import), import);
+    tracks.Store(import);
     return LatestTime(root, import.database);
 }
 

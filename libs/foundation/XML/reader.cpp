@@ -12,8 +12,8 @@
 #include "WIN/resource.h"
 #include "XML/error.h"
 #include "XML/impl/dom_ls.h"
-#include "XML/impl/limited_parser.h"
 #include "XML/impl/parser_call.h"
+#include "XML/impl/part_parser.h"
 #include "XML/impl/stream_parser.h"
 #include "base/except.h"
 #include "plat/fs.h"
@@ -93,7 +93,8 @@ SchemaList_t SchemasOf(const Namespaces_t& namespaces) {
 
 class ReaderImpl_t {
 public:
-    ReaderImpl_t();
+    explicit ReaderImpl_t(const Part_t* root = nullptr,
+                          const thr::CancelRequested_t* cancelled = nullptr);
 
     void Read(xercesc::DOMLSInput& input, const SchemaList_t& schemas);
     void Reset();
@@ -113,9 +114,10 @@ private:
     DomDocument_t mDocument;
 };
 
-ReaderImpl_t::ReaderImpl_t() {
-    mParser.reset(CallParser(
-        [] { return new (xercesc::XMLPlatformUtils::fgMemoryManager) LimitedParser_t; }));
+ReaderImpl_t::ReaderImpl_t(const Part_t* root, const thr::CancelRequested_t* cancelled) {
+    mParser.reset(CallParser([&] {
+        return new (xercesc::XMLPlatformUtils::fgMemoryManager) PartParser_t(root, cancelled);
+    }));
     Set(XMLUni::fgDOMErrorHandler, &mErrors);
     Set(XMLUni::fgDOMResourceResolver, &mResolver);
     Set(XMLUni::fgXercesSecurityManager, &mEntityLimit);
@@ -219,6 +221,13 @@ Reader_t::Reader_t(xercesc::DOMLSInput& input, const Namespaces_t& namespaces)
 
 Reader_t::Reader_t(xercesc::DOMLSInput& input, const SchemaList_t& schemas)
     : mImplementation(new ReaderImpl_t) {
+    mImplementation->Read(input, schemas);
+}
+
+Reader_t::Reader_t(xercesc::DOMLSInput& input, const SchemaList_t& schemas, const Part_t& root,
+                   const thr::CancelRequested_t& cancelled)
+    : mImplementation(new ReaderImpl_t(&root, &cancelled)) {
+    base::Assert(!schemas.empty());
     mImplementation->Read(input, schemas);
 }
 

@@ -10,7 +10,12 @@
 #include "GLO/smart_ptr.h"
 #include "XML/document.h"
 #include "XML/library.h"
+#include "XML/part.h"
 #include "XML/string.h"
+
+namespace thr {
+class CancelRequested_t;
+}
 
 // Reading XML. Most callers use xml::Document_t (XML/binding.h) on one of the inputs below.
 //
@@ -108,6 +113,11 @@ class Reader_t : public glo::NonCopyable_t {
 public:
     Reader_t(xercesc::DOMLSInput& input, const Namespaces_t& namespaces);
     Reader_t(xercesc::DOMLSInput& input, const SchemaList_t& schemas);
+    // Hands over the parts of the document on the way, though it may prove damaged or invalid
+    // later, and keeps the rest. There must be schemas: with them a document may declare no
+    // entities, which could multiply its parts without end. A cancel throws glo::Terminate_t.
+    Reader_t(xercesc::DOMLSInput& input, const SchemaList_t& schemas, const Part_t& root,
+             const thr::CancelRequested_t& cancelled);
     ~Reader_t();
 
     // Reads another document, which replaces the current one.

@@ -9,6 +9,7 @@
 #include <thread>
 #include <xercesc/dom/DOM.hpp>
 
+#include "THR/cancel.h"
 #include "XML/error.h"
 #include "base/string.h"
 #include "plat/fs.h"
@@ -143,6 +144,74 @@ TEST(Reader, GivesUpOnDocumentsWithoutEnd) {
         rules += ",b";
     }
     EXPECT_NE("", Complaint(rules + ")>]><a/>"));
+}
+
+class PartsOfADocument : public testing::Test {
+protected:
+    PartsOfADocument() { setenv("PLAT_RESOURCES", TESTDATA, 1); }
+
+    // Notes each part with its attribute and texts, and gives the text of what remains.
+    std::string Read(const std::string& items) {
+        const auto note = [this](const xercesc::DOMElement& part) {
+            mParts.push_back(Narrow(part.getLocalName()) + Narrow(part.getAttribute(u"Id")) + ":" +
+                             Narrow(part.getTextContent()));
+            if (mParts.back() == "Name:stop") {
+                mCancelled.Set();
+            }
+        };
+        const xml::Part_t list{u"List", {}, {{u"Item", note, {{u"Name", note}}}}};
+        const std::string document = std::string("<List xmlns='") + cShopping +
+                                     "'><Time>2019-03-07T14:05:09Z</Time>" + items + "</List>";
+        xml::IStringStream_t input(document);
+        const xml::Reader_t reader(
+            input.InputSource(),
+            {{xml::WideToXerces(base::string::StrToWStr(cShopping)), {L"shop", L"Shoppingv1.xsd"}}},
+            list, mCancelled);
+        return Narrow(reader.Node().Get()->getTextContent());
+    }
+    static std::string Narrow(const XMLCh* text) {
+        return base::string::WStrToStr(xml::XercesToWide(text));
+    }
+
+    thr::CancelRequestedFunctor_t mCancelled;
+    std::vector<std::string> mParts;
+};
+
+TEST_F(PartsOfADocument, AreHandedOverOneByOne) {
+    const std::string elsewhere = "<Item Id='3'><Name>other</Name></Item>";
+    EXPECT_EQ("2019-03-07T14:05:09Zother",
+              Read("<Item Id='1'><Name>Bread</Name><Amount>2</Amount></Item>"
+                   "<Item Id='2'><Name/></Item><Extensions>" +
+                   elsewhere + "</Extensions>"));
+    EXPECT_THAT(mParts, testing::ElementsAre("Name:Bread", "Item1:2", "Name:", "Item2:"));
+}
+
+TEST_F(PartsOfADocument, MayBeMoreThanOneTreeHolds) {
+    std::string items;
+    std::vector<std::string> parts;
+    for (int id = 0; id < 1000; ++id) {
+        const std::string name(id * 10, 'x');
+        items += "<Item Id='" + std::to_string(id) + "'><Name>" + name + "</Name></Item>";
+        parts.push_back("Name:" + name);
+        parts.push_back("Item" + std::to_string(id) + ":");
+    }
+    Read(items);
+    EXPECT_EQ(parts, mParts);
+}
+
+TEST_F(PartsOfADocument, EndWithAnErrorOrACancel) {
+    const std::string good = "<Item Id='1'><Name>a</Name></Item>";
+    for (const char* rest :
+         {"<Item><Name>b</Name></Item>", "<Item Id='2'><Amount>x</Amount></Item>",
+          "<Item Id='2'><Name>b", "<Time/>"}) {
+        SCOPED_TRACE(rest);
+        mParts.clear();
+        EXPECT_THROW(Read(good + rest), xml::ParseException_t);
+        EXPECT_THAT(mParts, testing::ElementsAre("Name:a", "Item1:"));
+    }
+    mParts.clear();
+    EXPECT_THROW(Read("<Item Id='1'><Name>stop</Name><Amount>1</Amount></Item>"), glo::Terminate_t);
+    EXPECT_THAT(mParts, testing::ElementsAre("Name:stop"));
 }
 
 TEST(Reader, TellsTheNamespaceOfARootWithoutReadingOn) {

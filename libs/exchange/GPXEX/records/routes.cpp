@@ -62,147 +62,6 @@ udb::RouteNode_t NodeAt(const Leg_t::Link_t& link) {
     return node;
 }
 
-class RouteReader_t {
-public:
-    RouteReader_t(WaypointReader_t& waypoints, Import_t import)
-        : mWaypoints(waypoints), mImport(import) {}
-
-    // Once.
-    udb::Route_t Read(Element_t element) {
-        for (const Element_t& point : element.Children(u"rtept")) {
-            ThrowIfCancelled(mImport.cancelled);
-            AddPoint(point);
-        }
-        if (mRoute.empty()) {
-            return mRoute;
-        }
-        mRoute.via_begin()->type = std::prev(mRoute.via_end())->type = Via_t::Type_t::Via;
-        if (mModes && IsDirect(*mModes) == true) {
-            FollowRouteWhereDirect();
-        }
-        mRoute.Description(DescriptionIn(element));
-        mRoute.Links(LinksIn(element));
-        SetProfileAndModes(mRoute, ProfileIn(element), mModes.value_or(ModeWords_t()));
-        mRoute.UpdateRouteStats();
-        return mRoute;
-    }
-
-private:
-    static std::optional<int> ProfileIn(Element_t route) {
-        const auto trip =
-            FindExtension<trpx1::TripExtension_t>(route.Child(u"extensions"), gcTrpx1, u"Trip");
-        return trip && trip->TransportationMode() ? ProfileForWord(*trip->TransportationMode())
-                                                  : std::nullopt;
-    }
-
-    void AddPoint(Element_t point) {
-        const Element_t extensions = point.Child(u"extensions");
-        const geo::Position_t position = point.Position();
-        Via_t via(mWaypoints.WaypointFor(point), {});
-        ReadTripExtensions(extensions, via);
-        const udb::Path_t lastPath = mRoute.empty() ? udb::Path_t() : AddNodesUpTo(position);
-        mRoute.push_back(via, lastPath, false);
-
-        mPosition = position;
-        mLeg = FindExtension<Leg_t>(extensions, gcGpxx3, u"RoutePointExtension").value_or(Leg_t());
-        if (mLeg.feature && *mLeg.feature != udb::MapIds_t()) {
-            SetFeature(via.key, *mLeg.feature);
-        }
-    }
-
-    // Those of the last via point's leg. Gives the path from the last of them to the position.
-    udb::Path_t AddNodesUpTo(const geo::Position_t& end) {
-        const auto endOf = [&](std::size_t next) {
-            return next < mLeg.links.size() ? mLeg.links[next].start : end;
-        };
-        udb::Path_t path = mLeg.approach.empty() ? udb::Path_t(mPosition, endOf(0))
-                                                 : udb::Path_t(mPosition, endOf(0), mLeg.approach);
-        for (std::size_t index = 0; index < mLeg.links.size(); ++index) {
-            const Leg_t::Link_t& link = mLeg.links[index];
-            mRoute.push_back(NodeAt(link), path);
-            path = udb::Path_t(link.start, endOf(index + 1), link.shape);
-        }
-        return path;
-    }
-
-    void SetFeature(const udb::WaypointId_t& key, const udb::MapIds_t& ids) {
-        udb::Waypoint_t waypoint = mImport.database.wpt_find(key)->second;
-        const udb::Waypoint_t::Time_t created = waypoint.CreationTime();
-        waypoint.DestinationMapIds(ids);
-        waypoint.CreationTime(created);
-        mImport.database.wpt_update(key, waypoint, false);
-    }
-
-    void ReadTripExtensions(Element_t extensions, Via_t& via) {
-        if (const auto own = FindExtension<vptmx1::ViaPointTransportationModeExtension_t>(
-                extensions, gcVptmx1, u"ViaPointTransportationMode")) {
-            via.profileId = ProfileForWord(own->TransportationMode());
-        }
-        if (const auto stop =
-                FindExtension<trpx1::ViaPointExtension_t>(extensions, gcTrpx1, u"ViaPoint")) {
-            TakeTimes(*stop, via);
-            TakeRouteSettings(*stop, via);
-        } else if (FindExtension<trpx1::ShapingPointExtension_t>(extensions, gcTrpx1,
-                                                                 u"ShapingPoint")) {
-            via.type = Via_t::Type_t::Shaping;
-            if (!via.profileId.IsKnown() && !mRoute.empty() && GoesStraight(mRoute.Vias().back())) {
-                via.profileId = udb::gcDirectProfile;  // it can't say so, and parts that leg
-            }
-        }
-    }
-
-    static void TakeTimes(const trpx1::ViaPointExtension_t& stop, Via_t& via) {
-        if (const auto& departure = stop.DepartureTime()) {
-            via.departureTime = TimeOf(*departure);
-        }
-        if (const auto& duration = stop.StopDuration()) {
-            via.stopDuration = SpanOf(*duration);
-        }
-        if (const auto& arrival = stop.ArrivalTime()) {
-            via.arrivalTime = TimeOf(*arrival);
-        }
-    }
-
-    // The route goes straight only where all say so. Else those that do have a mode of their own.
-    void TakeRouteSettings(const trpx1::ViaPointExtension_t& stop, Via_t& via) {
-        const ModeWords_t modes{TextOf(stop.CalculationMode()), TextOf(stop.ElevationMode())};
-        const std::optional<bool> isDirect = IsDirect(modes);
-        if (!via.profileId.IsKnown() &&
-            (!mModes || (IsDirect(*mModes) == true && isDirect == false))) {
-            mModes = modes;
-        }
-        const bool followsRoads =  // as far as its own profile goes
-            !via.profileId.IsKnown() || PreferencesInForce(mRoute, via).UseAutoroute();
-        if (isDirect == true && followsRoads) {
-            via.profileId = udb::gcDirectProfile;
-        }
-        if (const auto& road = stop.NamedRoad()) {
-            mRoute.Extensions().AddOrReplaceExtension(
-                std::make_shared<udb::RouteTrail_t>(road->Name(), road->Id(), road->ProductId()),
-                0);
-        }
-    }
-
-    static bool GoesStraight(const Via_t& via) {
-        return via.profileId.IsKnown() && via.profileId.GetValue() == udb::gcDirectProfile;
-    }
-
-    void FollowRouteWhereDirect() {
-        for (Via_t& via : mRoute.Vias()) {
-            if (GoesStraight(via)) {
-                via.profileId.MakeUnknown();
-            }
-        }
-    }
-
-    WaypointReader_t& mWaypoints;
-    Import_t mImport;
-    udb::Route_t mRoute;
-    std::optional<ModeWords_t> mModes;  // of the via points without a profile of their own
-    geo::Position_t mPosition;          // of the last via point
-    Leg_t mLeg;                         // that leaves it
-};
-
 // Here the older extension hides the newer. True when the route's name is an automatic one.
 bool ReadRouteExtension(Element_t extensions, udb::Route_t& route) {
     constexpr char16_t cName[] = u"RouteExtension";
@@ -334,30 +193,180 @@ void WriteExtensions(Output_t& out, const udb::RouteId_t& key, const udb::Route_
 
 }  // namespace
 
-void ReadRoutes(Element_t root, WaypointReader_t& waypoints, Import_t import) {
+struct RouteReader_t::Found_t {
+    udb::Name_t name;
+    bool isAutoNamed;
+    udb::Route_t route;
+    std::vector<WaypointReader_t::Number_t> waypoints;  // of its via points
+};
+
+// A route whose points are being read. Its via points get their keys last.
+class RouteReader_t::OpenRoute_t {
+public:
+    explicit OpenRoute_t(WaypointReader_t& waypoints) : mWaypoints(waypoints) {}
+
+    void AddPoint(Element_t point) {
+        const Element_t extensions = point.Child(u"extensions");
+        const geo::Position_t position = point.Position();
+        Via_t via;
+        mNumbers.push_back(mWaypoints.WaypointFor(point));
+        ReadTripExtensions(extensions, via);
+        const udb::Path_t lastPath = mRoute.empty() ? udb::Path_t() : AddNodesUpTo(position);
+        mRoute.push_back(via, lastPath, false);
+
+        mPosition = position;
+        mLeg = FindExtension<Leg_t>(extensions, gcGpxx3, u"RoutePointExtension").value_or(Leg_t());
+        if (mLeg.feature && *mLeg.feature != udb::MapIds_t()) {
+            mWaypoints.SetFeature(mNumbers.back(), *mLeg.feature);
+        }
+    }
+
+    // With all but its name and look. It must have points.
+    Found_t Finish(Element_t element) {
+        mRoute.via_begin()->type = std::prev(mRoute.via_end())->type = Via_t::Type_t::Via;
+        if (mModes && IsDirect(*mModes) == true) {
+            FollowRouteWhereDirect();
+        }
+        mRoute.Description(DescriptionIn(element));
+        mRoute.Links(LinksIn(element));
+        SetProfileAndModes(mRoute, ProfileIn(element), mModes.value_or(ModeWords_t()));
+        mRoute.UpdateRouteStats();
+        return {NameIn(element), false, std::move(mRoute), std::move(mNumbers)};
+    }
+
+private:
+    static std::optional<int> ProfileIn(Element_t route) {
+        const auto trip =
+            FindExtension<trpx1::TripExtension_t>(route.Child(u"extensions"), gcTrpx1, u"Trip");
+        return trip && trip->TransportationMode() ? ProfileForWord(*trip->TransportationMode())
+                                                  : std::nullopt;
+    }
+
+    // Those of the last via point's leg. Gives the path from the last of them to the position.
+    udb::Path_t AddNodesUpTo(const geo::Position_t& end) {
+        const auto endOf = [&](std::size_t next) {
+            return next < mLeg.links.size() ? mLeg.links[next].start : end;
+        };
+        udb::Path_t path = mLeg.approach.empty() ? udb::Path_t(mPosition, endOf(0))
+                                                 : udb::Path_t(mPosition, endOf(0), mLeg.approach);
+        for (std::size_t index = 0; index < mLeg.links.size(); ++index) {
+            const Leg_t::Link_t& link = mLeg.links[index];
+            mRoute.push_back(NodeAt(link), path);
+            path = udb::Path_t(link.start, endOf(index + 1), link.shape);
+        }
+        return path;
+    }
+
+    void ReadTripExtensions(Element_t extensions, Via_t& via) {
+        if (const auto own = FindExtension<vptmx1::ViaPointTransportationModeExtension_t>(
+                extensions, gcVptmx1, u"ViaPointTransportationMode")) {
+            via.profileId = ProfileForWord(own->TransportationMode());
+        }
+        if (const auto stop =
+                FindExtension<trpx1::ViaPointExtension_t>(extensions, gcTrpx1, u"ViaPoint")) {
+            TakeTimes(*stop, via);
+            TakeRouteSettings(*stop, via);
+        } else if (FindExtension<trpx1::ShapingPointExtension_t>(extensions, gcTrpx1,
+                                                                 u"ShapingPoint")) {
+            via.type = Via_t::Type_t::Shaping;
+            if (!via.profileId.IsKnown() && !mRoute.empty() && GoesStraight(mRoute.Vias().back())) {
+                via.profileId = udb::gcDirectProfile;  // it can't say so, and parts that leg
+            }
+        }
+    }
+
+    static void TakeTimes(const trpx1::ViaPointExtension_t& stop, Via_t& via) {
+        if (const auto& departure = stop.DepartureTime()) {
+            via.departureTime = TimeOf(*departure);
+        }
+        if (const auto& duration = stop.StopDuration()) {
+            via.stopDuration = SpanOf(*duration);
+        }
+        if (const auto& arrival = stop.ArrivalTime()) {
+            via.arrivalTime = TimeOf(*arrival);
+        }
+    }
+
+    // The route goes straight only where all say so. Else those that do have a mode of their own.
+    void TakeRouteSettings(const trpx1::ViaPointExtension_t& stop, Via_t& via) {
+        const ModeWords_t modes{TextOf(stop.CalculationMode()), TextOf(stop.ElevationMode())};
+        const std::optional<bool> isDirect = IsDirect(modes);
+        if (!via.profileId.IsKnown() &&
+            (!mModes || (IsDirect(*mModes) == true && isDirect == false))) {
+            mModes = modes;
+        }
+        const bool followsRoads =  // as far as its own profile goes
+            !via.profileId.IsKnown() || PreferencesInForce(mRoute, via).UseAutoroute();
+        if (isDirect == true && followsRoads) {
+            via.profileId = udb::gcDirectProfile;
+        }
+        if (const auto& road = stop.NamedRoad()) {
+            mRoute.Extensions().AddOrReplaceExtension(
+                std::make_shared<udb::RouteTrail_t>(road->Name(), road->Id(), road->ProductId()),
+                0);
+        }
+    }
+
+    static bool GoesStraight(const Via_t& via) {
+        return via.profileId.IsKnown() && via.profileId.GetValue() == udb::gcDirectProfile;
+    }
+
+    void FollowRouteWhereDirect() {
+        for (Via_t& via : mRoute.Vias()) {
+            if (GoesStraight(via)) {
+                via.profileId.MakeUnknown();
+            }
+        }
+    }
+
+    WaypointReader_t& mWaypoints;
+    std::vector<WaypointReader_t::Number_t> mNumbers;  // of the via points
+    udb::Route_t mRoute;
+    std::optional<ModeWords_t> mModes;  // of the via points without a profile of their own
+    geo::Position_t mPosition;          // of the last via point
+    Leg_t mLeg;                         // that leaves it
+};
+
+RouteReader_t::RouteReader_t(WaypointReader_t& waypoints) : mWaypoints(waypoints) {}
+
+RouteReader_t::~RouteReader_t() = default;
+
+void RouteReader_t::ReadPoint(Element_t point) {
+    if (!mOpen) {
+        mOpen = std::make_unique<OpenRoute_t>(mWaypoints);
+    }
+    mOpen->AddPoint(point);
+}
+
+void RouteReader_t::FinishRoute(Element_t route) {
+    mKeys.Reserve(NameIn(route));
+    if (const auto open = std::move(mOpen)) {  // a database can't hold one without points
+        Found_t& found = mFound.emplace_back(open->Finish(route));
+        found.isAutoNamed = ReadRouteExtension(route.Child(u"extensions"), found.route);
+    }
+}
+
+void RouteReader_t::Store(const WaypointReader_t::Keys_t& waypoints, const Import_t& import) {
     udb::Database_t& database = import.database;
-    FreeKeys_t<udb::RouteId_t> keys;
-    std::vector<udb::Route_t> autoNamed;
-    for (const Element_t& element : root.Children(u"rte")) {
-        keys.Reserve(NameIn(element));
-    }
-    for (const Element_t& element : root.Children(u"rte")) {
-        udb::Route_t route = RouteReader_t(waypoints, import).Read(element);
-        if (route.empty()) {  // a database can't hold it
-            continue;
+    for (Found_t& found : mFound) {
+        ThrowIfCancelled(import.cancelled);
+        auto number = found.waypoints.begin();
+        for (Via_t& via : found.route.Vias()) {
+            via.key = waypoints[*number++];
         }
-        if (ReadRouteExtension(element.Child(u"extensions"), route)) {
-            autoNamed.push_back(std::move(route));
-            continue;
+        if (!found.isAutoNamed) {
+            const udb::RouteId_t key = mKeys.Take(
+                {found.name, false}, database.Routes(),
+                [&](udb::RouteId_t& unnamed) { database.rte_new_key(unnamed); },
+                udb::NumberedRteKey);
+            database.rte_insert_noAutoname(key, found.route);
         }
-        const udb::RouteId_t key = keys.Take(
-            {NameIn(element), false}, database.Routes(),
-            [&](udb::RouteId_t& unnamed) { database.rte_new_key(unnamed); }, udb::NumberedRteKey);
-        database.rte_insert_noAutoname(key, route);
     }
-    for (const udb::Route_t& route : autoNamed) {  // last, so that they take nobody's name
-        udb::RouteId_t key({}, true);
-        database.rte_insert(key, route);
+    for (const Found_t& found : mFound) {  // last, so that they take nobody's name
+        if (found.isAutoNamed) {
+            udb::RouteId_t key({}, true);
+            database.rte_insert(key, found.route);
+        }
     }
 }
 

@@ -87,21 +87,6 @@ void ReadSensors(Element_t extensions, udb::Trackpoint_t& point) {
     }
 }
 
-void ReadPoints(Element_t element, udb::Track_t& track, const thr::CancelRequested_t& cancelled) {
-    for (const Element_t& segment : element.Children(u"trkseg")) {
-        bool isNewSegment = !track.empty();
-        for (const Element_t& source : segment.Children(u"trkpt")) {
-            ThrowIfCancelled(cancelled);
-            udb::Trackpoint_t point(source.Position(), TimeIn(source), AltitudeIn(source));
-            point.NewSegment = std::exchange(isNewSegment, false);
-            const Element_t extensions = source.Child(u"extensions");
-            ReadMeasurements(extensions, point);
-            ReadSensors(extensions, point);
-            track.push_back(point);
-        }
-    }
-}
-
 void ReadMovie(Element_t extensions, udb::Track_t& track) {
     const auto video =
         FindExtension<vidx1::VideoExtension_t>(extensions, gcVidx1, u"VideoExtension");
@@ -121,29 +106,6 @@ void ReadMovie(Element_t extensions, udb::Track_t& track) {
         track.Extensions().AddOrReplaceExtension(
             std::make_shared<udb::TrackMovieOffset_t>(*offset->StartOffsetSecs()), 0);
     }
-}
-
-udb::Track_t ReadTrack(Element_t element, const thr::CancelRequested_t& cancelled) {
-    udb::Track_t track;
-    track.Description(DescriptionIn(element));
-    track.Links(LinksIn(element));
-    ReadPoints(element, track, cancelled);
-
-    const Element_t extensions = element.Child(u"extensions");
-    const auto look =
-        FindExtension<gpxx3::TrackExtension_t>(extensions, gcGpxx3, u"TrackExtension");
-    if (look && look->DisplayColor()) {
-        track.Color(ColorOf(*look->DisplayColor()));
-    }
-    // After the points: an edit may remove them.
-    if (const auto reported = FindExtension<gpxtrkx::TrackStatsExtension_t>(
-            extensions, gcGpxtrkx, u"TrackStatsExtension")) {
-        udb::DeviceTrackStats_t stats;
-        ForEachStatistic(*reported, stats, [](auto& member, auto& field) { Take(member, field); });
-        track.DeviceStats(stats);
-    }
-    ReadMovie(extensions, track);
-    return track;
 }
 
 // ----- Writing.
@@ -256,17 +218,48 @@ void WriteExtensions(Output_t& out, const udb::Track_t& track) {
 
 }  // namespace
 
-void ReadTracks(Element_t root, Import_t import) {
-    udb::Database_t& database = import.database;
-    FreeKeys_t<udb::TrackId_t> keys;
-    for (const Element_t& element : root.Children(u"trk")) {
-        keys.Reserve(NameIn(element));
+void TrackReader_t::ReadPoint(Element_t source) {
+    udb::Trackpoint_t point(source.Position(), TimeIn(source), AltitudeIn(source));
+    point.NewSegment = std::exchange(mBeginsSegment, false) && !mOpen.empty();
+    const Element_t extensions = source.Child(u"extensions");
+    ReadMeasurements(extensions, point);
+    ReadSensors(extensions, point);
+    mOpen.push_back(point);
+}
+
+void TrackReader_t::FinishTrack(Element_t element) {
+    udb::Track_t track = std::exchange(mOpen, {});
+    mBeginsSegment = true;
+    track.Description(DescriptionIn(element));
+    track.Links(LinksIn(element));
+
+    const Element_t extensions = element.Child(u"extensions");
+    const auto look =
+        FindExtension<gpxx3::TrackExtension_t>(extensions, gcGpxx3, u"TrackExtension");
+    if (look && look->DisplayColor()) {
+        track.Color(ColorOf(*look->DisplayColor()));
     }
-    for (const Element_t& element : root.Children(u"trk")) {
-        const udb::TrackId_t key = keys.Take(
-            {NameIn(element), udb::TrackType_t::User}, database.Tracks(),
+    // After the points: an edit may remove them.
+    if (const auto reported = FindExtension<gpxtrkx::TrackStatsExtension_t>(
+            extensions, gcGpxtrkx, u"TrackStatsExtension")) {
+        udb::DeviceTrackStats_t stats;
+        ForEachStatistic(*reported, stats, [](auto& member, auto& field) { Take(member, field); });
+        track.DeviceStats(stats);
+    }
+    ReadMovie(extensions, track);
+    mFound.push_back({NameIn(element), std::move(track)});
+    mKeys.Reserve(NameIn(element));
+}
+
+void TrackReader_t::Store(const Import_t& import) {
+    udb::Database_t& database = import.database;
+    for (; !mFound.empty(); mFound.pop_front()) {
+        ThrowIfCancelled(import.cancelled);
+        const Found_t& found = mFound.front();
+        const udb::TrackId_t key = mKeys.Take(
+            {found.name, udb::TrackType_t::User}, database.Tracks(),
             [&](udb::TrackId_t& unnamed) { database.trk_new_key(unnamed); }, udb::NumberedTrkKey);
-        database.trk_insert(key, ReadTrack(element, import.cancelled));
+        database.trk_insert(key, found.track);
     }
 }
 

@@ -205,43 +205,54 @@ bool IsWrittenByItself(const udb::WaypointId_t& key, const udb::Waypoint_t& wayp
 
 }  // namespace
 
-WaypointReader_t::WaypointReader_t(Element_t root, Import_t import) : mRoot(root), mImport(import) {
-    for (const Element_t& point : root.Children(u"wpt")) {
-        mKeys.Reserve(NameIn(point));
+void WaypointReader_t::ReadWaypoint(Element_t point) {
+    udb::Waypoint_t waypoint = PlainWaypoint(point);
+    udb::WaypointType_t type = udb::WaypointType_t::User;
+    if (point.Child(u"type").Text() == cPhotoType) {
+        type = udb::WaypointType_t::Photo;
+        TakePhotoFromLinks(waypoint);
     }
-    for (const Element_t& route : root.Children(u"rte")) {
-        for (const Element_t& point : route.Children(u"rtept")) {
-            mKeys.Reserve(NameIn(point));
+    const Element_t extensions = point.Child(u"extensions");
+    ReadNewestExtension(extensions, waypoint);
+    if (const auto geocache = ReadGeocache(extensions, waypoint.Links())) {
+        waypoint.GeocacheData(*geocache);
+        if (type == udb::WaypointType_t::User) {
+            type = udb::WaypointType_t::Geocache;
         }
     }
+    mNumbers.try_emplace(PlaceOf(point), Add(point, type, std::move(waypoint)));
 }
 
-void WaypointReader_t::ReadWaypoints() {
-    for (const Element_t& point : mRoot.Children(u"wpt")) {
-        ThrowIfCancelled(mImport.cancelled);
-        udb::Waypoint_t waypoint = PlainWaypoint(point);
-        udb::WaypointType_t type = udb::WaypointType_t::User;
-        if (point.Child(u"type").Text() == cPhotoType) {
-            type = udb::WaypointType_t::Photo;
-            TakePhotoFromLinks(waypoint);
-        }
-        const Element_t extensions = point.Child(u"extensions");
-        ReadNewestExtension(extensions, waypoint);
-        if (const auto geocache = ReadGeocache(extensions, waypoint.Links())) {
-            waypoint.GeocacheData(*geocache);
-            if (type == udb::WaypointType_t::User) {
-                type = udb::WaypointType_t::Geocache;
-            }
-        }
-        Store(point, type, waypoint);
+WaypointReader_t::Number_t WaypointReader_t::WaypointFor(Element_t routePoint) {
+    const auto [entry, isNew] = mNumbers.try_emplace(PlaceOf(routePoint), mFound.size());
+    if (isNew) {
+        Add(routePoint, udb::WaypointType_t::MapPoint, PlainWaypoint(routePoint));
     }
+    return entry->second;
 }
 
-udb::WaypointId_t WaypointReader_t::WaypointFor(Element_t routePoint) {
-    const auto stored = mStored.find(PlaceOf(routePoint));
-    return stored != mStored.end()
-               ? stored->second
-               : Store(routePoint, udb::WaypointType_t::MapPoint, PlainWaypoint(routePoint));
+void WaypointReader_t::SetFeature(Number_t number, const udb::MapIds_t& ids) {
+    udb::Waypoint_t& waypoint = mFound[number].waypoint;
+    const udb::Waypoint_t::Time_t created = waypoint.CreationTime();
+    waypoint.DestinationMapIds(ids);
+    waypoint.CreationTime(created);
+}
+
+WaypointReader_t::Keys_t WaypointReader_t::Store(const Import_t& import) {
+    udb::Database_t& database = import.database;
+    Keys_t keys;
+    for (; !mFound.empty(); mFound.pop_front()) {
+        ThrowIfCancelled(import.cancelled);
+        const Found_t& found = mFound.front();
+        keys.push_back(mKeys.Take(
+            found.wantedKey, database.Waypoints(),
+            [&](udb::WaypointId_t& unnamed) { database.wpt_new_key(unnamed); },
+            [&](const udb::WaypointId_t& taken, int number) {
+                return udb::NumberedWptKey(taken, number, database.MaxNameLength());
+            }));
+        database.wpt_insert(keys.back(), found.waypoint);
+    }
+    return keys;
 }
 
 WaypointReader_t::Place_t WaypointReader_t::PlaceOf(Element_t point) {
@@ -249,19 +260,12 @@ WaypointReader_t::Place_t WaypointReader_t::PlaceOf(Element_t point) {
     return {NameIn(point).UpperStr(), position.Lat(), position.Lon()};
 }
 
-udb::WaypointId_t WaypointReader_t::Store(Element_t point, udb::WaypointType_t type,
-                                          udb::Waypoint_t waypoint) {
-    udb::Database_t& database = mImport.database;
-    const udb::WaypointId_t key = mKeys.Take(
-        {NameIn(point), type}, database.Waypoints(),
-        [&](udb::WaypointId_t& unnamed) { database.wpt_new_key(unnamed); },
-        [&](const udb::WaypointId_t& taken, int number) {
-            return udb::NumberedWptKey(taken, number, database.MaxNameLength());
-        });
+WaypointReader_t::Number_t WaypointReader_t::Add(Element_t point, udb::WaypointType_t type,
+                                                 udb::Waypoint_t waypoint) {
     waypoint.CreationTime(TimeIn(point));  // last, because other setters make one up
-    database.wpt_insert(key, waypoint);
-    mStored.try_emplace(PlaceOf(point), key);
-    return key;
+    mFound.push_back({{NameIn(point), type}, std::move(waypoint)});
+    mKeys.Reserve(NameIn(point));
+    return mFound.size() - 1;
 }
 
 void WriteWaypoints(const Export_t& job, WaypointExtensions_t& further) {

@@ -53,7 +53,9 @@ private:
 // tree, nor take the parser ages: it compares each attribute of an element with all others, and
 // working out which rows of elements a document type allows has no limit at all.
 class LimitedParser_t : public WithCountedEntities_t<xercesc::DOMLSParserImpl> {
-private:
+protected:
+    int Depth() const { return mDepth; }  // how many elements are open
+
     void startElement(const xercesc::XMLElementDecl& declaration, unsigned int nameSpace,
                       const XMLCh* prefix, const xercesc::RefVectorOf<xercesc::XMLAttr>& attributes,
                       XMLSize_t attributeCount, bool isEmpty, bool isRoot) override {
@@ -68,6 +70,7 @@ private:
         WithCountedEntities_t::endElement(declaration, nameSpace, isRoot, prefix);
     }
 
+private:
     void elementDecl(const xercesc::DTDElementDecl& declaration, bool isIgnored) override {
         RefuseIf(declaration.getModelType() == xercesc::DTDElementDecl::Children,
                  L"A document type with rows of elements");
