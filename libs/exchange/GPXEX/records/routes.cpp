@@ -75,122 +75,6 @@ bool ReadRouteExtension(Element_t extensions, udb::Route_t& route) {
     return extension && extension->IsAutoNamed();
 }
 
-// ----- Writing.
-
-gpxx3::AutoroutePoint_t AutoroutePointAt(const geo::Position_t& position) {
-    return {DegreesOf(position.Lat()), DegreesOf(position.Lon())};
-}
-
-void AddLinkStart(gpxx3::RoutePointExtension_t& extension, const geo::Position_t& start,
-                  const udb::MapIds_t& ids) {
-    extension.rpt().push_back(AutoroutePointAt(start));
-    extension.rpt().back().Subclass(SubclassOf(ids));
-}
-
-// The points of a direct path only draw its great circle.
-void AddShape(gpxx3::RoutePointExtension_t& extension, const udb::Path_t& path) {
-    if (path.type == udb::Path_t::Type_t::Direct) {
-        return;
-    }
-    for (std::size_t index = 1; index + 1 < path.Polyline().size(); ++index) {
-        extension.rpt().push_back(AutoroutePointAt(path.Polyline()[index]));
-    }
-}
-
-gpxx3::RoutePointExtension_t LegExtensionOf(udb::Route_t::const_via_iterator via,
-                                            const udb::Waypoint_t& waypoint) {
-    constexpr std::uint32_t cNoId = udb::MapIds_t::gcNoId;
-    gpxx3::RoutePointExtension_t extension;
-    extension.Subclass(SubclassOf(waypoint.BestMapIds()));
-    if (const udb::Path_t& path = via->path; path.type == udb::Path_t::Type_t::Calculated) {
-        AddLinkStart(extension, waypoint.Position(),
-                     {path.linkType, 0, path.mapId, path.linkId, cNoId, path.extFeatureId});
-    }
-    AddShape(extension, via->path);
-    for (const udb::RouteNode_t& node : via.Nodes()) {
-        AddLinkStart(extension, node.position,
-                     {node.featureClass, 0, node.mapId, node.linkId, cNoId, node.extFeatureId});
-        AddShape(extension, node.path);
-    }
-    return extension;
-}
-
-trpx1::ViaPointExtension_t ViaExtensionOf(const udb::Route_t& route, const Via_t& via) {
-    trpx1::ViaPointExtension_t extension;
-    if (via.departureTime.IsKnown()) {
-        extension.DepartureTime(DateTimeOf(via.departureTime.GetValue()));
-    }
-    if (via.stopDuration.IsKnown()) {
-        extension.StopDuration(DurationOf(via.stopDuration.GetValue()));
-    }
-    if (via.arrivalTime.IsKnown()) {
-        extension.ArrivalTime(DateTimeOf(via.arrivalTime.GetValue()));
-    }
-    const udb::RoutePreferences_t preferences = PreferencesInForce(route, via);
-    const ModeWords_t modes = WordsOf(preferences);
-    GiveText(modes.calculation, extension.CalculationMode());
-    GiveText(modes.elevation, extension.ElevationMode());
-    const auto road = route.Extensions().GetExtension<udb::RouteTrail_t>(0);
-    if (road && preferences.UseAutoroute()) {
-        extension.NamedRoad(trpx1::NamedRoad_t(xml::WritableText(road->name),
-                                               static_cast<int>(road->roadId),
-                                               static_cast<int>(road->productId)));
-    }
-    return extension;
-}
-
-// With the waypoints that a route names though they were erased. They are at the ends of its legs.
-udb::Database_t WaypointsOf(udb::Route_t route, const udb::Database_t& database) {
-    udb::Database_t waypoints;
-    for (const Via_t& via : route.Vias()) {
-        const udb::wpt_iterator entry = database.wpt_find(via.key);
-        if (entry != database.wpt_end() && !waypoints.Waypoints().contains(via.key)) {
-            waypoints.wpt_insert(entry->first, entry->second);
-        }
-    }
-    waypoints.RestoreWaypointsOf(route);
-    return waypoints;
-}
-
-void WritePoint(const Export_t& job, const udb::Route_t& route,
-                udb::Route_t::const_via_iterator via) {
-    const udb::wpt_iterator entry = job.database.wpt_find(via->key);
-    Output_t& out = job.out;
-    OpenPoint(out, L"rtept", entry->first, entry->second);
-    out.Open(L"extensions");
-    if (via->type == Via_t::Type_t::Shaping) {
-        WriteExtension(out, trpx1::ShapingPoint, trpx1::ShapingPointExtension_t(), gcTrpx1);
-    } else {
-        WriteExtension(out, trpx1::ViaPoint, ViaExtensionOf(route, *via), gcTrpx1);
-    }
-    if (const auto word = via->profileId.IsKnown() ? TransportationWord(via->profileId.GetValue())
-                                                   : std::nullopt) {
-        WriteExtension(out, vptmx1::ViaPointTransportationMode,
-                       vptmx1::ViaPointTransportationModeExtension_t(*word), gcVptmx1);
-    }
-    WriteExtension(out, gpxx3::RoutePointExtension, LegExtensionOf(via, entry->second), gcGpxx3);
-    out.Close();
-    out.Close();
-}
-
-void WritePoints(const Export_t& job, const udb::Route_t& route) {
-    for (auto via = route.via_begin(); via != route.via_end(); ++via) {
-        ThrowIfCancelled(job.cancelled);
-        WritePoint(job, route, via);
-    }
-}
-
-void WriteExtensions(Output_t& out, const udb::RouteId_t& key, const udb::Route_t& route) {
-    gpxx3::RouteExtension_t extension(key.IsAutoNamed());
-    extension.DisplayColor(DisplayColorOf(route.Color()).value_or(gpxx3::DisplayColor_t::Magenta));
-    WriteExtension(out, gpxx3::RouteExtension, extension, gcGpxx3);
-    if (const auto word = TransportationWord(route.ProfileId())) {
-        trpx1::TripExtension_t trip;
-        trip.TransportationMode(*word);
-        WriteExtension(out, trpx1::Trip, trip, gcTrpx1);
-    }
-}
-
 }  // namespace
 
 struct RouteReader_t::Found_t {
@@ -369,6 +253,126 @@ void RouteReader_t::Store(const WaypointReader_t::Keys_t& waypoints, const Impor
         }
     }
 }
+
+// ----- Writing.
+
+namespace {
+
+gpxx3::AutoroutePoint_t AutoroutePointAt(const geo::Position_t& position) {
+    return {DegreesOf(position.Lat()), DegreesOf(position.Lon())};
+}
+
+void AddLinkStart(gpxx3::RoutePointExtension_t& extension, const geo::Position_t& start,
+                  const udb::MapIds_t& ids) {
+    extension.rpt().push_back(AutoroutePointAt(start));
+    extension.rpt().back().Subclass(SubclassOf(ids));
+}
+
+// The points of a direct path only draw its great circle.
+void AddShape(gpxx3::RoutePointExtension_t& extension, const udb::Path_t& path) {
+    if (path.type == udb::Path_t::Type_t::Direct) {
+        return;
+    }
+    for (std::size_t index = 1; index + 1 < path.Polyline().size(); ++index) {
+        extension.rpt().push_back(AutoroutePointAt(path.Polyline()[index]));
+    }
+}
+
+gpxx3::RoutePointExtension_t LegExtensionOf(udb::Route_t::const_via_iterator via,
+                                            const udb::Waypoint_t& waypoint) {
+    constexpr std::uint32_t cNoId = udb::MapIds_t::gcNoId;
+    gpxx3::RoutePointExtension_t extension;
+    extension.Subclass(SubclassOf(waypoint.BestMapIds()));
+    if (const udb::Path_t& path = via->path; path.type == udb::Path_t::Type_t::Calculated) {
+        AddLinkStart(extension, waypoint.Position(),
+                     {path.linkType, 0, path.mapId, path.linkId, cNoId, path.extFeatureId});
+    }
+    AddShape(extension, via->path);
+    for (const udb::RouteNode_t& node : via.Nodes()) {
+        AddLinkStart(extension, node.position,
+                     {node.featureClass, 0, node.mapId, node.linkId, cNoId, node.extFeatureId});
+        AddShape(extension, node.path);
+    }
+    return extension;
+}
+
+trpx1::ViaPointExtension_t ViaExtensionOf(const udb::Route_t& route, const Via_t& via) {
+    trpx1::ViaPointExtension_t extension;
+    if (via.departureTime.IsKnown()) {
+        extension.DepartureTime(DateTimeOf(via.departureTime.GetValue()));
+    }
+    if (via.stopDuration.IsKnown()) {
+        extension.StopDuration(DurationOf(via.stopDuration.GetValue()));
+    }
+    if (via.arrivalTime.IsKnown()) {
+        extension.ArrivalTime(DateTimeOf(via.arrivalTime.GetValue()));
+    }
+    const udb::RoutePreferences_t preferences = PreferencesInForce(route, via);
+    const ModeWords_t modes = WordsOf(preferences);
+    GiveText(modes.calculation, extension.CalculationMode());
+    GiveText(modes.elevation, extension.ElevationMode());
+    const auto road = route.Extensions().GetExtension<udb::RouteTrail_t>(0);
+    if (road && preferences.UseAutoroute()) {
+        extension.NamedRoad(trpx1::NamedRoad_t(xml::WritableText(road->name),
+                                               static_cast<int>(road->roadId),
+                                               static_cast<int>(road->productId)));
+    }
+    return extension;
+}
+
+// With the waypoints that a route names though they were erased. They are at the ends of its legs.
+udb::Database_t WaypointsOf(udb::Route_t route, const udb::Database_t& database) {
+    udb::Database_t waypoints;
+    for (const Via_t& via : route.Vias()) {
+        const udb::wpt_iterator entry = database.wpt_find(via.key);
+        if (entry != database.wpt_end() && !waypoints.Waypoints().contains(via.key)) {
+            waypoints.wpt_insert(entry->first, entry->second);
+        }
+    }
+    waypoints.RestoreWaypointsOf(route);
+    return waypoints;
+}
+
+void WritePoint(const Export_t& job, const udb::Route_t& route,
+                udb::Route_t::const_via_iterator via) {
+    const udb::wpt_iterator entry = job.database.wpt_find(via->key);
+    Output_t& out = job.out;
+    OpenPoint(out, L"rtept", entry->first, entry->second);
+    out.Open(L"extensions");
+    if (via->type == Via_t::Type_t::Shaping) {
+        WriteExtension(out, trpx1::ShapingPoint, trpx1::ShapingPointExtension_t(), gcTrpx1);
+    } else {
+        WriteExtension(out, trpx1::ViaPoint, ViaExtensionOf(route, *via), gcTrpx1);
+    }
+    if (const auto word = via->profileId.IsKnown() ? TransportationWord(via->profileId.GetValue())
+                                                   : std::nullopt) {
+        WriteExtension(out, vptmx1::ViaPointTransportationMode,
+                       vptmx1::ViaPointTransportationModeExtension_t(*word), gcVptmx1);
+    }
+    WriteExtension(out, gpxx3::RoutePointExtension, LegExtensionOf(via, entry->second), gcGpxx3);
+    out.Close();
+    out.Close();
+}
+
+void WritePoints(const Export_t& job, const udb::Route_t& route) {
+    for (auto via = route.via_begin(); via != route.via_end(); ++via) {
+        ThrowIfCancelled(job.cancelled);
+        WritePoint(job, route, via);
+    }
+}
+
+void WriteExtensions(Output_t& out, const udb::RouteId_t& key, const udb::Route_t& route) {
+    gpxx3::RouteExtension_t extension(key.IsAutoNamed());
+    extension.DisplayColor(DisplayColorOf(route.Color()).value_or(gpxx3::DisplayColor_t::Magenta));
+    WriteExtension(out, gpxx3::RouteExtension, extension, gcGpxx3);
+    if (const auto word = TransportationWord(route.ProfileId())) {
+        trpx1::TripExtension_t trip;
+        trip.TransportationMode(*word);
+        WriteExtension(out, trpx1::Trip, trip, gcTrpx1);
+    }
+}
+
+}  // namespace
 
 void WriteRoutes(const Export_t& job, RouteExtensions_t& further) {
     const auto isErased = [&](const Via_t& via) {
