@@ -108,7 +108,7 @@ void MergeFile(const std::wstring& path, const std::wstring& givenPath,
         throw InvalidGpxFile_t(__FILE__, __LINE__, L"A position or time is out of range");
     }
     ThrowIfCancelled(cancelled);
-    udb::MergeDatabase(records, database, true);
+    udb::MergeDatabase(std::move(records), database, true);
 }
 
 bool IsGpx10(const std::wstring& path) {

@@ -2,11 +2,13 @@
 
 #include <gtest/gtest.h>
 
+#include <filesystem>
 #include <xercesc/dom/DOM.hpp>
 
 #include "GPXEX/testing.h"
 #include "GPXEX/validation.h"
 #include "JNL/journal.h"
+#include "UDB/database/database_file.h"
 #include "base/files/file_error.h"
 #include "support/damaged_input.h"
 
@@ -143,6 +145,17 @@ TEST_F(GpxFile, ACancelOrAnErrorLeavesDatabaseAndFile) {
     EXPECT_THROW(Written(), glo::Terminate_t);
     EXPECT_EQ("old", Content(L"out.gpx"));
     EXPECT_THAT(Names(), testing::ElementsAre("in.gpx", "out.gpx"));
+}
+
+// They are read from their side file, which is gone when somebody asks for them again.
+TEST_F(GpxFile, WritingKeepsNoPointsInMemory) {
+    Read("<trk><trkseg><trkpt lat='1' lon='2'><ele>5</ele></trkpt></trkseg></trk>");
+    udb::SaveDatabase(mDatabase, mFolder + L"a.db");
+    const auto opened = udb::OpenDatabase(mFolder + L"a.db");
+    gpxex::WriteDocument(mFolder + L"out.gpx", *opened, mCancelled, Mode_t::Both, true, true);
+    EXPECT_THAT(Content(L"out.gpx"), HasSubstr("<ele>5</ele>"));
+    std::filesystem::remove_all(Narrow(mFolder + L"TrackSegments"));
+    EXPECT_FALSE(opened->trk_begin()->second.begin()->Altitude.IsKnown());
 }
 
 TEST_F(GpxFile, ReadsVersion10) {

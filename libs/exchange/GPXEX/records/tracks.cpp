@@ -255,16 +255,17 @@ void TrackReader_t::Store(const Import_t& import) {
     udb::Database_t& database = import.database;
     for (; !mFound.empty(); mFound.pop_front()) {
         ThrowIfCancelled(import.cancelled);
-        const Found_t& found = mFound.front();
+        Found_t& found = mFound.front();
         const udb::TrackId_t key = mKeys.Take(
             {found.name, udb::TrackType_t::User}, database.Tracks(),
             [&](udb::TrackId_t& unnamed) { database.trk_new_key(unnamed); }, udb::NumberedTrkKey);
-        database.trk_insert(key, found.track);
+        database.trk_insert(key, std::move(found.track));
     }
 }
 
 void WriteTracks(const Export_t& job, TrackExtensions_t& further) {
     for (const auto& [key, track] : job.database.Tracks()) {
+        const udb::Track_t::PassingUse_t use(track);
         job.out.Open(L"trk");
         WriteTexts(job.out, key.Name(), track.Description(), track.Links());
         job.out.OpenUnlessEmpty(L"extensions");

@@ -261,7 +261,7 @@ public:
     trk_iterator trk_end() const { return mTracks.end(); }
     trk_iterator trk_find(const TrackId_t& key) const { return mTracks.find(key); }
 
-    trk_iterator trk_insert(const TrackId_t& key, const Track_t& track);
+    trk_iterator trk_insert(const TrackId_t& key, Track_t track);
     // The stored key takes the type and case of the given one only when the box changes.
     trk_iterator trk_update(const TrackId_t& key, const Track_t& track);
     void trk_change_key(const TrackId_t& oldKey, const TrackId_t& newKey);
@@ -474,6 +474,7 @@ public:
     // MergeDatabase() in merge.h. They give the keys that clash, which they leave to their caller.
 
     std::set<TrackId_t> merge_trks(const Database_t& source);
+    std::set<TrackId_t> merge_trks(Database_t&& source);  // leaves it those without points
     // The user's own. The others come with their routes.
     std::set<WaypointId_t> merge_usr_wpts(const Database_t& source, WaypointRenames_t& renames);
     std::set<RouteId_t> merge_rtes(const Database_t& source, WaypointRenames_t& renames,

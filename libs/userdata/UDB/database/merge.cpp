@@ -47,8 +47,8 @@ Place_t<Key> FindPlace(const Key& key, const Record& record, const Table& source
 }
 
 // Both name them from now on, and neither may delete what the other needs.
-void ShareFiles(const Database_t& source, Database_t& destination) {
-    const FileClaims_t::Files_t files = PathsIn(source);
+void ShareFiles(const FileClaims_t::Files_t& files, const Database_t& source,
+                Database_t& destination) {
     FileClaims_t::Share(files, source.FileClaims(), destination.FileClaims());
     jnl::Journal_t* const journal = destination.RecordJournal();
     if (journal && journal->HasOpenTransaction()) {
@@ -56,8 +56,9 @@ void ShareFiles(const Database_t& source, Database_t& destination) {
     }
 }
 
-bool Finish(const Database_t& source, Database_t& destination, bool completesTransaction) {
-    ShareFiles(source, destination);
+bool Finish(const FileClaims_t::Files_t& files, const Database_t& source, Database_t& destination,
+            bool completesTransaction) {
+    ShareFiles(files, source, destination);
     const bool hasChanges = destination.ChangedTables().any();
     if (completesTransaction) {
         destination.transaction_complete();
@@ -82,8 +83,9 @@ public:
     Merger_t(Database_t& source, Database_t& destination)
         : mSource(source), mDestination(destination) {}
 
-    void MergeTracks() {
-        for (const TrackId_t& key : mDestination.merge_trks(mSource)) {
+    void MergeTracks(bool movesThem) {
+        for (const TrackId_t& key : movesThem ? mDestination.merge_trks(std::move(mSource))
+                                              : mDestination.merge_trks(mSource)) {
             const Track_t& track = Existing(mSource.Tracks(), key)->second;
             const auto isTaken = [&](const TrackId_t& candidate) {
                 const trk_iterator ours = mDestination.trk_find(candidate);
@@ -202,21 +204,31 @@ void CopyWaypointIfMissing(const Database_t& source, const WaypointId_t& key,
     }
 }
 
-}  // namespace
-
-bool MergeDatabase(Database_t& source, Database_t& destination, bool completesTransaction) {
+bool Merge(Database_t& source, Database_t& destination, bool completesTransaction,
+           bool movesTracks) {
     if (source.empty()) {
         return false;
     }
     source.RestoreRouteWaypoints();
     destination.RestoreRouteWaypoints();
+    const FileClaims_t::Files_t files = PathsIn(source);
     Merger_t merger(source, destination);
-    merger.MergeTracks();
+    merger.MergeTracks(movesTracks);
     merger.MergeWaypoints();
     merger.MergeRoutes();
     merger.MergeKmlOverlays();
     merger.MergeRasterOverlays();
-    return Finish(source, destination, completesTransaction);
+    return Finish(files, source, destination, completesTransaction);
+}
+
+}  // namespace
+
+bool MergeDatabase(Database_t& source, Database_t& destination, bool completesTransaction) {
+    return Merge(source, destination, completesTransaction, false);
+}
+
+bool MergeDatabase(Database_t&& source, Database_t& destination, bool completesTransaction) {
+    return Merge(source, destination, completesTransaction, true);
 }
 
 bool CopyDbIntoDestination(const Database_t& source, Database_t& destination,
@@ -243,7 +255,7 @@ bool CopyDbIntoDestination(const Database_t& source, Database_t& destination,
                    [&](const auto& key, const auto& overlay) {
                        InsertKmlOverlay(source, overlay, destination, key);
                    });
-    return Finish(source, destination, completesTransaction);
+    return Finish(PathsIn(source), source, destination, completesTransaction);
 }
 
 Database_t DatabaseForBox(const Database_t& source, const geo::Box_t& box) {

@@ -15,6 +15,9 @@ namespace udb {
 // True when the destination's open transaction holds changes; that is completed if asked for. An
 // empty source gives false at once.
 bool MergeDatabase(Database_t& source, Database_t& destination, bool completesTransaction);
+// The same for a source that nobody needs any more. Its tracks move, so that long ones are not in
+// memory twice.
+bool MergeDatabase(Database_t&& source, Database_t& destination, bool completesTransaction);
 
 // Only the records whose keys are free in the destination. Flag and result as above.
 bool CopyDbIntoDestination(const Database_t& source, Database_t& destination,

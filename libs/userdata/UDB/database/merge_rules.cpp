@@ -4,6 +4,7 @@
 #include <functional>
 #include <iterator>
 #include <optional>
+#include <utility>
 
 #include "UDB/database/database.h"
 #include "UDB/database/merge.h"
@@ -158,6 +159,21 @@ RouteId_t DisplaceRoute(RouteId_t key, Route_t theirs, const Database_t& source,
     return destination.rte_insert(key, theirs)->first;
 }
 
+// `take(track)` gives a track of the source away, or a copy of it.
+template <typename Tracks, typename Take>
+std::set<TrackId_t> MergeTracks(Tracks& source, Database_t& destination, Take take) {
+    std::set<TrackId_t> clashes;
+    for (auto& [key, theirs] : source) {
+        const trk_iterator ours = destination.trk_find(key);
+        if (ours == destination.trk_end()) {
+            destination.trk_insert(key, Duplicated(take(theirs)));
+        } else if (!CanStandFor(ours->second, theirs)) {
+            clashes.insert(key);
+        }
+    }
+    return clashes;
+}
+
 // Calls insert(key, record) for what the destination lacks, and gives its keys of those that it has
 // but that are not the same.
 template <typename Table, typename Insert, typename IsSame>
@@ -180,16 +196,12 @@ auto MergeOverlays(const Table& source, const Table& destination, Insert insert,
 }  // namespace
 
 std::set<TrackId_t> Database_t::merge_trks(const Database_t& source) {
-    std::set<TrackId_t> clashes;
-    for (const auto& [key, theirs] : source.mTracks) {
-        const trk_iterator ours = trk_find(key);
-        if (ours == trk_end()) {
-            trk_insert(key, Duplicated(theirs));
-        } else if (!CanStandFor(ours->second, theirs)) {
-            clashes.insert(key);
-        }
-    }
-    return clashes;
+    return MergeTracks(source.mTracks, *this, [](const Track_t& theirs) { return theirs; });
+}
+
+std::set<TrackId_t> Database_t::merge_trks(Database_t&& source) {
+    return MergeTracks(source.mTracks, *this,
+                       [](Track_t& theirs) { return std::exchange(theirs, {}); });
 }
 
 std::set<WaypointId_t> Database_t::merge_usr_wpts(const Database_t& source,

@@ -274,6 +274,26 @@ TEST_F(Merging, AGeocacheTakesTheListingWithTheLatestLog) {
     EXPECT_EQ(logOfC(), L"2018-12-31");
 }
 
+// The source has the name that the other of its tracks would get, with the very same points.
+TEST_F(Merging, TracksThatMoveArriveAsCopiesWould) {
+    const auto add = [](Database_t& database, const std::wstring& name, int variant) {
+        database.trk_insert(Trk(name), TrackThrough({At(0, 0), At(variant, 1)}));
+    };
+    add(mDb, L"T", 1);
+    for (const auto& [name, variant] : {std::pair(L"New", 3), {L"T", 2}, {L"T 001", 2}}) {
+        add(mSource, name, variant);
+    }
+    Database_t copied(mDb), moved(mDb), source(mSource);
+    MergeDatabase(mSource, copied, true);
+    EXPECT_EQ(mSource.trk_find(Trk(L"New"))->second.size(), 2u);
+    MergeDatabase(std::move(source), moved, true);
+    EXPECT_EQ(NamesIn(moved.Tracks()), "New,T,T 001,T 002");
+    EXPECT_EQ(NamesIn(copied.Tracks()), "New,T,T 001,T 002");
+    for (const auto& [key, track] : copied.Tracks()) {
+        EXPECT_TRUE(track.equal(moved.trk_find(key)->second)) << key.Name().Str();
+    }
+}
+
 TEST_F(Merging, TracksAndOverlaysThatDifferAreNumbered) {
     const auto add = [](Database_t& database, const std::wstring& name, int variant) {
         const KmlGroundOverlays_t parts{

@@ -6,12 +6,12 @@
 
 namespace udb {
 
-trk_iterator Database_t::trk_insert(const TrackId_t& key, const Track_t& track) {
+trk_iterator Database_t::trk_insert(const TrackId_t& key, Track_t track) {
     CheckIsFree(mTracks, key);
     BeginChange(tables::Tracks);
     Record<TrkInsert_t>(Writable(key));
-    const trk_iterator entry = mTracks.insert({Writable(key), track}).first;
-    mBroadcaster.trk_insert(entry->first, track);
+    const trk_iterator entry = mTracks.insert({Writable(key), std::move(track)}).first;
+    mBroadcaster.trk_insert(entry->first, entry->second);
     return entry;
 }
 

@@ -258,6 +258,22 @@ public:
     // can't be written.
     void Write(doc::Output_t& out) const;
     void LazyLoadSegments() const;
+    // Points that were loaded stay. A walk through many tracks keeps one of these for each, which
+    // lets its points go again at the end unless they were there before.
+    class PassingUse_t : public glo::NonCopyable_t {
+    public:
+        explicit PassingUse_t(const Track_t& track)
+            : mTrack(track), mWasLoaded(track.mArePointsLoaded) {}
+        ~PassingUse_t() {
+            if (!mWasLoaded) {
+                mTrack.UnloadPoints();
+            }
+        }
+
+    private:
+        const Track_t& mTrack;
+        bool mWasLoaded;
+    };
     // Makes it independent of its side file, which may lie on a volume that goes away.
     void Duplicate();
     std::string SideFileName() const { return mFile.Name(); }  // empty without one

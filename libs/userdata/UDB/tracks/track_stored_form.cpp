@@ -84,7 +84,7 @@ void Track_t::Read(doc::Input_t& in) {
 
 void Track_t::Write(doc::Output_t& out) const {
     base::Assert(out.DataVersion() >= gcFirstVersionWithTrackSegments);
-    const bool wasLoaded = mArePointsLoaded;
+    const PassingUse_t use(*this);
     const bool isInMemory = out.Folder().empty();
     if (isInMemory || !mIsMetaDataCurrent) {
         LazyLoadSegments();
@@ -103,9 +103,6 @@ void Track_t::Write(doc::Output_t& out) const {
         mFile.Write(out, SegmentsFolder(out.Folder()), [this] { return PointsForFile(); });
     }
     WriteLaterFields(out);
-    if (!wasLoaded) {
-        UnloadPoints();
-    }
 }
 
 void Track_t::LazyLoadSegments() const {

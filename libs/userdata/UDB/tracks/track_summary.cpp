@@ -299,11 +299,8 @@ const geo::Box_t& Track_t::BoundingBox() const {
 
 const Track_t::Summary_t& Track_t::Summary() const {
     if (!mIsSummaryCurrent || CountsGaps()) {
-        const bool wasLoaded = mArePointsLoaded;
+        const PassingUse_t use(*this);
         RecalcStats();
-        if (!wasLoaded) {
-            UnloadPoints();
-        }
     }
     return mSummary;
 }
