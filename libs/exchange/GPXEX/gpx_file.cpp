@@ -4,7 +4,7 @@
 #include <xercesc/dom/DOMDocument.hpp>
 
 #include "FIL/file.h"
-#include "GLO/xslt.h"
+#include "GPXEX/impl/older_version.h"
 #include "GPXEX/records/records.h"
 #include "GPXEX/validation.h"
 #include "UDB/database/keys_of.h"
@@ -20,7 +20,6 @@ namespace gpxex {
 namespace {
 
 constexpr wchar_t cCreator[] = L"Firmwalder";
-constexpr glo::XsltSheet_t cSheetForGpx10{L"gpxex", L"GPX10toGPX11.xsl"};
 
 // Of all that a file dates, as far as we keep it.
 glo::Time_t LatestTime(Element_t root, const udb::Database_t& records) {
@@ -137,8 +136,8 @@ void ReadDatabaseFromDocument(const std::wstring& path, const thr::CancelRequest
     }
     const win::SmartTempFile_t converted(L"gpx", 0);
     try {
-        glo::TransformXmlFile(path, converted.Path(), cSheetForGpx10);
-    } catch (const glo::XsltException_t&) {
+        ConvertGpx10(path, converted.Path(), cancelled);
+    } catch (const xml::Exception_t&) {  // its reason is in the log
         throw InvalidGpxFile_t(__FILE__, __LINE__, L"The GPX 1.0 file can't be converted to 1.1");
     }
     MergeFile(converted.Path(), path, cancelled, database);

@@ -19,6 +19,14 @@ using GpxFile = GpxTest_t;
 
 const std::string cWaypoint = R"(<wpt lat="1" lon="2"><name>A</name></wpt>)";
 
+std::string Repeated(const std::string& text, int times) {
+    std::string all;
+    for (int i = 0; i < times; ++i) {
+        all += text;
+    }
+    return all;
+}
+
 TEST_F(GpxFile, EveryExtensionComesBack) {
     const std::string inside = EveryExtension(TESTDATA);
     Read(inside);
@@ -43,6 +51,18 @@ TEST_F(GpxFile, RefusesWhatIsNoValidGpxAndChangesNothing) {
         {"1.0 with a track point outside a segment",
          "<gpx xmlns='http://www.topografix.com/GPX/1/0'><trk><trkpt lat='1' "
          "lon='2'/></trk></gpx>"},
+        {"1.0 with a name too many",
+         "<gpx xmlns='http://www.topografix.com/GPX/1/0'><wpt lat='1' lon='2'><name>A</name>"
+         "<name>B</name></wpt></gpx>"},
+        {"1.0 with an undeclared prefix within an extension",
+         "<gpx xmlns='http://www.topografix.com/GPX/1/0'><wpt lat='1' lon='2'>"
+         "<x:a xmlns:x='urn:x'><y:b/></x:a></wpt></gpx>"},
+        {"1.0 that grows without end", "<!DOCTYPE gpx [<!ENTITY a '" +
+                                           Repeated(R"(<wpt lat="1" lon="2"/>)", 2000) +
+                                           "'>]><gpx xmlns='http://www.topografix.com/GPX/1/0'>" +
+                                           Repeated("&a;", 9000) + "</gpx>"},
+        {"entities", "<!DOCTYPE gpx [<!ENTITY a 'A'>]>" + Document(cWaypoint)},
+        {"waypoints behind tracks", Document("<trk/>" + cWaypoint)},
         {"beyond the pole", Document(cWaypoint + R"(<wpt lat="90.1" lon="2"/>)")},
         {"empty time", inPoint("<time/>")},
         {"empty altitude", inPoint("<ele/>")},
@@ -180,6 +200,74 @@ TEST_F(GpxFile, ReadsVersion10) {
     EXPECT_THAT(written, HasSubstr(R"(<trkpt lat="45" lon="0"><time>2001-02-03T04:05:06Z<)"));
     EXPECT_EQ(1, mDatabase.Routes().size());
     EXPECT_EQ(1, mDatabase.Waypoints().size());
+}
+
+// Each file holds what the second text says in our own words.
+TEST_F(GpxFile, SaysTheSameInOtherWords) {
+    const auto old = [](const std::string& inside) {
+        return std::regex_replace(Document(inside), std::regex("GPX/1/1"), "GPX/1/0");
+    };
+    const std::string point = R"(<trkpt lat="1" lon="2"/>)";
+    const std::string hr =
+        "<gpxtpx:TrackPointExtension><gpxtpx:hr>7</gpxtpx:hr>"
+        "</gpxtpx:TrackPointExtension>";
+    const std::string foreign = "<x:a xmlns:x='urn:x'>" + cWaypoint + point + "<trkseg>" + point +
+                                "</trkseg><gpx version='1.1' creator=''>" + cWaypoint +
+                                "</gpx></x:a>";
+    const std::string track = "<trk><name>T</name><trkseg>" + point + "</trkseg></trk>";
+    const std::string measured =
+        R"(<trk><name>T</name><trkseg><trkpt lat="1" lon="2"><extensions>)" + hr +
+        "</extensions></trkpt></trkseg></trk>";
+    const struct {
+        const char* what;
+        std::string file;
+        std::string inside;
+    } cases[] = {
+        {"points in foreign elements",
+         Document("<metadata><extensions>" + foreign + "</extensions></metadata>" +
+                  R"(<wpt lat="1" lon="2"><name>A</name><extensions>)" + foreign +
+                  "</extensions></wpt><trk><name>T</name><extensions>" + foreign +
+                  "</extensions><trkseg>" + point + "<extensions>" + foreign +
+                  "</extensions></trkseg></trk><extensions>" + foreign + "</extensions>"),
+         cWaypoint + track},
+        {"comments, instructions and sections",
+         Document(
+             "<!-- a --><wpt lat='1' lon='2'><name><!-- b --><![CDATA[A]]><?c d?></name></wpt>"),
+         cWaypoint},
+        {"another prefix",
+         "<g:gpx xmlns:g='http://www.topografix.com/GPX/1/1' version='1.1' creator=''>"
+         "<g:wpt lat='1' lon='2'><g:name>A</g:name></g:wpt></g:gpx>",
+         cWaypoint},
+        {"1.0 in another order",
+         old("<trk><trkseg>" + point + "</trkseg><name>T</name></trk>" + cWaypoint),
+         cWaypoint + track},
+        {"1.0 with an extension as a child",
+         old("<trk><name>T</name><trkseg><trkpt lat='1' lon='2'><speed>1</speed>" + hr + foreign +
+             "</trkpt></trkseg></trk>"),
+         measured},
+        {"1.0 with an extension that declares its own names",
+         old("<trk><name>T</name><trkseg><trkpt lat='1' lon='2'><extensions xmlns:p='" +
+             Narrow(xml::XercesToWide(gpxex::gcTrkx1.uri)) +
+             "'><p:TrackPointExtension><p:hr>7</p:hr></p:TrackPointExtension></extensions>"
+             "</trkpt></trkseg></trk>"),
+         measured},
+        {"1.0 with undeclared prefixes",
+         old("<y:b/><wpt lat='1' lon='2' y:c='d'><y:ele>9</y:ele><name>A</name></wpt>"), cWaypoint},
+        {"1.0 with entities",
+         "<!DOCTYPE gpx [<!ENTITY a '<name>&b;</name>'><!ENTITY b 'A'>]>" +
+             old("<wpt lat='1' lon='2'>&a;</wpt>"),
+         cWaypoint},
+    };
+    for (const auto& c : cases) {
+        SCOPED_TRACE(c.what);
+        mDatabase.clear();
+        Read(c.inside);
+        const std::string expected = Written();
+        mDatabase.clear();
+        Put(L"in.gpx", c.file);
+        gpxex::ReadDatabaseFromDocument(mFolder + L"in.gpx", mCancelled, mDatabase);
+        EXPECT_EQ(expected, Written());
+    }
 }
 
 TEST_F(GpxFile, ACallersExtensionsKeepTheirNamespaces) {

@@ -25,7 +25,7 @@ public:
 };
 
 // A sheet among the program's resources: the library that it belongs to, and its file name, which
-// alone finds it: {L"gpxex", L"GPX10toGPX11.xsl"}.
+// alone finds it: {L"dxh", L"SW2toGPX11.xsl"}.
 using XsltSheet_t = std::pair<const wchar_t*, const wchar_t*>;
 
 using XsltParameters_t = std::map<std::wstring, std::wstring>;

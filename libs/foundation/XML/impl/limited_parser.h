@@ -18,6 +18,7 @@ public:
 };
 
 inline constexpr XMLSize_t gcMostAttributes = 1000;  // of one element
+inline constexpr int gcDeepest = 200;                // elements within elements
 
 inline void RefuseIf(bool isHostile, const wchar_t* reason) {
     if (isHostile) {
@@ -59,7 +60,7 @@ protected:
     void startElement(const xercesc::XMLElementDecl& declaration, unsigned int nameSpace,
                       const XMLCh* prefix, const xercesc::RefVectorOf<xercesc::XMLAttr>& attributes,
                       XMLSize_t attributeCount, bool isEmpty, bool isRoot) override {
-        RefuseIf(++mDepth > cDeepest, L"Too many elements within elements");
+        RefuseIf(++mDepth > gcDeepest, L"Too many elements within elements");
         RefuseIf(attributeCount > gcMostAttributes, L"Too many attributes");
         WithCountedEntities_t::startElement(declaration, nameSpace, prefix, attributes,
                                             attributeCount, isEmpty, isRoot);
@@ -82,7 +83,6 @@ private:
         WithCountedEntities_t::attDef(element, attribute, isIgnored);
     }
 
-    static constexpr int cDeepest = 200;
     int mDepth = 0;
     XMLSize_t mDeclaredAttributes = 0;
 };
