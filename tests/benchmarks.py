@@ -58,7 +58,7 @@ SETTINGS = re.compile(r"/(iterations|repeats|min_time|threads):[^/]*|/(real|manu
 
 def reported_times(report):
     """Google Benchmark's measurements by name: by the clock where a benchmark asks for that, else the
-    processor's. The fastest repetition counts."""
+    processor's. The fastest repetition counts. A program may also report megabytes of memory."""
     times = {}
     for run in json.loads(report)["benchmarks"]:
         if run["run_type"] != "iteration" or run.get("error_occurred"):
@@ -67,6 +67,8 @@ def reported_times(report):
         name = SETTINGS.sub("", run["name"])
         time = run["real_time" if by_clock else "cpu_time"] * MILLISECONDS[run["time_unit"]]
         times[name] = min(time, times.get(name, time))
+        if "peak_MB" in run:
+            times[f"{name} memory"] = run["peak_MB"]
     return times
 
 
@@ -106,6 +108,10 @@ def time_text(milliseconds):
     return f"{milliseconds * 1e6:.3g} ns"
 
 
+def memory_text(megabytes):
+    return f"{megabytes:.3g} MB"
+
+
 def machine():
     memory = re.search(r"MemTotal:\s+(\d+)", pathlib.Path("/proc/meminfo").read_text())
     return f"{os.cpu_count()} processors and {int(memory[1]) / 1e6:.0f} GB of memory"
@@ -120,13 +126,14 @@ def print_table(columns, rows):
 
 def row(entry, times):
     ours, other = times[entry.ours], times[entry.other]
+    size_text = memory_text if entry.ours.endswith(" memory") else time_text
     ratio = f"{ours / other:.2f}"
     if ours / other > entry.most:
         ratio = f"**{ratio}**"
     most = "" if entry.most == float("inf") else f"{entry.most:g}"
     if not entry.peer:
         return entry.work, ratio, most
-    return entry.work, time_text(ours), entry.peer, time_text(other), ratio, most
+    return entry.work, size_text(ours), entry.peer, size_text(other), ratio, most
 
 
 def main():

@@ -3,6 +3,7 @@
 
 #include "GPXEX/testing.h"
 #include "support/probe.h"
+#include "support/xmllint.h"
 
 namespace {
 
@@ -16,20 +17,7 @@ protected:
     }
 
     bool IsValid(const std::string& name) const {
-        const auto programs = std::filesystem::read_symlink("/proc/self/exe").parent_path() / "..";
-        std::string imports;
-        for (const gpxex::Schema_t& schema : gpxex::gcSchemas) {
-            if (schema.resource != nullptr) {
-                imports += "<import namespace='" + Narrow(xml::XercesToWide(schema.uri)) +
-                           "' schemaLocation='" +
-                           (programs / "resources" / Narrow(schema.resource)).string() + "'/>";
-            }
-        }
-        Put(L"all.xsd",
-            "<schema xmlns='http://www.w3.org/2001/XMLSchema'>" + imports + "</schema>");
-        const std::string command =
-            "xmllint --quiet --nonet --noout --schema " + mPath + "all.xsd " + mPath + name;
-        return system(command.c_str()) == 0;
+        return system((XmllintCommand(mPath) + mPath + name).c_str()) == 0;
     }
 
     const std::string mPath = Narrow(mFolder);
