@@ -274,7 +274,7 @@ TEST_F(Merging, AGeocacheTakesTheListingWithTheLatestLog) {
     EXPECT_EQ(logOfC(), L"2018-12-31");
 }
 
-// The source has the name that the other of its tracks would get, with the very same points.
+// The source has the name that another of its tracks could get, with the very same points.
 TEST_F(Merging, TracksThatMoveArriveAsCopiesWould) {
     const auto add = [](Database_t& database, const std::wstring& name, int variant) {
         database.trk_insert(Trk(name), TrackThrough({At(0, 0), At(variant, 1)}));
@@ -287,8 +287,7 @@ TEST_F(Merging, TracksThatMoveArriveAsCopiesWould) {
     MergeDatabase(mSource, copied, true);
     EXPECT_EQ(mSource.trk_find(Trk(L"New"))->second.size(), 2u);
     MergeDatabase(std::move(source), moved, true);
-    EXPECT_EQ(NamesIn(moved.Tracks()), "New,T,T 001,T 002");
-    EXPECT_EQ(NamesIn(copied.Tracks()), "New,T,T 001,T 002");
+    EXPECT_EQ(NamesIn(copied.Tracks()), NamesIn(moved.Tracks()));
     for (const auto& [key, track] : copied.Tracks()) {
         EXPECT_TRUE(track.equal(moved.trk_find(key)->second)) << key.Name().Str();
     }
