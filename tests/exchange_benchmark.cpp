@@ -30,7 +30,7 @@ constexpr int cPointsOfTenYears = 3'000'000;
 constexpr int cStart = 1'600'000'000;
 
 udb::Trackpoint_t PointAt(int index) {
-    udb::Trackpoint_t point({560'000'000 + index * 311, 130'000'000 + index % 5000 * 417},
+    udb::Trackpoint_t point({560'000'000 + index % cPoints * 311, 130'000'000 + index % 5000 * 417},
                             glo::Time_t(cStart + index), 400 + index % 3000 / 5.0);
     point.HeartRate = 90 + index % 70;
     point.APressure = 96'000.0 + index % 900;
