@@ -78,6 +78,8 @@ private:
     std::string mEnd;
 };
 
+// Writes each record anew when it ends, since its values may stand in any order. So may the
+// records: those of a kind are gathered.
 class Converter_t : public xml::PlainHandler_t {
 public:
     explicit Converter_t(const thr::CancelRequested_t& cancelled)
@@ -231,7 +233,7 @@ void Converter_t::End(const XMLCh* name) {
             }
             break;
         case Kind_t::Copy:
-            Into(Record().extensions) << XMLFormatter::NoEscapes << u"</" << name << u">";
+            Into(Record().extensions) << u"</" << name << u">";
             break;
         default:
             break;
