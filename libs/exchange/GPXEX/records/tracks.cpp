@@ -6,7 +6,6 @@
 #include "GPXEX/bindings/gpxx2.h"
 #include "GPXEX/bindings/gpxx3.h"
 #include "GPXEX/bindings/prsx1.h"
-#include "GPXEX/bindings/pwrx1.h"
 #include "GPXEX/bindings/tmox1.h"
 #include "GPXEX/bindings/trkx1.h"
 #include "GPXEX/bindings/vidx1.h"
