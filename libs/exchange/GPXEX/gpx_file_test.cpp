@@ -61,6 +61,9 @@ TEST_F(GpxFile, RefusesWhatIsNoValidGpxAndChangesNothing) {
                                            Repeated(R"(<wpt lat="1" lon="2"/>)", 2000) +
                                            "'>]><gpx xmlns='http://www.topografix.com/GPX/1/0'>" +
                                            Repeated("&a;", 9000) + "</gpx>"},
+        {"1.0 with a record that fills the memory",
+         "<gpx xmlns='http://www.topografix.com/GPX/1/0'><wpt lat='1' lon='2'><name>" +
+             std::string(21'000'000, 'a') + "</name></wpt></gpx>"},
         {"entities", "<!DOCTYPE gpx [<!ENTITY a 'A'>]>" + Document(cWaypoint)},
         {"waypoints behind tracks", Document("<trk/>" + cWaypoint)},
         {"beyond the pole", Document(cWaypoint + R"(<wpt lat="90.1" lon="2"/>)")},

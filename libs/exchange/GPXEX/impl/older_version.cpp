@@ -36,6 +36,8 @@ constexpr char16_t cDeclaration[] = u"xmlns";
 constexpr View_t cValues[] = {u"ele", u"time", u"name", u"cmt", u"desc", u"url", u"sym", u"type"};
 constexpr std::size_t cName = 2, cUrl = 5;  // in this list
 
+constexpr std::size_t cLongestRecord = 20'000'000;  // without its points
+
 // A text of any length, the most of which lies in a temporary file.
 class LongText_t {
 public:
@@ -116,6 +118,7 @@ private:
         std::string startTag;  // without its end
         std::array<std::string, std::size(cValues)> values = {};
         std::string extensions = {};
+        std::size_t length = 0;  // of what the old file says in it
     };
 
     class Target_t : public xercesc::XMLFormatTarget {
@@ -142,6 +145,7 @@ private:
     void AddValue(std::size_t number);
     void AddCopy(const XMLCh* name, const xercesc::Attributes& attributes);
     void AddSurroundings(const xercesc::Attributes& attributes);
+    void Lengthen(std::size_t length);
     Record_t& Record() { return mIsInPoint ? mPoint : mPath; }
 
     const thr::CancelRequested_t& mCancelled;
@@ -213,7 +217,10 @@ void Converter_t::End(const XMLCh* name) {
         case Kind_t::Path: {
             LongText_t& target = LocalName(name) == u"rte" ? mRoutes : mTracks;
             AddContent(mPath, target);
-            mPathPoints.Give([&](std::string_view piece) { target.Add(piece); });
+            mPathPoints.Give([&](std::string_view piece) {
+                thr::ThrowIfCancelled(mCancelled);
+                target.Add(piece);
+            });
             target.Add(EndTag(name));
             break;
         }
@@ -242,14 +249,19 @@ void Converter_t::End(const XMLCh* name) {
 
 void Converter_t::Text(const XMLCh* text, XMLSize_t length) {
     if (mOpen.back().kind == Kind_t::Value) {
+        Lengthen(length);
         mValue.append(text, length);
     } else if (mOpen.back().kind == Kind_t::Copy) {
+        Lengthen(length);
         Into(Record().extensions).formatBuf(text, length, XMLFormatter::CharEscapes);
     }
 }
 
 void Converter_t::Write(std::ostream& out) {
-    const auto write = [&](std::string_view text) { out.write(text.data(), std::ssize(text)); };
+    const auto write = [&](std::string_view text) {
+        thr::ThrowIfCancelled(mCancelled);
+        out.write(text.data(), std::ssize(text));
+    };
     write(mRoot + " version=\"1.1\">");
     mWaypoints.Give(write);
     mRoutes.Give(write);
@@ -374,6 +386,7 @@ void Converter_t::AddValue(std::size_t number) {
 
 void Converter_t::AddCopy(const XMLCh* name, const xercesc::Attributes& attributes) {
     std::string& text = Record().extensions;
+    const std::size_t lengthBefore = text.size();
     Into(text) << u"<" << name;
     for (XMLSize_t i = 0; i < attributes.getLength(); ++i) {
         AddAttribute(text, attributes.getQName(i), attributes.getValue(i));
@@ -382,6 +395,7 @@ void Converter_t::AddCopy(const XMLCh* name, const xercesc::Attributes& attribut
         AddSurroundings(attributes);
     }
     text += '>';
+    Lengthen(text.size() - lengthBefore);
 }
 
 // The declarations that the new file lacks around a copied element: the namespace of names without
@@ -401,6 +415,14 @@ void Converter_t::AddSurroundings(const xercesc::Attributes& attributes) {
                 add(cDeclaration + (u':' + prefix), uri);
             }
         }
+    }
+}
+
+// A record is in memory as a whole, and the parser library's own limit doesn't know of that.
+void Converter_t::Lengthen(std::size_t length) {
+    Record().length += length;
+    if (Record().length > cLongestRecord) {
+        throw xml::Exception_t(__FILE__, __LINE__, L"A record that is too long");
     }
 }
 
