@@ -18,6 +18,7 @@
 #include "UDB/overlays/testing.h"
 #include "UDB/testing.h"
 #include "WIN/files/file_operations.h"
+#include "WIN/files/workspace.h"
 #include "XML/error.h"
 #include "ZIP/archive.h"
 #include "support/damaged_input.h"
@@ -698,6 +699,17 @@ TEST_F(AdventureFile, OpensAloneButIsNotWritten) {
                                                     HasSubstr("<Waypoints WptType=\"Photo\">"),
                                                     Not(HasSubstr("Rating"))));
     EXPECT_THAT(Names(), ElementsAre("a.adv", "a.jpg", "b.adv"));
+}
+
+using AdventuresFolder = TestFolder_t;
+
+TEST_F(AdventuresFolder, TakesTheFirstOneAfterTheWorkspaceChanged) {
+    win::SetAppWorkspace(mFolder + L"old");
+    RootAdventuresFolderPath();
+    win::UseDefaultAppWorkspace();
+    Adventure_t adventure(Trk(L"Main"), Line(), L"", "first");
+    adventure.Write();
+    EXPECT_TRUE(win::IsDirectory(adventure.RootFolderPath()));
 }
 
 TEST_F(AdventureFile, SurvivesDamage) {

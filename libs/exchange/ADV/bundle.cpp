@@ -7,6 +7,7 @@
 #include "WIN/files/file_operations.h"
 #include "WIN/files/file_search.h"
 #include "WIN/files/folders.h"
+#include "WIN/files/own_folders.h"
 #include "base/files/path.h"
 #include "plat/fs.h"
 #include "plat/utf8.h"
@@ -31,6 +32,14 @@ std::wstring RoutalisAdventureBundlePath(const std::wstring& folder, const std::
     }
     const std::wstring& parent = win::IsDirectory(folder) ? folder : RootAdventuresFolderPath();
     return win::NormalizePath(parent + L"/" + plat::ReadableWide(id) + L".adb/");
+}
+
+void MakeBundleFolder(const std::wstring& bundle) {
+    if (win::IsPathWithinFolder(bundle, RootAdventuresFolderPath())) {
+        win::EnsureValidPath(bundle);  // also when the workspace is another one by now
+    }
+    win::EnsureOwnPath(bundle);
+    plat::fs::CreateFolder(base::file::SystemPath(bundle));
 }
 
 std::vector<std::wstring> OtherFilesBehindLinks(const std::wstring& bundle) {

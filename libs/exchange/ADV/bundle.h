@@ -26,6 +26,10 @@ const std::wstring& RootAdventuresFolderPath();
 std::wstring RoutalisAdventureBundlePath(const std::string& id);
 std::wstring RoutalisAdventureBundlePath(const std::wstring& folder, const std::string& id);
 
+// Makes the folder of a bundle. What it lies in must exist if it is neither the folder of all
+// adventures nor otherwise the program's own.
+void MakeBundleFolder(const std::wstring& bundle);
+
 // What links bring into a bundle from elsewhere, but for photos and overlays. A stranger's bundle
 // could give away any file of the user's by them.
 std::vector<std::wstring> OtherFilesBehindLinks(const std::wstring& bundle);

@@ -240,8 +240,7 @@ void Adventure_t::Write() const {
     }
     const auto write = [&] {
         const qadv1::Adventure_t element = ElementOf(*this, mWaypointOrder);
-        win::EnsureOwnPath(mPaths.metadata);
-        plat::fs::CreateFolder(base::file::SystemPath(mPaths.root));
+        MakeBundleFolder(mPaths.root);
         plat::fs::RemoveOldHalfWritten(base::file::SystemPath(mPaths.root));
         base::file::Replacement_t metadata(mPaths.metadata);
         WriteElement(element, metadata.Path());

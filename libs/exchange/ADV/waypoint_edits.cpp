@@ -1,13 +1,13 @@
 #include <atomic>
 
 #include "ADV/adventure.h"
+#include "ADV/bundle.h"
 #include "ADV/impl/edits.h"
 #include "ADV/route_calculator.h"
 #include "UDB/files/image_files.h"
 #include "WIN/files/file_names.h"
 #include "WIN/files/file_operations.h"
 #include "WIN/files/folders.h"
-#include "WIN/files/own_folders.h"
 #include "XIF/geotagging.h"
 #include "base/files/path.h"
 #include "plat/fs.h"
@@ -200,10 +200,8 @@ std::wstring Adventure_t::CopyPhoto(const std::wstring& path) const {
     if (mPaths.photos.empty() || !udb::IsPicture(path)) {
         return path;
     }
-    win::EnsureOwnPath(mPaths.photos);
-    for (const std::wstring& folder : {mPaths.root, mPaths.photos}) {
-        plat::fs::CreateFolder(base::file::SystemPath(folder));
-    }
+    MakeBundleFolder(mPaths.root);
+    plat::fs::CreateFolder(base::file::SystemPath(mPaths.photos));
     const std::wstring name =
         base::file::SafeComponent(base::file::PathComponents_t(path).BaseExtension());
     const std::wstring copy =
