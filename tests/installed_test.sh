@@ -4,7 +4,9 @@ set -eu
 prefix=$(mktemp -d)
 trap 'rm -r "$prefix"' EXIT
 install() {
-    cmake --install "$1" --prefix "$prefix" >/dev/null
+    # As the component that everything belongs to: the list of what an administrator installed from
+    # this build stays, since the program is removed by it.
+    cmake --install "$1" --prefix "$prefix" --component Unspecified >/dev/null
 }
 install "$1"
 
