@@ -36,7 +36,7 @@ if(SUITE_SANITIZE_THREADS)
 endif()
 
 find_program(SUITE_CCACHE ccache)
-if(SUITE_CCACHE)
+if(SUITE_CCACHE AND NOT PROJECT_SOURCE_DIR MATCHES "\\$")  # ccache takes that for a variable
     # The cache sees paths relative to the build folder, so that several checkouts share it.
     set(CMAKE_CXX_COMPILER_LAUNCHER
         env "CCACHE_BASEDIR=${PROJECT_SOURCE_DIR}" CCACHE_NOHASHDIR=1 "${SUITE_CCACHE}")
