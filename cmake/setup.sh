@@ -86,6 +86,7 @@ build() {
     fi
     say "Building ${targets[*]:-everything} ($preset)"
     mkdir -p build
+    : >"$log"  # ends here where this user may not write, as after a build by root
     forget_other_place "$preset"
     if ! {
         cmake --preset "$preset" -DSUITE_WERROR=$strict &&
