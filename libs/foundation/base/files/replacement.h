@@ -41,8 +41,8 @@ public:
     // Where to write the new content.
     std::wstring Path() const;
 
-    // Takes over the old file's attributes (plat::fs::CopyAttributes), waits until the content is on
-    // the medium, and renames. Close the file before.
+    // Takes over the old file's attributes (plat::fs::CopyAttributes), waits until the content is
+    // on the medium, and renames. Close the file before.
     void Commit();
 
 private:
