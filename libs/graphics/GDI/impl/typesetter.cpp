@@ -155,8 +155,10 @@ Glyphs_t GlyphsOf(const QTextLayout& layout, const QTextLine& line, double scale
                 }
                 WarnOfMissingScript(CharacterAt(layout, line, positions[i].x() + 1));
             }
-            const Glyph_t glyph = known == nullptr ? BoxOf(font, indexes[i], scale * cLayoutSize)
-                                                   : GlyphOf(font, indexes[i], *known);
+            std::optional<Glyph_t> box;
+            const Glyph_t& glyph = known == nullptr
+                                       ? box.emplace(BoxOf(font, indexes[i], scale * cLayoutSize))
+                                       : GlyphOf(font, indexes[i], *known);
             const QTransform placement =
                 QTransform::fromScale(scale, -scale)
                     .translate(positions[i].x(), positions[i].y() - line.ascent());
