@@ -37,8 +37,9 @@ std::wstring RoutalisAdventureBundlePath(const std::wstring& folder, const std::
 void MakeBundleFolder(const std::wstring& bundle) {
     if (win::IsPathWithinFolder(bundle, RootAdventuresFolderPath())) {
         win::EnsureValidPath(bundle);  // also when the workspace is another one by now
+    } else {
+        win::EnsureOwnPath(bundle);
     }
-    win::EnsureOwnPath(bundle);
     plat::fs::CreateFolder(base::file::SystemPath(bundle));
 }
 
