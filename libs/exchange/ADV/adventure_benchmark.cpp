@@ -44,17 +44,22 @@ void Propose(benchmark::State& state) {
 
 // Photos can't be compressed, and neither can these files.
 const adv::Adventure_t& Bundle() {
-    static const adv::Adventure_t adventure("packed", (cFolder / "bundle").wstring());
-    if (std::filesystem::create_directories(cFolder / "bundle/Photos")) {
+    static const auto* const made = [] {
+        const std::filesystem::path bundle = cFolder / "bundle", photo = cFolder / "photo.jpg";
+        std::filesystem::create_directories(bundle);
+        adv::Adventure_t("packed", bundle.wstring()).Write();
+        auto* const adventure = new adv::Adventure_t(bundle.wstring());
         std::mt19937 random(1);
         std::string bytes(300'000, '\0');
         for (int index = 0; index < 200; ++index) {
             std::ranges::generate(bytes, std::ref(random));
-            std::ofstream(cFolder / "bundle/Photos" / (std::to_string(index) + ".jpg")) << bytes;
+            std::ofstream(photo) << bytes;
+            adventure->AddPhoto(L"", At(0, index * 0.001), photo.wstring(), L"");
         }
-        adventure.Write();
-    }
-    return adventure;
+        adventure->Write();
+        return adventure;
+    }();
+    return *made;
 }
 
 void Pack(benchmark::State& state) {
