@@ -14,21 +14,22 @@
 // fields. When those are damaged, it sets badbit on the outer stream.
 namespace bin {
 
-// Length in 32 bits, letter, content.
+// A record: length in 32 bits, letter, content.
 class record_t : public stringstream {
 public:
     explicit record_t(const char& type) : type(type) {}
     char type;
 };
 
-// The older form: letter, length in 16 bits, content.
+// A record in the older form: letter, length in 16 bits, content.
 class oldrecord_t : public stringstream {
 public:
     explicit oldrecord_t(const char& type) : type(type) {}
     char type;
 };
 
-// Throw base::except::OutOfRange_t, and write nothing, when the length does not fit.
+// Writing a record throws base::except::OutOfRange_t, and writes nothing, when the length does not
+// fit.
 ostream& operator<<(ostream& out, record_t& record);
 ostream& operator<<(ostream& out, oldrecord_t& record);
 

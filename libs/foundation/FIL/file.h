@@ -26,7 +26,7 @@ public:
 
     virtual std::uint64_t Size() const = 0;
 
-    // Give the number of bytes read: fewer than `count` only at the end of the file.
+    // The number of bytes read: fewer than `count` only at the end of the file.
     virtual std::uint64_t Read(void* destination, std::uint64_t count) = 0;
     virtual std::uint64_t ReadAt(std::uint64_t offset, void* destination, std::uint64_t count) = 0;
 
@@ -72,7 +72,8 @@ public:
     bool IsOpen() const override { return mFile.IsOpen(); }
     // From now on the system gets each write at once. For a file that was just opened.
     void WriteUnbuffered() { mFile.WriteUnbuffered(); }
-    // Also, each write waits until the one before it is on the medium. For slow ones.
+    // From now on the system gets each write at once, and each waits until the one before it is on
+    // the medium. For slow media.
     void WriteThrough() { mFile.WriteThrough(); }
     // Returns when all that was ever written through this object is on the medium, or throws.
     void Sync();

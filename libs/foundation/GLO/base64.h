@@ -15,8 +15,8 @@ void Base64Encode(const Base64Data_t& data, std::string& out, const std::string&
 // Appends the data to `out`, if wanted with a line feed after every 76 characters.
 void Base64EncodeRaw(const Base64Data_t& data, std::string& out, bool lineBreaks);
 
-// Append to `out`. False when the text holds an invalid character; everything before it has been
-// decoded then.
+// Decodes, appending to `out`. False when the text holds an invalid character; everything before it
+// has been decoded then.
 bool Base64Decode(const std::string& text, Base64Data_t& out);
 bool Base64DecodeRaw(const std::string& text, Base64Data_t& out);
 

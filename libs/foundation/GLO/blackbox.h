@@ -34,7 +34,7 @@ private:
     std::size_t mBaseLength = 0;  // of the texts in front of the snapshot
 };
 
-// The one whose text crash reports show.
+// The blackbox whose text crash reports show.
 Blackbox_t& Blackbox();
 
 }  // namespace glo

@@ -34,7 +34,7 @@ public:
         }
     }
 
-    // While they are off, nobody is told anything.
+    // While notifications are off, nobody is told anything.
     void TurnNotifications(bool on) { mAreNotificationsOn = on; }
     bool AreNotificationsOn() const { return mAreNotificationsOn; }
 

@@ -44,7 +44,7 @@ public:
                             [&](const Pair_t& pair) { return SecondEqual()(pair.second, value); });
     }
 
-    // In the order in which the pairs were given.
+    // The pairs, in the order in which they were given.
     const_iterator begin() const { return mPairs.begin(); }
     const_iterator end() const { return mPairs.end(); }
 

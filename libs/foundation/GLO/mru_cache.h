@@ -21,7 +21,7 @@ struct MRURemovingNoOp_t {
 template <typename Key, typename Value>
 using PointerMRURemovingNoOp_t = MRURemovingNoOp_t<Key, Value>;
 
-// What the two caches have in common.
+// What MRUCache_t and PointerMRUCache_t have in common.
 template <typename Key, typename Value, typename RemovingPolicy>
 class MRUCacheBase_t : public NonCopyable_t {
 public:
@@ -35,7 +35,7 @@ public:
         return mEntries.front().value.Get();
     }
 
-    // The values go in the order in which they were last used.
+    // Empties the cache, the least recently used value first.
     void clear() {
         mIndex.clear();
         while (!mEntries.empty()) {

@@ -20,7 +20,7 @@ namespace glo {
 
 class Time_t;
 
-// The value in place, and a flag.
+// Keeps the value in place, with a flag that tells whether it is known.
 template <typename Type>
 class InternalStoragePolicy_t {
 public:
@@ -40,7 +40,7 @@ private:
     bool mIsKnown = false;
 };
 
-// The value in place; "not a number" stands for unknown.
+// Keeps the value in place; "not a number" stands for unknown.
 template <typename Type>
 class FloatingPointStoragePolicy_t {
 public:
@@ -56,7 +56,7 @@ private:
     Type mValue = std::numeric_limits<Type>::quiet_NaN();
 };
 
-// A copy on the heap, so that an unknown value costs a pointer.
+// Keeps the value on the heap, so that an unknown one costs a pointer.
 template <typename Type>
 class HeapStoragePolicy_t {
 public:
@@ -144,7 +144,7 @@ public:
         return this->IsKnown() ? std::optional<Type>(this->GetValue()) : std::nullopt;
     }
 
-    // Without these the standard's comparisons would find two empty ones different.
+    // The standard's own comparisons would find two unknown values different.
     template <typename Other>
     friend bool operator==(const Optional_t& a, const std::optional<Other>& b) {
         return b ? a.Equal(*b) : !a.IsKnown();

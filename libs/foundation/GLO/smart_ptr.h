@@ -58,7 +58,7 @@ private:
     mutable std::atomic<int> mCount = 0;
 };
 
-// Holds an object that derives from one of the two counters.
+// Holds an object that derives from RefCounter_t or ThreadSafeRefCounter_t.
 template <typename Object>
 class SmartPtr_t {
 public:

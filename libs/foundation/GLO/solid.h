@@ -20,7 +20,7 @@ struct Point3_t {
     void Transform(const double (&matrix)[16]);
     void Transform(const std::vector<double>& matrix);
     void Translation(const Vector3_t& vector);  // moves the point
-    // Becomes what Vector3_t::Normal gives.
+    // Sets this point to what Vector3_t::Normal gives.
     void Normal(const Point3_t& a, const Point3_t& b, const Point3_t& c);
 };
 
@@ -31,7 +31,7 @@ struct Vector3_t {
 
     Vector3_t& operator/=(double divisor);
 
-    // Both set this to a normal (of any length) of the plane through three points or two lines.
+    // Sets this to a normal (of any length) of the plane through three points or two lines.
     void Normal(const Point3_t& a, const Point3_t& b, const Point3_t& c);
     void Normal(const Point3_t& a, const Point3_t& b, const Point3_t& c, const Point3_t& d);
     void Normalize();  // to length 1; a zero vector is unchanged

@@ -28,8 +28,8 @@ std::size_t SizeInBytes(const std::wstring& text, unsigned int encoding);
 // The longest beginning of the text that fits into so many bytes.
 std::wstring TrimToByteLength(const std::wstring& text, unsigned int encoding, std::size_t limit);
 
-// Case. Full Unicode mappings, the same in every locale, so a text may grow: "ß" becomes "SS". For
-// a single character the first one of the result counts.
+// Changes the letter case by full Unicode mappings, the same in every locale, so a text may grow:
+// "ß" becomes "SS". For a single character the first one of the result counts.
 std::wstring tolowerstr(const std::wstring& text);
 std::wstring toupperstr(const std::wstring& text);
 std::string tolowerstr(const std::string& text, unsigned int encoding);
@@ -38,7 +38,7 @@ wchar_t to_lower(wchar_t character);
 wchar_t to_upper(wchar_t character);
 char to_lower(char character, unsigned int encoding);
 char to_upper(char character, unsigned int encoding);
-// In place: what grows beyond the range is cut off.
+// Changes the letter case in place: what grows beyond the range is cut off.
 void to_lower(wchar_t* first, wchar_t* last);
 void to_lower(char* first, char* last, unsigned int encoding);
 
@@ -79,7 +79,7 @@ std::uint32_t LevenshteinDistance(const std::wstring& a, const std::wstring& b);
 int CompareNoCase(const std::wstring& a, const std::wstring& b);
 int CompareNoCase(const std::string& a, const std::string& b, unsigned int encoding);
 
-// That order as function objects, for containers and searches.
+// The order of CompareNoCase as function objects, for containers and searches.
 struct WNoCaseLessThan_t {
     bool operator()(const std::wstring& a, const std::wstring& b) const;
 };
@@ -95,8 +95,8 @@ struct NoCaseEqualTo_t {
     bool operator()(const std::string& a, const std::string& b) const;
 };
 
-// These look at no more characters of the first text than the second has. So in a sorted range they
-// find the texts that begin with a given one.
+// Looks at no more characters of the text than the beginning has. So in a sorted range it finds the
+// texts that begin with it.
 struct WNoCasePartialLessThan_t {
     bool operator()(const std::wstring& text, const std::wstring& beginning) const;
 };

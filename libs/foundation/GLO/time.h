@@ -14,13 +14,13 @@ namespace glo {
 // thread.
 class Time_t {
 public:
-    // How a text shows it, in the user's language.
+    // How a text shows the date, in the user's language.
     enum DateFormatFlag_t { NoDate = 0, ShortDate = 1, LongDate = 2 };
     enum TimeFormatFlag_t { NoTime = 0, ShortTime = 1, MediumTime = 2 };  // medium shows seconds
 
     Time_t();  // now
     explicit Time_t(long secondsSince1970);
-    // Noon, so that the date stays the same wherever it is shown.
+    // A date alone stands for noon, so that it stays the same wherever it is shown.
     Time_t(unsigned short year, unsigned short month, unsigned short day);
     Time_t(unsigned short year, unsigned short month, unsigned short day, unsigned short hour,
            unsigned short minute, unsigned short second);
@@ -82,7 +82,7 @@ public:
                                  TimeFormatFlag_t clock);
     std::wstring ToStringLocal(DateFormatFlag_t date, TimeFormatFlag_t clock) const;
     std::wstring ToStringUtc(DateFormatFlag_t date, TimeFormatFlag_t clock) const;
-    // In the time zone with that offset from UTC.
+    // The time as a text, in the time zone with that offset from UTC.
     std::wstring ToStringOffset(DateFormatFlag_t date, TimeFormatFlag_t clock,
                                 const TimeSpan_t& offset) const;
 

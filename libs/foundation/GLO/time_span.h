@@ -20,8 +20,9 @@ public:
     constexpr TimeSpan_t operator-() const { return TimeSpan_t(-mSeconds); }
     auto operator<=>(const TimeSpan_t&) const = default;
 
-    // In the user's language: hours and minutes, or minutes, or seconds. The first form rounds up
-    // to whole minutes, the second to the nearest. For spans from 0 to 2^32 - 1 seconds.
+    // The span in the user's language: hours and minutes, or minutes, or seconds. Duration rounds
+    // up to whole minutes, DurationWithRounding to the nearest. For spans from 0 to 2^32 - 1
+    // seconds.
     std::wstring Duration(bool isEstimate) const;
     std::wstring DurationWithRounding(bool isEstimate) const;
 

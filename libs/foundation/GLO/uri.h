@@ -9,7 +9,8 @@
 namespace glo {
 
 std::wstring EncodeUri(const std::wstring& uri);
-// Also turns a "file://" address into its path. "" when the escapes are no UTF-8.
+// The address without its escapes, for a "file://" address its path. "" when the escapes are no
+// UTF-8.
 std::wstring DecodeUri(const std::wstring& uri);
 
 // The "file://" address of an absolute path.

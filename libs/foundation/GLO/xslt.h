@@ -31,10 +31,10 @@ using XsltSheet_t = std::pair<const wchar_t*, const wchar_t*>;
 using XsltParameters_t = std::map<std::wstring, std::wstring>;
 
 void TransformXmlFile(const std::wstring& from, const std::wstring& to, const XsltSheet_t& sheet);
-// In place. A failure leaves the file as it was.
+// Transforms a file in place. A failure leaves it as it was.
 void TransformXmlFile(const std::wstring& path, const XsltSheet_t& sheet);
-// With a sheet from a file URL, escaped or not; base::file::Exception_t when it cannot be read. The
-// sheet gets the parameters as texts, whatever they hold.
+// Transforms a file with a sheet from a file URL, escaped or not; base::file::Exception_t when the
+// sheet cannot be read. The sheet gets the parameters as texts, whatever they hold.
 void TransformXmlFile(const std::wstring& from, const std::wstring& to,
                       const std::wstring& sheetUrl, const XsltParameters_t& parameters);
 

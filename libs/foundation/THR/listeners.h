@@ -32,7 +32,7 @@ public:
         });
     }
 
-    // One that is added meanwhile hears of the next event.
+    // Calls the function with each listener. One that is added meanwhile hears of the next event.
     template <typename Function>
     void Notify(Function function) {
         const std::scoped_lock oneThread(mNotifying);
@@ -59,7 +59,7 @@ private:
         return mListeners;
     }
 
-    // False for one that was removed meanwhile.
+    // False for a listener that was removed meanwhile.
     bool BeginCall(Listener* listener) {
         const std::scoped_lock lock(mMutex);
         if (!mListeners.contains(listener)) {

@@ -60,7 +60,7 @@ public:
     void AddReference(glo::AutoPtr<LocalReference_t> reference);
     void PushOnStack(Stack_t& stack) const;
 
-    // Proxies hold references.
+    // Counts the references that proxies hold.
     void Retain();
     std::uint32_t Release();
 

@@ -96,7 +96,7 @@ private:
     win::Timer_t mPhaseTimer;
 };
 
-// The same for phases that are an enumeration, which may also be given by number.
+// An operation of several phases that are an enumeration. They may also be given by number.
 template <typename PhaseType>
 class PhasedProgress_t : public PhasedProgressBase_t<PhaseType> {
 public:

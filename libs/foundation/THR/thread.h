@@ -12,8 +12,9 @@ using ThreadFunction_t = void(Stack_t& arguments);
 // is written to the console.
 void StartThread(ThreadFunction_t* function, Stack_t arguments);
 
-// Each of these handles one thing that is due on the run loop of the current thread: a call to one
-// of its objects, a timer, a task. They differ in how long they wait for it. False when none came.
+// Handles one thing that is due on the run loop of the current thread: a call to one of its
+// objects, a timer, a task. False when none came. The three functions differ in how long they wait
+// for it.
 bool ProcessMessageWithNoWait();
 bool ProcessMessageWithInfiniteWait();
 bool ProcessMessageUntil(std::chrono::steady_clock::time_point time);

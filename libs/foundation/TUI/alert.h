@@ -18,7 +18,7 @@ unsigned int Tell(const std::wstring& text);  // OK
 unsigned int Ask(const std::wstring& text);   // OK and Cancel
 // Only the style's set of buttons counts. Three stand in the order Yes, Cancel, No.
 unsigned int Ask(const std::wstring& text, unsigned int style);
-// With buttons of the caller's, as GUISmartAlert has them. Gives the index of the one chosen.
+// Asks with buttons of the caller's, as GUISmartAlert has them. Gives the index of the one chosen.
 unsigned int Ask(const std::wstring& message, const std::wstring& informativeText,
                  const std::wstring& defaultButton, const std::wstring& alternateButton,
                  const std::wstring& otherButton);
@@ -49,7 +49,8 @@ private:
     win::Question_t mAlert;
 };
 
-// For a box with buttons of these titles: the one titled Cancel, else No, in the user's language.
+// The index of the button that Escape stands for: the one titled Cancel, else No, in the user's
+// language.
 std::optional<std::size_t> EscapeButton(const std::vector<std::wstring>& titles);
 
 }  // namespace gui

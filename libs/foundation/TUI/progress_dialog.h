@@ -9,7 +9,7 @@ inline constexpr int gcPhaseLine = 5881;
 inline constexpr int gcResultLine = 5882;
 inline constexpr int gcProgressLine = 5883;
 
-// Shows how far an operation is: a title, the lines above, and a percentage.
+// Shows how far an operation is: a title, lines of text from gcPhaseLine on, and a percentage.
 class ProgressDlgIntf_t {
 public:
     virtual ~ProgressDlgIntf_t() = default;

@@ -64,7 +64,7 @@ public:
     // Moves the file aside (".previous"); the next print begins a new one.
     void Reset();
 
-    // For this run only; the setting stays.
+    // Switches the log on or off for this run only; the setting stays.
     void Enable(bool enabled) { mEnabled = enabled; }
     bool IsEnabled() const { return mEnabled; }
     const std::wstring& Path() const { return mPath; }
@@ -98,9 +98,10 @@ CriticalSection_t& DebugServerCriticalSection();
 // Whether the setting switches logs on.
 bool DefaultDebugToOn();
 
-// Folder and path of the logs, made when missing. Without a name, that of the program and the
-// suffix.
+// The folder of the logs. It may be missing.
 std::wstring DebugFileDirectory();
+// The path of a log, whose folder is made when missing. Without a name, that of the program and the
+// suffix.
 std::wstring DebugFilePath(const std::wstring& suffix, const std::wstring& name);
 
 }  // namespace win

@@ -17,17 +17,18 @@ class Desktop_t {
 public:
     virtual ~Desktop_t() = default;
 
-    // A path or an address, with the user's program for its kind. False when there is none.
+    // Opens a path or an address with the user's program for its kind. False when there is none.
     virtual bool Open(const std::wstring& target);
     virtual bool OpenWith(const std::wstring& application, const std::wstring& path);
     // Shows an item selected in the file manager, or failing that opens its folder.
     virtual bool Reveal(const std::wstring& item, const std::wstring& folder);
     virtual void Deactivate() {}  // gives the focus to other programs
 
-    // Waits for the answer, which is the index of a button; may be called from any thread. Without
-    // a window the texts go to the standard error output, and the first button answers at once.
+    // Asks the question and waits for the answer, which is the index of a button; may be called
+    // from any thread. Without a window the texts go to the standard error output, and the first
+    // button answers at once.
     virtual std::size_t Ask(const Question_t& question);
-    // The same with a warning sign and one button.
+    // Like Ask, with a warning sign and one button.
     virtual void ShowAlert(const std::wstring& message, const std::wstring& details,
                            const std::wstring& button);
 
@@ -43,11 +44,11 @@ QWidget* MainWindow();  // may be null
 bool IsAppModal();
 float MainScreenScaleFactor();  // pixels to a point: 1, 2 ...
 
-// All three are false when no program could be started for it. A file may be opened with a certain
-// application; an empty name leaves the choice to the user's settings.
+// Opens a file with a certain application; an empty name leaves the choice to the user's settings.
+// Like OpenLink and SendEmail it gives false when no program could be started.
 bool OpenFile(const std::wstring& path, const std::wstring& application, bool deactivate);
 bool OpenLink(const std::wstring& link);  // a web address may lack its "http://"
-// A new message, which the user may change and send.
+// Opens a new message, which the user may change and send.
 bool SendEmail(const std::wstring& address, const std::wstring& subject, const std::wstring& body);
 
 }  // namespace win

@@ -84,7 +84,8 @@ bool AppLocalMachineKeyExists();
 // BrelkoLocalMachineKey, numbers in decimal, comments behind "#". A value in the user's own store
 // takes precedence. The program never writes this file.
 std::wstring MachineSettingsPath();
-// One of these values as a text. The default is never stored, or it would hide the file's value.
+// A value of the machine's settings file as a text. The default is never stored, or it would hide
+// the file's value.
 std::wstring MachineSetting(const std::wstring& name, const std::wstring& otherwise = {});
 
 // How each type lies in the store: byte blocks of a fixed width, least significant byte first, and

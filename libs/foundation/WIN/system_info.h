@@ -50,7 +50,7 @@ std::string CreateGUID();
 
 using base::thread::StackTrace;
 
-// To the console and the debug log.
+// Writes the text to the console and the debug log.
 void Log(const std::wstring& text);
 
 }  // namespace win

@@ -43,7 +43,7 @@ public:
     const icu::UnicodeString& GetAsNative() const { return mText; }
     std::wstring GetAsWide() const;
     std::string GetAsUtf8() const;
-    // These stay valid until the next such call on the same object.
+    // The characters stay valid until the next such call on the same object.
     const char* GetAsChars() const;
     const unsigned short* GetAsShorts() const;
     const int* GetAsInts() const;
@@ -82,12 +82,12 @@ public:
     int Compare(const TXString& other) const;
     int CompareNoCase(const TXString& other) const;
 
-    // The text for that number in the bundle's main table; the number itself when there is none. A
-    // null bundle is the program's own.
+    // Becomes the text for that number in the bundle's main table, or the number itself when there
+    // is none. A null bundle is the program's own.
     bool LoadString(int number, const plat::Bundle* bundle = nullptr);
     void Format(const char* format, ...) __attribute__((format(printf, 2, 3)));
     void FormatV(const char* format, va_list arguments);
-    // Both use the text of `LoadString` as the printf format. Narrow arguments are UTF-8 here.
+    // Takes the text of LoadString as the printf format. Narrow arguments are UTF-8 here.
     void Format(int number, const plat::Bundle* bundle, ...);
     void FormatMessage(int number, const plat::Bundle* bundle, ...);
 

@@ -33,7 +33,7 @@ public:
     // Writes a document with this element as its root. Throws xml::Exception_t, and then the output
     // is incomplete.
     virtual void Write(OStream_t& output) const;
-    // Writes it as the last child of the parent.
+    // Writes the element as the last child of the parent.
     virtual void AttachNodeTree(DomElement_t& parent) const;
     virtual void AttachChildNodes(DomElement_t& element) const = 0;
 
@@ -109,7 +109,7 @@ private:
 class Element_t {
 public:
     virtual ~Element_t() = default;
-    // Writes it as the last child of the parent.
+    // Writes the element as the last child of the parent.
     virtual void AttachNodeTree(DomElement_t& parent, const std::wstring& name) const;
     virtual void AttachChildNodes(DomElement_t& element) const = 0;
 };

@@ -32,7 +32,7 @@ public:
     void AppendChild(DomElement_t& child);
     void AppendChild(xercesc::DOMNode* child);
 
-    // Both replace an attribute of that name.
+    // Replaces an attribute of that name, if there is one.
     void SetAttribute(const XercesString_t& name, const XercesString_t& value);
     void SetAttributeNode(xercesc::DOMAttr* attribute);
     // The attribute may be there already if it has that value.
@@ -52,7 +52,7 @@ private:
 class DomDocument_t : public glo::NonCopyable_t {
 public:
     DomDocument_t() = default;
-    // A new one with a root element.
+    // A new document with a root element.
     DomDocument_t(const OptXercesString_t& nameSpace, const OptXercesString_t& prefix,
                   const XercesString_t& localName);
     explicit DomDocument_t(xercesc::DOMDocument* document);  // owns it
@@ -77,8 +77,8 @@ public:
     xercesc::DOMAttr* CreateAttribute(const XercesString_t& name) const;
     xercesc::DOMNode* ImportNode(const xercesc::DOMNode* node) const;
 
-    // That of the XML declaration, as a number of WIN/encoding.h; unknown when it names none that
-    // we know.
+    // The encoding that the XML declaration names, as a number of WIN/encoding.h; unknown when it
+    // names none that we know.
     glo::Optional_t<unsigned int> Encoding() const;
 
 private:

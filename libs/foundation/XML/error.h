@@ -42,8 +42,8 @@ public:
     using Exception_t::Exception_t;
 };
 
-// Throw the parser library's exceptions on as ours. The document is named in the reason unless its
-// name is empty.
+// Throws an exception of the parser library on as ours. The document is named in the reason unless
+// its name is empty.
 [[noreturn]] void ConvertXmlException(const xercesc::XMLException& error,
                                       const std::wstring& document);
 [[noreturn]] void ConvertDomException(const xercesc::DOMException& error,

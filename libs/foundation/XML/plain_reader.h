@@ -18,7 +18,8 @@ public:
     virtual void Text(const XMLCh* text, XMLSize_t length) = 0;  // may be a piece of one
 
 protected:
-    // For whoever keeps more of the document. Throws when entities have multiplied it.
+    // Counts comments and the like, for a handler that keeps them. Throws when entities have
+    // multiplied the document.
     void Count(XMLSize_t length);
 
 private:

@@ -46,8 +46,8 @@ struct Classes_t {
     std::map<XercesString_t, glo::SmartPtr_t<const WildcardFactoryBase_t>> factories;
 };
 
-// By name; the empty one is for elements without a namespace. Each binding has a function that
-// gives its own (`updunit3::Namespaces`).
+// The namespaces of a document by name; the empty one is for elements without a namespace. Each
+// binding has a function that gives its own (`updunit3::Namespaces`).
 using Namespaces_t = std::map<XercesString_t, Classes_t>;
 
 // For readers that need the schemas loaded in a given order, such as an imported one before those

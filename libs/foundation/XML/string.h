@@ -10,8 +10,9 @@ namespace xml {
 // The parser library's texts: UTF-16.
 using XercesString_t = std::basic_string<XMLCh>;
 
-// Between the suite's wide texts and the parser's. A text ends at its first zero character; a null
-// pointer is an empty text. Halves of a surrogate pair that stand alone pass unchanged.
+// Converts between the suite's wide texts and the parser's. A text ends at its first zero
+// character; a null pointer is an empty text. Halves of a surrogate pair that stand alone pass
+// unchanged.
 XercesString_t WideToXerces(const wchar_t* text);
 XercesString_t WideToXerces(const std::wstring& text);
 std::wstring XercesToWide(const XMLCh* text);

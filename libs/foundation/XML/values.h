@@ -188,7 +188,7 @@ public:
     Optional_t() = default;
     template <std::convertible_to<Type> Value>
     Optional_t(const Value& value) : glo::Optional_t<Type>(Type(value)) {}
-    // A null pointer for an absent one.
+    // A null pointer stands for an absent member.
     Optional_t(const xercesc::DOMNode* node, IStream_t& input) {
         if (node != nullptr) {
             this->SetValue(Type(node, input));

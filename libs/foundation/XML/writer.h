@@ -33,8 +33,8 @@ private:
     glo::AutoPtr<xercesc::MemBufFormatTarget> mTarget;
 };
 
-// Takes the place of the old file once the whole document is there. Until then, and whenever
-// something fails, the old file stays as it is.
+// Writes a file, which takes the place of the old one once the whole document is there. Until then,
+// and whenever something fails, the old file stays as it is.
 class OFileStream_t : public OStream_t {
 public:
     explicit OFileStream_t(const std::wstring& path) : mPath(path) {}

@@ -26,7 +26,7 @@ enum class RoundingBehavior_t : int { ToSeconds = 0, ToMinutes = 1, None = 2 };
 // How long the words of a friendly text are.
 enum class Format_t : int { Shortest = 0, Short = 1, Long = 2 };
 
-// In the user's language.
+// How a text shows the date, in the user's language.
 enum class DateFormatFlag_t : int { DateNone = 0, DateShort = 1, DateMedium = 2, DateLong = 3 };
 enum class TimeFormatFlag_t : int { TimeNone = 0, TimeShort = 1, TimeLong = 2 };
 

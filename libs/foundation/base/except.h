@@ -28,7 +28,8 @@ private:
 
 class Exception_t : public ExceptionBase_t {
 public:
-    // For one that is built from stored data, and then assigned to. It is not written to the log.
+    // For an exception that is built from stored data, and then assigned to. It is not written to
+    // the log.
     Exception_t();
     // The source file is that of the throw, as __FILE__ gives it. The sub id tells apart errors of
     // one place; the log and reports show it.
@@ -119,7 +120,8 @@ namespace base {
 // Ends the process with an except::Assert_t that names the caller's line. In every kind of build.
 [[noreturn]] void Unreachable(std::source_location place = std::source_location::current());
 
-// The same unless the condition holds. For mistakes of our own, never for data from outside.
+// Ends the process like Unreachable, unless the condition holds. For mistakes of our own, never for
+// data from outside.
 template <typename Condition>
 constexpr void Assert(const Condition& holds,
                       std::source_location place = std::source_location::current()) {

@@ -12,21 +12,21 @@ enum class LogLevel : int { Error = 0, Warning = 1, Debug = 2, Info = 3, Verbose
 
 void Log(LogLevel level, const std::string& text);
 void Log(LogLevel level, const std::wstring& text);
-// With a printf format.
+// Logs a message with a printf format.
 void LogFormat(LogLevel level, const char* format, ...) __attribute__((format(printf, 2, 3)));
 
 // The message is made only when a sink takes it.
 void LogFunction(LogLevel level, const std::function<std::string()>& text);
 void LogFunction(LogLevel level, const std::function<std::wstring()>& text);
 
-// The sinks. The console is the standard error output, a line a message.
+// Writes to the console, which is the standard error output, a line a message.
 void LogToConsole(LogLevel level, const std::string& text);
 void LogToConsole(LogLevel level, const std::wstring& text);
 void LogToFile(LogLevel level, const std::string& text);
 
 std::string LogLevelName(LogLevel level);  // "Error", "Warn" ...; "Unknown" above the last
 
-// Kept in the user's settings, and read from there once.
+// The levels of the sinks, kept in the user's settings and read from there once.
 LogLevel ConsoleLogLevel();
 LogLevel FileLogLevel();
 void ConsoleLogLevel(LogLevel level);

@@ -26,7 +26,7 @@ inline constexpr double gcGravityMetersPerSecondSquared = 9.80665;
 inline constexpr double gcDegreesCPerDegreeF = 0.5555555555555556;
 inline constexpr double gcDegreeConversionOffset = 32;  // 0 °C in °F
 
-// Despite their names, these are pascals per unit.
+// The constants for pressure are pascals per unit, despite their names.
 inline constexpr double gcMilBarsPerPascal = 100;
 inline constexpr double gcBarsPerPascal = 100000;
 inline constexpr double gcATMsPerPascal = 101325.335386;

@@ -42,7 +42,7 @@ struct AppMetaData_t {
 
     std::wstring FormattedVersion() const;  // "2.3.1", or "2.3.1.0 Beta" before the release
     bool IsBeta() const { return buildType == L"Beta"; }
-    // Of a release type, and built by one of the accounts that build releases.
+    // Whether the build is of a release type, and made by one of the accounts that build releases.
     bool IsRelease() const;
     static bool IsReleaseBuildType(const std::wstring& buildType);
 };

@@ -8,7 +8,8 @@
 // are UTF-8 unless an encoding is named.
 namespace base::string {
 
-// Throw std::range_error for invalid UTF-8 and invalid code points; nothing is replaced or skipped.
+// Throws std::range_error for invalid UTF-8 and invalid code points; nothing is replaced or
+// skipped.
 std::wstring StrToWStr(std::string_view utf8);
 std::string WStrToStr(std::wstring_view wide);
 
@@ -38,7 +39,7 @@ std::wstring FixedNumber(double number, int decimals);
 std::vector<std::string> Split(const std::string& text, const std::string& delimiters);
 std::vector<std::wstring> Split(const std::wstring& text, const std::wstring& delimiters);
 
-// Without line ends at the two ends of the text.
+// The text without line ends at its two ends.
 std::wstring stringByTrimmingNewlineCharacters(const std::wstring& text);
 
 // The HTML text with its tags removed. Paragraphs and <br> end a line; entities stay as they are.

@@ -39,7 +39,7 @@ public:
 
     // Names of the localisations that there are, as their folders are called ("en", "pt-BR").
     std::vector<std::string> Localisations() const;
-    // Those that suit the user's languages, best first; "en" when none does.
+    // The localisations that suit the user's languages, best first; "en" when none does.
     std::vector<std::string> PreferredLocalisations() const;
 
     // The text of a key in a table, in that localisation; nothing when it is missing there.

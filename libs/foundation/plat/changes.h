@@ -17,7 +17,7 @@ public:
     using Path = std::vector<std::string>;  // names, from the outermost dictionary to the entry
 
     static Changes Set(const Path& path, Value value);  // with the dictionaries on the way
-    // Of an entry that was missing. What the other copy has in its place stays.
+    // Sets an entry that was missing. What the other copy has in its place stays.
     static Changes SetDefault(const Path& path, Value value);
     static Changes Remove(const Path& path);  // a dictionary with all that it holds
 

@@ -41,9 +41,10 @@ public:
     // Sets or, given nothing, removes an entry. An error leaves the old file.
     std::error_code Set(const std::string& name, std::optional<Value> value);
 
-    // The two halves of it, for many changes, which may also be made inside the entries.
+    // Makes many changes at once, which may also lie inside the entries, and leaves it to Store to
+    // write them.
     void Change(const Changes& changes);
-    // Does nothing when all is stored.
+    // Writes the changes that are not stored yet.
     std::error_code Store(std::chrono::milliseconds patience = std::chrono::seconds(1));
 
     // Stores an empty dictionary with a number for its name in the one at that place, and gives the

@@ -28,8 +28,9 @@ public:
     bool IsOpen() const { return mStream != nullptr; }
     // From now on the system gets each write at once. For a file that was just opened.
     void WriteUnbuffered() { std::setvbuf(mStream.get(), nullptr, _IONBF, 0); }
-    // The same, and each write returns only when the one before it is on the medium. So whoever
-    // counts the writes to a slow device counts what has arrived there. The end still needs a sync.
+    // From now on the system gets each write at once, and the write returns only when the one
+    // before it is on the medium. So whoever counts the writes to a slow device counts what has
+    // arrived there. The end still needs a sync.
     void WriteThrough();
 
     // Whatever happens, the file is closed afterwards. The last bytes may reach the disk only now,

@@ -47,7 +47,7 @@ inline bool IsShortage(const std::error_code& error) {
 std::error_code GetStatus(const std::string& path, Status& status, bool followLinks = true);
 bool Exists(const std::string& path);
 bool IsFolder(const std::string& path);
-// Whether this process may use it: 4 read, 2 write, 1 execute, or 0 to test that it exists.
+// Whether this process may use the path: 4 read, 2 write, 1 execute, or 0 to test that it exists.
 bool IsAccessible(const std::string& path, int mode);
 
 // The names in a folder, hidden ones included, "." and ".." not, in the system's order.
@@ -57,24 +57,26 @@ std::error_code CreateFolder(const std::string& path, unsigned mode = 0777);
 // Creates the folders on the way too; an existing folder is no error.
 std::error_code CreateFolders(const std::string& path, unsigned mode = 0777);
 
-// A file, a link (never what it points to) or an empty folder.
+// Removes a file, a link (never what it points to) or an empty folder.
 std::error_code Remove(const std::string& path);
-// Whatever is there with all that it holds; links are removed, not followed.
+// Removes whatever is there with all that it holds; links are removed, not followed.
 std::error_code RemoveAll(const std::string& path);
 
-// Neither replaces anything: an existing target is the error `file_exists`. Both work across file
-// systems, take whole folders, and keep permission bits, attributes and the date of change. Move
-// moves a link itself; Copy copies its target. Links inside a folder stay links.
+// Move and Copy replace nothing: an existing target is the error `file_exists`. Both work across
+// file systems, take whole folders, and keep permission bits, attributes and the date of change.
+// Move moves a link itself; Copy copies its target. Links inside a folder stay links.
 std::error_code Move(const std::string& from, const std::string& to);
 std::error_code Copy(const std::string& from, const std::string& to);
 
-// Like Move and Copy, but replace whatever is at the target. On failure the target is unchanged.
+// Replace and CopyOver work like Move and Copy, but replace whatever is at the target. On failure
+// the target is unchanged.
 std::error_code Replace(const std::string& from, const std::string& to);
 std::error_code CopyOver(const std::string& from, const std::string& to);
 
 // A copy, or a move from another file system, is written under a temporary name beside its target,
 // synced, and then renamed. So there must be room for both files, and the target is never left
-// incomplete, even if the device is unplugged. All four functions also sync the new name.
+// incomplete, even if the device is unplugged. Move, Copy, Replace and CopyOver also sync the new
+// name.
 
 // Makes an empty file; `file_exists` when anything is there, even a dangling link.
 std::error_code CreateFile(const std::string& path, unsigned mode = 0666);
@@ -96,10 +98,10 @@ std::error_code WriteFile(const std::string& path, std::string_view content, uns
 std::error_code CreateBeside(const std::string& target, unsigned mode, const std::string& suffix,
                              std::string& beside);
 std::string AfterLinks(const std::string& path);  // unchanged when nothing is there
-// For a file or folder that is to take the place of `path` when it is whole.
+// A free name beside `path`, for a file or folder that is to take its place when it is whole.
 std::string FreeNameBeside(const std::string& path);
 bool IsHalfWritten(const std::string& name);  // whether it is such a hidden name
-// Does what a save in a folder does for half-written files, and in all folders below it.
+// Removes old half-written files, as a save does in its folder, there and in all folders below.
 void RemoveOldHalfWritten(const std::string& tree);
 // Waits until the content of a file or folder has reached its medium.
 std::error_code Sync(const std::string& path);
@@ -120,7 +122,8 @@ std::error_code SetMode(const std::string& path, unsigned mode);  // permission 
 std::error_code GetAttribute(const std::string& path, const std::string& name, std::string& value);
 std::error_code SetAttribute(const std::string& path, const std::string& name,
                              const std::string& value);
-// Among them are the tags and stars that desktops keep. One that the target can't take is left out.
+// Copies the attributes, among them the tags and stars that desktops keep. One that the target
+// can't take is left out.
 void CopyAttributes(const std::string& from, const std::string& to);
 
 std::error_code GetSpace(const std::string& path, Space& space);

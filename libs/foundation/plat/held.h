@@ -21,7 +21,7 @@ public:
     // Leads to this very file or folder, and to nothing once it is gone. A folder's path can be
     // continued. Where the system has no such paths, it is the one that was given.
     std::string Path() const;
-    // Whether the path names it. A link to it does not.
+    // Whether the path names what is held. A link to it does not.
     bool IsAt(const std::string& path) const;
 
     // False when another holder, in this process or another one, has locked it. True also on

@@ -12,7 +12,7 @@ std::string UserLocale();
 // for dates. "en_DE" reads English and expects the day before the month.
 std::string DateLocale();
 
-// The languages that the user reads, in the same form, most wanted first.
+// The languages that the user reads, as "de_AT" or "de", most wanted first.
 std::vector<std::string> UserLanguages();
 
 std::string TimeZone();  // "Europe/Vienna"

@@ -11,7 +11,8 @@ bool HasNetwork();
 // does not know.
 std::string HostName();
 
-// Of the interface that leads out of this machine, "52:54:00:12:34:56" in capitals; "" for none.
+// The address of the interface that leads out of this machine, "52:54:00:12:34:56" in capitals; ""
+// for none.
 std::string HardwareAddress();
 
 }  // namespace plat

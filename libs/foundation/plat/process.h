@@ -19,7 +19,7 @@ namespace plat {
 std::error_code RunProgram(const std::vector<std::string>& command, int& status,
                            std::optional<std::chrono::milliseconds> limit = std::nullopt);
 
-// Runs one that tells something, and gives what it prints. A program that fails is an error, and so
+// Runs a program that tells something, and gives what it prints. One that fails is an error, and so
 // is one that prints more than that many bytes.
 std::error_code ReadProgram(const std::vector<std::string>& command, std::string& output,
                             std::size_t limit);
@@ -27,7 +27,7 @@ std::error_code ReadProgram(const std::vector<std::string>& command, std::string
 // A program that runs beside this one until it is stopped, and prints to our output.
 class BackgroundProgram {
 public:
-    // A failure to start it is not reported.
+    // A failure to start the program is not reported.
     explicit BackgroundProgram(const std::vector<std::string>& command);
     ~BackgroundProgram();  // ends it, and the programs that it has started
     BackgroundProgram(const BackgroundProgram&) = delete;

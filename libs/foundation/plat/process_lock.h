@@ -10,13 +10,14 @@ namespace plat {
 // a crash.
 class ProcessLock {
 public:
-    // Takes it if it is free, or becomes free within that time.
+    // Takes the lock if it is free, or becomes free within that time.
     explicit ProcessLock(const std::string& path, std::chrono::milliseconds patience = {});
     ~ProcessLock();
     ProcessLock(const ProcessLock&) = delete;
     ProcessLock& operator=(const ProcessLock&) = delete;
 
-    // Both are false where no lock can be made: the work then goes on without one.
+    // Where no lock can be made, IsHeld and IsHeldByAnother are both false: the work then goes on
+    // without one.
     bool IsHeld() const { return mIsHeld; }
     bool IsHeldByAnother() const { return mIsHeldByAnother; }
 

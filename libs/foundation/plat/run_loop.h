@@ -55,7 +55,7 @@ public:
     // Waits until something is due, at most for the given time, and runs all that is due then.
     // True when anything ran.
     bool RunOnce(Milliseconds limit, const std::string& mode = {});
-    // Waits in the same way, and runs the first thing only.
+    // Waits like RunOnce, and runs the first thing only.
     bool RunNext(Milliseconds limit, const std::string& mode = {});
     // Runs for the whole time.
     void RunFor(Milliseconds time, const std::string& mode = {});

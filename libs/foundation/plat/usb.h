@@ -61,19 +61,20 @@ public:
     std::error_code Open(const std::string& place);
     const Identity& Who() const;
 
-    // These ask the device, also while another program has claimed it. Texts come in its first
-    // language, and are empty when it tells none.
+    // ProductName and SerialNumber ask the device, also while another program has claimed it. Texts
+    // come in its first language, and are empty when it tells none.
     std::u16string ProductName();
     std::u16string SerialNumber();
-    // Those of all configurations, in the device's order. A damaged descriptor is an error.
+    // The interfaces of all configurations, in the device's order. A damaged descriptor is an
+    // error.
     std::error_code ListInterfaces(std::vector<Interface>& interfaces);
 
     // Sets the first configuration and takes its first interface for ourselves, from the system's
     // own driver if need be.
     std::error_code Claim();
-    // The same for one of `ListInterfaces`. A configuration that is active already is left alone.
+    // Claims one of ListInterfaces. A configuration that is active already is left alone.
     std::error_code Claim(const Interface& interface);
-    // Those of the claimed interface, in the device's order.
+    // The endpoints of the claimed interface, in the device's order.
     const std::vector<Endpoint>& Endpoints() const;
 
     // Called with the result of a transfer and the bytes that were transferred.
@@ -91,7 +92,7 @@ public:
     // also after `timed_out`.
     std::error_code Transfer(const Endpoint& endpoint, std::span<std::uint8_t> buffer,
                              Milliseconds limit, std::size_t& count);
-    // Asks the device.
+    // Asks the device whether it has halted the endpoint.
     std::error_code IsHalted(const Endpoint& endpoint, bool& isHalted);
     // Lets an endpoint go on after `broken_pipe`.
     std::error_code ClearHalt(const Endpoint& endpoint);

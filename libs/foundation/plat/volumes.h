@@ -10,13 +10,13 @@ namespace plat::volumes {
 struct Volume {
     std::string folder;  // that it is mounted on
     std::string label;   // may be ""
-    // The bus and the ports on the way to the USB device that it is in, such as "1-2.3". All
-    // volumes of one device have the same. "" when it is not on USB.
+    // The bus and the ports on the way to the USB device that the volume is in, such as "1-2.3".
+    // All volumes of one device have the same. "" when it is not on USB.
     std::string usbPlace;
 };
 
-// Those that are mounted now and can be taken out, in the order of the system's list. A volume that
-// is mounted several times counts once.
+// The volumes that are mounted now and can be taken out, in the order of the system's list. A
+// volume that is mounted several times counts once.
 //
 // The environment variables PLAT_MOUNTINFO and PLAT_SYSFS name a mount list and a device tree that
 // are read instead of the system's.

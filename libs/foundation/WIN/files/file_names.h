@@ -22,10 +22,11 @@ std::wstring RemoveInvalidFilenameCharacters(const std::wstring& name,
 // there.
 std::wstring GetFilenameOnDisk(const std::wstring& path);
 
-// "12.3 MB" in the user's language. The system counts 1000 bytes to the kilobyte.
+// How FileSizeString counts the bytes of a kilobyte. The system takes 1000.
 enum FileSizeType_t : int { FileSizeSystem = 0, FileSizeBase1000 = 1, FileSizeBase1024 = 2 };
+// "12.3 MB" in the user's language.
 std::wstring FileSizeString(std::uint64_t bytes, FileSizeType_t type);
-// With 1024 bytes to the kilobyte, rounded as lists in windows show sizes.
+// "12.3 MB" with 1024 bytes to the kilobyte, rounded as lists in windows show sizes.
 std::wstring SizeStrForBytes(const std::uint64_t& bytes);
 
 }  // namespace win

@@ -21,7 +21,7 @@ class Progress_t;
 // the foundation's README says what new code uses.
 namespace win {
 
-// All four follow links.
+// FileExists, FileExistsOfKind, DirectoryExists and IsDirectory follow links.
 bool FileExists(const std::wstring& path);  // false for a folder
 // Whether a file is there whose name ends in the extension (".jnx"), in whatever letter case. That
 // of a link doesn't count, but that of the file behind it: a stranger's link may stand for any file
@@ -50,8 +50,9 @@ void StripFileAttributes(const std::wstring& path, unsigned int attributes);
 void AddFileAttributes(const std::wstring& path, unsigned int attributes);
 void MakeFileWritable(const std::wstring& path);
 
-// False when the folder was there already. The first needs the folder above it; the second makes
-// what is missing on the way, and shows the user why it failed before it throws.
+// Makes a folder; false when it was there already. CreateDirectory needs the folder above it.
+// CreateDirectoryEx makes what is missing on the way, and shows the user why it failed before it
+// throws.
 bool CreateDirectory(const std::wstring& path);
 bool CreateDirectoryEx(const std::wstring& path);
 
@@ -59,8 +60,8 @@ bool CreateDirectoryEx(const std::wstring& path);
 // system's reason. The given attributes are cleared before the file is removed.
 bool RemoveFile(const std::wstring& path);
 bool RemoveFile(const std::wstring& path, unsigned int attributes);
-// Those files of a folder whose names end in the extension, in whatever case. Goes on after a
-// failure, and is false then.
+// Removes those files of a folder whose names end in the extension, in whatever case. Goes on after
+// a failure, and is false then.
 bool RemoveFiles(const std::wstring& folder, const std::wstring& extension);
 // Nothing happens when there is no such folder. Throws like `RemoveFile`.
 void RemoveFolder(const std::wstring& path);
@@ -89,7 +90,7 @@ std::unique_ptr<std::ifstream> CreateInputFileStream(const std::wstring& path);
 std::unique_ptr<std::ofstream> CreateOutputFileStream(const std::wstring& path);
 
 // Space on the volume of the path, in bytes. The file need not exist, but its folder must;
-// otherwise they throw fil::FileNotFound_t.
+// otherwise fil::FileNotFound_t is thrown.
 std::uint64_t GetFreeDiskSpace(const std::wstring& path);
 std::uint64_t GetFreeDiskSpacePath(const std::wstring& path);
 std::uint64_t GetTotalDiskSpace(const std::wstring& path);

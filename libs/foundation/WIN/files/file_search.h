@@ -22,10 +22,10 @@ std::vector<std::wstring> RecursiveFindFile(const std::wstring& folder,
 // Folders that systems keep on a volume for themselves.
 const std::set<std::wstring>& SystemFolderNameIgnores();
 
-// No file anywhere below; folders do not count.
+// Whether there is no file anywhere below; folders do not count.
 bool IsDirectoryEmpty(const std::wstring& path);
 
-// Empty when none of the files is there. Of equally old ones the last.
+// The file that was changed last, of several the last one. Empty when none of the files is there.
 std::wstring MostRecentlyEditedFile(const std::vector<std::wstring>& paths);
 
 }  // namespace win

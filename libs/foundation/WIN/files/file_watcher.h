@@ -14,12 +14,12 @@ class WINFileWatcher;
 class WINFileWatcherProtocol {
 public:
     virtual ~WINFileWatcherProtocol() = default;
-    // Its content or properties changed, or it is there again after a while.
+    // The file's content or properties changed, or it is there again after a while.
     virtual void fileModified(WINFileWatcher&, const std::wstring& /*path*/) {}
     virtual void fileRemoved(WINFileWatcher&, const std::wstring& /*path*/) {}
     virtual void fileRenamed(WINFileWatcher&, const std::wstring& /*fromPath*/,
                              const std::wstring& /*toPath*/) {}
-    // Another file has come to its path.
+    // Another file has come to the path of a watched one.
     virtual void fileAdded(WINFileWatcher&, const std::wstring& /*path*/) {}
 };
 

@@ -25,7 +25,8 @@ std::wstring ApplicationCachePath(const std::wstring& subPath);
 
 std::wstring ApplicationFolder();  // where the program lies, without a "/"
 std::wstring AppResourcesPath();
-// A resource file by its name, or else that of the user's language; empty without one.
+// The path of a resource file: the one of that name, or else that of the user's language; empty
+// without one.
 std::wstring AppResourcePath(const std::wstring& name);
 std::wstring AppResourcePathNonLocalized(const std::wstring& name);
 
@@ -58,7 +59,8 @@ enum class LocationType_t {
 };
 
 using base::file::EnsureValidPath;
-// The same for a name, or a path, below a folder that must exist: throws win::FileError_t if not.
+// Makes the folder for a name, or a path, below a folder that must exist: throws win::FileError_t
+// if not.
 bool EnsureValidPath(const std::wstring& folder, const std::wstring& name);
 
 using base::file::BackslashFreePath;

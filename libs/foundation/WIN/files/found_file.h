@@ -31,7 +31,7 @@ public:
     void Open(const std::wstring& path);
     void Close() { mFound.Close(); }
 
-    // Whether there is a current entry. Without one, the functions below return nothing or end the
+    // Whether there is a current entry. Without one, asking about it gives nothing or ends the
     // process.
     bool IsValid() const { return mFound.IsValid(); }
     bool IsReady() const { return mFound.IsReady(); }
@@ -47,7 +47,7 @@ private:
     base::file::FoundFile_t mFound;
 };
 
-// The same class under the name that code written for platform strings uses.
+// FoundFile_t under the name that code written for platform strings uses.
 class MacFoundFile_t : public FoundFile_t {
 public:
     using FoundFile_t::FoundFile_t;

@@ -11,20 +11,21 @@ class CancelRequested_t;
 // whatever case.
 namespace win {
 
-// Called for each block that is read.
+// Told of each block of a file that is read.
 class BytesProcessedIntf_t {
 public:
     virtual ~BytesProcessedIntf_t() = default;
     virtual void BytesProcessed(unsigned long long /*bytesOfThisBlock*/) {}
 };
 
-// Of a file. Throws what opening and reading it throws, and glo::Terminate_t when cancelled.
+// The sum of a file. Throws what opening and reading it throws, and glo::Terminate_t when
+// cancelled.
 std::wstring CreateMD5Sum(const std::wstring& path);
 std::wstring CreateMD5Sum(const std::wstring& path, BytesProcessedIntf_t& progress,
                           thr::CancelRequested_t& cancelRequested);
-// Of what is left in a stream.
+// The sum of what is left in a stream.
 std::wstring CreateMD5Sum(std::istream& stream);
-// Of a text in UTF-8 after ROT13. The usage statistics identify a device this way.
+// The sum of a text in UTF-8 after ROT13. The usage statistics identify a device this way.
 std::wstring Rotate13AndCreateMD5Sum(const std::wstring& text);
 
 }  // namespace win

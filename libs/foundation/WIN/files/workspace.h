@@ -14,7 +14,7 @@ void SetAppWorkspace(const std::wstring& path);
 void UseDefaultAppWorkspace();
 std::wstring CurrentDatabaseFolder();  // this version's own in it; ends in "/"
 
-// Without the slash or backslash at its beginning; one only.
+// The path without the slash or backslash at its beginning; one only.
 std::wstring EnsureRelativePath(const std::wstring& path);
 
 namespace wsp {
@@ -22,10 +22,10 @@ namespace wsp {
 // Paths below the database folder of an earlier version lead to that of this one. Absolute paths
 // stay as they are.
 std::wstring RelativeToAbsolutePath(const std::wstring& path);
-// Also for a path in the workspace before this one, or in the program's data folder on another
-// computer. Others stay as they are.
+// The path relative to its workspace: the one in use, the one before it, or the program's data
+// folder, also of another computer. Other paths stay as they are.
 std::wstring AbsoluteToRelativePath(const std::wstring& path);
-// From whichever of those workspaces to the one in use.
+// The path in the workspace in use, from any that AbsoluteToRelativePath knows.
 std::wstring ToWorkspaceAbsolutePath(const std::wstring& path);
 
 }  // namespace wsp

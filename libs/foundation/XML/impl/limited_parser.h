@@ -26,7 +26,7 @@ inline void RefuseIf(bool isHostile, const wchar_t* reason) {
     }
 }
 
-// Refuses the entities that the limit above does not count: those of the document type itself, and
+// Refuses the entities that EntityLimit_t does not count: those of the document type itself, and
 // those in the values that it gives to attributes. A few lines with them keep the parser busy for
 // ever.
 template <typename Parser>

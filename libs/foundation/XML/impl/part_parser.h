@@ -33,7 +33,8 @@ private:
 // Both are changed for as long as a part lasts.
 class PartParser_t : public LimitedParser_t {
 public:
-    // Both may be null, for a document without parts. A cancel throws glo::Terminate_t.
+    // Root and cancel test may be null, for a document without parts. A cancel throws
+    // glo::Terminate_t.
     PartParser_t(const Part_t* root, const thr::CancelRequested_t* cancelled)
         : mRoot(root), mCancelled(cancelled) {}
     ~PartParser_t() override { LeaveParts(0); }
@@ -49,7 +50,7 @@ private:
     struct OpenPart_t {
         const Part_t* part;
         int depth;
-        // Where the parser goes on afterwards.
+        // Where the parser goes on after the part.
         xercesc::DOMDocument* document;
         xercesc::DOMNode* parent;
         xercesc::DOMNode* node;

@@ -25,7 +25,7 @@ public:
     virtual ~FileIntf_t() = default;
     virtual std::uint64_t Size() const = 0;
 
-    // Give the number of bytes read: fewer than `count` only at the end of the file.
+    // The number of bytes read: fewer than `count` only at the end of the file.
     virtual std::uint32_t Read(void* buffer, std::uint32_t count) = 0;
     virtual std::uint32_t ReadAt(std::uint64_t offset, void* buffer, std::uint32_t count) = 0;
 

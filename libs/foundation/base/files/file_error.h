@@ -5,7 +5,7 @@
 // What can go wrong with files. Each error is built with the place of the throw and the path.
 namespace base::file {
 
-// Its reason ends with a line that shows the path. The debug log does not get that line: users send
+// The reason ends with a line that shows the path. The debug log does not get that line: users send
 // their logs around, and paths tell much about a person.
 class Exception_t : public except::Exception_t {
 public:

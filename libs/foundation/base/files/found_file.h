@@ -39,7 +39,7 @@ public:
 
     std::wstring Name() const;  // without the folder; empty when not valid
 
-    // These follow links, and give 0 for an entry that has gone meanwhile.
+    // Follows links, and gives 0 for an entry that has gone meanwhile.
     bool IsDirectory() const;
     std::int64_t Size() const;
     double ModificationDate() const;  // seconds since 1970-01-01 UTC

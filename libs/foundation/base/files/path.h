@@ -36,7 +36,8 @@ inline bool IsSafeComponent(const std::wstring& name) {
 
 // Replaces backslashes by "/", except the two that begin a network path.
 std::wstring BackslashFreePath(std::wstring path);
-// Does the same and collapses "/./" and "//". Does not resolve "/../".
+// Replaces backslashes like BackslashFreePath, and collapses "/./" and "//". Does not resolve
+// "/../".
 std::wstring NormalizePath(const std::wstring& path);
 
 // The next name in a row of copies, without its folder: "Track.gpx", "Track (2).gpx",

@@ -18,7 +18,7 @@ inline std::error_code LastError() {
     return {errno, std::generic_category()};
 }
 
-// Of a call that gives a number below 0 when it fails.
+// The error of a call that gives a number below 0 when it fails.
 inline std::error_code Result(int result) {
     return result < 0 ? LastError() : std::error_code();
 }
@@ -68,8 +68,8 @@ inline std::string WithoutTrailingSlash(std::string path) {
     return path;
 }
 
-// In the folder of the path. It does not build on the name there, which may be as long as names can
-// be.
+// A free name in the folder of the path. It does not build on the name there, which may be as long
+// as names can be.
 std::string FreeHiddenName(const std::string& path, std::string_view ending);
 
 }  // namespace plat::fs::impl
