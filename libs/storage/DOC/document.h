@@ -16,8 +16,8 @@ public:
     unsigned short DataVersion() const { return mInfo.dataVersion.version.number; }
     unsigned short HeaderVersion() const { return mInfo.headerVersion.number; }
 
-    // Where its file lies, ending in "/". Records keep their larger parts in files beside it. Empty
-    // for a document in memory, whose records hold everything themselves.
+    // Where the document's file lies, ending in "/". Records keep their larger parts in files
+    // beside it. Empty for a document in memory, whose records hold everything themselves.
     const std::wstring& Folder() const { return mFolder; }
 
     // Whether unknown values are followed by a filler of the same form, as old headers demand.

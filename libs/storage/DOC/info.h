@@ -26,8 +26,8 @@ struct AppName_t {
 };
 
 struct Info_t {
-    // Of the headers written today. Older ones have no name (below 101), and their documents store
-    // a filler for every unknown value (up to 101).
+    // The version of the headers written today. Older ones have no name (below 101), and their
+    // documents store a filler for every unknown value (up to 101).
     static constexpr unsigned short mcHeaderVersion = 102;
 
     unsigned int magic = 0;  // the kind of document

@@ -22,7 +22,7 @@ namespace doc {
 // InvalidRecordTypeException_t.
 class Input_t : public Document_t, public glo::NonCopyable_t {
 public:
-    // Both read the header. For the flag see DistrustsMarks().
+    // Reads the header. For the flag see DistrustsMarks().
     Input_t(bin::istream& in, bool distrustsMarks);
     Input_t(const std::wstring& path, bool distrustsMarks);
     // For a record inside a document: its content, read with the header of the whole.

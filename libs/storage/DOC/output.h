@@ -22,12 +22,13 @@ class NewFile_t;
 // place, with the same permissions.
 class Output_t : public Document_t, public glo::NonCopyable_t {
 public:
-    // Both write the header. Where no file can be made the first throws base::file::Exception_t.
+    // Writes the header. Throws base::file::Exception_t where no file can be made.
     Output_t(const Info_t& info, const std::wstring& path);
     Output_t(const Info_t& info, bin::ostream& out);
     // For a record inside a document: its content, written with the header of the whole.
     Output_t(bin::ostream& out, Output_t& document);
-    // The same without a document. Nothing commits it, so it doesn't hold back AfterCommit().
+    // For a record outside of any document. Nothing commits it, so it doesn't hold back
+    // AfterCommit().
     Output_t(bin::ostream& out, const Info_t& info, const std::wstring& folder);
     ~Output_t();
 

@@ -70,7 +70,7 @@ public:
     // fil::BadFile_t for a directory, and fil::FileIsOpen_t.
     void RemoveFile(const std::wstring& name);
 
-    // Of a file or sub-directory. Throw fil::FileNotFound_t and fil::FileIsOpen_t.
+    // Marks a file or sub-directory. Throws fil::FileNotFound_t and fil::FileIsOpen_t.
     void SetReadOnly(const std::wstring& name);
     void ClearReadOnly(const std::wstring& name);
 

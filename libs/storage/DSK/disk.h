@@ -37,8 +37,9 @@ public:
            const Geometry_t& geometry, bool isDemo);
     // Opens a stored image, of which it reads only the first sector. Throws BadStream_t.
     Disk_t(const glo::SmartPtr_t<Media_t>& media, std::uint64_t cacheSize);
-    // The same image through another storage, which saves reading again what `other` has read of
-    // the first sector and the first partition's root. It copies no bytes, and may outlive `other`.
+    // The image of `other` through another storage, which saves reading again what `other` has read
+    // of the first sector and the first partition's root. It copies no bytes, and may outlive
+    // `other`.
     Disk_t(const Disk_t& other, const glo::SmartPtr_t<Media_t>& media);
     ~Disk_t() override;  // writes what it can, and tells nothing
 
@@ -49,25 +50,25 @@ public:
 
     std::uint64_t PartitionCount() const;
 
-    // Adds one behind the last, for the caller to format; if that never happens, the destructor
-    // takes it out again. The label is cut to 50 bytes. Throws DiskFull_t, and changes nothing,
-    // when the image has no room for it or it would be too small for any directory.
+    // Adds a partition behind the last, for the caller to format; if that never happens, the
+    // destructor takes it out again. The label is cut to 50 bytes. Throws DiskFull_t, and changes
+    // nothing, when the image has no room for it or it would be too small for any directory.
     Partition_t& CreatePartition(const std::wstring& label, const PartitionParams_t& params,
                                  bool isNotPreprogrammed);
 
-    // Reads all its directories when first asked. Throws BadStream_t when there is no such
-    // partition. Damage is BadStream_t, BadImageHeader_t or an error of FIL/error.h.
+    // Reads all directories of the partition when first asked. Throws BadStream_t when there is no
+    // such partition. Damage is BadStream_t, BadImageHeader_t or an error of FIL/error.h.
     Partition_t& GetPartition(std::uint64_t number) const;
 
     // Cuts the last partition behind its highest used block, so that another can follow. The
     // storage does not get shorter. Throws DiskFull_t when that gains nothing.
     void PartitionMagic();
 
-    // In sectors. The storage holds only as much of the nominal size as has been written.
+    // Sizes are in sectors. The storage holds only as much of the nominal size as has been written.
     std::uint32_t Size() const;
     std::uint32_t UnpartitionedSectors() const;
 
-    // Of the creation, in UTC: "3/5/26" for 5 March 2026, and "9:7:30".
+    // When the image was created, in UTC: "3/5/26" for 5 March 2026, and "9:7:30".
     std::wstring Date() const;
     std::wstring Time() const;
 

@@ -52,14 +52,14 @@ public:
     void Close() override;
     bool IsOpen() const override { return mIsOpen; }
 
-    // These need it bound, and throw fil::FileNotOpen_t otherwise.
+    // Throws fil::FileNotOpen_t for a file that is not bound.
     const std::wstring& Name() const;
     std::uint64_t Size() const override;
     bool IsReadOnly() const;
     bool IsDirectory() const;
     bool IsStored() const;  // false when the image was cut short before the file's end
 
-    // These need it open, and throw fil::FileNotOpen_t otherwise.
+    // Throws fil::FileNotOpen_t for a file that is not open.
     OpenMode_t OpenMode() const;
     std::uint64_t CurrentPosition() const override;
     bool EndOfFile() const;
@@ -68,12 +68,12 @@ public:
     std::uint64_t Read(void* destination, std::uint64_t count) override;
     std::uint64_t ReadAt(std::uint64_t offset, void* destination, std::uint64_t count) override;
 
-    // These need it open for writing or appending; one that is only bound or a reader throws
+    // The file must be open for writing or appending; one that is only bound or a reader throws
     // fil::BadFile_t. What does not fit (DiskFull_t) leaves the file as it was.
     void Write(const void* source, std::uint64_t count) override;
     void Truncate();  // at the position
-    // From start to start; the position is then behind the copy. A source that is only bound is
-    // opened meanwhile.
+    // Copies from start to start; the position is then behind the copy. A source that is only bound
+    // is opened meanwhile.
     void CopyFrom(File_t& source);
 
     // Shows the 512 aligned bytes around the position; nothing to a writer. Of the errors on the
@@ -102,7 +102,7 @@ private:
     std::array<unsigned char, cWindowSize> mWindow;  // what GetBuffer() shows
 };
 
-// Copy a whole host file into an open file of an image, which keeps a longer tail, and the other
+// Copies a whole host file into an open file of an image, which keeps a longer tail, or the other
 // way. Trouble with the host file is a base::file::Exception_t.
 void CopyDskFile(const std::wstring& from, File_t& to);
 void CopyDskFile(File_t& from, const std::wstring& to);

@@ -20,7 +20,7 @@ public:
     // Takes the cancel test over.
     FileMedia_t(const std::wstring& path, bool isReadOnly,
                 glo::AutoPtr<thr::CancelRequested_t>& cancelRequested);
-    // The same; display name and prompter are not kept.
+    // Takes the cancel test over; display name and prompter are not kept.
     FileMedia_t(const std::wstring& path, bool isReadOnly, const std::wstring& displayName,
                 glo::AutoPtr<thr::CancelRequested_t>& cancelRequested);
     FileMedia_t(const std::wstring& path, bool isReadOnly, const std::wstring& displayName,

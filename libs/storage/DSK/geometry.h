@@ -32,7 +32,8 @@ Geometry_t LargestGeometryFittingIn(std::uint32_t bytes);
 struct PartitionParams_t {
     PartitionParams_t(std::uint16_t blocks, std::uint8_t exponent)
         : blockCount(blocks), blockExponent(exponent) {}
-    // With the smallest blocks that can cover so many sectors. What fills no block is left over.
+    // A partition with the smallest blocks that can cover so many sectors. What fills no block is
+    // left over.
     explicit PartitionParams_t(std::uint32_t sectors);
 
     std::uint16_t blockCount = 0;

@@ -19,15 +19,15 @@ class Partition_t {
 public:
     virtual ~Partition_t() = default;
 
-    // For maps. The root directory is marked read-only, and takes new entries all the same.
+    // Formats for maps. The root directory is marked read-only, and takes new entries all the same.
     virtual void Format(std::uint16_t rootDirectoryBlocks) = 0;
     virtual void Format(const std::vector<std::uint64_t>& fileSizes) = 0;  // just enough for these
-    // With a root directory of 240 sectors, or a tenth of the blocks if that is less.
+    // Formats with a root directory of 240 sectors, or a tenth of the blocks if that is less.
     virtual void FormatForUserData() = 0;
 
     virtual Directory_t RootDirectory() const = 0;
 
-    // In bytes, and in whole blocks.
+    // Space is in bytes, and in whole blocks.
     virtual std::uint64_t AvailableSpace() const = 0;
     virtual std::uint64_t UsedSpace() const = 0;
 

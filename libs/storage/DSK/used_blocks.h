@@ -11,10 +11,10 @@ namespace dsk {
 // or than one file can have (61,200).
 class UsedBlocks_t {
 public:
-    // With the block size that needs the fewest sectors. Throws ExceededMaxDiskSize_t when those
+    // Chooses the block size that needs the fewest sectors. Throws ExceededMaxDiskSize_t when those
     // are more than 4 GiB.
     explicit UsedBlocks_t(const std::vector<std::uint64_t>& fileSizes);
-    // With a given block size. The type of the number tells which of the two is meant.
+    // Takes a given block size. The type of the number tells whether it is an exponent or in bytes.
     UsedBlocks_t(const std::vector<std::uint64_t>& fileSizes, std::uint8_t blockExponent);
     UsedBlocks_t(const std::vector<std::uint64_t>& fileSizes, std::uint64_t blockSizeInBytes);
 

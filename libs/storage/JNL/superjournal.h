@@ -43,7 +43,7 @@ private:
 
 class Superjournal_t : public glo::NonCopyable_t {
 public:
-    // Clears the database's journals. It must be removed before it is destroyed.
+    // Clears the journals of the database, which must be removed before it is destroyed.
     void AddDb(SuperjournalDbIntf_t* database);
     void RemoveDb(SuperjournalDbIntf_t* database);
 
@@ -52,8 +52,9 @@ public:
     bool IsUndoEmpty() const { return mUndoStack.empty(); }
     bool IsRedoEmpty() const { return mRedoStack.empty(); }
 
-    // Those of every database.
+    // Clears the undo journals of all databases.
     void ClearUndoJournal();
+    // Clears the redo journals of all databases.
     void ClearRedoJournal();
 
     // Clears all journals. Nothing else has any effect from then on.

@@ -31,7 +31,8 @@ public:
     void Read(std::uint64_t position, std::span<std::uint8_t> bytes);
     void Write(std::uint64_t position, std::span<const std::uint8_t> bytes);
 
-    // Writes it to the storage at once, and sees to it that no older copy of block 0 follows.
+    // Writes the sector to the storage at once, and sees to it that no older copy of block 0
+    // follows.
     void WriteFirstSector(const Sector_t& sector);
 
     void WriteBack();  // all changed blocks

@@ -21,7 +21,7 @@ namespace dsk {
 class DirectoryImpl_t : public glo::NonCopyable_t {
 public:
     static std::unique_ptr<DirectoryImpl_t> ReadRoot(PrivPartition_t& partition);
-    // In a partition whose blocks are all free. Yet to be flushed.
+    // The root of a partition whose blocks are all free. Yet to be flushed.
     static std::unique_ptr<DirectoryImpl_t> MakeRoot(PrivPartition_t& partition,
                                                      std::uint64_t blockCount, bool isReadOnly);
     // Takes the entries from another root, and reads the sub-directories.

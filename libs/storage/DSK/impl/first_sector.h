@@ -31,12 +31,12 @@ std::wstring StorablePartNumber(std::wstring partNumber);
 
 // What a partition says about itself.
 struct BootRecord_t {
-    // Of a new partition. The label is cut to the characters that fit.
+    // What a new partition says. The label is cut to the characters that fit.
     static BootRecord_t Make(const std::wstring& label, const Geometry_t& geometry,
                              const PartitionParams_t& params);
 
-    // From and to the first sector of a partition. That of the first partition holds more: it is
-    // written as a FirstImageSector_t.
+    // Reads and writes the first sector of a partition. That of the first partition holds more: it
+    // is written as a FirstImageSector_t.
     static BootRecord_t FromSector(const Sector_t& sector);
     Sector_t ToSector() const;
 

@@ -16,13 +16,13 @@ class DirectoryImpl_t;
 // block is in use when a directory lists it.
 class PrivPartition_t : public Partition_t, public glo::NonCopyable_t {
 public:
-    // A new one, whose block 0 begins with that sector.
+    // A new partition, whose block 0 begins with that sector.
     PrivPartition_t(Storage_t& storage, std::uint64_t cacheSize, const PartitionDescriptor_t& place,
                     const BootRecord_t& bootRecord, const Sector_t& firstSector);
-    // Reads a stored one, with all its directories.
+    // Reads a stored partition, with all its directories.
     PrivPartition_t(Storage_t& storage, std::uint64_t cacheSize,
                     const PartitionDescriptor_t& place);
-    // The same partition through another storage. Reads only the sub-directories.
+    // The partition `other` through another storage. Reads only the sub-directories.
     PrivPartition_t(Storage_t& storage, std::uint64_t cacheSize, const PartitionDescriptor_t& place,
                     const PrivPartition_t& other);
     ~PrivPartition_t() override;
