@@ -19,9 +19,9 @@ public:
     Box_t() = default;
     Box_t(const Position_t& northEast, const Position_t& southWest)
         : mIsEmpty(false), mNorthEast(northEast), mSouthWest(southWest) {}
-    // Around a centre. The longitude extent comes first, as in InitBox().
+    // A box around a centre. The longitude extent comes first, as in InitBox().
     Box_t(const Position_t& centre, const Semidiff_t& halfWidth, const Semidiff_t& halfHeight);
-    // Around all points; from one to the next it takes the shorter way.
+    // A box around all points; from one to the next it takes the shorter way.
     explicit Box_t(const Polyline_t& polyline);
     explicit Box_t(const BoxWithAlt_t& box);
 
@@ -51,7 +51,7 @@ public:
 
     // The smallest box around both; between two that lie apart it takes the shorter way.
     Box_t Union(const Box_t& other) const;
-    // What both cover. Two boxes that meet on both sides of the earth have two places in common:
+    // What both boxes cover. Two that meet on both sides of the earth have two places in common:
     // then it keeps this box's longitudes.
     Box_t Intersect(const Box_t& other) const;
 

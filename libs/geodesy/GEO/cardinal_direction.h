@@ -17,9 +17,10 @@ class CardinalDirection_t {
 public:
     enum CardinalDirections_t : int { N, NE, E, SE, S, SW, W, NW };
 
-    // By degrees. The sectors begin half a degree early: 22° is NE already.
+    // The direction of a heading in degrees. The sectors begin half a degree early: 22° is NE
+    // already.
     explicit CardinalDirection_t(double heading);
-    // Both throw CardinalDirectionsAbbreviationNotFound_t for anything but the eight directions.
+    // Throws CardinalDirectionsAbbreviationNotFound_t for anything but the eight directions.
     CardinalDirection_t(CardinalDirections_t direction)
         : CardinalDirection_t(static_cast<int>(direction)) {}
     explicit CardinalDirection_t(int direction);

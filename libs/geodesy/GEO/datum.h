@@ -75,8 +75,8 @@ struct Datum_t {
     // Altitudes are heights above the spheroid, so they change too.
     bool hasEllipsoidalHeights = false;
 
-    // Both convert their arguments in place, by one step of the abridged Molodensky formulas. An
-    // altitude that is not known stays so.
+    // Converts its arguments in place, by one step of the abridged Molodensky formulas. An altitude
+    // that is not known stays so.
     void ConvertToWGS84(FloatPosition_t& position, glo::Optional_t<double>& altitude) const;
     void ConvertFromWGS84(FloatPosition_t& position, glo::Optional_t<double>& altitude) const;
 

@@ -9,7 +9,7 @@
 // The datums that users can choose, and which one belongs to a grid.
 namespace geo {
 
-// All but the user's own, by their numbers.
+// All datums but the user's own, by their numbers.
 const std::set<Datum_t>& PredefinedDatums();
 
 class DatumNameNotFound_t : public base::except::OutOfRange_t {
@@ -18,7 +18,7 @@ public:
         : OutOfRange_t(sourceFile, line, {}) {}
 };
 
-// In the user's language, the user's own datum included.
+// The datums' names in the user's language, the user's own datum included.
 const std::map<Datums_t, std::wstring>& DatumDisplayNames();
 const std::wstring& DatumDisplayName(Datums_t datum);  // throws DatumNameNotFound_t
 

@@ -105,11 +105,11 @@ public:
                                   const Datum_t& datum) const;
 
 protected:
-    // In radians. Throws base::except::OutOfRange_t when the result is not a valid position, as
-    // with a wrong user-defined datum.
+    // The position in the datum, in radians. Throws base::except::OutOfRange_t when the result is
+    // not a valid position, as with a wrong user-defined datum.
     static FloatPosition_t InDatum(const Position_t& position, glo::Optional_t<double>& altitude,
                                    const Datum_t& datum);
-    // The same for the area that lines are to cover.
+    // The box in the datum, for the area that lines are to cover.
     static Box_t InDatum(const Box_t& box, const Datum_t& datum);
 
 private:

@@ -19,7 +19,7 @@ public:
         : OutOfRange_t(sourceFile, line, {}) {}
 };
 
-// In the user's language.
+// The names of the headings in the user's language.
 const std::map<Headings_t, std::wstring>& HeadingDisplayNames();
 
 // Shows the bearing of a vector as the user wants to see it.
@@ -50,14 +50,14 @@ public:
     double Value(const Vector_t& vector) const override;
 };
 
-// From magnetic north, which comes from the built-in table.
+// Shows the bearing from magnetic north, which comes from the built-in table.
 class AutoMagHeading_t : public Heading_t {
 public:
     Headings_t HeadingType() const override { return Headings_t::AutoMagnetic; }
     double Value(const Vector_t& vector) const override;
 };
 
-// From magnetic north as the user gives it.
+// Shows the bearing from magnetic north as the user gives it.
 class UserMagHeading_t : public Heading_t {
 public:
     explicit UserMagHeading_t(double variation) : mVariation(variation) {}
@@ -72,7 +72,7 @@ private:
     double mVariation;
 };
 
-// From the north of a grid, which must outlive this.
+// Shows the bearing from the north of a grid, which must outlive this.
 class GridHeading_t : public Heading_t {
 public:
     GridHeading_t(const geo::Datum_t& datum, const geo::Grid_t& grid)
@@ -91,7 +91,7 @@ private:
     const Grid_t* mGrid;
 };
 
-// As one of the eight compass points, which are also the whole text.
+// Shows the bearing as one of the eight compass points, which are also the whole text.
 class CardinalHeading_t : public Heading_t {
 public:
     Headings_t HeadingType() const override { return Headings_t::Cardinal; }

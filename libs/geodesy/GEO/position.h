@@ -51,13 +51,13 @@ public:
 
     void Lat(Semicircle_t latitude);
     void Lon(Semicircle_t longitude) { mLongitude = longitude; }
-    // These bring the angle into one turn first: a latitude of 350° is -10°, one of 100° throws.
+    // Brings the angle into one turn first: a latitude of 350° is -10°, one of 100° throws.
     void LatDegrees(double latitude) { Lat(SemicirclesFromDegrees(latitude)); }
     void LonDegrees(double longitude) { mLongitude = SemicirclesFromDegrees(longitude); }
     void LatRadians(double latitude) { Lat(SemicirclesFromRadians(latitude)); }
     void LonRadians(double longitude) { mLongitude = SemicirclesFromRadians(longitude); }
 
-    // From the earth's centre, of length 1: x points to 0° 0°, z to the north pole.
+    // The vector from the earth's centre, of length 1: x points to 0° 0°, z to the north pole.
     glo::Vector3_t Cartesian() const;
 
     friend bool operator==(const Position_t&, const Position_t&) = default;

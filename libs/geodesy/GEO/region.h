@@ -39,7 +39,7 @@ public:
     bool Contains(const Box_t& box) const;  // looks at its corners; throws for an empty box
     bool BoxIntersectsRegion(const Box_t& box) const;
 
-    // Closed rings; false for a hole.
+    // The contours as closed rings; false for a hole.
     std::vector<std::pair<Polyline_t, bool>> CreatePolylineList() const;
     std::vector<std::vector<scposn_type>> CreateMdbPolylineList() const;
 

@@ -32,8 +32,9 @@ public:
     // The profile must be evenly spaced already. An even window takes in one point more.
     Profile_t SmoothPoints(const Profile_t& profile) const;
 
-    // Both at once, keeping one point in `step`; the others cost nothing. An even window takes in
-    // no point more. The last half window is less exact than that of SmoothPoints().
+    // Resamples and smooths at once, keeping one point in `step`; the others cost nothing. An even
+    // window takes in no point more. The last half window is less exact than that of
+    // SmoothPoints().
     Profile_t ResampleAndSmoothPoints(const Profile_t& profile, unsigned int step) const;
 
     // Slopes in the place of the values; the profile must be evenly spaced.

@@ -25,7 +25,7 @@ public:
     Settings_t(const Settings_t&) = delete;
     Settings_t& operator=(const Settings_t&) = delete;
 
-    // They are not owned. None may be added or removed during a notification.
+    // Listeners are not owned. None may be added or removed during a notification.
     void AddListener(SettingsListener_t* listener) const;
     void RemoveListener(SettingsListener_t* listener) const;
     void Broadcast() const;
@@ -46,7 +46,8 @@ public:
     void Heading(const Headings_t& type);  // tells nobody when it is in force already
     const Heading_t& FindHeading(Headings_t type) const;
 
-    // Set the parameters of the user's grids and datum. To select one, use the functions above.
+    // Sets the parameters of one of the user's grids, or of the datum. To select it, use Grid() or
+    // Datum().
     void UserGrid(const UserGrid_t& grid);
     void LoranTD(const LoranTD_t& grid);
     void Beijing54(const Lon0Grid_t& grid);

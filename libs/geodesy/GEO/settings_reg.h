@@ -33,7 +33,7 @@ private:
     win::RegValue_t<double> mFalseNorthing;
 };
 
-// Of such a grid only the central meridian is kept.
+// A grid of which only the central meridian is stored.
 class Lon0GridReg_t {
 public:
     Lon0GridReg_t(const win::RegKey_t& parent, const std::wstring& name, Grids_t type);

@@ -46,14 +46,14 @@ public:
         return *this;
     }
 
-    // As a std::map does: false, and nothing changed, when there is such a key.
+    // Like std::map's: false, and nothing changed, when there is such a key.
     std::pair<iterator, bool> insert(const value_type& entry) { return Index(mMap.insert(entry)); }
     std::pair<iterator, bool> insert(value_type&& entry) {
         return Index(mMap.insert(std::move(entry)));
     }
 
-    // Both leave the entry where it is in memory, so references to it stay valid. No other entry
-    // may have the new key.
+    // The entry stays where it is in memory, here and in rekey(), so references to it stay valid.
+    // No other entry may have the new key.
     void assign(iterator entry, const Value& value) {
         if (mBoxOf(value) == mBoxOf(entry->second)) {
             entry->second = value;

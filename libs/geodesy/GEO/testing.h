@@ -17,7 +17,7 @@ inline Box_t Of(double north, double east, double south, double west) {
     return {At(north, east), At(south, west)};
 }
 
-// To a millionth of a degree.
+// The corners of the box, to a millionth of a degree.
 inline std::string Degrees(const Box_t& box) {
     if (box.empty()) {
         return "empty";

@@ -40,7 +40,7 @@ public:
     explicit BoxWithAlt_t(const Box_t& box);
 
     bool empty() const { return mIsEmpty; }
-    // Throw base::except::OutOfRange_t for an empty box.
+    // Throws base::except::OutOfRange_t for an empty box.
     const PositionWithAlt_t& NE() const { return Existing().mNorthEast; }
     const PositionWithAlt_t& SW() const { return Existing().mSouthWest; }
 

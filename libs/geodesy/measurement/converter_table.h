@@ -13,22 +13,22 @@ class UnitConverterTable_t {
 public:
     UnitConverterTable_t();
 
-    // Base units: metres and square metres.
+    // The base units are metres and square metres.
     const UnitConverter_t& AreaConverter(AreaUnits_t unit) const;
     const UnitConverter_t& DepthConverter(DepthUnits_t unit) const;
     const UnitConverter_t& DimensionConverter(DistUnitsTypes_t unit) const;  // of small things
     const UnitConverter_t& DistanceConverter(DistUnitsTypes_t unit) const;
     const UnitConverter_t& ScaleDistanceConverter(DistUnitsTypes_t unit) const;  // of map scales
     const UnitConverter_t& ElevationConverter(ElevationUnits_t unit) const;
-    // Litres, and litres per second.
+    // The base units are litres, and litres per second.
     const UnitConverter_t& LiquidVolumeConverter(LiquidVolumeUnits_t unit) const;
     const UnitConverter_t& LiquidFlowConverter(LiquidVolumeUnits_t unit) const;
-    // Metres per second; for paces any unit of time per metre.
+    // The base unit is metres per second; for paces any unit of time per metre.
     const UnitConverter_t& SpeedConverter(DistUnitsTypes_t unit) const;
     const UnitConverter_t& PaceConverter(DistUnitsTypes_t unit) const;
     const UnitConverter_t& GradeConverter(GradeUnits_t unit) const;              // rise to run
     const UnitConverter_t& TemperatureConverter(TemperatureUnits_t unit) const;  // degrees Celsius
-    // Kilograms, and kilograms per second.
+    // The base units are kilograms, and kilograms per second.
     const UnitConverter_t& WeightConverter(WeightUnitsTypes_t unit) const;
     const UnitConverter_t& MassFlowConverter(WeightUnitsTypes_t unit) const;
     const UnitConverter_t& PressureConverter(PressureUnits_t unit) const;    // pascals

@@ -36,7 +36,7 @@ private:
 
 const System_t& SystemOf(SystemType_t type);
 
-// The one that the user's country prefers, statute or metric. Asked once in a process.
+// The system that the user's country prefers, statute or metric. Asked once in a process.
 const System_t& SystemUnits();
 
 }  // namespace measurement

@@ -39,7 +39,7 @@ public:
 
     // Number, blank and suffix. The unit goes by the size of the value, whatever its sign.
     std::wstring AsString(double value, bool isFixed = true, Precision_t precision = {}) const;
-    // The number alone, of a base value or of one in that unit.
+    // The number without its suffix: of a base value, or of a number in that unit.
     std::wstring ToMajorString(double value, bool isFixed = true, Precision_t precision = {}) const;
     std::wstring ToMinorString(double value, bool isFixed = true, Precision_t precision = {}) const;
     std::wstring MajorToString(double number, bool isFixed = true,
@@ -49,8 +49,8 @@ public:
     const std::wstring& MajorSuffix() const { return mMajorSuffix; }
     const std::wstring& MinorSuffix() const { return mMinorSuffix; }
 
-    // Base values of what somebody typed. Throw base::except::InvalidUserInput_t with a message for
-    // that person when it is not a number, or when anything follows the number.
+    // The base value of what somebody typed. Throws base::except::InvalidUserInput_t with a message
+    // for that person when it is not a number, or when anything follows the number.
     double FromMajorString(const std::wstring& text) const;
     double FromMinorString(const std::wstring& text) const;
 

@@ -6,7 +6,8 @@ namespace measurement {
 
 enum class SystemType_t : int { Statute, Metric, Nautical, Custom };
 
-// Each has a smaller and a larger unit. They also decide on dimensions, speeds and paces.
+// Units of distance: each choice has a smaller and a larger one. They also decide on dimensions,
+// speeds and paces.
 enum class DistUnitsTypes_t : int {
     FeetAndMiles,
     MetersAndKilometers,

@@ -52,7 +52,7 @@ class Units_t : public glo::NonCopyable_t {
 public:
     Units_t();
 
-    // For values of a quantity in its chosen unit. They stay until the process ends.
+    // The converter for values of a quantity in its chosen unit. It stays until the process ends.
     const UnitConverter_t& AreaConverter() const;
     const UnitConverter_t& DepthConverter() const;
     const UnitConverter_t& DimensionConverter() const;

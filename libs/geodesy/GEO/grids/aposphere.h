@@ -9,7 +9,7 @@ namespace geo {
 struct RSOFactors_t {
     RSOFactors_t(const Spheroid_t& spheroid, double originLatitude, double scale);  // degrees
 
-    // Of a latitude on the spheroid, on the sphere; both isometric.
+    // The latitude on the sphere for one on the spheroid; both are isometric.
     double ToSphere(double isometric) const { return stretch * isometric + shift; }
     double FromSphere(double isometric) const { return (isometric - shift) / stretch; }
 

@@ -53,7 +53,7 @@ public:
     // Refuses those written in groups, as in "448 252 5411 944", of which only the first were
     // taken. An altitude may follow, but not when a coordinate is as short as a group.
     void RefuseGroups(int digits) const;
-    // A remark may follow all the same, such as "WGS 84".
+    // Refuses further numbers. A remark may follow all the same, such as "WGS 84".
     void RefuseMoreNumbers(const char* tooMany) const;
 
     // How the last field was written, and how many digits it has up to a decimal point.

@@ -62,7 +62,7 @@ private:
     double GridLineUnit() const override { return 10.0 / 3600; }
 };
 
-// The same with signs, as map services on the web want them: "47° 36.000' -122° 18.000'"
+// Degrees and minutes with signs, as map services on the web want them: "47° 36.000' -122° 18.000'"
 class GoogleDmm_t : public LatLonDegMins_t {
 public:
     Grids_t GridType() const override { return Grids_t::GoogleDmm; }

@@ -51,7 +51,8 @@ public:
     static int ChainNumber(LoranChainType_t chain);  // throws ChainNumberNotFound_t
     static const std::wstring& StationName(LoranStationType_t station);  // StationNameNotFound_t
     static bool SecondaryStationExists(LoranChainType_t chain, LoranStationType_t station);
-    // On WGS 84. Throw base::except::OutOfRange_t for a station that does not exist.
+    // The position of a station on WGS 84. Throws base::except::OutOfRange_t for one that does not
+    // exist.
     static Position_t MasterPosition(LoranChainType_t chain);
     static Position_t SecondaryPosition(LoranChainType_t chain, LoranStationType_t station);
 

@@ -11,7 +11,7 @@ struct MeridianGrid_t {
     int falseEasting;  // metres
     int falseNorthing;
 
-    // These may be negative.
+    // Eastings and northings may be negative.
     Zoneless_t::Coords_t FromLatLon(const FloatPosition_t& place, const Spheroid_t& spheroid) const;
     FloatPosition_t ToLatLon(const Spheroid_t& spheroid, double easting, double northing) const;
     double Convergence(const Position_t& position, const Datum_t& datum) const;

@@ -20,7 +20,7 @@ public:
 private:
     void AddGridLines(const Cell_t& cell, int spacing, const Datum_t& datum,
                       GridLines_t& lines) const override;
-    // Of the part of a cell that lies in one square of 100 km.
+    // Adds the lines for the part of a cell that lies in one square of 100 km.
     static void AddSquareLines(const Cell_t& part, int spacing, const Datum_t& datum,
                                GridLines_t& lines);
     std::wstring Write(const FloatPosition_t& place, const Datum_t& datum) const override;
@@ -30,7 +30,7 @@ private:
     Utm_t mUtm;
 };
 
-// The United States National Grid is the same by another name.
+// The United States National Grid, which is MGRS by another name.
 class Usng_t : public Mgrs_t {
 public:
     Grids_t GridType() const override { return Grids_t::Usng; }

@@ -11,12 +11,12 @@ namespace geo {
 // x runs east from there and y north from the equator, in metres; both are already scaled.
 class UtmBase_t {
 public:
-    // Along the meridian, from the equator.
+    // The distance along the meridian, from the equator.
     static double MeridionalDistance(const Spheroid_t& spheroid, double latitude);
 
     static void TrueCoords(const Spheroid_t& spheroid, double scale, const FloatPosition_t& place,
                            double& x, double& y);
-    // To whole metres; throws base::except::OutOfRange_t when there are too many.
+    // The coordinates in whole metres; throws base::except::OutOfRange_t when there are too many.
     static void TrueCoords(const Spheroid_t& spheroid, double scale, const FloatPosition_t& place,
                            int& x, int& y);
     static FloatPosition_t LatDeltaLon(const Spheroid_t& spheroid, double scale, double x,

@@ -27,7 +27,7 @@ public:
     // Lines that would lie further apart are not drawn.
     static constexpr int mcMaxSpacingMeters = 890555;
 
-    // Throw base::except::OutOfRange_t for what lies beyond the bands. Angles are in radians.
+    // Throws base::except::OutOfRange_t for what lies beyond the bands. Angles are in radians.
     static wchar_t ZoneLetter(double latitude);
     static int ZoneNumber(double longitude, wchar_t letter);
     static double CentralMeridian(int zone);
@@ -49,14 +49,14 @@ protected:
         int zone;
         wchar_t letter;
         Box_t box;
-        // Of the corners.
+        // The coordinates of the corners.
         int minEasting;
         int maxEasting;
         int minNorthing;
         int maxNorthing;
     };
 
-    // The lines of every cell that the box touches, which is in the datum.
+    // The lines of every cell that the box touches. The box is in the datum.
     GridLines_t LinesWithin(const Box_t& box, const Semidiff_t& distance,
                             const Datum_t& datum) const;
     virtual void AddGridLines(const Cell_t& cell, int spacing, const Datum_t& datum,
@@ -66,9 +66,10 @@ protected:
     static int FirstMultiple(int spacing, int from) {
         return (from + spacing - 1) / spacing * spacing;
     }
-    // A line of one easting from one northing to another, and the reverse.
+    // Adds a line of one easting, from one northing to another.
     static void AddEastingLine(const Cell_t& cell, int easting, int fromNorthing, int toNorthing,
                                const std::wstring& label, const Datum_t& datum, GridLines_t& lines);
+    // Adds a line of one northing, from one easting to another.
     static void AddNorthingLine(const Cell_t& cell, int northing, int fromEasting, int toEasting,
                                 const std::wstring& label, const Datum_t& datum,
                                 GridLines_t& lines);

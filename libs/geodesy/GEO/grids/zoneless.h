@@ -23,7 +23,7 @@ private:
 
 namespace impl {
 
-// What some grids ask of their coordinates; both throw base::except::OutOfRange_t.
+// Some grids ask this of their coordinates. Throws base::except::OutOfRange_t.
 void RequireNotNegative(const Zoneless_t::Coords_t& coords);
 int SevenDigits(double metres);  // whole, and not negative
 

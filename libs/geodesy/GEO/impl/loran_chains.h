@@ -17,7 +17,7 @@ struct Chain_t {
     Station_t secondaries[gcLoranStationCount];
 };
 
-// In the order in which LoranChainType_t counts them.
+// The chains, in the order in which LoranChainType_t counts them.
 inline constexpr Chain_t gChains[gcLoranChainCount] = {
     {5543,
      {21.485566, 86.921667},
