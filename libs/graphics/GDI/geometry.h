@@ -89,7 +89,7 @@ struct Rect_t {
     void Inflate(double dx, double dy);  // normalises, then moves every edge outwards
     void Inflate(const Size_t& by) { Inflate(by.width, by.height); }
 
-    // These normalise both rectangles. Two that only touch do intersect, in a line or a point.
+    // Normalises both rectangles first. Two that only touch do intersect, in a line or a point.
     void Union(const Rect_t& other);
     void Intersect(const Rect_t& other);  // all zeros when they have nothing in common
     bool IntersectsWith(const Rect_t& other) const;

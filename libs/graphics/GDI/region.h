@@ -26,8 +26,8 @@ public:
     Region_t& operator-=(const Region_t& other) { return *this = *this - other; }
     Region_t& operator&=(const Region_t& other) { return *this = *this & other; }
 
-    // In single precision, and all zeros for a region without points. A region that was made from
-    // a rectangle gives that back as it was, until the bounds are calculated anew.
+    // The bounds in single precision, and all zeros for a region without points. A region that was
+    // made from a rectangle gives that back as it was, until the bounds are calculated anew.
     const Rect_t& BoundingRect() const;
     void CalculateBoundingRect() const;
 

@@ -38,7 +38,7 @@ public:
     const Raster_t& Raster() const;
     double PixelsPerUnit() const;
 
-    // Everything that can be set, with the transform and the clip.
+    // Saves everything that can be set, with the transform and the clip.
     void SaveState();
     void RestoreState();
 
@@ -50,7 +50,7 @@ public:
 
     void SetAntialias(bool smooth);
     void SetBlending(bool blend);  // false replaces pixels, alpha and all
-    // Under paths. The offset has y growing upwards, whatever the transform.
+    // Puts a shadow under paths. Its offset has y growing upwards, whatever the transform.
     void SetShadow(const Size_t& offset, double blur);
 
     void SetFill(const Color_t& color);
@@ -65,7 +65,7 @@ public:
     void Stroke(const Path_t& path);
     void Fill(const Path_t& path, FillRule_t rule = FillRule_t::NonZero);
     void FillAndStroke(const Path_t& path);
-    // Over the whole clip, but not before the start nor beyond the end.
+    // Fills the whole clip, but not before the start nor beyond the end.
     void DrawLinearGradient(const Point_t& start, const Point_t& end, const Color_t& first,
                             const Color_t& second);
     // The picture's top row comes at the rectangle's largest y. Null draws nothing.

@@ -43,11 +43,12 @@ private:
     std::vector<Element_t> mElements;
 };
 
-// A piece for each buffer: open ones, or closed ones.
+// Adds a piece for each buffer: an open one, or a closed one for a polygon.
 void AddPolyPolylineToPath(Path_t& path, const PointBufferList_t& lines);
 void AddPolyPolygonToPath(Path_t& path, const PointBufferList_t& rings);
 
-// In this order they make a rounded rectangle. A radius that is too large is not cut down.
+// Adds one corner; all four in this order make a rounded rectangle. A radius that is too large is
+// not cut down.
 void AddRoundRectangleTopLeftCorner(Path_t& path, const Rect_t& rect, double radius);
 void AddRoundRectangleTopRightCorner(Path_t& path, const Rect_t& rect, double radius);
 void AddRoundRectangleBottomRightCorner(Path_t& path, const Rect_t& rect, double radius);

@@ -52,10 +52,11 @@ public:
 
     virtual ~RenderIntf_t() = default;
 
-    // Smooth edges. `PopGraphicsState` brings the setting back, but not the answer to this.
+    // Whether edges are smooth. `PopGraphicsState` brings the setting back, but not the answer to
+    // this.
     virtual bool AntiAlias() const = 0;
     virtual void AntiAlias(bool smooth) = 0;
-    // Blending with what is there; without it, pixels are replaced, alpha and all.
+    // Whether to blend with what is there; without it, pixels are replaced, alpha and all.
     virtual bool Composite() const = 0;
     virtual void Composite(bool blend) = 0;
     // Clipping is always on.
@@ -64,13 +65,13 @@ public:
     // Replaces the rectangle (0, 0, width, height) of the user space.
     virtual void Clear(const Color_t& color) = 0;
 
-    // With round ends, also for a dashed pen, which keeps them until another pen is set.
+    // Draws with round ends, also for a dashed pen, which keeps them until another pen is set.
     virtual void DrawLine(const Point_t& from, const Point_t& to) = 0;
-    // The blended and the smooth forms draw as the plain ones.
+    // Blended lines are drawn like plain ones.
     virtual void DrawBlendedLine(const Point_t& from, const Point_t& to) = 0;
     virtual void DrawBlendedGradientLine(const Point_t& from, const Point_t& to) = 0;
     virtual void DrawBlendedGradientLines(const PointBuffer_t& line) = 0;
-    // In the pen's width and colour, whatever its own dash.
+    // Dashes and dots have the pen's width and colour, whatever its own dash.
     virtual void DrawDashLine(const Point_t& from, const Point_t& to) = 0;
     virtual void DrawDashPolyLine(const PointBuffer_t& line) = 0;
     virtual void DrawDotLine(const Point_t& from, const Point_t& to) = 0;
@@ -83,7 +84,7 @@ public:
 
     virtual void DrawEllipse(const Rect_t& rect) = 0;
     virtual void FillEllipse(const Rect_t& rect) = 0;
-    // In degrees. In a top-down space 0 is straight up, and forward is clockwise.
+    // Angles are in degrees. In a top-down space 0 is straight up, and forward is clockwise.
     virtual void DrawArc(const Point_t& centre, double radius, double start, double end,
                          bool forward) = 0;
     virtual void DrawArc(const Point_t& centre, const Size_t& radii, double start, double end,
@@ -111,7 +112,7 @@ public:
     virtual void DrawString(const Point_t& topLeft, const std::wstring& text, bool halo) = 0;
     virtual void DrawString(const Point_t& point, const std::wstring& text,
                             HorizontalAlignment_t horizontal, VerticalAlignment_t vertical) = 0;
-    // Turned counter-clockwise about its top left corner.
+    // Draws the text turned counter-clockwise about its top left corner.
     virtual void DrawRotatedString(const Point_t& topLeft, const std::wstring& text, double degrees,
                                    bool halo) = 0;
     // Where the ink of the aligned `DrawString` would be, whatever the type.
@@ -119,7 +120,8 @@ public:
                                HorizontalAlignment_t horizontal, VerticalAlignment_t vertical,
                                StringBoundsType_t type) = 0;
 
-    // A bubble with a text in it, and whether the text was written. Its font and colour stay set.
+    // Draws a bubble with a text in it, and tells whether the text was written. Its font and colour
+    // stay set.
     virtual bool DrawBubbleString(const Point_t& anchor, const std::wstring& text,
                                   const Rect_t& bounds, std::vector<Rect_t>& occupied, long tailGap,
                                   const Color_t& fill, const Color_t& secondFill,
@@ -142,28 +144,29 @@ public:
     virtual void DrawBitmap(const Rect_t& rect, const Bitmap_t& bitmap) = 0;
     virtual void DrawBitmap(const Point_t& point, const Rect_t& part, const Bitmap_t& bitmap) = 0;
 
-    // Everything that can be set, with the transform and the clip, but not the gradient.
+    // Saves everything that can be set, with the transform and the clip, but not the gradient.
     virtual void PushGraphicsState() = 0;
     virtual void PopGraphicsState() = 0;
-    // These narrow the clip; only `PopGraphicsState` widens it again.
+    // Narrows the clip; only `PopGraphicsState` widens it again.
     virtual void SetClip(const Region_t& region) = 0;
     virtual void SetClip(const Rect_t& rect) = 0;
 
     virtual void SetBrush(const CoreGraphicsBrush_t& brush) = 0;
     virtual void SetBrush(const Color_t& color) = 0;
-    // A gradient between two edges of the rectangle, until the brush changes. Only `FillRectangle`
-    // and `FillPolygon` paint it, and nothing above or below; all else fills with the top colour.
+    // Sets a gradient between two edges of the rectangle, until the brush changes. Only
+    // `FillRectangle` and `FillPolygon` paint it, and nothing above or below; all else fills with
+    // the top colour.
     virtual void SetBrush(const Rect_t& rect, const Color_t& top, const Color_t& bottom) = 0;
     virtual void SetBrush(HatchStyle_t style, const Color_t& lines, const Color_t& ground) = 0;
     virtual void SetBrush(const CoreGraphicsPattern_t& pattern) = 0;
     virtual void SetPen(const CoreGraphicsPen_t& pen) = 0;
     virtual void SetPen(const Color_t& color, double width) = 0;
-    // Pens have no gradients: this one has the top colour.
+    // Pens have no gradients: this one gets the top colour.
     virtual void SetPen(const Rect_t& rect, const Color_t& top, const Color_t& bottom,
                         double width) = 0;
     virtual void SetPen(const CoreGraphicsPattern_t& pattern, double width) = 0;
 
-    // Until one is set, the font is the base font at 12 points.
+    // Until a font is set, it is the base font at 12 points.
     virtual void SetFont(const FontDescription_t& description) = 0;
     virtual void SetFont(const Font_t& font) = 0;
     virtual long GetFontHeight() = 0;
@@ -178,14 +181,14 @@ public:
     virtual void Scale(double sx, double sy) = 0;
     virtual void Shear(double yPerX, double xPerY) = 0;
     virtual void Translate(double dx, double dy) = 0;
-    // Of the main screen; 72 by 72 without one.
+    // The resolution of the main screen; 72 by 72 without one.
     virtual Size_t GetDpi() = 0;
     // Puts the origin at the top left, with y growing downwards. Acts once.
     virtual void NormalizeOrientation() = 0;
     virtual void Flush() = 0;
     // Throws LayerFactoryException_t for a size without area, or too large.
     virtual glo::AutoPtr<LayerIntf_t> CreateLayer(const Size_t& size) = 0;
-    // Of the drawing area, whatever the transform.
+    // The size of the drawing area, whatever the transform.
     virtual double Height() const = 0;
     virtual double Width() const = 0;
 };

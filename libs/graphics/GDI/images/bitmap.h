@@ -20,7 +20,7 @@ public:
     // Four bytes a pixel: blue, green, red, alpha.
     unsigned char* RasterData();
     const unsigned char* RasterData() const;
-    // A new one each time, so that nobody inherits another's transform, clip or colours.
+    // A new context each time, so that nobody inherits another's transform, clip or colours.
     glo::SmartPtr_t<CGContext> BitmapContext();
 
 private:

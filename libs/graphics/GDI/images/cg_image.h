@@ -28,7 +28,7 @@ public:
     // Every pixel that the rectangle covers some of, with y counted from the top row; null when
     // there is none.
     CGImageRef Cropped(Rect_t rect) const;
-    // Stretched or shrunk smoothly. No side becomes less than 1.
+    // The picture stretched or shrunk smoothly. No side becomes less than 1.
     CGImageRef Resized(int width, int height) const;
 
 private:

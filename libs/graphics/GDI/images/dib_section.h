@@ -23,18 +23,18 @@ public:
     DibSection_t() = default;
     virtual ~DibSection_t() = default;
 
-    // All transparent. Throws RenderFailed_t when there is not that much memory.
+    // Makes new pixels, all transparent. Throws RenderFailed_t when there is not that much memory.
     void Create(std::size_t width, std::size_t height);
     void CreateFromBitmap(const CoreGraphicsImage_t& image);
-    // A resource of the type "bmp". Returns 0, or throws InvalidImage_t and changes nothing.
+    // Loads a resource of the type "bmp". Returns 0, or throws InvalidImage_t and changes nothing.
     unsigned short Load(const std::wstring& name);
     void Clear();  // drops the pixels; width and height stay
 
     std::size_t Width() const { return mWidth; }
     std::size_t Height() const { return mHeight; }
 
-    // Whoever keeps what these give, and writes there after a `GetImage`, must ask for it again:
-    // asking is how the section learns that its image is out of date.
+    // Whoever keeps this, and writes there after a `GetImage`, must ask for it again: asking is how
+    // the section learns that its image is out of date.
     Pixel_t& At(std::size_t x, std::size_t y) { return (*this)[x + y * mWidth]; }
     Pixel_t& operator[](std::size_t index);
     std::span<Pixel_t> Pixels();
@@ -44,7 +44,7 @@ public:
     void Blt(std::size_t x, std::size_t y, std::size_t width, std::size_t height,
              DibSection_t& source, std::size_t sourceX, std::size_t sourceY);
 
-    // A snapshot, kept until the pixels are touched. Without pixels, the blank image.
+    // A snapshot of the pixels, kept until they are touched. Without pixels, the blank image.
     const CoreGraphicsImage_t& GetImage() const;
 
 private:

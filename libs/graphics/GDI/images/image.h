@@ -46,17 +46,18 @@ public:
     void SetImage(CGImageRef picture);  // null empties the image; the scale stays
     const CGImageRef& Picture() const { return mPicture; }
 
-    // Both loaders return 0, or throw InvalidImage_t and leave the image as it was.
+    // Loads a picture file. Returns 0, or throws InvalidImage_t and leaves the image as it was.
     //
     // A `maxPixelSize` of 0 loads the pixels as they are stored. Any other makes a thumbnail:
     // turned upright as the file says, and shrunk to that size on its longer side.
     long Load(const std::wstring& path, unsigned int maxPixelSize);
-    // A picture of that name in the top resource folder comes first: of any type, and always whole.
-    // Else it is "FOLDER/NAME.TYPE" among the resources; the name may hold that extension already.
+    // Loads a resource. A picture of that name in the top resource folder comes first: of any type,
+    // and always whole. Else it is "FOLDER/NAME.TYPE" among the resources; the name may hold that
+    // extension already.
     long Load(const std::wstring& name, const std::wstring& type, const std::wstring& folder,
               unsigned int maxPixelSize);
 
-    // In points; 0 for the empty image.
+    // Sizes are in points; 0 for the empty image.
     std::size_t Width() const;
     std::size_t Height() const;
     Size_t Size() const { return Size_t(Width(), Height()); }
@@ -86,7 +87,8 @@ private:
 // The resource "NAME" or "FOLDER/NAME"; null when it is missing or damaged.
 glo::AutoPtr<CoreGraphicsImage_t> FindResourceImage(const std::wstring& path,
                                                     const std::wstring& type);
-// The same with the blank image in place of null. All modules share one resource folder.
+// The resource "NAME" or "FOLDER/NAME"; the blank image when it is missing or damaged. All modules
+// share one resource folder.
 glo::AutoPtr<CoreGraphicsImage_t> ImageFromResource(const std::wstring& module,
                                                     const std::wstring& path,
                                                     const std::wstring& type);
@@ -98,10 +100,12 @@ glo::AutoPtr<CoreGraphicsImage_t> LoadPngImage(std::span<const unsigned char> by
 // Throws InvalidImage_t when the bytes are no JPEG.
 glo::AutoPtr<CoreGraphicsImage_t> LoadJpgImage(std::span<const char> bytes);
 glo::AutoPtr<CoreGraphicsImage_t> LoadJpgImage(std::span<const unsigned char> bytes);
-// The same from a stream. Null for a count of 0, and when the stream fails or holds fewer bytes.
+// A JPEG from a stream; throws InvalidImage_t when it is none. Null for a count of 0, and when the
+// stream fails or holds fewer bytes.
 glo::AutoPtr<CoreGraphicsImage_t> ImageFromStream(bin::istream& in, std::size_t count);
 
-// Of the file loaded whole, so it throws InvalidImage_t for one that can't be.
+// The size of the image in a file, in points. The file is loaded whole, so this throws
+// InvalidImage_t for one that can't be.
 Size_t ImageDimensions(const std::wstring& path);
 
 // Turns the image into a stencil of the colour, whose own alpha is ignored: opaque white becomes

@@ -29,7 +29,7 @@ public:
     const CoreGraphicsImage_t& GetImage(unsigned int index) const { return *NativeImage(index); }
     const CoreGraphicsImage_t* NativeImage(std::size_t index) const;
 
-    // At its own size, or stretched into a square whose side is above 0.
+    // Draws the image at its own size, or stretched into a square whose side is above 0.
     void Draw(RenderIntf_t& context, unsigned int index, const Point_t& topLeft) const;
     void Draw(RenderIntf_t& context, unsigned int index, const Point_t& topLeft, float side) const;
 

@@ -11,8 +11,8 @@ namespace gdi {
 // a gap, the top row first. Copies of a raster share its memory.
 class Raster_t {
 public:
-    // All transparent. A side of 0 is a mistake of the caller; a size that can't be had throws
-    // std::bad_alloc.
+    // New pixels, all transparent. A side of 0 is a mistake of the caller; a size that can't be had
+    // throws std::bad_alloc.
     Raster_t(std::size_t width, std::size_t height);
     // Takes memory over that holds such pixels already.
     Raster_t(int width, int height, std::shared_ptr<std::uint32_t[]> pixels);

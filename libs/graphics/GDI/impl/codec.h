@@ -11,10 +11,10 @@
 // What Qt does for pictures: decoding, encoding and resampling. Needs no application object.
 namespace gdi::impl {
 
-// Both give null for what is no picture, or is too large. The content tells the type.
+// Null for what is no picture, or is too large. The content tells the type.
 CGImageRef Decode(std::span<const char> bytes, std::optional<ImageType_t> only = std::nullopt);
-// With a limit other than 0, the picture is turned as its file says and shrunk to that many pixels
-// on its longer side.
+// Null for what is no picture, or is too large. With a limit other than 0, the picture is turned as
+// its file says and shrunk to that many pixels on its longer side.
 CGImageRef DecodeFile(const std::wstring& path, unsigned int longestSide);
 
 // Empty when it can't be done.

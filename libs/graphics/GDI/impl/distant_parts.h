@@ -9,10 +9,10 @@ class QRectF;
 // a trace. The area needs a margin of some pixels. Paths with curves stay whole, or go whole.
 namespace gdi::impl {
 
-// For stroking. The area also needs room for joins and caps around what is visible.
+// The path for stroking. The area also needs room for joins and caps around what is visible.
 QPainterPath WithoutDistantLines(const QPainterPath& path, const QRectF& area);
 
-// For filling: distant corners move to the edge of the area.
+// The path for filling: distant corners move to the edge of the area.
 QPainterPath WithoutDetours(const QPainterPath& path, const QRectF& area);
 
 }  // namespace gdi::impl

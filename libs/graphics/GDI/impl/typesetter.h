@@ -19,7 +19,7 @@ void RequireApplication(const std::wstring& fontName);
 bool IsInstalled(const std::wstring& family);
 std::optional<Typeface_t> LoadFontFile(const std::string& path);
 
-// From the start of the baseline, with y growing upwards.
+// The glyphs of a line, from the start of its baseline, with y growing upwards.
 struct Glyphs_t {
     Path_t outlines;
     Rect_t ink;
@@ -30,7 +30,8 @@ struct TextLine_t {
     double ascent;
     double descent;
     double leading;
-    // Made on demand, since measuring needs none; only on the thread that set the line.
+    // The glyphs are made on demand, since measuring needs none; only on the thread that set the
+    // line.
     std::function<Glyphs_t()> glyphs;
 
     double Advance() const { return ascent + descent + leading; }

@@ -13,7 +13,7 @@ public:
     // The flag changes nothing in the picture; it only tells brushes apart.
     CoreGraphicsBrush_t(const Color_t& color, bool flag) : mColor(color), mFlag(flag) {}
     explicit CoreGraphicsBrush_t(glo::SmartPtr_t<CoreGraphicsPattern_t> pattern);
-    // These take their argument over. The image stands upright in a top-down space.
+    // Takes its argument over. An image stands upright in a top-down space.
     explicit CoreGraphicsBrush_t(glo::AutoPtr<CoreGraphicsPattern_t>& pattern);
     explicit CoreGraphicsBrush_t(glo::AutoPtr<CoreGraphicsImage_t>& image);
 

@@ -28,7 +28,8 @@ public:
     CoreGraphicsPen_t(const CoreGraphicsLineDash_t& dash, double width, unsigned int rgb);
     CoreGraphicsPen_t(const CoreGraphicsPattern_t& pattern, double width, Color_t color);
     CoreGraphicsPen_t(glo::AutoPtr<CoreGraphicsPattern_t>& pattern, double width);  // takes it over
-    // With a PNG resource as its pattern. When that is missing, the pen strokes in its colour.
+    // A pen with a PNG resource as its pattern. When that is missing, the pen strokes in its
+    // colour.
     CoreGraphicsPen_t(const std::wstring& imageName, const Color_t& color);
     explicit CoreGraphicsPen_t(const CoreGraphicsBrush_t& brush);
 

@@ -35,7 +35,7 @@ public:
     // object.
     explicit Font_t(const FontDescription_t& description);
 
-    // Becomes that resource; false, and unchanged, when there is none that can be read.
+    // Becomes the font of a resource; false, and unchanged, when there is none that can be read.
     bool InitWithBundleFont(const FontDescription_t& description);
 
     const FontDescription_t& Description() const { return mDescription; }

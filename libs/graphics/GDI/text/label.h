@@ -32,11 +32,12 @@ public:
     // zeros for an empty text, and for a context that is no CoreGraphicsContext_t.
     Rect_t TypographicBounds(const CoreGraphicsContext_t& context) const;
     Rect_t TypographicBounds(const RenderIntf_t& context) const;
-    // The ink of the first line; as wide as the widest ink, and a whole line higher for each other.
+    // The bounds of the first line's ink; as wide as the widest ink, and a whole line higher for
+    // each other.
     Rect_t ImageBounds(const CoreGraphicsContext_t& context) const;
 
-    // With the context's brush, in a space where y grows UPWARDS. The first baseline begins at
-    // `start`.
+    // Draws with the context's brush, in a space where y grows UPWARDS. The first baseline begins
+    // at `start`.
     void Render(CoreGraphicsContext_t& context, const Point_t& start) const;
 
 private:

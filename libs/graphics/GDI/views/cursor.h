@@ -15,7 +15,7 @@ using NSCursor = std::any;
 class CocoaCursor_t {
 public:
     explicit CocoaCursor_t(NSCursor cursor) : mCursor(std::move(cursor)) {}
-    // From a picture in the top resource folder; the arrow when that is missing.
+    // A shape from a picture in the top resource folder; the arrow when that is missing.
     CocoaCursor_t(const std::wstring& imageName, Point_t hotSpot);
 
     static CocoaCursor_t ArrowCursor();
@@ -23,7 +23,7 @@ public:
     static CocoaCursor_t ClosedHandCursor();
     static CocoaCursor_t PointingHandCursor();
 
-    // Shows it over all our windows. Setting the arrow gives them their own cursors back.
+    // Shows this shape over all our windows. Setting the arrow gives them their own cursors back.
     void Set() const;
     const NSCursor& GetCursor() const { return mCursor; }
 

@@ -40,7 +40,7 @@ public:
     CGContextRef getContext() const;
     void SetCursor(const CocoaCursor_t& cursor);  // while the mouse is over the view
 
-    // They appear at once and stay until the next `Invalidate`. Their context has y growing
+    // The shapes appear at once and stay until the next `Invalidate`. Their context has y growing
     // upwards.
     void DrawTemporaryShapes(const std::vector<ShapeIntf_t*>& shapes);
 
