@@ -36,11 +36,13 @@ constexpr bool IsActivity(ProfileVehicleType_t value) {
     return value >= ProfileVehicleType_t::Unknown && value <= ProfileVehicleType_t::Last;
 }
 
-// In the user's language, and in English. A value that is no activity ends the process.
+// The activity's name in the user's language. A value that is no activity ends the process.
 const std::wstring& ActivityName(ProfileVehicleType_t activity);
+// The activity's name in English. A value that is no activity ends the process.
 const std::wstring& NeutralActivityName(ProfileVehicleType_t activity);
 
-// Those of Automotive for Unknown, and for a value that is no activity.
+// The preferences that an activity begins with. Unknown, and a value that is no activity, have
+// those of Automotive.
 const Preferences_t& DefaultRoutePreferences(ProfileVehicleType_t activity);
 double DefaultProfileSpeed(Preferences_t::CustomSpeedCat_t category);  // tenths of a metre a second
 
@@ -71,7 +73,7 @@ using OffRoadRoutePreferences_t = DefaultsOf_t<ProfileVehicleType_t::OffRoad>;
 void GetProfileVehicleType(const Preferences_t::VehicleType_t& vehicle,
                            ProfileVehicleType_t& activity);
 void GetProfileIdFromVehicleType(const Preferences_t::VehicleType_t& vehicle, int& id);
-// One of the vehicles that have no activity of their own, and count as Automotive.
+// Whether the vehicle has no activity of its own, and counts as Automotive.
 bool IsFurtherAutomobile(Preferences_t::VehicleType_t vehicle);
 
 // The map engine's codes for the activity's own vehicle.
@@ -84,7 +86,8 @@ bool CanChangeRoutePreferenceProperty(const Preferences_t& preferences,
                                       const Preferences_t::Property_t& property);
 
 inline constexpr wchar_t gcActivityImagesFolder[] = L"ActivityImages";
-// In the workspace of the first call. Ends in "/", and need not exist.
+// The folder of the activities' images, in the workspace of the first call. Ends in "/", and need
+// not exist.
 const std::wstring& ActivityImagesFilePath();
 
 }  // namespace pro

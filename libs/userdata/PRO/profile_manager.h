@@ -71,18 +71,19 @@ public:
     void HideProfile(int id);
     void RestoreProfile(int id);
 
-    // ----- Their route preferences.
+    // ----- The route preferences of profiles.
 
     Preferences_t& Preferences(int id);  // also for 0: those of routes without a profile
-    // Both leave the vehicle's dimensions, its load and the avoided areas alone.
+    // Leaves the vehicle's dimensions, its load and the avoided areas alone.
     void ResetProfile(int id);
+    // Copies all but the vehicle's dimensions, its load and the avoided areas.
     static void MigratePreferences(const Preferences_t& source, Preferences_t& target);
 
     // Moves preferences whose vehicle belongs to another activity into new profiles, and resets
     // the old ones.
     void MigrateCustomPreferencesOfProfiles();
 
-    // ----- Their avoided areas. In a name "/" and "\" count as "-"; an empty one throws.
+    // ----- The avoided areas of profiles. In a name "/" and "\" count as "-"; an empty one throws.
 
     // Gives the name used, which has a number behind it if it was taken.
     std::wstring AddAreaAvoidance(int id, const std::wstring& name, const geo::Box_t& box);
@@ -129,7 +130,7 @@ private:
     mutable thr::Listeners_t<ProfileListener_t> mListeners;
 };
 
-// Made at the first call, from whichever thread.
+// The manager of this program, made at the first call, from whichever thread.
 ProfileManager_t& ProfileManager();
 
 // A program that reads or writes routes calls this at its start. From then on udb::Profiles() asks

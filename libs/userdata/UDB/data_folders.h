@@ -16,7 +16,7 @@ inline constexpr const wchar_t* gcOwnFolders[] = {gcGeotaggedPhotosFolder, gcRec
                                                   gcJnxOverlaysFolder, gcKmlOverlaysFolder,
                                                   gcGcsOverlaysFolder};
 
-// Their paths, ending in "/". Each is in the workspace that was in use at its first call.
+// The path of the folder, ending in "/". It is in the workspace that was in use at the first call.
 const std::wstring& GeoTaggedPhotosFilePath();
 const std::wstring& SonarRecordingsFolderPath();
 const std::wstring& JnxFilesPath();
@@ -26,11 +26,12 @@ const std::wstring& KmlFilesPath();
 // elsewhere does not, wherever it leads.
 bool IsInWorkspace(const std::wstring& path);
 
-// The same for the five folders. The paths in records come from imported files and may name
-// anything: only such a file belongs to its record, and may be deleted with it. The folders
-// themselves are not.
+// Whether a path lies below one of the five folders for the user's data. The paths in records come
+// from imported files and may name anything: only such a file belongs to its record, and may be
+// deleted with it. The folders themselves are not.
 bool IsOwnFile(const std::wstring& path);
-// Deletes the file if it is such a one. False when it is not, or when deleting failed.
+// Deletes the file if it is the workspace's own (IsOwnFile). False when it is not, or when deleting
+// failed.
 bool RemoveOwnFile(const std::wstring& path);
 
 // The file of the same name in the folder of photos, if there is one.

@@ -12,10 +12,11 @@ namespace udb {
 inline constexpr unsigned short gcOldestRecordVersion = 144;
 
 const doc::Info_t& DatabaseInfo();  // of everything written today
-// The three versions of the format that users know by number: see ExternalUdbVersion().
+// The latest version of the format that users know by a number: see ExternalUdbVersion().
 const doc::Info_t& DocInfo();
+// The version before that of DocInfo().
 const doc::Info_t& PreviousInfo();
-// Of the lists of map products on devices.
+// The header for the lists of map products on devices.
 const doc::Info_t& KvxInfo();
 
 // Whether a file begins with the magic number of these headers.

@@ -17,7 +17,7 @@ win::RegKey_t ClaimKey(win::RegKey_t parent, const std::wstring& name);
 std::wstring AsKeyName(std::wstring name);
 bool IsKeyName(const std::wstring& name);
 
-// Without those that no path can name.
+// The names of the sub keys, without those that no path can name.
 std::vector<std::wstring> SubKeyNames(const win::RegKey_t& key);
 
 // The ids of the sub keys that are named as custom profiles are. Others are not ours. One without

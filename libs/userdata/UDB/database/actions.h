@@ -49,8 +49,8 @@ protected:
     std::tuple<Kept...> mKept;
 };
 
-// Of a record that names files. They stay on the disk for as long as it can be brought back, also
-// when the erasure of another record that names them can't be undone any more.
+// A change of a record that names files. These stay on the disk for as long as the record can be
+// brought back, also when the erasure of another record that names them can't be undone any more.
 template <typename HowToUndo, typename Key, typename... Record>
 class Replacement_t : public Change_t<HowToUndo, Key, Record...> {
 public:

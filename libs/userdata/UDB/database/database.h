@@ -104,13 +104,14 @@ public:
     bool empty() const;  // visits and vehicles don't count
     geo::Box_t Extents() const;
 
-    // For all waypoints, routes and tracks that are there now.
+    // Applies to all waypoints, routes and tracks that are there now.
     void SetReadOnly() { MarkReadOnly(true); }
     void ClearReadOnly() { MarkReadOnly(false); }
 
-    // Both clear the record journal too, and leave the vehicles and extensions. The second tells
-    // only of a changed volume, and goes on counting the names that it makes up.
+    // Clears the record journal too, and leaves the vehicles and extensions.
     void clear();
+    // Like clear(), but tells only of a changed volume, and goes on counting the names that it
+    // makes up.
     void fast_clear();
     void ClearRoutesAndWaypoints();
 
@@ -133,45 +134,50 @@ public:
     // change. A route-only waypoint may be missing: the result is then the end.
     virtual wpt_iterator wpt_update(const WaypointId_t& key, const Waypoint_t& waypoint,
                                     bool isJournalled);
-    // Its routes get a copy of it for each time they pass it, unless it is route-only: then they go
-    // on naming it.
+    // The waypoint's routes get a copy of it for each time they pass it, unless it is route-only:
+    // then they go on naming it.
     virtual std::size_t wpt_erase(const WaypointId_t& key);
     void ClearNonRouteWaypoints();
 
-    // The via points follow. With the first, so do the automatic names of their routes.
+    // The via points follow the new key, and so do the automatic names of their routes.
     virtual void wpt_change_key(WaypointId_t oldKey, const WaypointId_t& newKey);
+    // The via points follow the new key, but no route is renamed.
     void wpt_change_key_noAutoname(WaypointId_t oldKey, const WaypointId_t& newKey);
     void wpt_change_key_helper(const WaypointId_t& oldKey, const WaypointId_t& newKey,
                                bool renamesRoutes);
-    // Only the routes' part of that.
+    // Does only the routes' part of a change of key.
     void UpdateRouteWaypointName(WaypointId_t oldKey, const WaypointId_t& newKey);
 
-    // These give the key a free name: a new one like "WPT007", or its own, numbered if need be.
+    // Gives the key a free name: a new one like "WPT007", or its own, numbered if need be.
     void wpt_new_key(WaypointId_t& key) const;
     void wpt_new_autoroutenode_key(unsigned int maxNameLength, WaypointId_t& key);
     virtual void wpt_unique_key(WaypointId_t& key) const;
     static void GloballyUniqueWptKey(WaypointId_t& key, const Databases_t& databases);
 
-    // Steps of the above. They tell no observer of the waypoint, and the last journals nothing.
+    // A step of the changes of waypoints. It tells no observer of the waypoint.
     wpt_iterator WaypointInsert(const WaypointId_t& key, const Waypoint_t& waypoint);
     void RemoveWptFromRtes(wpt_iterator& waypoint);
+    // A step of the changes of waypoints. It journals nothing, and tells no observer of the
+    // waypoint.
     std::size_t PerformWaypointErase(const WaypointId_t& key);
 
-    // Marks read-only waypoints that an export is to write only as part of their routes: one, or
-    // all that writable routes pass. Neither is journalled or told.
+    // Marks a read-only waypoint that an export is to write only as part of its routes. This is
+    // neither journalled nor told.
     void wpt_block_redundant_copy(const WaypointId_t& key);
+    // Marks all read-only waypoints that writable routes pass, as wpt_block_redundant_copy() does.
     void rte_force_nonRedundant_wpt_copy();
 
     // ----- Finding waypoints (waypoint_search.cpp).
 
     std::set<WaypointId_t> wpt_find(const geo::Box_t& box, const FilterIntf_t& filter) const;
-    // Those whose proximity area meets the box.
+    // The waypoints whose proximity area meets the box.
     std::set<WaypointId_t> wpt_findprox(const geo::Box_t& box, const FilterIntf_t& filter) const;
-    // Outside `inner`, which must not be the larger one (base::except::OutOfRange_t).
+    // The waypoints in the circle and outside `inner`, which must not be the larger one
+    // (base::except::OutOfRange_t).
     std::set<WaypointId_t> wpt_find(const geo::Circle_t& circle,
                                     const glo::Optional_t<geo::Circle_t>& inner,
                                     const FilterIntf_t& filter) const;
-    // Those of the user's that hold the text, in whatever case.
+    // The user's waypoints that hold the text, in whatever case.
     std::set<WaypointId_t> wpt_search_for(const std::wstring& text, const geo::Circle_t& circle,
                                           const glo::Optional_t<geo::Circle_t>& inner) const;
 
@@ -211,7 +217,7 @@ public:
     void rte_change_key(const RouteId_t& oldKey, RouteId_t& newKey);
     void rte_change_key_noAutoname(const RouteId_t& oldKey, const RouteId_t& newKey);
     void rte_change_key_helper(const RouteId_t& oldKey, RouteId_t& newKey, bool isNaming);
-    // Lets its via points name these waypoints, one each, even if it is read-only.
+    // Lets the route's via points name these waypoints, one each, even if it is read-only.
     void rte_redirect(const RouteId_t& key, const std::vector<WaypointId_t>& waypoints);
     std::size_t rte_erase(const RouteId_t& key);
     void rte_clear();
@@ -228,13 +234,13 @@ public:
     static RouteId_t MakeGloballyUniqueAutoName(const Route_t& route, const Databases_t& databases,
                                                 const RouteId_t* current);
 
-    // Steps of the above. They neither journal the route nor tell of it.
+    // A step of the changes of routes. It neither journals the route nor tells of it.
     void ValidateRoute(const RouteId_t& key, const Route_t& route) const;
     rte_iterator RouteInsert(RouteId_t& key, const Route_t& route);
     rte_iterator RouteInsertNoAutoname(const RouteId_t& key, const Route_t& route);
     void InsertIntoWptToRouteTable(const WaypointId_t& waypoint, const RouteId_t& route);
     std::size_t RouteErase(const RouteId_t& key);
-    // Adds the route-only waypoints that no route is left to pass.
+    // A step of the changes of routes. Adds the route-only waypoints that no route is left to pass.
     std::size_t PerformRouteErase(const RouteId_t& key, const Route_t& route,
                                   std::set<WaypointId_t>& leftOver);
 
@@ -273,7 +279,7 @@ public:
     void trk_unique_key(TrackId_t& key) const;
     static void GloballyUniqueTrkKey(TrackId_t& key, const Databases_t& databases);
 
-    // None of them reads a side file. The starting line counts for boxes only.
+    // Reads no side file. The starting line counts for boxes only.
     std::set<TrackId_t> trk_find(const geo::Box_t& box, const FilterIntf_t& filter) const;
     std::set<TrackId_t> trk_find(const geo::Circle_t& circle, const FilterIntf_t& filter) const;
     std::set<TrackId_t> trk_search_for(const std::wstring& text, const Area_t& area) const;
@@ -293,7 +299,7 @@ public:
                                       const KmlGroundOverlays_t& groundOverlays);
     kovl_iterator kovl_insert_new(const KmlOverlayDataId_t& key, KmlOverlayData_t& overlay,
                                   const KmlGroundOverlays_t& groundOverlays);  // stamps it first
-    // A new draw order is handed down to its ground overlays.
+    // A new draw order is handed down to the ground overlays.
     virtual kovl_iterator kovl_update(const KmlOverlayDataId_t& key,
                                       const KmlOverlayData_t& overlay, bool isJournalled);
     kovl_iterator kovl_update_path(const KmlOverlayDataId_t& key, const std::wstring& folderPath,
@@ -307,22 +313,23 @@ public:
     virtual void kovl_unique_key(KmlOverlayDataId_t& key) const;
     static void GloballyUniqueKovlKey(KmlOverlayDataId_t& key, const Databases_t& databases);
 
-    // By the boxes of their ground overlays. One that has none is passed over.
+    // Goes by the boxes of the ground overlays. An overlay that has none is passed over.
     std::set<KmlOverlayDataId_t> kovl_find(const geo::Box_t& box) const;
     std::set<KmlOverlayDataId_t> kovl_find(const KmlGroundOverlayId_t& held) const;
     std::set<KmlOverlayDataId_t> kovl_find(const std::wstring& folderPath) const;
-    // In their names and the keys of their ground overlays.
+    // Searches the names of overlays, and the keys of their ground overlays.
     std::set<KmlOverlayDataId_t> kovl_search_for(const std::wstring& text,
                                                  const Area_t& area) const;
 
-    // Steps of the above. The first adds the ground overlays that it held, and those that went.
+    // A step of the changes of overlays. Adds the ground overlays that this one held, and those
+    // that went.
     std::size_t PerformKovlErase(const KmlOverlayDataId_t& key, const KmlOverlayData_t& overlay,
                                  KmlGroundOverlays_t& held, std::set<KmlGroundOverlayId_t>& gone);
     void PerformPathKovlInsert(const std::wstring& path, const KmlOverlayDataId_t& key);
     void RemovePathKovlEntry(const std::wstring& path, const KmlOverlayDataId_t& key);
 
-    // Ground overlays. Of their updates only that of the draw order can be journalled. The first
-    // refuses to take a bounding box away (base::except::OutOfRange_t).
+    // Ground overlays. Of their updates only that of the draw order can be journalled, and
+    // govl_update() refuses to take a bounding box away (base::except::OutOfRange_t).
     const KmlGroundOverlays_t& GroundOverlays() const { return mGroundOverlays; }
     void GovlsFromKovl(const KmlOverlayData_t& overlay, KmlGroundOverlays_t& found) const;
     govl_iterator govl_update(const KmlGroundOverlayId_t& id,
@@ -335,7 +342,7 @@ public:
     govl_iterator govl_update_image_path(const KmlGroundOverlayId_t& id, const std::wstring& path,
                                          bool isRelative, bool isInTransaction);
 
-    // ----- Raster overlays (raster_overlay_table.cpp), by the same rules.
+    // ----- Raster overlays (raster_overlay_table.cpp), by the rules of KML overlays.
 
     const RasterOverlays_t& RasterOverlays() const { return mRasterOverlays; }
     jovl_iterator jovl_begin() const { return mRasterOverlays.begin(); }
@@ -348,13 +355,14 @@ public:
                                       const JnxOverlayData_t& overlay);
     virtual jovl_iterator jovl_update(const JnxOverlayDataId_t& key,
                                       const JnxOverlayData_t& overlay, bool isJournalled);
-    // These two only tell of the change. The first lets go of the old version's tiles.
+    // Is told, but not journalled. Lets go of the old version's tiles.
     jovl_iterator jovl_update_with_compact_version(const JnxOverlayDataId_t& key,
                                                    const JnxOverlayData_t& overlay);
+    // Is told, but not journalled.
     jovl_iterator jovl_update_path(const JnxOverlayDataId_t& key, const std::wstring& jnxFilePath);
     virtual void jovl_change_key(const JnxOverlayDataId_t& oldKey,
                                  const JnxOverlayDataId_t& newKey);
-    // Without the flag its file is discarded at once. Its tiles stay either way.
+    // Without the flag the overlay's file is discarded at once. Its tiles stay either way.
     std::size_t jovl_erase(const JnxOverlayDataId_t& key, bool isJournalled);
     void jovl_clear();
 
@@ -367,7 +375,7 @@ public:
     std::set<JnxOverlayDataId_t> jovl_search_for(const std::wstring& text,
                                                  const Area_t& area) const;
 
-    // A step of the above.
+    // A step of the erasures of raster overlays.
     std::size_t PerformJovlErase(const JnxOverlayDataId_t& key, JnxOverlayData_t overlay,
                                  bool isJournalled);
 
@@ -390,8 +398,9 @@ public:
     void visit_unique_key(std::int64_t& key) const;
     static void GloballyUniqueGeocacheVisitKey(std::int64_t& key, const Databases_t& databases);
 
-    // Among those of the same cache and type: whether one is at least as new; the first older one.
+    // Whether a visit of the same cache and type is at least as new.
     bool newer_visit_of_same_type_exists(const GeocacheVisit_t& visit) const;
+    // The first visit of the same cache and type that is older.
     Visits_t::const_iterator visit_needs_update(const GeocacheVisit_t& visit) const;
     // Undecided visits don't count.
     Visits_t::const_iterator visit_find_latest_for_geocache(const std::wstring& cacheCode) const;
@@ -401,7 +410,7 @@ public:
     // Switches between the symbols of a found and an unfound cache. True when it did.
     bool update_geocache_symbol(const GeocacheVisit_t& visit);
 
-    // ----- Vehicles (small_tables.cpp). It stores clones of them.
+    // ----- Vehicles (small_tables.cpp). The database stores clones of them.
 
     const Vehicles_t& Vehicles() const { return mVehicles; }
     Vehicles_t::const_iterator vehicle_insert(std::int64_t key, const VehiclePtr_t& vehicle);
@@ -439,7 +448,7 @@ public:
 
     const Stacks_t& Stacks() const { return mStacks; }  // of all distances so far
     Stacks_t::const_iterator stk_find(std::uint32_t id) const { return mStacks.find(id); }
-    // Those whose centre is in the circle.
+    // The stacks whose centre is in the circle.
     std::set<std::uint32_t> stk_find(const geo::Circle_t& circle, geo::Semicircle_t distance) const;
     Stacks_t::const_iterator stk_insert(std::uint32_t id, const WaypointStack_t& stack);
     Stacks_t::const_iterator stk_update(std::uint32_t id, const WaypointStack_t& stack);
@@ -447,7 +456,7 @@ public:
     void stk_clear();  // and ends the stacking
     std::uint32_t NextWptStackId() const;
 
-    // Steps of the above.
+    // Steps of the stacking of waypoints.
     void UpdateWptsForBuiltStackDist(geo::Semicircle_t distance);
     void RunQueuedWptStackChecks(geo::Semicircle_t distance);
     void CombineWptStacks(geo::Semicircle_t distance);
@@ -457,8 +466,8 @@ public:
 
     // ----- Many records at once (bulk.cpp). Keys that name nothing are skipped.
 
-    // Tells of them all in one notification; false when nothing went. Unlike the single erasures it
-    // also takes read-only waypoints and tracks, and leaves the stacks alone.
+    // Tells of all erasures in one notification; false when nothing went. Unlike the single
+    // erasures it also takes read-only waypoints and tracks, and leaves the stacks alone.
     bool bulk_erase(const std::set<WaypointId_t>& waypoints, const std::set<RouteId_t>& routes,
                     const std::set<TrackId_t>& tracks,
                     const std::set<KmlOverlayDataId_t>& kmlOverlays,
@@ -475,7 +484,7 @@ public:
 
     std::set<TrackId_t> merge_trks(const Database_t& source);
     std::set<TrackId_t> merge_trks(Database_t&& source);  // leaves it those without points
-    // The user's own. The others come with their routes.
+    // Takes the user's own waypoints. The others come with their routes.
     std::set<WaypointId_t> merge_usr_wpts(const Database_t& source, WaypointRenames_t& renames);
     std::set<RouteId_t> merge_rtes(const Database_t& source, WaypointRenames_t& renames,
                                    RouteRenames_t& routeRenames);
@@ -483,8 +492,9 @@ public:
     std::set<JnxOverlayDataId_t> merge_jovls(const Database_t& source);
     void merge_maps(const Database_t& source);  // MergeDatabase() does not call this one
 
-    // For one waypoint of the source, whose name is free here, or is not.
+    // Takes a waypoint of the source whose name is free here.
     void MergeUserWaypointsInsert(const Database_t& source, wpt_iterator theirs);
+    // Takes a waypoint of the source whose name is taken here, if it can.
     std::set<WaypointId_t> MergeUserWaypointsConflict(const Database_t& source, wpt_iterator theirs,
                                                       wpt_iterator ours,
                                                       WaypointRenames_t& renames);
@@ -499,9 +509,9 @@ public:
     // ----- The records of a document (reading.cpp, writing.cpp). For a whole file, with its header
     // checked, see database_file.h.
 
-    // Adds them, under numbered keys where theirs are taken, and makes up the waypoints that routes
-    // miss. Only those are journalled and told. Throws BadStream_t for a damaged document, and
-    // keeps what it has stored by then.
+    // Adds the records of a document, under numbered keys where theirs are taken, and makes up the
+    // waypoints that routes miss. Only those are journalled and told. Throws BadStream_t for a
+    // damaged document, and keeps what it has stored by then.
     void read(doc::Input_t& in);
     doc::Output_t& write(doc::Output_t& out) const;
 
@@ -513,7 +523,7 @@ public:
 
     // ----- The files that records name (files_in_use.cpp).
 
-    // These compare paths as they are written.
+    // Compares paths as they are written.
     bool GeoTaggedPhotoIsUsed(const std::wstring& path) const;
     bool SonarFileIsUsed(const std::wstring& path) const;
     bool JnxFileIsUsed(const std::wstring& path) const;
@@ -660,7 +670,7 @@ private:
     std::optional<Route0_t> mRoute0;
     Volume_t mVolume;
     Extensions_t mExtensions;
-    // What the via points name, whether that waypoint is there or not. No set is empty.
+    // The routes that pass each waypoint, whether that is there or not. No set is empty.
     std::map<WaypointId_t, std::set<RouteId_t>> mRoutesByWaypoint;
     Owners_t<KmlGroundOverlayId_t, KmlOverlayDataId_t> mGroundOverlayOwners;
     Owners_t<std::wstring, KmlOverlayDataId_t> mFolderOwners;  // by normalised path
@@ -683,7 +693,8 @@ private:
     mutable std::uint32_t mNextRasterOverlayNumber = 1;
     Stacks_t mStacks;
     std::optional<geo::Semicircle_t> mStackDistance;  // none: waypoints are not stacked
-    // For when that distance is next in use. Nothing queues any: see RunQueuedWptStackChecks().
+    // Checks for when their distance is next in use. Nothing queues any: see
+    // RunQueuedWptStackChecks().
     std::multimap<geo::Semicircle_t, WaypointId_t> mStackChecks;
 };
 

@@ -13,13 +13,14 @@ namespace udb {
 // doc::InvalidVersionException_t when it is too old or too new. The side files of a current file
 // are not read yet.
 std::unique_ptr<Database_t> OpenDatabase(const std::wstring& path);
-// The same into a database that is there, which keeps what was read before a failure.
+// Reads a file into a database that is there, which keeps what was read before a failure.
 void ReadDatabase(const std::wstring& path, Database_t& database);
-// From a document that is open already, whose magic number the caller has checked.
+// Reads from a document that is open already, whose magic number the caller has checked.
 void ReadDatabase(doc::Input_t& in, Database_t& database);
 
-// In the newest version. Throws base::file::Exception_t, and the old file is then still there, with
-// all that it names; or, when only the last step fails (see doc::Output_t::Commit), the new one is.
+// Writes the newest version. Throws base::file::Exception_t, and the old file is then still there,
+// with all that it names; or, when only the last step fails (see doc::Output_t::Commit), the new
+// one is.
 //
 // A process's first save in a folder also clears it of side files that nobody has named for a month
 // (files/side_folders.h).

@@ -15,7 +15,8 @@ public:
     using Files_t = std::vector<std::wstring>;  // paths
     using Claim_t = std::shared_ptr<const Files_t>;
 
-    // Holds for as long as a copy of the result lives, which may be longer than this object.
+    // The claim holds for as long as a copy of the result lives, which may be longer than this
+    // object.
     Claim_t Add(Files_t files) {
         if (files.empty()) {
             return nullptr;
@@ -26,7 +27,7 @@ public:
 
     void AddForGood(const Files_t& files) { mClaims->push_back(files); }
 
-    // Of two databases that both name these files from now on. It holds for as long as both live;
+    // Claims files that two databases both name from now on. This holds for as long as both live;
     // they may end on other threads.
     static void Share(const Files_t& files, FileClaims_t& a, FileClaims_t& b) {
         if (!files.empty()) {

@@ -4,14 +4,14 @@
 
 namespace udb {
 
-// What a record names, but for its side files.
+// The files that a record names, but for its side files.
 FileClaims_t::Files_t FilesOf(const Waypoint_t& waypoint);
 FileClaims_t::Files_t FilesOf(const Track_t& track);
 FileClaims_t::Files_t FilesOf(const KmlOverlayData_t& overlay,
                               const KmlGroundOverlays_t& held = {});
 FileClaims_t::Files_t FilesOf(const JnxOverlayData_t& overlay);
 
-// Of all records.
+// The files that all records name, but for their side files.
 FileClaims_t::Files_t PathsIn(const Database_t& database);
 
 }  // namespace udb

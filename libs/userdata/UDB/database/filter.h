@@ -22,7 +22,7 @@ public:
     virtual bool HasOverlay(const JnxOverlayDataId_t& key) const = 0;
 };
 
-// Has them all.
+// Has all records.
 class Filter_t : public FilterIntf_t {
 public:
     bool HasMap(const Map_t&) const override { return true; }

@@ -15,12 +15,12 @@ namespace udb {
 // It only has to hear of each name that goes. A number too low costs time and nothing else.
 class FreeNumbers_t {
 public:
-    // All lower ones are taken.
+    // The number to begin with: all lower ones are taken.
     int LowestOf(const Name_t& name) const {
         const auto entry = mLowest.find(name.UpperStr());
         return entry == mLowest.end() ? 1 : entry->second;
     }
-    // The same as if `gone` were free.
+    // The number to begin with if `gone` were free.
     int LowestWithout(const Name_t& gone, const Name_t& name) const {
         const Numbered_t own(gone);
         const int lowest = LowestOf(name);

@@ -5,8 +5,8 @@
 
 namespace udb {
 
-// Of a table of the database. An update may give a record another key, or store a copy beside it,
-// so walks that change records go by these.
+// The keys of a table of the database. An update may give a record another key, or store a copy
+// beside it, so walks that change records go by these.
 template <typename Table>
 auto KeysOf(const Table& table) {
     std::vector<std::remove_cvref_t<decltype(table.begin()->first)>> keys;

@@ -15,11 +15,12 @@ namespace udb {
 // True when the destination's open transaction holds changes; that is completed if asked for. An
 // empty source gives false at once.
 bool MergeDatabase(Database_t& source, Database_t& destination, bool completesTransaction);
-// The same for a source that nobody needs any more. Its tracks move, so that long ones are not in
-// memory twice.
+// Merges a source that nobody needs any more. Its tracks move, so that long ones are not in memory
+// twice.
 bool MergeDatabase(Database_t&& source, Database_t& destination, bool completesTransaction);
 
-// Only the records whose keys are free in the destination. Flag and result as above.
+// Copies only the records whose keys are free in the destination. Flag and result are those of
+// MergeDatabase().
 bool CopyDbIntoDestination(const Database_t& source, Database_t& destination,
                            bool completesTransaction);
 
@@ -29,8 +30,8 @@ Database_t DatabaseForBox(const Database_t& source, const geo::Box_t& box);
 // Whether nothing is lost when only ours stays. Tracks are equal whatever their descriptions say.
 bool CanStandFor(const Track_t& ours, const Track_t& theirs);
 
-// Both store one record of the source under its key, or the first numbered key that is free on both
-// sides, unless they meet a duplicate of it on the way. They give the key that it now has.
+// Stores one record of the source under its key, or the first numbered key that is free on both
+// sides, unless it meets a duplicate on the way. Gives the key that the record now has.
 WaypointId_t MergeWaypointUniqueKey(const WaypointId_t& key, Waypoint_t waypoint,
                                     const Database_t& source, Database_t& destination,
                                     WaypointRenames_t& renames);

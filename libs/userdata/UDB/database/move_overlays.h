@@ -23,17 +23,18 @@ struct MovedKmlOverlay_t {
     KmlGroundOverlays_t groundOverlays;
 };
 
-// These two copy over files of the same name.
+// Copies over a file of the same name.
 MovedJnxOverlay_t MoveJnx(const JnxOverlayData_t& overlay, const std::wstring& from,
                           const std::wstring& to);
 
-// Files below the old folder keep their sub-folders. One that can't be copied keeps its path.
+// Copies over files of the same name. Files below the old folder keep their sub-folders. One that
+// can't be copied keeps its path.
 MovedKmlOverlay_t MoveKmlOverlay(const KmlOverlayData_t& overlay,
                                  const KmlGroundOverlays_t& groundOverlays,
                                  const std::wstring& oldFolder, const std::wstring& newFolder);
 
-// All overlays of a kind, each to a file or folder of its own name; the folder ends in "/". True
-// when one has moved. An error ends the work, and is not passed on.
+// Moves all overlays of a kind, each to a file or folder of its own name; the folder ends in "/".
+// True when one has moved. An error ends the work, and is not passed on.
 //
 // All files in the folder stay as they are, because Undo or a saved document may name them. An
 // overlay that lies in it already stays; another gets a number if its name is taken.

@@ -112,7 +112,7 @@ public:
 #undef UDB_DECLARE
 };
 
-// For observers that care about a few of them.
+// For observers that care about a few notifications.
 class StdObserver_t : public Observer_t {
 public:
 #define UDB_IGNORE(name, parameters) \

@@ -14,7 +14,7 @@ public:
         mOwners[thing].insert(owner);
         mThings[owner].insert(thing);
     }
-    // False when it was no owner of that.
+    // False when the owner had no such thing.
     bool Remove(const Thing& thing, const Owner& owner) {
         return RemoveFrom(mOwners, thing, owner) && RemoveFrom(mThings, owner, thing);
     }

@@ -10,7 +10,7 @@
 // for what the functions of those names do.
 namespace udb {
 
-// The database must outlive it.
+// Looks waypoints up in a database, which must outlive this.
 class DatabaseWaypointPosition_t : public WaypointSourceIntf_t {
 public:
     explicit DatabaseWaypointPosition_t(const Database_t& database) : mDatabase(database) {}

@@ -36,7 +36,7 @@ inline geo::Circle_t Circle(const geo::Position_t& centre, double meters) {
     return {centre, static_cast<std::uint32_t>(meters / geo::gcMetersPerSemicircle)};
 }
 
-// With direct legs between waypoints of the database.
+// A route with direct legs between waypoints of the database.
 inline Route_t RouteThrough(const Database_t& database, const std::vector<std::wstring>& names) {
     Route_t route;
     for (const std::wstring& name : names) {
@@ -97,8 +97,8 @@ protected:
         mDb.Broadcaster().Attach(&mObserver);
     }
 
-    // Since the last call or Complete(), without the starts of transactions: "wpt_erase
-    // rte_update".
+    // What was told since the last call or Complete(), without the starts of transactions:
+    // "wpt_erase rte_update".
     std::string Heard() {
         std::string names;
         for (const std::string& name : mObserver.Take()) {

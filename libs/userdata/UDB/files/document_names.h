@@ -15,11 +15,10 @@ struct DocumentNames_t {
     void Add(const DocumentNames_t& other);
 };
 
-// Whether it is a name as those in DocumentNames_t::sideFiles.
+// Whether the name is made like those in DocumentNames_t::sideFiles.
 bool IsSideFileName(const std::string& name);
 
-// Both give nothing when a document can't be read, since it may name any file. Other files name
-// none.
+// Nothing when a document can't be read, since it may name any file. Other files name none.
 std::optional<DocumentNames_t> NamesInDocument(const std::string& path);
 std::optional<DocumentNames_t> NamesInDocumentsOf(const std::string& folder);  // it ends in "/"
 

@@ -34,7 +34,8 @@ public:
     // Gives the content that is in memory, or nothing when it is not loaded or empty.
     using Content_t = std::function<std::optional<std::string>()>;
 
-    // In the document that was last read or saved. Empty while there is no file yet.
+    // The file's name in the document that was last read or saved. Empty while there is no file
+    // yet.
     std::string Name() const;
     bool HasName() const { return !Name().empty(); }
 
@@ -59,7 +60,7 @@ public:
         return a.Name() == b.Name();
     }
 
-    // Of all records that this process has in memory, also for Undo and Redo.
+    // The names that all records in this process's memory know, also those for Undo and Redo.
     static std::set<std::string> NamesInMemory();
 
 private:

@@ -91,7 +91,7 @@ public:
     void AddOwner(const Person_t& owner) { owners.push_back(owner); }
     void AddTag(const std::wstring& tag) { tags.push_back(tag); }
 
-    // Empty when their file is missing or damaged.
+    // Logs and travel bugs are empty when their file is missing or damaged.
     const std::vector<Log_t>& Logs() const;
     const std::vector<TravelBug_t>& TravelBugs() const;
     void AddLog(const Log_t& log);
@@ -103,12 +103,12 @@ public:
     // Makes the record independent of its side file, which may lie on a volume that goes away.
     void Duplicate();
 
-    // Before version 146 there are no tags and only the first two ratings, in steps of a half.
+    // A document before version 146 has no tags and only the first two ratings, in steps of a half.
     void Read(doc::Input_t& in);
     // Throws base::file::Exception_t when the side file can't be written.
     void Write(doc::Output_t& out) const;
 
-    // To another thread. Logs that are not loaded stay so.
+    // Sends the record to another thread. Logs that are not loaded stay so.
     void Push(thr::Stack_t& stack) const;
     void Pop(thr::Stack_t& stack);
 

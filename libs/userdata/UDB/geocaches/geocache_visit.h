@@ -15,8 +15,8 @@ namespace udb {
 
 // The user was at a geocache, and noted it on a device.
 struct GeocacheVisit_t {
-    // The others up to Last are only carried along. An undecided visit says nothing about whether
-    // the cache has been found.
+    // Types up to Last that have no name here are only carried along. An undecided visit says
+    // nothing about whether the cache has been found.
     enum class VisitType_t : int { None = 0, Found = 1, Undecided = 3, Last = 4 };
     using Value_t = glo::Optional_t<double>;
 
@@ -42,7 +42,7 @@ struct GeocacheVisit_t {
     VisitType_t type = VisitType_t::None;
     glo::Time_t time;
     std::wstring comment;
-    // As the device gave them.
+    // Values as the device gave them.
     std::array<Value_t, 3> values;
     bool flag = false;
     glo::Optional_t<std::wstring> note;

@@ -58,14 +58,14 @@ struct Waypoint100to143_t {
     Waypoint_t::Time_t expiration;
     std::optional<GeocacheData100to143_t> geocacheData;
 
-    // They have no fields of their own any more, and stand in where those are empty.
+    // Stands in for an empty address or city, and has no field of its own any more.
     std::wstring spareAddress;
     std::wstring spareCity;
 
     std::uint8_t featureSubClass = 0;
     std::uint32_t featureId = MapIds_t::gcNoId;
 
-    // Of a route's node.
+    // What only the node of a route has.
     glo::TimeSpan_t travelTime;
     std::wstring turnDirections;
     std::optional<Maneuver_t> maneuver;

@@ -48,12 +48,12 @@ public:
     Turn_t Turn() const;
     bool IsMapJump() const { return Turn() == BeforeMapBorder || Turn() == AfterMapBorder; }
 
-    // Asking these of a turn that is no map jump, or no ramp, ends the process.
+    // Asking this of a turn that is no map jump, or no ramp, ends the process.
     unsigned int MapJump() const;  // 0 to 7
     bool RampIsLeft() const;
     bool RampIsExit() const;
 
-    // Documents before version 110 hold none.
+    // Documents before version 110 hold no maneuvers.
     void Read(doc::Input_t& in);
     void Write(doc::Output_t& out) const;
 

@@ -17,7 +17,7 @@ struct MapIds_t {
     MapIds_t(std::uint16_t featureClass, std::uint8_t featureSubClass, std::uint32_t mapId,
              std::uint32_t linkId, std::uint32_t featureId, const ExtFeatureId_t& extFeatureId);
 
-    // It names a map, and a link or a feature.
+    // Whether these name a map, and a link or a feature.
     bool IsValid() const { return mapId != 0 && (linkId != gcNoId || featureId != gcNoId); }
     bool IsShapingPoint() const { return extFeatureId.IsShapingPoint(); }
 

@@ -40,7 +40,8 @@ public:
 
     std::uint16_t ImageWidth() const { return mImageWidth; }
     std::uint16_t ImageHeight() const { return mImageHeight; }
-    // Of the whole JPEG, with its first two bytes. 0 until GetImageInfo() has seen the file.
+    // The size of the whole JPEG, with its first two bytes. 0 until GetImageInfo() has seen the
+    // file.
     std::uint32_t ImageFileSize() const { return mImageFileSize; }
     void GetImageInfo();
     bool HasValidImage() const;  // its file is there and complete

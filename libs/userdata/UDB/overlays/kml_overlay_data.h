@@ -21,7 +21,7 @@ class KmlOverlayData_t {
 public:
     using GroundOverlayList_t = std::list<std::pair<KmlGroundOverlayId_t, KmlGroundOverlay_t>>;
 
-    // In older documents only the ground overlays have one.
+    // In older documents only the ground overlays have a draw order.
     static constexpr unsigned short mcFirstVersionWithDrawOrder = 147;
 
     KmlOverlayData_t() = default;
@@ -38,11 +38,11 @@ public:
     const geo::Box_t& BoundingBox() const { return mBox; }
     const std::wstring& FolderPath() const { return mFolderPath; }
 
-    // Both as the ground overlays were when the record was made.
+    // Tells of the ground overlays as they were when the record was made.
     std::uint32_t DownloadableCount() const { return mDownloadableCount; }
     bool IsReady() const { return mIsReady; }  // none was waiting for its picture
 
-    // When it was added.
+    // When the overlay was added.
     const glo::Optional_t<glo::Time_t>& Time() const { return mTime; }
     void Time(const glo::Optional_t<glo::Time_t>& time) { mTime = time; }
 
@@ -52,7 +52,7 @@ public:
     const Extensions_t& Extensions() const { return mExtensions; }
     Extensions_t& Extensions() { return mExtensions; }
 
-    // By box and ground overlays alone.
+    // Compares box and ground overlays alone.
     bool equal(const KmlOverlayData_t& other) const;
 
     // Deletes the folder with all that it holds, if it is one of the workspace's own. Never throws.

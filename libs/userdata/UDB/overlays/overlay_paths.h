@@ -11,15 +11,16 @@ namespace udb {
 class KmlGroundOverlay_t;
 class KmlOverlayData_t;
 
-// "BASE/NAME/"
+// The folder of an overlay: "BASE/NAME/"
 std::wstring KmlOverlayDataFolderPath(const std::wstring& baseFolder, const std::wstring& name);
-// The same, with the base folder in two pieces that are joined as they are.
+// The folder of an overlay: "FIRSTSECOND/NAME/"
 std::wstring KmlOverlayPath(const KmlOverlayDataId_t& key, const std::wstring& first,
                             const std::wstring& second);
-// The way back: the overlay's folder up to the key's name, or whole when it does not hold that.
+// The base of an overlay's folder: its path up to the key's name, or whole when it does not hold
+// that.
 std::wstring KmlOverlayFolderPath(const KmlOverlayDataId_t& key, const KmlOverlayData_t& overlay);
 
-// "FIRSTSECOND/NAME.EXTENSION"; the extension brings its dot.
+// The file of an overlay: "FIRSTSECOND/NAME.EXTENSION"; the extension brings its dot.
 std::wstring JnxFilePath(const JnxOverlayDataId_t& key, const std::wstring& first,
                          const std::wstring& second, const std::wstring& extension);
 
@@ -27,7 +28,8 @@ std::wstring JnxFilePath(const JnxOverlayDataId_t& key, const std::wstring& firs
 const std::wstring& ImagePathOrNone(const KmlGroundOverlay_t& overlay);
 // Where to look for the picture that a KML file in the folder refers to. That may be outside it.
 std::wstring KmlImagePath(const std::wstring& folder, const std::wstring& reference);
-// Where to put such a file. It keeps its sub-folders, unless they lead out of the folder.
+// Where to put a file that a KML file refers to. It keeps its sub-folders, unless they lead out of
+// the folder.
 std::wstring PathBelow(const std::wstring& folder, const std::wstring& reference);
 
 }  // namespace udb

@@ -36,7 +36,7 @@ public:
     // The shape is what lies between the two ends.
     Path_t(const geo::Position_t& from, const geo::Position_t& to, const geo::Polyline_t& shape);
 
-    // Both setters change only the line and its box.
+    // A new line also changes the box, and nothing else.
     const geo::Polyline_t& Polyline() const { return mPolyline; }
     void Polyline(const geo::Polyline_t& polyline);
     void BuildFromDirect(const geo::Position_t& from, const geo::Position_t& to);

@@ -17,7 +17,7 @@ inline constexpr int gcCyclingProfile = 4;
 inline constexpr int gcTruckingProfile = 5;
 inline constexpr int gcDirectProfile = 6;
 
-// A variant of a profile is one of the same activity.
+// The user's activity profiles. A variant of a profile is one of the same activity.
 class ProfilesIntf_t {
 public:
     using CalcType_t = RoutePreferencesIntf_t::CalcType_t;
@@ -29,9 +29,10 @@ public:
     virtual int CurrentProfileId() const = 0;
     virtual void CurrentProfileId(int id) = 0;
 
-    // The one with the lowest id that calculates in this way.
+    // The variant with the lowest id that calculates in this way.
     virtual std::optional<int> FindVariant(int id, CalcType_t type) const = 0;
-    // A new one with the profile's image, and the activity's defaults for all other preferences.
+    // Makes a variant with the profile's image, and the activity's defaults for all other
+    // preferences.
     virtual int CreateVariant(int id, CalcType_t type, const std::wstring& name) = 0;
 };
 
@@ -39,7 +40,8 @@ public:
 // of the lower libraries, every id above 0 exists and is its own only variant, all but the direct
 // profile follow roads, and none is the current one.
 ProfilesIntf_t& Profiles();
-// They must live as long as they are in use. Null goes back to those above.
+// Puts profiles in use, which must live for as long. Null goes back to those that Profiles() has by
+// itself.
 void UseProfiles(ProfilesIntf_t* profiles);
 
 // A route whose profile does not exist gets the one that fits its own preferences, else the

@@ -73,24 +73,24 @@ public:
     const Time_t& DefaultStartTime() const { return mDefaultStartTime; }
     void DefaultStartTime(const Time_t& time) { mDefaultStartTime = time; }
 
-    // ----- How it is to be calculated.
+    // ----- How the route is to be calculated.
 
     int ProfileId() const { return mProfileId; }
     void ProfileId(int id);
     bool IsProfileAssigned() const { return mIsProfileAssigned; }  // by that setter
-    // They count, and are stored, only while it has no profile.
+    // The route's own preferences. They count, and are stored, only while it has no profile.
     const glo::Optional_t<RoutePreferences_t>& Preferences() const { return mPreferences; }
     void Preferences(const glo::Optional_t<RoutePreferences_t>& own) { mPreferences = own; }
     // What an imported file asked for. Not stored.
     const glo::Optional_t<CalcType_t>& DesiredCalcType() const { return mDesiredCalcType; }
     void DesiredCalcType(const glo::Optional_t<CalcType_t>& type) { mDesiredCalcType = type; }
 
-    // Whether its own settings, or those of a via point, ask for roads. `last` is included.
+    // Whether the route's own settings, or those of a via point, ask for roads. `last` is included.
     bool RequiresAutoRouting() const { return RequiresAutoRouting(via_begin(), via_end()); }
     bool RequiresAutoRouting(const_via_iterator first, const_via_iterator last) const;
     bool HasRouteableWaypoints(const_via_iterator first, const_via_iterator last) const;
 
-    // ----- Its points. After changing one through an iterator, call UpdateRouteStats() and
+    // ----- The points. After changing one through an iterator, call UpdateRouteStats() and
     // InvalidateRouteLines().
 
     iterator begin() { return via_begin(); }
@@ -120,7 +120,7 @@ public:
     std::pair<via_iterator, via_iterator> ViaRange(iterator first, iterator last);
     std::pair<const_via_iterator, const_via_iterator> ViaRange(const_iterator first,
                                                                const_iterator last) const;
-    // By the name, in its exact case.
+    // Goes by the waypoint's name, in its exact case.
     std::vector<via_iterator> ViasContainingWaypoint(const WaypointId_t& key);
     std::vector<const_via_iterator> ViasContainingWaypoint(const WaypointId_t& key) const;
 
@@ -129,7 +129,7 @@ public:
 
     void push_back(const RouteWaypoint_t& via, const Path_t& leg, bool update);
     void push_front(const RouteWaypoint_t& via, bool update);
-    // These give the first new via point.
+    // Gives the first new via point.
     via_iterator insert(via_iterator where, const RouteWaypoint_t& via, const Path_t& leg,
                         bool update);
     template <std::input_iterator Iterator>
@@ -146,14 +146,14 @@ public:
     // Appends points of a route. Their legs keep the profile that they had there.
     void copy(const Route_t& source, const_iterator first, const_iterator last, bool update);
 
-    // These recompute box and times. A via point takes its nodes along.
+    // Recomputes box and times. A via point takes its nodes along.
     via_iterator erase(via_iterator via);  // the point before is left without a leg
     via_iterator erase(iterator first, via_iterator last, const Path_t& leg);
     void clear();
     // Drops the nodes and all times that the user fixed.
     void reverse();
 
-    // These never recompute box or times. Adding a node to an empty route ends the process.
+    // Never recomputes box or times. Adding a node to an empty route ends the process.
     void push_back(const RouteNode_t& node, const Path_t& leg);
     iterator insert(iterator where, const RouteNode_t& node, const Path_t& leg, bool = false);
     void erase_nodes(via_iterator via);  // and its own leg
@@ -170,7 +170,8 @@ public:
     void UpdateViaCalculatedTimes(via_iterator via);  // from the via point before it
     void UpdateViaDepartureTimes(via_iterator via);   // of all before it, from its own times
 
-    // ----- The lines that it is drawn with. They are built when asked for; every edit drops them.
+    // ----- The lines that the route is drawn with. They are built when asked for; every edit drops
+    // them.
 
     const RouteFilteredLine_t& RouteLine() const;
     const RouteFilteredLine_t& RouteLine(const double& scale) const;
@@ -182,12 +183,13 @@ public:
 
     // Appends the texts that a search looks at, with nothing between them.
     void SearchStr(std::wstring& text) const;
-    // Points, links, colour, vehicle and default start time.
+    // Compares points, links, colour, vehicle and default start time.
     bool Equals(const Route_t& other) const;
     bool FuzzyEquals(const Route_t& other) const;  // without nodes and start time
     void DebugPrint() const;
 
-    // From gcOldestRecordVersion on. What is read has a valid profile and calculated times.
+    // For documents from gcOldestRecordVersion on. What is read has a valid profile and calculated
+    // times.
     void Read(doc::Input_t& in);
     void Write(doc::Output_t& out) const;
 

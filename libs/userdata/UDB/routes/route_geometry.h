@@ -5,7 +5,7 @@
 // Which part of a route is nearest to a place. All throw what `waypoints` does for a missing one.
 namespace udb {
 
-// From the first via point to the last.
+// The line from the first via point to the last.
 geo::Line_t StraightLine(const RoutePointPositionIntf_t& waypoints, const Route_t& route);
 
 // ----- These take each leg as a straight line.
@@ -24,12 +24,13 @@ double DistanceToClosestLeg(const geo::Position_t& position,
 bool ProjectedPosition(const geo::Circle_t& circle, const RoutePointPositionIntf_t& waypoints,
                        Route_t& route, geo::Position_t& position, Route_t::iterator& point,
                        geo::Polyline_t::const_iterator& next);
-// The same for the legs of via points only.
+// Like ProjectedPosition(), for the legs of via points only.
 bool ProjectedViaPosition(const geo::Circle_t& circle, const RoutePointPositionIntf_t& waypoints,
                           Route_t& route, geo::Position_t& position, Route_t::via_iterator& via,
                           geo::Polyline_t::const_iterator& next);
 
-// The nearer of the two points, or via points, around that place; the end when there is none.
+// The nearer of the two points, or via points, around the place nearest to the centre; the end when
+// there is none.
 Route_t::iterator ClosestPoint(const geo::Circle_t& circle,
                                const RoutePointPositionIntf_t& waypoints, Route_t& route);
 Route_t::via_iterator ClosestViaPoint(const geo::Circle_t& circle,

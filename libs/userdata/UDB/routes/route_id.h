@@ -19,7 +19,7 @@ public:
     void Name(const Name_t& name) { mName = name; }
     std::wstring String() const override { return L"Route: " + mName.Str(); }
 
-    // The database names such a route itself.
+    // Whether the database names the route itself.
     bool IsAutoNamed() const { return mIsAutoNamed; }
     void IsAutoNamed(bool isAutoNamed) { mIsAutoNamed = isAutoNamed; }
 

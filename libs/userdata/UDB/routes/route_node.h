@@ -38,7 +38,7 @@ public:
     // Whether both are the same feature of the same map, at the same place.
     bool Equal(const RouteNode_t& other) const;
 
-    // From gcOldestRecordVersion on.
+    // For documents from gcOldestRecordVersion on.
     void Read(doc::Input_t& in);
     void Write(doc::Output_t& out) const;
 

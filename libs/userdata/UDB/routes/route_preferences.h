@@ -82,7 +82,7 @@ public:
 
     std::vector<geo::Box_t> AvoidAreaBoundingBoxes() const override { return {}; }
 
-    // From data version 109 on.
+    // For documents from data version 109 on.
     void Read(doc::Input_t& in);
     void Write(doc::Output_t& out) const;
 

@@ -128,7 +128,7 @@ public:
     virtual bool Equals(const RoutePreferencesIntf_t& other) const;
     // Sets the five flags that the older preference stands for. An unknown one counts as Neutral.
     virtual void MigrateAvoidsFromRoadPrefs(RoadPref_t preference);
-    // The other way round: Neutral for flags that no preference stands for.
+    // The older preference that stands for the five flags; Neutral when there is none.
     RoadPref_t RoadPrefsFromAvoids() const;
 
 protected:

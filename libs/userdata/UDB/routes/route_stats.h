@@ -30,11 +30,11 @@ glo::Optional_t<glo::TimeSpan_t> TotalTime(const Route_t& route);  // with layov
 // The layover that was set, else the time from arrival to a later departure, else 0.
 double LayoverTime(const RouteWaypoint_t& via);
 
-// Of the points from `first` to before `last`, and the legs between them. A via point whose
+// Measures the points from `first` to before `last`, and the legs between them. A via point whose
 // waypoint is missing is not counted.
 RouteStats_t CalculateRouteStats(Route_t::const_iterator first, Route_t::const_iterator last,
                                  const WaypointSourceIntf_t& waypoints);
-// Of whole routes together. A value that one of them lacks starts afresh with the next.
+// Measures whole routes together. A value that one of them lacks starts afresh with the next.
 RouteStats_t CalculateRouteStats(const std::vector<const Route_t*>& routes,
                                  const WaypointSourceIntf_t& waypoints);
 

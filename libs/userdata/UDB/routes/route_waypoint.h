@@ -47,7 +47,7 @@ public:
     // Of the key only the name counts. The path and what is calculated don't.
     bool Equal(const RouteWaypoint_t& other) const;
 
-    // From gcOldestRecordVersion on. A profile that no longer exists is read as none.
+    // For documents from gcOldestRecordVersion on. A profile that no longer exists is read as none.
     void Read(doc::Input_t& in);
     void Write(doc::Output_t& out) const;
 

@@ -38,10 +38,11 @@ public:
     // See WaypointImages_t::ChangeCustomSymbolId. All threads get new lists afterwards, and whoever
     // listens is told.
     void ChangeWaypointImageListSymbol(Symbol_t a, Symbol_t b);
-    // The same for after a change in the folder of custom symbols.
+    // For after a change in the folder of custom symbols: all threads get new lists, and whoever
+    // listens is told.
     void ResetWaypointImageList();
 
-    // For the calling thread alone.
+    // The list of the calling thread.
     const DirectionImages_t& GetDirectionImageList() const { return mDirections.GetInstance(); }
     const FolderImageList_t& GetFolderImageList() const { return mFolders.GetInstance(); }
 
@@ -60,7 +61,7 @@ private:
     thr::ThreadLocalCache_t<FolderImageList_t> mFolders;
 };
 
-// The one of the process.
+// The broadcaster of this process.
 ImageBroadcaster_t& ImageBroadcaster();
 
 }  // namespace udb

@@ -33,7 +33,7 @@ public:
     std::size_t size() const { return distance(begin(), end()); }
 
     const Chunks_t& Chunks() const { return mChunks; }
-    // For a repeat, the point that it repeats.
+    // The place of a point in a chunk; for a repeat, that of the point that it repeats.
     const_iterator At(Chunks_t::const_iterator chunk, TrackSegment_t::const_iterator point) const;
     iterator Mutable(const_iterator point);
 
@@ -51,7 +51,7 @@ public:
     // Fills every chunk but the last before a gap.
     void Defragment();
 
-    // Visits the repeats too, and mends nothing.
+    // Visits all points, the repeats too, and mends nothing.
     template <typename Visitor>
     void ForEachCopy(Visitor visit) {
         for (TrackChunk_t& chunk : mChunks) {

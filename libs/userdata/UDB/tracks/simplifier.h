@@ -43,7 +43,7 @@ public:
     // When the segments have more ends than that, they are thinned as one.
     void ReduceTo(std::size_t limit, double distanceTolerance, thr::Progress_t& progress,
                   const thr::CancelRequested_t& cancelled);
-    // Between two of the points that are left, by their numbers among those.
+    // Measures the stretch between two of the points that are left, by their numbers among those.
     Measure_t CalcMaxDistanceFromLine(std::size_t first, std::size_t last) const;
 
     const std::vector<bool>& Removed() const { return mIsRemoved; }  // for each point given

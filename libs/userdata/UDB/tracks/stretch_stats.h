@@ -28,7 +28,7 @@ struct StretchStats_t {
 
     // Sums up with a stretch that follows, and keeps its own first and last point.
     StretchStats_t& operator+=(const StretchStats_t& other);
-    // These take the other's end as their own, too.
+    // Sums up with a neighbouring stretch, and takes over its far end.
     StretchStats_t& add_back(const StretchStats_t& other);
     StretchStats_t& add_front(const StretchStats_t& other);
     // add_back() for a leg that begins at the last point, without making its statistics first.

@@ -102,19 +102,19 @@ public:
 
     const glo::Optional_t<StartingLine_t>& StartingLine() const { return mStartingLine; }
     void StartingLine(const StartingLine_t& line);  // the track's box takes it in
-    // They override what is computed, until points are inserted, changed or erased. Those of climbs
-    // go when the track is reversed, and those of heights when it gets the map's.
+    // The device's values override what is computed, until points are inserted, changed or erased.
+    // Those of climbs go when the track is reversed, and those of heights when it gets the map's.
     const glo::Optional_t<DeviceTrackStats_t>& DeviceStats() const { return mDeviceStats; }
     void DeviceStats(const glo::Optional_t<DeviceTrackStats_t>& stats);
 
-    // Neither is stored.
+    // The movie's path and its time indexes are not stored.
     const std::wstring& MoviePath() const { return mMoviePath; }
     void MoviePath(const std::wstring& path) { mMoviePath = path; }
     const std::vector<MovieTimeIndex_t>& MovieTimeIndexes() const { return mMovieTimeIndexes; }
     void AddMovieTimeIndex(unsigned int movieTime, const glo::Optional_t<unsigned int>& trackTime,
                            unsigned int trackSegmentIndex);  // unless it is there
 
-    // ----- Its points. After changing one through an iterator, call PositionDataChanged().
+    // ----- The points. After changing one through an iterator, call PositionDataChanged().
 
     iterator begin() { return Points().begin(); }
     iterator end() { return Points().end(); }
@@ -123,7 +123,7 @@ public:
     bool empty() const;
     std::size_t size() const;
     const Trackpoint_t& operator[](std::size_t index) const;  // throws base::except::OutOfRange_t
-    // Both are different points of one track, and `a` is the earlier.
+    // Whether both are different points of one track, and `a` is the earlier.
     static bool InOrder(const_iterator a, const_iterator b);
     std::unique_ptr<geo::Vector_t> LegVector(const_iterator point) const;  // null at the last one
 
@@ -139,7 +139,7 @@ public:
     void PositionDataChanged();
     // Each point gets the map's depth or else its elevation, and loses the other.
     void SetTrackToMapElevation(const HeightIntf_t& heights);
-    // About the y axis. Call PositionDataChanged() to have it saved.
+    // Turns the accelerations about the y axis. Call PositionDataChanged() to have it saved.
     void RotateAccelerationValues180();
 
     void FilteredAppend(const Trackpoint_t& point, bool recalc);
@@ -153,7 +153,8 @@ public:
     void DouglasFilter(iterator first, iterator last, double distanceTolerance,
                        double altitudeTolerance, double speedTolerance, thr::Progress_t& progress,
                        const thr::CancelRequested_t& cancelled);
-    // With growing tolerances, until at most `limit` points are left. A limit below 2 does nothing.
+    // Thins with growing tolerances, until at most `limit` points are left. A limit below 2 does
+    // nothing.
     void DouglasFilter(iterator first, iterator last, std::size_t limit, thr::Progress_t& progress,
                        const thr::CancelRequested_t& cancelled, double distanceTolerance);
 
@@ -209,7 +210,7 @@ public:
     // Among the points near the position: the one with that time, or the nearer of the two around
     // it.
     const_iterator ClosestPoint(const geo::Position_t& position, const glo::Time_t& time) const;
-    // It may lie outside the circle, when only its line passes through.
+    // The point may lie outside the circle, when only its line passes through.
     const_iterator ClosestPoint(const geo::Circle_t& circle,
                                 TrackSelection* selection = nullptr) const;
     iterator ClosestPoint(const geo::Circle_t& circle, TrackSelection* selection = nullptr);
@@ -236,7 +237,8 @@ public:
                                      const_iterator& after, float& fraction) const;
     glo::Optional_t<glo::TimeSpan_t> FindTimeIntoTrackByDistance(double meters) const;
 
-    // ----- The lines that it is drawn with. They are built when asked for; every edit drops them.
+    // ----- The lines that the track is drawn with. They are built when asked for; every edit drops
+    // them.
 
     const TrackLine_t& TrackLine() const;
     const TrackLine_t& TrackLine(double scale) const;
@@ -248,18 +250,18 @@ public:
 
     // Appends the texts that a search looks at, with nothing between them.
     void SearchStr(std::wstring& text) const;
-    // The points with their marks, whether it is displayed, colour and links.
+    // Compares the points with their marks, whether it is displayed, colour and links.
     bool equal(const Track_t& other) const;
     bool FuzzyEquals(const Track_t& other) const;
 
-    // From gcOldestRecordVersion on.
+    // For documents from gcOldestRecordVersion on.
     void Read(doc::Input_t& in);
-    // From gcFirstVersionWithTrackSegments on. Throws base::file::Exception_t when the side file
-    // can't be written.
+    // For documents from gcFirstVersionWithTrackSegments on. Throws base::file::Exception_t when
+    // the side file can't be written.
     void Write(doc::Output_t& out) const;
     void LazyLoadSegments() const;
-    // Points that were loaded stay. A walk through many tracks keeps one of these for each, which
-    // lets its points go again at the end unless they were there before.
+    // Points that were loaded stay in memory. A walk through many tracks keeps one of these for
+    // each, which lets its points go again at the end unless they were there before.
     class PassingUse_t : public glo::NonCopyable_t {
     public:
         explicit PassingUse_t(const Track_t& track)
@@ -274,7 +276,7 @@ public:
         const Track_t& mTrack;
         bool mWasLoaded;
     };
-    // Makes it independent of its side file, which may lie on a volume that goes away.
+    // Makes the track independent of its side file, which may lie on a volume that goes away.
     void Duplicate();
     std::string SideFileName() const { return mFile.Name(); }  // empty without one
     // For a track that is gone for good. False when the recording can't be deleted, or is not the

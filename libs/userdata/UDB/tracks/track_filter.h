@@ -11,7 +11,7 @@ struct Trackpoint_t;
 class TrackFilterIntf_t {
 public:
     virtual ~TrackFilterIntf_t() = default;
-    // True when it left a point out.
+    // True when the filter left a point out.
     virtual bool Filter(Track_t& track, const Trackpoint_t& point, bool recalc) = 0;
     virtual std::unique_ptr<TrackFilterIntf_t> Clone() const = 0;
 };

@@ -16,7 +16,8 @@ public:
 
     Type_t Type() const { return mType; }
     bool IsUser() const { return mType == User; }
-    // In the user's language. Throws base::except::OutOfRange_t for a number that is no type.
+    // The type's name in the user's language. Throws base::except::OutOfRange_t for a number that
+    // is no type.
     const std::wstring& String() const;
 
     bool Equals(const TrackType_t& other) const { return *this == other; }

@@ -23,7 +23,7 @@ struct InterpolatedTrackStats_t {
     glo::Optional_t<double> Temperature;
     glo::Optional_t<double> AirTemperature;
     glo::Optional_t<double> WaterTemperature;
-    // Since the reference, unless that comes later.
+    // Counted from the reference, unless that comes later.
     glo::Optional_t<double> Distance;
     glo::Optional_t<glo::TimeSpan_t> ElapsedTime;
 };
@@ -40,7 +40,7 @@ glo::Optional_t<double> CalculateGrade(const Track_t& track, Track_t::const_iter
 glo::Optional_t<geo::Position_t> InterpolatePositionFromElapsedTime(const Track_t& track,
                                                                     glo::TimeSpan_t elapsed);
 
-// One for each segment.
+// A polyline for each segment.
 std::list<base::location::Polyline_t> LocationPolylines(const Track_t& track);
 
 }  // namespace udb

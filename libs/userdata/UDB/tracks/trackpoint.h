@@ -35,7 +35,7 @@ struct Trackpoint_t {
                           const glo::Optional_t<unsigned short>& power = {},
                           const Number_t& speed = {});
 
-    // The plain one, else that of the air, else that of the water.
+    // The plain temperature, else that of the air, else that of the water.
     const Number_t& DisplayTemperature() const;
 
     // Altitudes may differ by a metre, pressures by a pascal. NewSegment and Accelerations don't

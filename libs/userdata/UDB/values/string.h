@@ -19,7 +19,7 @@ public:
     void Write(doc::Output_t& out) const;
 };
 
-// The same for a text that may be absent.
+// Like String_t, for a text that may be absent.
 class OptionalString_t : public glo::Optional_t<std::wstring> {
 public:
     OptionalString_t() = default;

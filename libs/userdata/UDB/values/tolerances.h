@@ -7,10 +7,11 @@
 // same.
 namespace udb {
 
-// About 3 metres in latitude, and as many semicircles in longitude, the short way round.
+// Whether two places are at most about 3 metres apart in latitude, and as many semicircles in
+// longitude, the short way round.
 bool IsAboutSamePosition(const geo::Position_t& a, const geo::Position_t& b);
 
-// Both are unknown, or they lie within a metre.
+// Whether both are unknown, or lie within a metre.
 bool IsAboutSameAltitude(const glo::Optional_t<double>& a, const glo::Optional_t<double>& b);
 
 }  // namespace udb

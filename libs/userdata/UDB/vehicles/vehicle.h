@@ -29,7 +29,7 @@ public:
     char RecordType() const override;  // ends the process: only boats are stored
 
 protected:
-    // The points next to a speed. Those that there are not, are null.
+    // The points next to a speed; null where there is none.
     struct Neighbours_t {
         Neighbours_t(const FuelFlowPoints_t& sortedPoints, double speed);
 

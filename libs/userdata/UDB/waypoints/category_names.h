@@ -13,7 +13,8 @@ namespace udb {
 class WptCatNamesListener_t {
 public:
     virtual ~WptCatNamesListener_t() = default;
-    // On the thread that changed a name. It may ask for the names, but not add or remove listeners.
+    // Called on the thread that changed a name. It may ask for the names, but not add or remove
+    // listeners.
     virtual void CategoryNamesChanged() = 0;
 };
 
@@ -32,7 +33,7 @@ public:
     const std::vector<std::wstring>& DefaultValues() const { return mDefaults; }
     const std::vector<std::wstring>& GetDefaultStrings() const { return mDefaults; }
 
-    // Both count from 0, and throw std::out_of_range beyond the last category.
+    // Categories count from 0; an index beyond the last throws std::out_of_range.
     void SetCategoryName(std::size_t index, const std::wstring& name);
     const std::wstring& DefaultValue(std::size_t index) const { return mDefaults.at(index); }
 

@@ -18,7 +18,7 @@ struct ContactInfo_t {
     bool LessThan(const ContactInfo_t& other) const;  // by value, then by category
     friend bool operator==(const ContactInfo_t&, const ContactInfo_t&) = default;
 
-    // Only from version 109 on.
+    // Only for documents from version 109 on.
     void Read(doc::Input_t& in);
     void Write(doc::Output_t& out) const;
 

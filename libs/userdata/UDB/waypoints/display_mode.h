@@ -18,7 +18,7 @@ enum class DisplayMode_t : int {
     Last = NameOnly
 };
 
-// Their names in the user's language.
+// The names of the modes in the user's language.
 const std::map<DisplayMode_t, std::wstring>& DisplayModeTable();
 
 // Stored in 32 bits. A number that is no mode fails the stream. Before version 110 the symbol takes

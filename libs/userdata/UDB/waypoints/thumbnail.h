@@ -34,10 +34,10 @@ public:
     const std::wstring& SourcePath() const { return mSourcePath; }  // of the photo
 
     const SideFile_t& ImageFile() const { return mFile; }
-    // Makes it independent of its side file, which may lie on a volume that goes away.
+    // Makes the thumbnail independent of its side file, which may lie on a volume that goes away.
     void Duplicate();
 
-    // Only from version 112 on.
+    // Only for documents from version 112 on.
     void Read(doc::Input_t& in);
     // Throws base::file::Exception_t when the side file can't be written.
     void Write(doc::Output_t& out) const;

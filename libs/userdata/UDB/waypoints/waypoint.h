@@ -36,7 +36,7 @@ public:
     using Categories_t = std::bitset<16>;  // a bit for each name of WaypointCategoryNames()
     using ContactInfos_t = std::vector<ContactInfo_t>;
 
-    // None of them sets the times.
+    // No constructor sets the times.
     Waypoint_t() = default;
     explicit Waypoint_t(const geo::Position_t& position) : mPosition(position) {}
     Waypoint_t(const geo::Position_t& position, const std::wstring& description,
@@ -113,8 +113,8 @@ public:
     const std::vector<std::wstring>& UserCategories() const { return mUserCategories; }  // by name
     void UserCategories(const std::vector<std::wstring>& names);
 
-    // The map feature that it stands for: as the end of a route's leg, and as a point that only
-    // shapes one.
+    // The map feature that the waypoint stands for: as the end of a route's leg, and as a point
+    // that only shapes one.
     const MapIds_t& DestinationMapIds() const { return mDestinationMapIds; }
     void DestinationMapIds(const MapIds_t& ids);
     const MapIds_t& ShapingMapIds() const { return mShapingMapIds; }
@@ -152,13 +152,13 @@ public:
     // Looks for a missing photo in the workspace's folder of photos. True when it took one there.
     bool FixPhotoPath();
 
-    // Makes it independent of its side files, which may lie on a volume that goes away.
+    // Makes the waypoint independent of its side files, which may lie on a volume that goes away.
     void Duplicate();
     // For a waypoint that is gone for good. Deletes its photo if that is one of the workspace's own
     // files (IsOwnFile) and can be deleted.
     void CleanupFilesOnDisk();
 
-    // ----- Its place in a stack of waypoints that the map shows as one. It is never stored. A new
+    // ----- The waypoint's place in a stack that the map shows as one. It is never stored. A new
     // copy takes it, but assigning or reading leaves the target's.
 
     void MakeStackTop(std::uint32_t stackId);
@@ -182,7 +182,8 @@ public:
     bool FuzzyEquals(const Waypoint_t& other) const;
     bool PositionFuzzyEquals(const Waypoint_t& other) const;  // about 3 metres each way
 
-    // From gcOldestRecordVersion on. Writing throws as the geocache data and the thumbnail do.
+    // For documents from gcOldestRecordVersion on. Writing throws as the geocache data and the
+    // thumbnail do.
     void Read(doc::Input_t& in);
     void Write(doc::Output_t& out) const;
 

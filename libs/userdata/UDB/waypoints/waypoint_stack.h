@@ -14,7 +14,7 @@ class Waypoint_t;
 struct WaypointStack_t {
     explicit WaypointStack_t(geo::Semicircle_t distance) : StackDistance(distance) {}
 
-    // Both rebuild the box. A key that is there already keeps its position.
+    // Rebuilds the box, as RemoveWaypoint() does. A key that is there already keeps its position.
     void AddWaypoint(const WaypointId_t& key, const Waypoint_t& waypoint);
     void RemoveWaypoint(WaypointId_t key);  // by value, since it may be one of Members
     void RebuildBoundingBox();

@@ -42,7 +42,8 @@ public:
     bool IsUser() const;
     // A database keeps such a waypoint only for the routes that pass it.
     bool IsRouteOnly() const { return mType >= Airport && mType <= DeviceClass13; }
-    // In the user's language. Throws base::except::OutOfRange_t from Photo on: those have no text.
+    // The type's name in the user's language. Throws base::except::OutOfRange_t from Photo on:
+    // those have no text.
     const std::wstring& String() const;
 
     bool Equals(const WaypointType_t& other) const { return *this == other; }
