@@ -21,7 +21,7 @@ public:
     explicit FileWriter_t(const udb::Database_t& database) : mDatabase(database) {}
 
     void WriteUserWaypoints(fil::FileIntf_t& file, thr::Progress_t& progress) const;
-    // Those of them that have an alarm.
+    // Writes the user's waypoints that have an alarm.
     void WriteProxWaypoints(fil::FileIntf_t& file, thr::Progress_t& progress) const;
     void WriteRoutes(fil::FileIntf_t& file, thr::Progress_t& progress) const;  // with waypoints
     void WriteTracks(fil::FileIntf_t& file, thr::Progress_t& progress) const;

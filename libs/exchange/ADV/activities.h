@@ -32,8 +32,9 @@ inline constexpr wchar_t gcActivityAll[] = L"All Activities";  // for filters; n
 
 bool IsKnownActivityType(const std::wstring& type);
 
-// To the user's language, and back in whatever case. Other texts stay as they are.
+// Translates a type to the user's language. Other texts stay as they are.
 std::wstring LocalizeType(const std::wstring& type);
+// Translates back from the user's language, in whatever case. Other texts stay as they are.
 std::wstring TypeOfLocalizedString(const std::wstring& text);
 
 std::wstring ActivityTypeImageName(const std::wstring& type);

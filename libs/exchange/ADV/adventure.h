@@ -40,17 +40,18 @@ public:
     using DeviceFile_t = std::pair<std::wstring, std::wstring>;  // kind (bundle.h) and location
     using Number_t = glo::Optional_t<double>;
 
-    // New ones, whose bundle is named by the id. The second makes that bundle at once.
+    // A new adventure, whose bundle is named by the id.
     Adventure_t(const udb::TrackId_t& key, const udb::Track_t& track,
                 const std::wstring& deviceName, const std::string& id);
+    // A new adventure, whose bundle is named by the id and made at once.
     Adventure_t(const AdventureRecipe_t& recipe, const std::string& id);
     // Opens a bundle, or a metadata file alone: such an adventure has no folder, and can't be
     // written. Throws FailedRead_t or xml::Exception_t. A bundle with any track has a main track,
     // whatever its metadata say (named_records.cpp).
     explicit Adventure_t(const std::wstring& path);
-    // An empty one for a bulk import. It journals nothing, and shares a folder of photos.
+    // An empty adventure for a bulk import. It journals nothing, and shares a folder of photos.
     Adventure_t(const std::string& id, const std::wstring& folder);
-    // With the same id and bundle, but no observers and nothing to undo. See Duplicate().
+    // A copy with the same id and bundle, but no observers and nothing to undo. See Duplicate().
     Adventure_t(const Adventure_t& other);
 
     // ----- The adventure as a whole (adventure.cpp).
@@ -73,20 +74,21 @@ public:
     // of all its files. Only the title can be undone. Throws FailedWrite_t.
     void Duplicate();
 
-    // ----- What is computed from its database. Lengths are metres.
+    // ----- What is computed from the adventure's database. Lengths are metres.
 
     const udb::Track_t* MainTrack() const;  // or null
     bool HasMainTrack() const { return MainTrack() != nullptr; }
     bool EnsureHasMainTrack();  // takes the only track, if need be
 
-    // These stay as they were when the main track is erased.
+    // Length, duration, climbs, highest elevation and start stay as they were when the main track
+    // is erased.
     std::uint32_t Length() const { return mProperties.length; }
     const glo::Optional_t<glo::TimeSpan_t>& Duration() const { return mProperties.duration; }
     const Number_t& Ascent() const { return mProperties.ascent; }
     const Number_t& Descent() const { return mProperties.descent; }
     const Number_t& MaxElevation() const { return mProperties.maxElevation; }
     const geo::Position_t& StartPosition() const { return mProperties.start; }
-    // These are as of the last complete transaction.
+    // Extents and score are as of the last complete transaction.
     const geo::Box_t& Extents() const { return mExtents; }
     std::uint32_t Score() const { return mScore; }
 
@@ -94,14 +96,15 @@ public:
     void CalculateTrackProperties();
     void CalculateDatabaseProperties();
 
-    // ----- The order of its waypoints (waypoint_order.cpp), by whole metres along a track.
+    // ----- The order of the waypoints (waypoint_order.cpp), by whole metres along a track.
 
     const WaypointOrder_t& WaypointOrder() const { return mWaypointOrder; }
     WaypointOrder_t CalculateWaypointOrder(const udb::Track_t& track) const;
     std::uint64_t OrderForWaypoint(const udb::WaypointId_t& key) const;  // 0 when it has none
     WaypointOrderById_t::iterator FindWaypoint(const udb::WaypointId_t& key);
 
-    // By its time, or by its place if that gives 0. Far from the track it comes at the end.
+    // Finds the waypoint's place by its time, or by its position if that gives 0. Far from the
+    // track it comes at the end.
     std::uint64_t FindDistanceIntoMainTrack(const udb::Waypoint_t& waypoint) const;
     static std::uint64_t FindDistanceIntoTrack(const udb::Waypoint_t& waypoint,
                                                const udb::Track_t& track);
@@ -117,7 +120,7 @@ public:
     // ----- Metadata (metadata_edits.cpp). A setter with the value that it has does nothing.
 
     const AdventureMetadata_t& Metadata() const { return mMetadata; }
-    // For Undo: replaces all of it, and records the way back.
+    // For Undo: replaces all metadata, and records the way back.
     void Metadata(const AdventureMetadata_t& metadata, const MetadataType_t& type);
 
     std::wstring Title() const;  // a default in the user's language while it has none
@@ -139,11 +142,12 @@ public:
     }
     void CoverPhotoId(const glo::Optional_t<udb::WaypointId_t>& key);
 
-    // A deleted one is only kept so that this can be undone. Completes the transaction.
+    // A deleted adventure is only kept so that this can be undone. Completes the transaction.
     bool IsDeleted() const { return mIsDeleted; }
     void IsDeleted(bool isDeleted);
 
-    // These can't be undone, and don't make it dirty. The two links are not stored.
+    // Device name and branding can't be undone, and don't make the adventure dirty. The two links
+    // are not stored.
     const std::wstring& DeviceName() const { return mDeviceName; }
     void DeviceName(const std::wstring& name) { Change(mDeviceName, name, MetadataDeviceName); }
     const std::wstring& BrandedIconUrl() const { return mBrandedIconUrl; }
@@ -166,7 +170,7 @@ public:
 
     // ----- Waypoints (waypoint_edits.cpp). Adding gives the key that it is stored under.
 
-    // As a video, photo or annotation if it is one.
+    // Adds the waypoint as a video, photo or annotation if it is one.
     udb::WaypointId_t AddWaypoint(const udb::WaypointId_t& key, const udb::Waypoint_t& waypoint);
     // A photo that can't be copied is named where it lies. Videos always are.
     udb::WaypointId_t AddPhoto(const std::wstring& name, const geo::Position_t& position,
@@ -180,10 +184,10 @@ public:
     void RemoveWaypoint(const udb::WaypointId_t& key);
     void RenameWaypoint(const udb::WaypointId_t& from,
                         const udb::WaypointId_t& to);  // if it is free
-    // If it moves, its routes are calculated anew (route_calculator.h).
+    // If the waypoint moves, its routes are calculated anew (route_calculator.h).
     void UpdateWaypoint(const udb::WaypointId_t& key, const udb::Waypoint_t& waypoint);
 
-    // These take the waypoint of that name, whatever its kind. A new name that is taken throws
+    // Takes the waypoint of that name, whatever its kind. A new name that is taken throws
     // udb::KeyExists_t.
     void RemovePhoto(const std::wstring& name);
     void RemoveAnnotation(const std::wstring& name);
@@ -206,14 +210,16 @@ public:
     void RenameTrack(const udb::TrackId_t& from, const udb::TrackId_t& to);
     void UpdateTrack(const udb::TrackId_t& key, const udb::Track_t& track);
 
-    // With its waypoints from the source; udb::KeyNotFound_t when one is missing there. Only the
-    // second may give it an automatic name, and it tells the key that the route has got.
+    // Adds a route with its waypoints from the source; udb::KeyNotFound_t when one is missing
+    // there.
     void AddRoute(const udb::RouteId_t& key, const udb::Route_t& route,
                   const udb::Database_t& source);
+    // Like the other AddRoute(), but may give the route an automatic name. `key` gets the one that
+    // it has then.
     void AddRoute(udb::RouteId_t& key, const udb::Route_t& route, const udb::Database_t& source);
     void RemoveRoute(const udb::RouteId_t& key);
     void RenameRoute(const udb::RouteId_t& from, udb::RouteId_t& to);
-    // Takes the waypoints that it lacks from the source.
+    // Takes the waypoints that the adventure lacks from the source.
     void UpdateRoute(udb::RouteId_t key, const udb::Route_t& route, const udb::Database_t& source);
 
     void AddKmlOverlayData(const udb::KmlOverlayDataId_t& key, const udb::KmlOverlayData_t& overlay,
@@ -232,13 +238,14 @@ public:
     void UpdateJnxOverlayData(const udb::JnxOverlayDataId_t& key,
                               const udb::JnxOverlayData_t& overlay);
 
-    // This one takes the main track too, and no other follows it.
+    // Removes the main track too, and no other follows it.
     void Remove(const std::set<udb::WaypointId_t>& waypoints,
                 const std::set<udb::RouteId_t>& routes, const std::set<udb::TrackId_t>& tracks,
                 const std::set<udb::KmlOverlayDataId_t>& kmlOverlays,
                 const std::set<udb::JnxOverlayDataId_t>& rasterOverlays);
 
-    // Adds all records that it does not have yet. When something throws, those added before stay.
+    // Adds all records that the adventure does not have yet. When something throws, those added
+    // before stay.
     void Merge(const udb::Database_t& source);
 
     // ----- Transactions (undo.cpp). Changes of metadata are undone only for an adventure that the
@@ -259,7 +266,8 @@ public:
     bool JournalingEnabled() const { return mJournalingEnabled; }
     void JournalingEnabled(bool isEnabled);
 
-    // ----- Its files (files.cpp). Writing throws FailedWrite_t, and leaves the old files.
+    // ----- The adventure's files (files.cpp). Writing throws FailedWrite_t, and leaves the old
+    // files.
 
     const std::wstring& RootFolderPath() const { return mPaths.root; }
     const std::wstring& PhotosFolderPath() const { return mPaths.photos; }
@@ -277,7 +285,7 @@ public:
     void WriteAdvFile(const std::wstring& path) const { WriteAdvFile(path, mWaypointOrder); }
     void WriteAdvFile(const std::wstring& path, const WaypointOrder_t& order) const;
     void WriteDatabaseFile() const;
-    // What only a server writes there is dropped, and makes the adventure dirty.
+    // What only a server writes into the metadata is dropped, and makes the adventure dirty.
     void ReadAdvFile(const std::wstring& path);
     // Photos and overlays are found again when the bundle has another name or place. That makes it
     // dirty too.

@@ -18,11 +18,12 @@ inline constexpr wchar_t gcDeviceDataTypeGpsData[] = L"GpsData";
 inline constexpr wchar_t gcDeviceDataTypeCustomMaps[] = L"CustomMaps";
 inline constexpr wchar_t gcDeviceDataTypeGeotaggedPhotos[] = L"GeotaggedPhotos";
 
-// In the workspace of the first call. All of these end in "/".
+// The folder of all adventures, in the workspace of the first call. Ends in "/".
 const std::wstring& RootAdventuresFolderPath();
 
-// In that folder, or in the given one if it exists. An id may come from a file: one that is empty
-// or would leave the folder throws base::except::OutOfRange_t.
+// The bundle of an adventure, which ends in "/". It lies in the folder of all adventures, or in the
+// given one if that exists. An id may come from a file: one that is empty or would leave the folder
+// throws base::except::OutOfRange_t.
 std::wstring RoutalisAdventureBundlePath(const std::string& id);
 std::wstring RoutalisAdventureBundlePath(const std::wstring& folder, const std::string& id);
 

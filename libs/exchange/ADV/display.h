@@ -13,7 +13,7 @@ namespace adv {
 
 class Adventure_t;
 
-// In the user's language and units. What is not known is an empty text.
+// The value in the user's language and units. What is not known is an empty text.
 std::wstring StringForDifficulty(unsigned int difficulty);  // the nearest of 1 to 5
 std::wstring DateString(const Adventure_t& adventure);      // when its main track began
 std::wstring DatePostedString(const glo::Optional_t<glo::Time_t>& time);
@@ -22,7 +22,7 @@ std::wstring DurationString(const glo::Optional_t<glo::TimeSpan_t>& duration);
 std::wstring ElevationString(const glo::Optional_t<double>& meters);
 std::wstring TagsString(const std::vector<std::wstring>& tags);
 
-// The most that can be stored.
+// The greatest length and duration that can be stored.
 std::uint32_t MaxLengthMiles();  // or whatever the user's larger unit is
 std::uint32_t MaxDurationHours();
 

@@ -42,7 +42,7 @@ public:
     void Attach(ManagerObserver_t& observer) { mBroadcaster.Attach(&observer); }
     void Detach(ManagerObserver_t& observer) { mBroadcaster.Detach(&observer); }
 
-    // Deleted ones included.
+    // Goes through all adventures, deleted ones included.
     const_iterator begin() const { return mAdventures.begin(); }
     const_iterator end() const { return mAdventures.end(); }
     const_iterator Find(const std::string& id) const { return mAdventures.find(id); }
@@ -54,7 +54,7 @@ public:
 
     // Throws adv::KeyExists_t when an adventure that is not deleted has the id.
     const_iterator Add(const std::string& id, const AdventurePtr_t& adventure);
-    // Both are false for an unknown id.
+    // False for an unknown id.
     bool Remove(const std::string& id);
     bool Reactivate(const std::string& id);
     void Clear();  // forgets them all; their bundles stay
@@ -90,7 +90,7 @@ Manager_t& Manager();
 AdventurePtr_t AdventureFromId(const std::string& id);
 AdventurePtr_t AdventureFromId(const glo::Optional_t<std::string>& id);
 
-// Of those that are complete and not deleted. The second count is always 0.
+// Counts the adventures that are complete and not deleted. The second count is always 0.
 void AdventureCounts(std::int64_t& complete, std::int64_t& second);
 
 }  // namespace adv

@@ -24,7 +24,7 @@ enum MetadataType_t : int {
     MetadataBranding = 9
 };
 
-// In bytes of UTF-8.
+// The longest texts, in bytes of UTF-8.
 inline constexpr std::uint64_t gcMaxTitleByteLength = 80;
 inline constexpr std::uint64_t gcMaxTypeByteLength = 45;
 inline constexpr std::uint64_t gcMaxTagByteLength = 45;

@@ -11,7 +11,7 @@ class Adventure_t;
 // the volume. It must not change the adventure while it is being told.
 class Observer_t : public udb::StdObserver_t {
 public:
-    // Neither comes from a deleted adventure.
+    // Never comes from a deleted adventure.
     virtual void DatabaseUpdated(const Adventure_t&) {}  // a transaction is complete
     virtual void MetadataUpdated(const Adventure_t&, const MetadataType_t&) {}
 };

@@ -17,7 +17,7 @@ public:
     virtual bool Recalculate(udb::Route_t& route, udb::Database_t& database) = 0;
 };
 
-// It must live as long as it is in use. Without one, routes keep their legs.
+// The calculator must live as long as it is in use. Without one, routes keep their legs.
 void UseRouteCalculator(RouteCalculatorIntf_t* calculator);
 
 }  // namespace adv

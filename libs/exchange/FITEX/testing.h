@@ -21,7 +21,7 @@ inline std::string WithChecksum(std::string bytes) {
     return bytes;
 }
 
-// With the short header, in version 2.1.
+// A whole file with the short header, in version 2.1.
 inline std::string FitFileWith(const std::string& records) {
     std::string file = FromHex("0c 21 0000");
     fit::AppendNumber(file, records.size(), 4);

@@ -40,8 +40,8 @@ private:
 // Writes the user's waypoints as a FIT file of locations.
 class UdbFitWriter_t {
 public:
-    // Both throw base::file::Exception_t, also for more than 65,535 waypoints, and then leave the
-    // old file. The flag has no effect.
+    // Throws base::file::Exception_t, also for more than 65,535 waypoints, and then leaves the old
+    // file. The flag has no effect.
     void Write(const udb::Database_t& database, std::wstring path, bool flag) const;
     void WriteLocationMessages(const udb::Database_t& database, std::wstring path, bool flag) const;
 };

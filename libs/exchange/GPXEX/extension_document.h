@@ -7,7 +7,7 @@
 #include "GPXEX/schemas.h"
 #include "XML/string.h"
 
-// From the object of a binding to its document. Whoever uses a binding holds an xml::Lib_t.
+// Turns the object of a binding into a document. Whoever uses a binding holds an xml::Lib_t.
 namespace gpxex {
 
 using ExtensionDocument_t = xml_schema::dom::unique_ptr<xercesc::DOMDocument>;
@@ -16,7 +16,8 @@ template <typename Binding>
 using RootFunction_t = ExtensionDocument_t (*)(const Binding&, const xml_schema::namespace_infomap&,
                                                xml_schema::flags);
 
-// With the schema's own prefix: MakeDocument(prsx1::PressureExtension, pressures, gcPrsx1).
+// Makes a document with the schema's own prefix: MakeDocument(prsx1::PressureExtension, pressures,
+// gcPrsx1).
 template <typename Binding>
 ExtensionDocument_t MakeDocument(std::type_identity_t<RootFunction_t<Binding>> root,
                                  const Binding& object, const Schema_t& schema) {

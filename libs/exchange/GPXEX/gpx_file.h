@@ -28,10 +28,10 @@ public:
         : glo::Exception_t(sourceFile, line, reason) {}
 };
 
-// Both merge the file's records into the database (udb::MergeDatabase), as one completed
-// transaction. After InvalidGpxFile_t or a cancel the database is as it was. The first takes GPX
-// 1.0 too. Of a waypoint that is there already, the newer state wins: those of the file count as
-// changed when it was written.
+// Merges the file's records into the database (udb::MergeDatabase), as one completed transaction.
+// After InvalidGpxFile_t or a cancel the database is as it was. Only the first of the two functions
+// takes GPX 1.0. Of a waypoint that is there already, the newer state wins: those of the file count
+// as changed when it was written.
 //
 // A database file does not store that a route is calculated differently from its profile: whoever
 // saves the database calls udb::UpdateRoutesToDesiredCalculationMode first.

@@ -52,7 +52,8 @@ protected:
     static std::string Squeezed(const std::string& text) {
         return std::regex_replace(text, std::regex("\n *<"), "<");
     }
-    // Up to the end when `last` does not come; empty when `first` does not.
+    // The text between `first` and `last`: up to the end when `last` does not come, and empty when
+    // `first` does not.
     static std::string Between(const std::string& text, const std::string& first,
                                const std::string& last) {
         if (text.find(first) == text.npos) {

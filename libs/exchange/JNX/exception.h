@@ -40,7 +40,7 @@ public:
     using FileException_t::FileException_t;
 };
 
-// Of a version that is newer than this program.
+// The file is of a version that is newer than this program.
 class FutureFileException_t : public InvalidFileException_t {
 public:
     using InvalidFileException_t::InvalidFileException_t;

@@ -65,12 +65,12 @@ public:
 
     void Read(const std::wstring& path);
     bool TryRead(const std::wstring& path);  // false in place of those errors
-    // Without the tile tables. The tiles in memory stay as they are.
+    // Reads the file without the tile tables. The tiles in memory stay as they are.
     void ReadHeader(const std::wstring& path, bool withTileInfo);
-    // The tiles of one level, without their download information. Ids count through the file.
+    // Reads the tiles of one level, without their download information. Ids count through the file.
     void ReadLayer(const std::wstring& path, std::uint32_t levelKey);
 
-    // Both do nothing for a tile without data, and keep the file open until CloseFile.
+    // Does nothing for a tile without data, and keeps the file open until CloseFile.
     void ReadImageData(const Tile_t& tile, std::vector<char>& jpeg);
     void ReadTileImage(Tile_t& tile);
     void CloseFile();
@@ -80,13 +80,13 @@ public:
     std::uint32_t AddTile(const udb::JnxTile_t& tile);
     std::uint32_t AddTile(const TilePtr_t& tile, const Layer_t& level);  // the level, if it is new
 
-    // These write beside the path and rename. The first two copy the files of complete tiles; one
-    // that is missing leaves its tile without data. A folder of the user's must exist.
+    // Writes beside the path and renames. The files of complete tiles are copied; one that is
+    // missing leaves its tile without data. A folder of the user's must exist.
     void WriteMigration(const std::wstring& path, thr::Progress_t& progress);
     void WriteDemo(const std::wstring& path);
     void WriteSkeleton(const std::wstring& path);  // no data; any folder must exist
 
-    // Steps of the above. The provider id and the reserved area are lost.
+    // A step of writing a new file. The provider id and the reserved area are lost.
     void PrepareHeader();
     void WriteHeader(FileWriter_t& writer);  // with all tables
 
@@ -94,7 +94,7 @@ public:
     // AllDownloadsCompleted or CloseFile, and is readable after every call. An id that it does not
     // have does nothing.
 
-    // These also do nothing for a tile without download information.
+    // Does nothing for a tile without download information.
     void DownloadStarted(std::uint32_t id) { ChangeState(id, DownloadState_t::Started); }
     void DownloadCancelled(std::uint32_t id) { ChangeState(id, DownloadState_t::Cancelled); }
     void DownloadFailed(std::uint32_t id) { ChangeState(id, DownloadState_t::Failed); }

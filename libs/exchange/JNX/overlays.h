@@ -24,10 +24,10 @@ namespace jnx {
 glo::Optional_t<udb::JnxOverlayDataId_t> ImportJnxFile(
     const std::wstring& source, udb::Database_t& database, const std::wstring& destination,
     const glo::Optional_t<std::wstring>& name = {});
-// For a map provider's file, which stays where it is.
+// Makes an overlay of a map provider's file, which stays where it is.
 void ReadMapJnxFile(const std::wstring& path, udb::Database_t& database, const std::wstring& name);
 
-// Named as the file calls itself. Empty when it can't be read.
+// Where to import a file to, named as it calls itself. Empty when it can't be read.
 std::wstring ImportJnxFilePath(const std::wstring& source, const std::wstring& folder);
 
 // ----- Export.
@@ -39,7 +39,7 @@ void WriteJnxFile(const udb::JnxOverlayData_t& overlay, const std::wstring& dest
 
 // ----- Questions. An overlay without a file counts as one whose file can't be read.
 
-// False for a file that can't be read. They don't read the tile tables.
+// False for a file that can't be read. The tile tables are not read.
 bool JnxProviderId(const std::wstring& path, std::uint32_t& id);
 bool JnxFileVersion(const udb::JnxOverlayData_t& overlay, std::uint32_t& version);
 bool IsUserDataJnxFile(std::uint32_t providerId);
@@ -53,9 +53,10 @@ bool HasFailedDownloads(const udb::JnxOverlayData_t& overlay);
 
 bool LegacyFilesFound(const udb::Database_t& database);
 
-// Gives each of them one JNX file in the folder, and then deletes the files of its tiles. False
-// when one had no tiles, and was left as it is. After an error (jnx::FileException_t,
-// win::InsufficientDiskSpace_t) the one under way has lost nothing, and a later call goes on.
+// Gives each overlay of an older version one JNX file in the folder, and then deletes the files of
+// its tiles. False when one had no tiles, and was left as it is. After an error
+// (jnx::FileException_t, win::InsufficientDiskSpace_t) the one under way has lost nothing, and a
+// later call goes on.
 bool CompactJnxData(udb::Database_t& database, const std::wstring& folder,
                     thr::PhasedProgressBase_t<std::wstring>& tileProgress,
                     thr::Progress_t& overlayProgress);

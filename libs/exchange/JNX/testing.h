@@ -13,7 +13,7 @@ inline geo::Box_t Box(int north, int east, int south, int west) {
     return {{north, east}, {south, west}};
 }
 
-// White in its east half, black in the other.
+// A picture that is white in its east half, and black in the other.
 inline std::string Jpeg(std::size_t width, std::size_t height) {
     gdi::Bitmap_t bitmap(width, height);
     for (std::size_t y = 0; y < height; ++y) {
@@ -30,7 +30,7 @@ inline File_t EmptyFile(std::uint32_t version = gcNewestVersion) {
     return File_t(0, version, udb::testing::RasterOverlay({}, L"North", Box(1000, 1000, 0, 0)));
 }
 
-// Its download will cover `imageBox`, and be cut to the box of the empty file.
+// Adds a tile whose download will cover `imageBox`, and be cut to the box of the empty file.
 inline void AddPendingTile(File_t& file, std::uint32_t id, std::uint32_t level,
                            const geo::Box_t& imageBox = Box(1000, 1000, 0, 0)) {
     const geo::Box_t& clipBox = file.Header().box;

@@ -38,18 +38,19 @@ public:
     void Description(const std::wstring& description) { mDescription = description; }
     glo::Optional_t<glo::Time_t> TimeCreated() const;  // the camera's clock, taken as local time
 
-    // Without a position it saves no altitude or description either. Angles and altitude that were
-    // not set keep their stored digits. A link is followed. It fails rather than drop anything that
-    // the file holds, as it would have to when the EXIF data outgrow their room.
+    // Writes the values into the file. Without a position it saves no altitude or description
+    // either. Angles and altitude that were not set keep their stored digits. A link is followed.
+    // It fails rather than drop anything that the file holds, as it would have to when the EXIF
+    // data outgrow their room.
     //
-    // Both throw ExivError_t, or base::file::Exception_t when the file is locked or can't be
-    // written, and leave it as it was.
+    // Throws ExivError_t, or base::file::Exception_t when the file is locked or can't be written,
+    // and leaves it as it was.
     void SaveExifData();
     // Gives another photo these EXIF data, as last read or saved, but for their orientation. Its
-    // other metadata stay. Throws UnknownImage_t without such a file.
+    // other metadata stay. Throws UnknownImage_t without such a file, and as SaveExifData() does.
     void ExportExifData(const std::wstring& path) const;
 
-    // Named like the file. The photo must have a position.
+    // A waypoint that is named like the file. The photo must have a position.
     std::pair<udb::WaypointId_t, udb::Waypoint_t> CreateWaypoint() const;
 
 private:

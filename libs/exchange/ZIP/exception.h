@@ -21,7 +21,7 @@ public:
     using Exception_t::Exception_t;
 };
 
-// It is no archive, is damaged, or unpacks to more than it may.
+// The file is no archive, is damaged, or unpacks to more than it may.
 class InvalidArchiveException_t : public base::file::Exception_t {
 public:
     using Exception_t::Exception_t;

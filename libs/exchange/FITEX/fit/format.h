@@ -43,7 +43,7 @@ inline constexpr std::uint8_t gcLocalNumberMask = 0x0F;
 // CRC-16, lowest bit first, with the polynomial 0xA001; begins with 0 and is not inverted.
 std::uint16_t Checksum(std::string_view bytes);
 
-// Of up to 8 bytes.
+// Numbers have up to 8 bytes.
 std::uint64_t NumberIn(std::string_view bytes, bool isBigEndian = false);
 void AppendNumber(std::string& bytes, std::uint64_t number, std::size_t size);
 

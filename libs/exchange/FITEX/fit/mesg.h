@@ -31,7 +31,7 @@ public:
     std::optional<std::uint16_t> GetFieldUINT16Value(FieldNum_t field) const;
     std::optional<std::int32_t> GetFieldSINT32Value(FieldNum_t field) const;
     std::optional<std::uint32_t> GetFieldUINT32Value(FieldNum_t field) const;
-    // With scale and offset. A double, because a float would lose digits of 32 bits.
+    // The value with its scale and offset. A double, because a float would lose digits of 32 bits.
     std::optional<double> GetFieldFLOAT32Value(FieldNum_t field) const;
     std::wstring GetFieldSTRINGValue(FieldNum_t field) const;  // empty when absent
 
@@ -67,7 +67,7 @@ using LocationMesg = MesgOf_t<MesgNum_t::Location>;
 using RecordMesg = MesgOf_t<MesgNum_t::Record>;
 using SessionMesg = MesgOf_t<MesgNum_t::Session>;
 
-// Without its fraction; none when the type can't hold it.
+// The number without its fraction; none when the type can't hold it.
 template <typename Integer>
 std::optional<Integer> Truncated(std::optional<double> number) {
     using Limits_t = std::numeric_limits<Integer>;

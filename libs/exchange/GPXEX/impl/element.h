@@ -28,7 +28,7 @@ public:
 
     std::wstring Text() const;
     std::wstring Attribute(const char16_t* name) const;
-    // From `lat` and `lon`. Throws as PositionFromDegrees() does.
+    // The position in `lat` and `lon`. Throws as PositionFromDegrees() does.
     geo::Position_t Position() const;
 
 private:

@@ -46,7 +46,8 @@ public:
     void Declare(const std::wstring& prefix, const char16_t* uri);
     void Text(const std::wstring& text);
 
-    // A whole element with a text, unless that is empty, or with a number, unless that is unknown.
+    // Writes a whole element with a text, unless that is empty, or with a number, unless that is
+    // unknown.
     void Leaf(const Tag_t& tag, const std::wstring& text);
     template <typename Number>
     void Leaf(const Tag_t& tag, const glo::Optional_t<Number>& number);
@@ -74,7 +75,7 @@ private:
     std::vector<std::pair<std::wstring, xml::XercesString_t>> mDeclarations;  // prefix, namespace
 };
 
-// As the types xs:double, xs:float and those of whole numbers are written in extensions.
+// The number as the types xs:double, xs:float and those of whole numbers are written in extensions.
 template <typename Number>
 std::wstring NumberText(Number number) {
     return std::to_wstring(number);
@@ -87,7 +88,7 @@ std::wstring NumberText(float number);
 // The shortest xs:decimal that reads back as the same number. Empty when that is not finite.
 std::wstring DecimalText(double number);
 
-// Exact, which the position's own degrees are not in their last digit.
+// Exact degrees, which the position's own are not in their last digit.
 double DegreesOf(geo::Semicircle_t angle);
 
 template <typename Number>

@@ -43,7 +43,7 @@ void WriteAltitudeAndTime(Output_t& out, const glo::Optional_t<double>& altitude
 
 // ----- Extensions.
 
-// Between the optional members of a binding and the optional fields of a record.
+// Takes an optional member of a binding into an optional field of a record.
 template <typename Value, typename Member>
 void Take(const Member& member, glo::Optional_t<Value>& field) {
     if (member.present()) {
@@ -51,6 +51,7 @@ void Take(const Member& member, glo::Optional_t<Value>& field) {
     }
 }
 
+// Gives an optional field of a record to an optional member of a binding.
 template <typename Value, typename Member>
 void Give(const glo::Optional_t<Value>& field, Member& member) {
     if (field.IsKnown()) {
@@ -65,7 +66,7 @@ glo::Optional_t<Value> ValueOf(const Member& member) {
     return value;
 }
 
-// The same for texts, where an empty one stands for none.
+// The text of an optional member of a binding, empty when there is none.
 template <typename Member>
 std::wstring TextOf(const Member& member) {
     return member.present() ? std::wstring(member.get()) : std::wstring();

@@ -14,17 +14,18 @@ std::optional<std::wstring> TransportationWord(int profileId);
 // The built-in profile of that activity.
 std::optional<int> ProfileForWord(const std::wstring& word);
 
-// Each is empty when there is none.
+// The words for how a route is calculated. Each is empty when there is none.
 struct ModeWords_t {
     std::wstring calculation;
     std::wstring elevation;
 };
 
-// Those of the via point's profile, else the route's own, else those of the route's profile.
+// The preferences of the via point's profile, else the route's own, else those of the route's
+// profile.
 udb::RoutePreferences_t PreferencesInForce(const udb::Route_t& route,
                                            const udb::RouteWaypoint_t& via);
 ModeWords_t WordsOf(const udb::RoutePreferences_t& preferences);
-// Whether they say that a leg goes straight. Nothing when they don't say how it is calculated.
+// Whether the modes say that a leg goes straight. Nothing when they don't say how it is calculated.
 std::optional<bool> IsDirect(const ModeWords_t& modes);
 
 // Gives a route that was read its profile, and preferences of its own where the modes are not

@@ -4,11 +4,11 @@
 #include "GLO/time.h"
 #include "GPXEX/bindings/xml_schema.h"
 
-// Between the suite's times and those of the bindings.
+// Converts between the suite's times and those of the bindings.
 namespace gpxex {
 
 xml_schema::date_time DateTimeOf(const glo::Time_t& time);  // in UTC
-// One without a zone is in UTC. Fractions of a second are dropped. None before 1970 or after
+// A time without a zone is in UTC. Fractions of a second are dropped. None before 1970 or after
 // 9999: programs write such times, as the year 1, where they have none.
 glo::Optional_t<glo::Time_t> TimeOf(const xml_schema::date_time& time);
 
