@@ -20,11 +20,11 @@ public:
 // A file on a device could not be read, written, renamed or removed.
 class CommunicationsError_t : public DeviceException_t {
 public:
-    // The codes of a file that does not fit, and of one that may not be written. The reason is then
-    // the message for the user.
+    // The code of a file that does not fit. The reason is then the message for the user.
     static constexpr unsigned int gcDeviceFull = 1;
+    // The code of a file that may not be written. The reason is then the message for the user.
     static constexpr unsigned int gcWriteProtected = 2;
-    // That of a file which the device has, but can't give to anybody: it is too large.
+    // The code of a file which the device has, but can't give to anybody: it is too large.
     static constexpr unsigned int gcTooLarge = 3;
 
     CommunicationsError_t(const char* sourceFile, unsigned short line, const std::wstring& reason,

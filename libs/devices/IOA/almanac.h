@@ -15,7 +15,7 @@ public:
     using Parameters_t = std::array<float, 10>;  // carried, not interpreted
 
     AlmanacEntry_t() : Packet_t(31) {}
-    // In the unit's layout. Throws ProtocolNotSupportedException_t when it has none.
+    // An entry in the unit's layout. Throws ProtocolNotSupportedException_t when it has none.
     explicit AlmanacEntry_t(const Protocols_t& protocols);
     AlmanacEntry_t(const iol::Frame_t& frame, const Protocols_t& protocols);
     AlmanacEntry_t(short week, const Parameters_t& parameters, bool hasSatellite,

@@ -29,7 +29,7 @@ public:
     unsigned int second = 0;
     unsigned int third = 0;
     Bytes_t bytes{};
-    // Known from our own table only; accepting a frame clears both.
+    // Known from our own table only; accepting a frame clears it, like the flag.
     TransferProtocol_t transferProtocol = TransferProtocol_t::First;
     bool flag = false;
 

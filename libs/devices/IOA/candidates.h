@@ -28,8 +28,8 @@ public:
     // The common entries are appended to those of each line.
     Candidates_t(const std::vector<std::string>& lines, const std::string& common);
 
-    // The one with the highest version that is not above the given one. The candidate is filled
-    // only when there is one.
+    // Finds the list with the highest version that is not above the given one. The candidate is
+    // filled only when there is one.
     Result_t FindBest(int productId, int softwareVersion, Candidate_t& candidate) const;
 
 private:
@@ -41,14 +41,14 @@ private:
 // Appends entries as long as there are any.
 void ReadProtocols(std::istream& text, Protocols_t& protocols);
 
-// For units that send no list. The lines are in the resource `products.txt`.
+// The lists for units that send none. The lines are in the resource `products.txt`.
 const Candidates_t& NoPcpCandidates();
 // Protocols that units leave out of their list.
 const Candidates_t& IncompletePcpCandidates();
 // Units for aviation that do not report it.
 const std::map<unsigned short, UnitAVDInfo_t>& LegacyAvdProducts();
 
-// The list of a unit that sent none; it stays empty for one that the table does not know.
+// Fills in the list of a unit that sent none; it stays empty for one that the table does not know.
 void SynthesizeMissingPcp(const ProductData_t& product, Protocols_t& protocols);
 // Completes the list that a unit sent.
 void AppendMissingProtocols(const ProductData_t& product, Protocols_t& protocols);

@@ -42,7 +42,7 @@ public:
     std::wstring DisplayName(const std::wstring& suffix);
     ProductDataExt_t ProductDataExt();  // empty when the unit sends none
 
-    // These fill the packet they are given, which must be new.
+    // Fills the packet that it is given, which must be new.
     void GetQmapRgnInfo(QmapRgnInfo_t& information);
     void CmndQmapRgnInfoQuery();  // does not wait for the answer
     void GetProductInventory(ProductInventory_t& inventory);
@@ -56,7 +56,7 @@ public:
     // Regions are those of ProductInventory_t; IOA/file_sender.h tells how an upload goes.
     void SetRegion(unsigned short region, unsigned int size, bin::istream& data,
                    TransferProgress_t& progress);
-    // Nothing for a region that the unit does not have.
+    // The size of a region; nothing for one that the unit does not have.
     glo::Optional_t<unsigned long long> GetRgnSize(unsigned short region);
     unsigned int GetRgnChecksum(unsigned short region, unsigned int size,
                                 TransferProgress_t& progress);

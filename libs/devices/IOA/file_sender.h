@@ -34,7 +34,7 @@ public:
                       TransferProgress_t& progress, const glo::Optional_t<unsigned int>& packetSize,
                       thr::TransferPhase_t phase);
 
-    // Without looking for an answer.
+    // Sends the packet without looking for an answer.
     void SendRawPacket(const iol::Packet_t& packet);
 
 private:

@@ -35,7 +35,7 @@ public:
     // Waits for a frame with the packet's id and drops all others. Each frame may take the whole
     // duration, so other frames can stretch the wait to nearly twice that time.
     void GetPacket(Packet_t& packet, win::Duration_t duration);
-    // The same for the first frame that fits any of them; tells which one accepted it.
+    // Waits for the first frame that fits any of the packets, and tells which one accepted it.
     using Packets_t = std::vector<Packet_t*>;
     Packets_t::const_iterator GetPacket(const Packets_t& packets, win::Duration_t duration);
 

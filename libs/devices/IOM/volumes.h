@@ -16,7 +16,7 @@ namespace iom {
 
 using Disk_t = plat::volumes::Volume;
 
-// Their paths, which end in "/", and the names that people know them by.
+// The volumes by their paths, which end in "/", with the names that people know them by.
 std::map<std::wstring, std::wstring> FindAllRemovableVolumes();
 
 std::vector<Disk_t> FindAllBrelkoDevices();
@@ -28,9 +28,10 @@ std::wstring GetBrelkoDevicePath(const Disk_t& disk);     // without a "/" at th
 std::wstring GetBrelkoDeviceXMLPath(const Disk_t& disk);  // where the file is, or would be
 std::wstring GetBrelkoDeviceName(const Disk_t& disk);
 
-// Volumes of one USB device: the media in the maker's device at that path, and the device that the
-// medium at that path is in. Paths end in "/".
+// The media in the maker's device at that path, as volumes of the same USB device. Paths end in
+// "/".
 std::vector<Disk_t> FindAllMediaForDeviceAtVolume(const std::wstring& path);
+// The device that the medium at that path is in, by its volumes on USB. Paths end in "/".
 std::vector<Disk_t> FindAllMStorsForMediaAtVolume(const std::wstring& path);
 
 }  // namespace iom

@@ -34,7 +34,7 @@ public:
     std::uint32_t UnitId() const { return mUnitId; }
     std::uint32_t MaxPacketSize() const { return mMaxPacketSize; }  // data bytes
 
-    // For the pipes.
+    // The pipes call this.
     void SavePacket(UsbPacket_t packet) { mPackets.push(std::move(packet)); }
     void CompleteWrite(unsigned int number);
     void ReportError(std::error_code error, const char* sourceFile, unsigned short line);

@@ -45,15 +45,15 @@ public:
 
     // ----- Receiving.
 
-    // Those with a proximity alarm, all others, and the names of the categories. A waypoint whose
-    // name the database has is dropped.
+    // Receives the waypoints with a proximity alarm, all others, and the names of the categories. A
+    // waypoint whose name the database has is dropped.
     void GetAllWaypoints(udb::Database_t& database, TransferProgress_t& progress);
     // Gives the user's categories the names that came with the waypoints. A name that the unit had
     // from the start replaces none.
     void SaveWaypointCategoryNames() const;
     void GetWaypointCategoryNames(TransferProgress_t& progress);  // asks for them, and saves them
-    // With their waypoints. A route whose name is taken gets a number. The one that the unit is
-    // following becomes the database's route 0.
+    // Receives routes with their waypoints. One whose name is taken gets a number. The one that the
+    // unit is following becomes the database's route 0.
     void GetRoutes(udb::Database_t& database, TransferProgress_t& progress);
     // Each segment becomes a track. One whose name is taken gets a number.
     void GetTracks(udb::Database_t& database, TransferProgress_t& progress);
@@ -91,8 +91,8 @@ private:
     std::unique_ptr<Waypoint_t> MakeWaypointType(const ioa::Protocol_t& transfer,
                                                  std::size_t index) const;
 
-    // Whether a radius in such a record is that of an alarm. Units leave any number there if they
-    // have a transfer for alarms, or a layout that can't tell that there is none.
+    // Whether a radius in a record of this layout is that of an alarm. Units leave any number there
+    // if they have a transfer for alarms, or a layout that can't tell that there is none.
     bool TellsAlarms(const Waypoint_t& record) const;
 
     // Receives records until the unit closes the transfer: as many as it announced, or more. `take`

@@ -32,7 +32,8 @@ inline iol::Frame_t Record(unsigned short id, const std::string& listing) {
     return Frame(id, Bytes(listing));
 }
 
-// On the equator. The class is a byte in hexadecimal; `feature` is the first of the extended id.
+// A waypoint on the equator. The class is a byte in hexadecimal; `feature` is the first of the
+// extended id.
 inline iol::Frame_t D108(unsigned short id, const std::string& name, std::int32_t longitude,
                          const std::string& wireClass = "00", const std::string& feature = "ff") {
     return Frame(id, Bytes(wireClass + "000060 1200 0000 00000000 ffffffff" + feature +
@@ -62,35 +63,36 @@ public:
                     ProtocolsOf(commands + " " + protocols).ProduceFrame()});
     }
 
-    // A whole transfer, behind those before it.
+    // Lets the unit say a whole transfer, behind those before it.
     void Has(unsigned short command, const std::vector<iol::Frame_t>& records) {
         Says(FrameOf(27, static_cast<unsigned short>(records.size())));
         std::ranges::for_each(records, [this](const iol::Frame_t& record) { Says(record); });
         Says(FrameOf(12, command));
     }
     void Says(const iol::Frame_t& frame) { mSaid.push_back(frame); }
-    // From now on, when it is asked who it is.
+    // What the unit says from now on when it is asked who it is.
     void Introduces(const std::vector<iol::Frame_t>& frames) { mScript.Answers(254, frames); }
 
-    // A link to it. It says all that it has to say after the handshake.
+    // A link to the unit. It says all that it has to say after the handshake.
     glo::AutoPtr<iol::Link_t> NewLink() {
         mScript.Answers(28, std::exchange(mSaid, {}));
         return glo::AutoPtr<iol::Link_t>(new Link_t(*this));
     }
 
-    // Each call begins a new session.
+    // A channel to the unit. Each call begins a new session.
     Channel_t& Channel() {
         mLink = NewLink();
         return mChannel.emplace(*mLink);
     }
 
-    // What was sent to it after the last handshake.
+    // What was sent to the unit after the last handshake.
     std::vector<iol::Frame_t> Received() const {
         const auto last = std::find_if(mScript.sent.rbegin(), mScript.sent.rend(),
                                        [](const iol::Frame_t& frame) { return frame.Id() == 28; });
         return {last.base(), mScript.sent.end()};
     }
-    // The ids of that, with the number that the framing packets hold: "27=1 35 12=7".
+    // The ids of the frames that were received, with the number that the framing packets hold:
+    // "27=1 35 12=7".
     std::string Heard() const {
         std::string text;
         for (const iol::Frame_t& frame : Received()) {

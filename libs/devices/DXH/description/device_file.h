@@ -43,12 +43,13 @@ public:
     virtual std::uint16_t CurrentVersion(const std::wstring& partNumber) const = 0;  // 0 for none
     virtual ioa::ProductInventory_t ProductInventory() const = 0;
 
-    // The name that the user gave it. A new one goes into the file only, and changes nothing else
-    // there, also when the device has written the file anew. A failure leaves the old file and
-    // throws xml::Exception_t, or CommunicationsError_t when it is another device's file by now.
+    // The name that the user gave the device. A new one goes into the file only, and changes
+    // nothing else there, also when the device has written the file anew. A failure leaves the old
+    // file and throws xml::Exception_t, or CommunicationsError_t when it is another device's file
+    // by now.
     virtual Text_t DisplayName() const = 0;
     virtual void Rename(const std::wstring& name) = 0;
-    // The same in a copy of the file.
+    // Changes the device's name in a copy of the file, as Rename() does.
     virtual void RenameIn(const std::wstring& path, const std::wstring& name) const = 0;
 
     // What the device can do with the formats that the caller knows; the result is computed once,
@@ -56,7 +57,7 @@ public:
     virtual const Capabilities_t& Capabilities(const KnownIdentifiers_t& known) const = 0;
     virtual Texts_t XferIdentifiers(const std::wstring& dataType,
                                     XferDirection_t direction) const = 0;
-    // Here the format's letter case matters.
+    // Whether the device handles the format, whose letter case matters here.
     virtual bool SupportsFileFormat(const std::wstring& dataType, XferDirection_t direction,
                                     const std::wstring& identifier) const = 0;
 
@@ -65,8 +66,8 @@ public:
                                            const std::wstring& defaultFolder,
                                            const std::wstring& defaultName) const = 0;
     virtual Texts_t UpdateFilePartNumbers() const = 0;
-    // Only updates for which the file names folder and name. These give the folder as it is written
-    // in the file, perhaps with percent-escapes and slashes at its ends.
+    // Knows only updates for which the file names folder and name. Folders are given as they are
+    // written in the file, perhaps with percent-escapes and slashes at their ends.
     virtual Text_t PartNumberForLocation(const std::wstring& folder,
                                          const std::wstring& fileName) const = 0;
     virtual Text_t LocationForPartNumber(const std::wstring& partNumber) const = 0;
@@ -78,7 +79,8 @@ public:
                                     const std::wstring& defaultFolder,
                                     const std::wstring& defaultBaseName,
                                     XferDirection_t direction) const = 0;
-    // A pattern ("Brelko/GPX/*.gpx") where the device gives the files no name.
+    // Where files of a kind and format go or come from: a pattern ("Brelko/GPX/*.gpx") where the
+    // device gives them no name.
     virtual Texts_t LocationForXfer(const std::wstring& dataType, const std::wstring& identifier,
                                     const std::wstring& defaultFolder,
                                     XferDirection_t direction) const = 0;
@@ -90,7 +92,7 @@ public:
     virtual Text_t ExternalLocationForXfer(const std::wstring& dataType, const Text_t& identifier,
                                            XferDirection_t direction) const = 0;
     virtual std::set<std::wstring> AllLocationsForReceiving() const = 0;
-    // Only files that have a name.
+    // Gives only files that have a name.
     virtual Texts_t AllFilesForIdentifier(const std::wstring& identifier,
                                           const std::wstring& defaultFolder) const = 0;
     // The folder, as written, of the first data type that has this name when the given text is

@@ -21,7 +21,7 @@ public:
                                   const std::wstring& defaultPath, const std::wstring& defaultName,
                                   XferDirection_t direction,
                                   std::vector<std::wstring>& locations) const = 0;
-    // Those of each file type in turn.
+    // Appends the locations of each file type in turn.
     virtual void LocationsForXfer(const std::wstring& dataType,
                                   const std::vector<std::wstring>& fileTypes,
                                   const std::wstring& defaultPath, const std::wstring& defaultName,

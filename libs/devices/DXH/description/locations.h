@@ -28,8 +28,8 @@ private:
     const DeviceXferIntf_t& mFiles;
 };
 
-// The same for a volume without a description file: a fixed layout. Letter case matters to data and
-// file types here.
+// Where files go on a volume without a description file: a fixed layout. Letter case matters to
+// data and file types here.
 class RemovableMediaLocations_t : public FileLocationIntf_t {
 public:
     explicit RemovableMediaLocations_t(const DeviceXferIntf_t& files) : mFiles(files) {}

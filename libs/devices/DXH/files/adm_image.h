@@ -25,7 +25,7 @@ namespace dxh {
 
 class XferTypes_t;
 
-// Told which kind comes next.
+// Told which kind of data comes next.
 class AdmImagePhaseChangeIntf_t {
 public:
     virtual ~AdmImagePhaseChangeIntf_t() = default;
@@ -35,10 +35,10 @@ public:
     virtual void TransferringTracks() = 0;
 };
 
-// Merge the image's records of those kinds into the database; routes bring their waypoints. After
+// Merges the image's records of those kinds into the database; routes bring their waypoints. After
 // an error the database is as it was. Damage is dsk::BadStream_t, fil::BadFilePosition_t or
-// adm::InvalidFileFormat_t, and a newer format adm::VersionMismatch_t. The first form tells the
-// user about these before it passes them on.
+// adm::InvalidFileFormat_t, and a newer format adm::VersionMismatch_t. With a message box, the user
+// is told about these before they pass on.
 void ReadAdmFile(tui::MessageBoxIntf_t& box, thr::Progress_t& progress,
                  const thr::CancelRequested_t& cancelRequested, const std::wstring& path,
                  const XferTypes_t& types, udb::Database_t& database);

@@ -19,7 +19,8 @@ using Adventures_t = std::vector<glo::SmartPtr_t<adv::Adventure_t>>;
 void SendAdvFile(const DeviceXferIntf_t& files, const adv::Adventure_t& adventure,
                  const std::wstring& path, const TransferContext_t& context);
 
-// Without those whose file is damaged or can't be read. Throws when the device is gone.
+// Finds the adventures on a device, without those whose file is damaged or can't be read. Throws
+// when the device is gone.
 void DiscoverAdventures(const DeviceXferIntf_t& files, Adventures_t& adventures);
 
 // What belongs to the adventures, in upper case; without their overlays.

@@ -13,7 +13,7 @@ std::optional<std::wstring> ReadCardIdFile(const DeviceXferIntf_t& files, const 
 void SendCardIdFile(const DeviceXferIntf_t& files, const std::wstring& id,
                     const std::wstring& path);
 
-// What such a file or its copy on this computer tells; "" when it can't be read.
+// What the file with a volume's id, or its copy on this computer, tells; "" when it can't be read.
 std::wstring CardIdIn(const std::wstring& localPath);
 
 }  // namespace dxh

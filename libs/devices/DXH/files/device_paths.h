@@ -23,13 +23,14 @@ inline constexpr wchar_t gcBuiltinMapsRelativePath[] = L"Brelko/qmapbltn.IMG";
 inline constexpr wchar_t gcBuiltinMapsPath[] = L"Brelko";
 inline constexpr wchar_t gcBuiltinMapsBaseName[] = L"qmapbltn";
 
-// The search pattern for the map images in such a folder.
+// The search pattern for the map images in a folder.
 inline std::wstring MapsIn(const wchar_t* folder) {
     return std::wstring(folder) + L"/*.img";
 }
 
-// On the computer: the folder of a device's cache, and the key of devices in the settings.
+// On the computer: the folder for linked photos in a device's cache.
 inline constexpr wchar_t gcLinkedPhotosCacheName[] = L"LinkedPhotos/";
+// On the computer: the key of devices in the settings.
 inline constexpr wchar_t gcDevicesRegistryRootKey[] = L"Devices";
 
 // Where a plain volume keeps things, which has no file that says so.

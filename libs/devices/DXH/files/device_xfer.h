@@ -76,8 +76,8 @@ public:
                                     const thr::CancelRequested_t& cancelRequested,
                                     Paths_t& found) const = 0;
 
-    // Bytes; 0 when the volume can't tell. With a path that is an error, and the size of the
-    // existing file of that name counts as free. An empty path is that of no file.
+    // Space in bytes; 0 when the volume can't tell. With a path that is an error, and the size of
+    // the existing file of that name counts as free. An empty path is that of no file.
     virtual std::uint64_t FreeSpace() const = 0;
     virtual std::uint64_t FreeSpace(const std::wstring& replacedPath) const = 0;
     virtual std::uint64_t TotalSpace() const = 0;
@@ -112,7 +112,7 @@ public:
     virtual void SendFile(fil::FileIntf_t& source, const std::wstring& path,
                           TransferProgress_t& progress,
                           thr::CancelRequested_t& cancelRequested) const = 0;
-    // Whether that replaces a file even where there is no room for both.
+    // Whether SendFile() replaces a file even where there is no room for both.
     virtual bool ReplacesInPlace() const { return false; }
 
     // Removes the temporary file that an interrupted `SendFile` may have left, or for a pattern

@@ -23,9 +23,9 @@ void ReadFitActivities(const thr::CancelRequested_t& cancelRequested, thr::Progr
 void ReadFitCourses(const thr::CancelRequested_t& cancelRequested, thr::Progress_t& progress,
                     const std::wstring& path, udb::Database_t& database);
 
-// The same for a fitness history, whose form is in the README. Afterwards it takes the kinds that
-// are not asked for out of the whole database. The user is told of a damaged file, which changes
-// nothing.
+// Adds the records of a fitness history, whose form is in the README. Afterwards it takes the kinds
+// that are not asked for out of the whole database. The user is told of a damaged file, which
+// changes nothing.
 void ReadSdxFile(thr::Progress_t& progress, const std::wstring& path, const XferTypes_t& types,
                  udb::Database_t& database, const thr::CancelRequested_t& cancelRequested);
 

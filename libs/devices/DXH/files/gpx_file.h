@@ -18,13 +18,13 @@ namespace dxh {
 class BrelkoDeviceFileIntf_t;
 class XferTypes_t;
 
-// With only those kinds; routes always bring their waypoints. The database stays as it is.
+// Writes only those kinds; routes always bring their waypoints. The database stays as it is.
 void WriteGpxFile(const udb::Database_t& database, const XferTypes_t& types,
                   gpxex::WriteExtensionMode_t mode, const std::wstring& path);
 void WriteGpxFile(const udb::Database_t& database, const XferTypes_t& types,
                   gpxex::WriteExtensionMode_t mode, const std::wstring& path,
                   const thr::CancelRequested_t& cancelRequested);
-// All kinds, and the travel days of the routes.
+// Writes all kinds, and the travel days of the routes.
 void WriteGpxFile(const lbf::Database_t& library, gpxex::WriteExtensionMode_t mode,
                   const std::wstring& path, const thr::CancelRequested_t& cancelRequested);
 

@@ -28,11 +28,12 @@ void ReceiveKmlOverlayFile(const DeviceXferIntf_t& files, udb::Database_t& datab
                            const std::wstring& path, const std::wstring& cacheFolder,
                            const TransferContext_t& context);
 
-// The first leaves out the imagery of map products, and the second all other. That one does not
-// copy the file: it stays on the device. A file that doesn't tell is tried by both.
+// Leaves out the imagery of map products. A file that doesn't tell is taken for the user's own.
 void ReceiveJnxOverlayFile(const DeviceXferIntf_t& files, udb::Database_t& database,
                            const std::wstring& path, const std::wstring& cacheFolder,
                            const TransferContext_t& context);
+// Takes only the imagery of map products, and does not copy the file: it stays on the device. A
+// file that doesn't tell is tried too.
 void ReceiveMapJnxOverlayFile(const DeviceXferIntf_t& files, udb::Database_t& database,
                               const std::wstring& path,
                               const thr::CancelRequested_t& cancelRequested);

@@ -38,7 +38,7 @@ void SendLinkedPhotos(const DeviceXferIntf_t& files, udb::Database_t& database,
 
 // ----- Photos that know where they were taken.
 
-// Adds a photo waypoint, if that is so.
+// Adds a photo waypoint, if the photo knows where it was taken.
 void ReceiveGeotaggedPhotoFile(const DeviceXferIntf_t& files, udb::Database_t& database,
                                const std::wstring& path, const std::wstring& cacheFolder,
                                const TransferContext_t& context);

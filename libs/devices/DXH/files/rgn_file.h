@@ -23,7 +23,7 @@ public:
         : CommunicationsError_t(sourceFile, line, std::wstring()) {}
 };
 
-// It is no update file at all.
+// The file is no update file at all.
 class NoRegionFile_t : public BadRegionFile_t {
 public:
     using BadRegionFile_t::BadRegionFile_t;
@@ -36,22 +36,22 @@ struct RgnRegion_t {
     std::uint64_t position = 0;  // of the first one in the file
 };
 
-// By its ending or, unless it ends in ".bin" or ".img", by its first bytes: a file that was renamed
-// must not reach a device as one piece.
+// Whether it is an update file, by its ending or, unless it ends in ".bin" or ".img", by its first
+// bytes: a file that was renamed must not reach a device as one piece.
 bool IsUpdateFile(const std::wstring& path);
-// The same for the copy of a file that had another name, such as a download.
+// Whether the copy of a file that had another name, such as a download, is an update file.
 bool IsUpdateFile(const std::wstring& path, const std::wstring& originalName);
 
-// Both throw BadRegionFile_t. The header comes first; after it, each call finds the next region and
-// leaves the stream at its first byte. The caller takes all its bytes or skips them. False at the
-// end.
+// Reads the header, which comes first. Throws BadRegionFile_t.
 void ReadRgnHeader(bin::istream& in);
+// Finds the next region, and leaves the stream at its first byte. The caller takes all its bytes or
+// skips them. False at the end. Throws BadRegionFile_t.
 bool ReadRgnRegion(bin::istream& in, RgnRegion_t& region);
 
 // All regions of a file, from its start. Throws BadRegionFile_t unless every byte of them is there:
 // a device that got only a part of its software may never start again.
 std::vector<RgnRegion_t> ReadWholeRgn(bin::istream& in);
-// The same for a unit on USB, which never gets region 0: that may be cut short.
+// All regions for a unit on USB, which never gets region 0: that may be cut short.
 std::vector<RgnRegion_t> ReadRgnForUnit(bin::istream& in);
 
 // What a device with a volume gets as its update file: the first region with data that is neither 0

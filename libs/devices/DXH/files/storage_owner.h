@@ -18,7 +18,8 @@ class BrelkoDeviceFileIntf_t;
 // taken out and put back. Any thread may ask.
 class StorageOwner_t {
 public:
-    // The id that such a file tells, or a copy of it on this computer. Empty when it tells none.
+    // Reads the id from the storage's file, or from a copy of it on this computer. Empty when it
+    // tells none.
     using ReadId_t = std::wstring (*)(const std::wstring& localPath);
 
     StorageOwner_t(const std::wstring& id, const std::wstring& file, ReadId_t readId)
@@ -40,10 +41,10 @@ private:
 
 using StorageOwnerPtr_t = std::shared_ptr<const StorageOwner_t>;
 
-// One that tells no unit id is known by its part number.
+// The unit with that description file. One that tells no unit id is known by its part number.
 StorageOwnerPtr_t UnitAsOwner(const BrelkoDeviceFileIntf_t& description,
                               const std::wstring& descriptionFile);
-// One whose description file is damaged, and tells no more than the model.
+// The unit with a damaged description file, which tells no more than the model.
 StorageOwnerPtr_t DamagedUnitAsOwner(const std::wstring& partNumber,
                                      const std::wstring& descriptionFile);
 // Null for a card without an id.

@@ -23,7 +23,7 @@ public:
     const Volumes_t& Described() const { return mDescribed; }  // with a valid description file
     const Volumes_t& Plain() const { return mPlain; }          // without any
     const Volumes_t& Excluded() const { return mExcluded; }    // not below the folders
-    // With one that is damaged. Looks at all volumes if nobody has looked yet.
+    // The volumes with a damaged description file. Looks at all volumes if nobody has looked yet.
     const Volumes_t& InvalidMassStorage();
 
 private:

@@ -42,7 +42,7 @@ public:
     }
     Devices_t& Devices() { return mDevices; }
     const Devices_t& Devices() const { return mDevices; }
-    // The first one with that unit id; null when there is none.
+    // The first device with that unit id; null when there is none.
     Device_t* Device(std::uint32_t unitId) const;
     void Clear() { mDevices.clear(); }
 

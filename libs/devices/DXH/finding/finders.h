@@ -67,20 +67,21 @@ std::wstring ProxyDevicePath();
 // The storages of MTP devices. Searches give the same objects for as long as a storage is there.
 class MtpDeviceFinder_t : public FinderIntf_t {
 public:
-    // With `forget`, the next search makes all of them anew.
+    // With `forget`, the next search makes all device objects anew.
     explicit MtpDeviceFinder_t(bool forget);
-    // Without those whose description file is damaged.
+    // Leaves out storages whose description file is damaged.
     void AppendDevices(Devices_t& devices, tui::MessageBoxIntf_t& box) const override;
-    // With them.
+    // Appends also storages whose description file is damaged.
     void AppendSmartDevices(Devices_t& devices, tui::MessageBoxIntf_t& box) const;
 };
 
-// All of them, for programs that also transfer data. Those that only update devices choose their
+// All finders, for programs that also transfer data. Those that only update devices choose their
 // own.
 glo::SmartPtr_t<Finders_t> GetAllFinders();
 void AppendAvailableDevices(Devices_t& devices, tui::MessageBoxIntf_t& box);
 
-// One kind alone. Volumes that a search has looked at are not looked at again.
+// Appends the devices of one kind alone. Volumes that a search has looked at are not looked at
+// again.
 void AppendAvailableUsbDevices(Devices_t& devices, tui::MessageBoxIntf_t& box);
 void AppendAvailableBrelkoMassStorage(Devices_t& devices, tui::MessageBoxIntf_t& box);
 void AppendAvailableRemovableMedia(Devices_t& devices, tui::MessageBoxIntf_t& box);

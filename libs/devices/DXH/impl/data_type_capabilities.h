@@ -21,8 +21,8 @@ struct DataTypeFiles_t {
     std::vector<File_t> files;
 };
 
-// What it lets a device do. Only files of a known format count, and those that name none. The
-// version is that of the description file.
+// What a kind of data lets a device do. Only files of a known format count, and those that name
+// none. The version is that of the description file.
 Capabilities_t CapabilitiesOf(const DataTypeFiles_t& dataType, const KnownIdentifiers_t& known,
                               int version);
 

@@ -73,7 +73,7 @@ private:
     // Empty when the file says nothing about the device's storage.
     const std::vector<DataType_t>& DataTypes() const;
     const std::vector<UpdateFile_t>& UpdateFiles() const;
-    // Those of all data types of that name; with an identifier, of that format alone.
+    // The files of all data types of that name; with an identifier, those of that format alone.
     Files_t Files(const std::wstring& dataType, XferDirection_t direction,
                   const Text_t& identifier = {}) const;
 

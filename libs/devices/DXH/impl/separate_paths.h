@@ -30,13 +30,13 @@ public:
         bool needsFile;  // false when it has the file already, or was given for it before
     };
 
-    // The folder is one of this computer, and the file is on the device.
+    // The place for a file of the device in a folder of this computer.
     Place_t ForReceived(const std::wstring& path, const DeviceXferIntf_t& files,
                         const TransferContext_t& context);
-    // The other way round.
+    // The place for a file of this computer in a folder of the device.
     Place_t ForSent(const std::wstring& localPath, const DeviceXferIntf_t& files,
                     const TransferContext_t& context);
-    // For a file that will not come: whatever is there may stay.
+    // The place for a file that will not come: whatever is there may stay.
     std::wstring ForMissing(const std::wstring& file);
 
     bool IsInFolder(const std::wstring& path) const { return path.starts_with(mFolder); }

@@ -82,7 +82,7 @@ public:
         const TransferContext_t& context) const override;
     bool SupportsSendingFitLocations() const { return Supports(Capability_t::FitLocationsTo); }
 
-    // One file of those. Here a cancel throws glo::Terminate_t.
+    // Receives one file of fitness data. Here a cancel throws glo::Terminate_t.
     void ReceiveSdxFile(const std::wstring& path, const XferTypes_t& types,
                         udb::Database_t& database, const TransferContext_t& context) const;
     void ReceiveFitCourses(const std::wstring& path, udb::Database_t& database,
@@ -127,14 +127,14 @@ public:
                                                const std::wstring& defaultFolder,
                                                const std::wstring& defaultName,
                                                XferDirection_t direction) const;
-    // Only files that have a name.
+    // Gives only files that have a name.
     std::vector<std::wstring> AllFilesForIdentifier(const std::vector<std::wstring>& identifiers,
                                                     const std::wstring& defaultFolder) const;
     std::set<std::wstring> AllLocationsForReceiving() const;
 
-    // Whether the description file lets the computer read a file, and whether the device has not
-    // read the tracks yet that were sent to it last.
+    // Whether the description file lets the computer read the file.
     bool IsReadableFilePath(const std::wstring& path) const;
+    // Whether the device has not read the tracks yet that were sent to it last.
     bool HasUnreadFile() const;
     bool SupportsUserDataSync() const { return Supports(Capability_t::UserDataSync); }
 
@@ -149,8 +149,9 @@ protected:
     std::wstring GpxFile(XferDirection_t direction) const;
 
 private:
-    // For files to which the description gives no folder or no name.
+    // The folder for files to which the description gives none.
     static constexpr wchar_t cFolder[] = L"Brelko";
+    // The name for files to which the description gives none.
     static constexpr wchar_t cName[] = L"Temp";
 
     // Whether the device keeps data of its own in the file that it gets.
@@ -160,7 +161,7 @@ private:
     // Adds the records of those kinds that a file on the device has. A damaged one has none.
     void AddFromDevice(const std::wstring& path, const XferTypes_t& types,
                        udb::Database_t& database, const TransferContext_t& context) const;
-    // Unknown when the description file does not have the format.
+    // Where files of the format lie; unknown when the description file does not have it.
     std::optional<std::wstring> UserDataLocation(const wchar_t* format,
                                                  XferDirection_t direction) const;
     DeviceXferIntf_t::Paths_t FitnessFiles(const wchar_t* dataType, const std::wstring& format,

@@ -40,7 +40,7 @@ public:
 
     using Device_t::ReceiveDatabase;
     using Device_t::SendDatabase;
-    // With the travel days of its routes. GPX files take all kinds.
+    // Sends the library with the travel days of its routes. GPX files take all kinds.
     void SendDatabase(const lbf::Database_t& library, const XferTypes_t& types,
                       const std::wstring& path, const TransferContext_t& context) const override;
     // Photo waypoints of a GPX file become map points.
@@ -51,12 +51,12 @@ public:
     void ReceiveDatabaseFile(udb::Database_t& database, const XferTypes_t& types,
                              const std::wstring& path, const TransferContext_t& context) const;
 
-    // One file of places or activities (FIT). A cancel throws glo::Terminate_t.
+    // Receives one file of places or activities (FIT). A cancel throws glo::Terminate_t.
     void ReceiveFitLocation(const std::wstring& path, udb::Database_t& database,
                             const TransferContext_t& context) const;
     void ReceiveFitActivities(const std::wstring& path, udb::Database_t& database,
                               const TransferContext_t& context) const;
-    // Without the files of the tracks.
+    // Does not tell the files of the tracks.
     using Device_t::ReceiveFitnessDatabase;
     void ReceiveFitnessDatabase(udb::Database_t& database, const XferTypes_t& types,
                                 const TransferContext_t& context) const override;
@@ -82,14 +82,15 @@ public:
     void SendAdventure(const adv::Adventure_t& adventure, const std::wstring& path,
                        const TransferContext_t& context) const override;
 
-    // The databases of named trails that go with the maps of these products, and their size.
+    // Sends the databases of named trails that go with the maps of these products.
     void SendAdditionalFiles(const std::set<unsigned int>& products,
                              const TransferContext_t& context) const override;
+    // The databases of named trails that go with the maps of these products, and their size.
     void AdditionalFilesInfo(const std::set<unsigned int>& products,
                              std::multimap<Capability_t, std::wstring>& files,
                              unsigned long long& bytes) const override;
-    // The path of such a database on the device. Others go beside it. Empty when it has no place
-    // for them.
+    // The path of a database of named trails on the device. Others go beside it. Empty when it has
+    // no place for them.
     virtual std::wstring PlaceForTrails() const = 0;
 
 protected:
@@ -104,12 +105,12 @@ protected:
         bool isOfLibrary;
     };
 
-    // One that is made without its files gets them before it is used.
+    // A device that is made without its files gets them before it is used.
     explicit FileDevice_t(std::shared_ptr<const DeviceXferIntf_t> files = {})
         : mFiles(std::move(files)) {}
     void ReachBy(std::shared_ptr<const DeviceXferIntf_t> files) { mFiles = std::move(files); }
 
-    // Whether such data travels here at all.
+    // Whether any of these kinds travels in files of the user's data.
     static bool HoldsUserData(const XferTypes_t& types) {
         return types.Waypoints() || types.Routes() || types.Tracks();
     }
@@ -123,7 +124,7 @@ protected:
     // glo::Terminate_t.
     void ReadFile(const std::wstring& path, const TransferContext_t& context,
                   const std::function<void(const std::wstring& hostPath)>& read) const;
-    // Adds what the factory makes of those files. False when a request to cancel ended this.
+    // Adds what the factory makes of the activity files. False when a request to cancel ended this.
     bool MakeTelemetry(const DeviceXferIntf_t::Paths_t& activityFiles,
                        const std::optional<std::wstring>& unitId,
                        const telemetry::TelemetryFactoryIntf_t& factory,
@@ -152,10 +153,10 @@ protected:
     void ReceiveMapLists(const DeviceXferIntf_t::Paths_t& images, thr::TransferPhase_t phase,
                          udb::Database_t& maps, const TransferContext_t& context) const;
 
-    // The same data into each of the files. None is replaced unless there is room for all.
+    // Writes the same data into each of the files. None is replaced unless there is room for all.
     virtual void Send(const OutgoingData_t& data, const DeviceXferIntf_t::Paths_t& paths,
                       const TransferContext_t& context) const;
-    // By way of a file on this computer.
+    // Receives by way of a file on this computer.
     virtual void Receive(const IncomingData_t& data, const std::wstring& path,
                          const std::wstring& localPath, const TransferContext_t& context) const;
     // Copies a file that is to be read to this computer.
@@ -171,12 +172,13 @@ private:
 
     // The description file that tells which GPX extensions are understood; null for none.
     virtual const BrelkoDeviceFileIntf_t* Reader() const = 0;
-    // The one whose device has recorded the tracks; null when they are not to be marked.
+    // The description file of the device that has recorded the tracks; null when they are not to be
+    // marked.
     virtual const BrelkoDeviceFileIntf_t* Recorder(const IncomingData_t& data) const = 0;
     // Writes a format that other devices don't take, or throws.
     virtual void WriteOtherFormat(const OutgoingData_t& data, const std::wstring& path,
                                   const std::wstring& localPath) const = 0;
-    // After a file was sent, or a cancel was requested meanwhile.
+    // Called after a file was sent, or a cancel was requested meanwhile.
     virtual void FinishSending(const std::wstring& path, bool isNew,
                                const thr::CancelRequested_t& cancelRequested) const = 0;
     // Reads the copy, and decides what it means when that is damaged.

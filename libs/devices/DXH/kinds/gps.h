@@ -51,22 +51,22 @@ public:
     // takes any now. An image replaces all that it has; one without maps clears them.
     void BuildMapImage(const udb::Database_t& maps, win::SmartTempFile_t& image,
                        const TransferContext_t& context) const override;
-    // Only the image counts.
+    // Only the image counts, not the maps and the name.
     void SendMapImage(const win::SmartTempFile_t& image, const udb::Database_t& maps,
                       const std::wstring& name, const TransferContext_t& context) const override;
     void SendAdditionalFiles(const std::set<unsigned int>& /*files*/,
                              const TransferContext_t& /*context*/) const override {}
     void ReceiveSupplementalMaps(udb::Database_t& maps,
                                  const TransferContext_t& context) const override;
-    // The same as SendMapImage for an image from elsewhere, which starts at the stream's position.
+    // Like SendMapImage(), for an image from elsewhere, which starts at the stream's position.
     // Errors of the link are told to the user.
     void SendSupplementalMapImage(bin::istream& image, std::uint32_t size,
                                   tui::ProgressDlgIntf_t& dialog, tui::MessageBoxIntf_t& box,
                                   thr::CancelRequested_t& cancelRequested) const;
 
     // The user's data and maps: those of the types that the device knows. The user is told of what
-    // one side has and the other can't take. After an error of the link or of a record these tell
-    // the user, and throw glo::ExitThread_t. What came before it stays.
+    // one side has and the other can't take. After an error of the link or of a record, sending and
+    // receiving tell the user, and throw glo::ExitThread_t. What came before it stays.
     using Device_t::ReceiveDatabase;
     using Device_t::SendDatabase;
     void SendDatabase(const udb::Database_t& database, const XferTypes_t& types,
@@ -78,7 +78,8 @@ public:
     void ReceiveWaypointCategoryNames(tui::ProgressDlgIntf_t& dialog, tui::MessageBoxIntf_t& box,
                                       thr::CancelRequested_t& cancelRequested) const;
 
-    // Their steps. With `pausesFirst` the device gets a pause before the first transfer too.
+    // The steps of sending and receiving the user's data. With `pausesFirst` the device gets a
+    // pause before the first transfer too.
     virtual void SendUserData(const udb::Database_t& database, const XferTypes_t& types,
                               iox::Channel_t& channel, TransferProgress_t& progress,
                               bool pausesFirst) const;
@@ -86,7 +87,7 @@ public:
                                  iox::Channel_t& channel, const TransferContext_t& context,
                                  bool pausesFirst) const;
 
-    // How a map image, and any other data, gets into a region of the device.
+    // Sends a map image, or any other data, into a region of the device.
     virtual void TransferMaps(iox::Channel_t& channel, std::uint16_t region, std::uint32_t size,
                               bin::ifstream& image, TransferProgress_t& progress) const;
     virtual void SendRegionData(iox::Channel_t& channel, std::uint16_t region, std::uint32_t size,
@@ -99,10 +100,10 @@ public:
     virtual const ioa::ProductData_t& ProductData() const { return mProductData; }
     virtual ioa::InitFixData_t ReceiveInitFixData() const;  // all bits set when the device has none
 
-    // The two steps of `SendUpdates`: the regions of a file whose header has been read, and one of
-    // them, which starts at the stream's position.
+    // A step of `SendUpdates`: sends the regions of a file whose header has been read.
     virtual void SendRegions(bin::ifstream& file, TransferProgress_t& progress,
                              thr::CancelRequested_t& cancelRequested) const;
+    // A step of `SendUpdates`: sends one region, which starts at the stream's position.
     virtual bool TransferRegion(thr::CancelRequested_t& cancelRequested, bin::ifstream& file,
                                 std::uint16_t region, std::uint32_t size,
                                 TransferProgress_t& progress) const;

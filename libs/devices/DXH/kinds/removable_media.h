@@ -36,7 +36,7 @@ public:
                       const TransferContext_t& context) const override;
     void ReceiveDatabase(udb::Database_t& database, const XferTypes_t& types,
                          const TransferContext_t& context) const override;
-    // By way of a file on this computer, which stays there.
+    // Receives by way of a file on this computer, which stays there.
     void ReceiveDatabase(lbf::Database_t& library, const XferTypes_t& types,
                          const std::wstring& path, const std::wstring& localPath,
                          const TransferContext_t& context) const;
@@ -90,10 +90,11 @@ public:
         return GetFileXferIntf().AbsolutePath(dxh::StandardMapFilePath());
     }
 
-    // Absolute paths. The second form gives the files that are there, or else the place where one
-    // of that name would go.
+    // The absolute path where a file of that name would go.
     std::wstring LocationForXfer(const std::wstring& extension, const std::wstring& folder,
                                  const std::wstring& baseName) const;
+    // The absolute paths of the files that are there, or else the place where one of that name
+    // would go.
     std::vector<std::wstring> LocationsForXfer(const std::wstring& extension,
                                                const std::wstring& folder,
                                                const std::wstring& baseName) const;
@@ -133,7 +134,7 @@ private:
     glo::SmartPtr_t<const BrelkoDeviceFileIntf_t> mParent;
 };
 
-// Of every such volume, however it is reached.
+// What every such volume can do, however it is reached.
 Capabilities_t CommonCapabilities();
 
 }  // namespace dxh

@@ -28,8 +28,8 @@ public:
 
     virtual std::uint32_t UnitId() const { return mUnitId; }
     virtual const std::string& LinkName() const { return mLinkName; }
-    // Bytes; nothing for a region that the device does not have. Throws dxh::Exception_t when the
-    // device can't tell.
+    // The size in bytes; nothing for a region that the device does not have. Throws
+    // dxh::Exception_t when the device can't tell.
     virtual glo::Optional_t<unsigned long long> ReceiveRegionSize(
         std::uint8_t region, thr::CancelRequested_t& cancelRequested) const;
 

@@ -13,7 +13,7 @@ class Product_t;
 // What the records of map images tell together, and what goes with them.
 namespace dxh {
 
-// Whether they hold all maps of a product.
+// Whether the images hold all maps of a product.
 bool ImgFilesAreFullInstallOfProduct(const ImgFileInfos_t& images, const tdb::Product_t& product);
 
 // The images of a device, and of a memory card if there is one, but for those that came with them.
@@ -32,11 +32,12 @@ std::wstring DescriptionStringForImgContents(const ImgFileInfos_t& images);  // 
 // the transaction.
 void AddImgFilesToDatabase(const ImgFileInfos_t& images, udb::Database_t& maps);
 
-// Append absolute paths. The first form gives the files that go when an image is removed from a
-// device, which must show its files: the image itself, if it is there, and its additional files,
-// unless another image uses them that is not among the paths.
+// Appends absolute paths of the files that go when an image is removed from a device, which must
+// show its files: the image itself, if it is there, and its additional files, unless another image
+// uses them that is not among the paths.
 void FilesToRemoveForImg(const Device_t& device, const ImgFileInfo_t& image,
                          std::vector<std::wstring>& paths);
+// Appends the absolute paths of the image's additional files.
 void AdditionalFilesForImg(const Device_t& device, const ImgFileInfo_t& image,
                            std::vector<std::wstring>& paths);
 

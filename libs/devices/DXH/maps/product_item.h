@@ -41,9 +41,10 @@ public:
     bool IsPartial() const { return mIsPartial; }              // some maps are missing
     bool IsPreprogrammed() const { return mIsPreprogrammed; }  // the user can't change it
 
-    // The user's choice: the first for a partial product, the second for any other.
+    // What the user chose for a product that is on the device in part.
     PartialInstallState_t PartialState() const { return mPartialState; }
     void PartialState(PartialInstallState_t state) { mPartialState = state; }
+    // Whether the user chose any other product.
     bool IsSelected() const { return mIsSelected; }
     void IsSelected(bool isSelected) { mIsSelected = isSelected; }
     bool WillInstallNewFiles() const;

@@ -40,7 +40,7 @@ inline std::string ImageOf(std::uint32_t productId, const std::set<std::uint32_t
     return ImageWithList(list);
 }
 
-// As it comes with a device.
+// The image as it comes with a device.
 inline std::string Preprogrammed(std::string image) {
     constexpr std::size_t cFlags = 14;
     image[cFlags] = static_cast<char>(image[cFlags] & ~1);

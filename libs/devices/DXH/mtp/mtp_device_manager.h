@@ -54,15 +54,14 @@ private:
 // may call.
 class MtpDeviceManager_t {
 public:
-    // Both give them sorted by their unique ids, as texts. A device that fails is logged and
-    // passed over.
+    // The devices, sorted by their unique ids, as texts. One that fails is logged and passed over.
     Devices_t SearchDevices();
     Devices_t GetDevices() const;
-    // The record must be there.
+    // What is kept of a storage, which must be there.
     Mtp_t GetDevice(const std::wstring& deviceKey, const std::wstring& storageId) const;
     // Throws glo::CommunicationsError_t when no storage has that file.
     mtp::ObjectRef_t Id(const std::wstring& absolutePath) const;
-    // Forgets them all, empties their mirrors and closes the MTP devices.
+    // Forgets all devices, empties their mirrors and closes the MTP devices.
     void EraseDevices();
 
 private:
@@ -81,10 +80,10 @@ private:
     std::map<std::wstring, Mtp_t> mRecords;  // by their unique ids
 };
 
-// Its devices are erased at the program's shutdown.
+// The manager of this program. Its devices are erased at the shutdown.
 MtpDeviceManager_t& MtpDeviceManager();
 
-// Read a file in place on whichever storage its absolute path leads to. They throw
+// Reads a file in place on whichever storage its absolute path leads to. Throws
 // fil::MediaUnavailable_t when there is no such file or it can't be opened.
 glo::AutoPtr<fil::FileIntf_t> OpenMtpFile(const std::wstring& path, unsigned long cachedPages);
 glo::SmartPtr_t<dsk::Media_t> OpenMtpMedia(const std::wstring& path);

@@ -10,7 +10,7 @@
 // Each storage of an MTP device is a device of its own, and behaves like the same kind of volume.
 namespace dxh {
 
-// What the three kinds have in common.
+// What the device objects for storages of MTP devices have in common.
 class MtpStorage_t {
 public:
     // The device key, which all storages of one MTP device share.
@@ -45,7 +45,7 @@ private:
     std::wstring mDescriptionPath;
 };
 
-// The internal storage with a damaged one.
+// The internal storage with a damaged description file.
 class InvalidBrelkoMtpDevice_t : public InvalidXmlDevice_t, public MtpStorage_t {
 public:
     InvalidBrelkoMtpDevice_t(const std::wstring& partNumber,
@@ -60,7 +60,7 @@ class MtpRemovableMedia_t : public RemovableMedia_t, public MtpStorage_t {
 public:
     MtpRemovableMedia_t(const std::wstring& label, const std::shared_ptr<const MtpXfer_t>& files);
 
-    // Leaves the file in the mirror.
+    // Leaves the received file in the mirror.
     using RemovableMedia_t::ReceiveDatabase;
     void ReceiveDatabase(lbf::Database_t& library, const XferTypes_t& types,
                          const std::wstring& path, const TransferContext_t& context) const override;

@@ -18,7 +18,7 @@ struct MtpOwner_t {
     std::uint64_t capacity = 0;
     std::wstring volumeIdentifier;
 
-    // As a unit, and not as a card.
+    // Whether the owner is a unit, and not a card.
     bool IsDescribed() const { return known && known->File() == gcBrelkoDeviceXmlRelativePath; }
     bool operator==(const MtpOwner_t&) const = default;
 };
@@ -76,7 +76,7 @@ public:
     void CreateDirectory(const std::wstring& path) const override;
     void RemoveFile(const std::wstring& path) const override;
     void RemoveFolderAndContents(const std::wstring& path) const override;
-    // Files only.
+    // Renames files only.
     void RenameFile(const std::wstring& from, const std::wstring& to) const override;
     void ReceiveFile(const std::wstring& path, const std::wstring& localPath,
                      TransferProgress_t& progress,
@@ -89,7 +89,7 @@ public:
     void RemoveUnfinished(const std::wstring& path) const override;
     // Also empty when the device does not tell the file's size.
     glo::AutoPtr<fil::FileIntf_t> OpenReadOnlyFile(const std::wstring& path) const override;
-    // Always read-only.
+    // Gives a medium that is always read-only.
     glo::SmartPtr_t<dsk::Media_t> MediaPointer(const std::wstring& path, bool readOnly,
                                                const std::wstring& name,
                                                const thr::CancelRequested_t&) const override;
@@ -98,8 +98,8 @@ public:
     // The device key, "/" and the storage id.
     static std::wstring UniqueId(const std::wstring& deviceKey, const std::wstring& storageId);
     std::wstring UniqueId() const { return UniqueId(PnpId(), StorageObject().objectId); }
-    // Its name is that of its folder in the mirror, which is still named after an earlier card
-    // while somebody uses that one's files.
+    // The storage. Its name is that of its folder in the mirror, which is still named after an
+    // earlier card while somebody uses that one's files.
     const mtp::Object_t& StorageObject() const;
     const std::wstring& VolumePrefix() const;
     static std::wstring BrelkoDeviceXmlPath();
@@ -114,12 +114,13 @@ private:
     static std::shared_ptr<Storage_t> StorageOf(const std::wstring& deviceKey,
                                                 const std::wstring& productName,
                                                 const mtp::Object_t& storage);
-    // Each does the work with the storage to itself. The last two make sure first that the storage
-    // still has its owner.
+    // Does the work with the storage to itself.
     template <typename Work>
     auto Locked(Work work) const;
+    // Does the work with the storage to itself, after making sure that it still has its owner.
     template <typename Work>
     auto Read(Work work) const;
+    // Like Read(), for work that changes something on the storage.
     template <typename Work>
     auto Change(Work work) const;
 

@@ -28,7 +28,7 @@ public:
     MtpXferImpl_t(const std::wstring& deviceKey, const std::wstring& productName,
                   const mtp::Object_t& storage);
 
-    // These never change, and need no lock.
+    // Never changes, and needs no lock.
     const std::wstring& PnpId() const { return mDeviceKey; }
     const mtp::Object_t& StorageObject() const { return mStorage; }
     const std::wstring& VolumePrefix() const { return mVolumePrefix; }
@@ -37,11 +37,11 @@ public:
     std::uint64_t FreeSpace() const;
     std::uint64_t TotalSpace() const;
 
-    // Before each operation. Throws when the storage has come to belong to somebody else. The
-    // device is asked in each new session, for each new owner, and before a change to a card, which
-    // can be exchanged at any time. Without an owner nothing is asked.
+    // Called before each operation. Throws when the storage has come to belong to somebody else.
+    // The device is asked in each new session, for each new owner, and before a change to a card,
+    // which can be exchanged at any time. Without an owner nothing is asked.
     void BeginFor(const std::optional<MtpOwner_t>& owner, bool isToChange);
-    // Asks the device in any case.
+    // Throws when the storage has come to belong to somebody else. Asks the device in any case.
     void Require(const MtpOwner_t& owner);
     void OwnerWasSeen(const MtpOwner_t& owner) { mOwner = owner; }
     void ForgetListing() { mTree.clear(); }
@@ -108,7 +108,7 @@ private:
     const std::wstring mVolumePrefix;
     mtp::FileSystemMap_t mTree;        // empty when it has to be built
     std::optional<MtpOwner_t> mOwner;  // who was there when the device was last asked
-    // In which the device has refused to rename a file, or a temporary name.
+    // The session in which the device has refused to rename a file, or a temporary name.
     mtp::Session_t mSessionWithPlainNames = mtp::Session_t::None;
 };
 

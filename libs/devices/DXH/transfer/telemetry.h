@@ -20,7 +20,7 @@ public:
     virtual ~TelemetryFactoryIntf_t() = default;
     virtual std::unique_ptr<Telemetry_t> CreateTelemetry(const std::wstring& path,
                                                          const CancelTest_t& isCancelled) const = 0;
-    // Of a device whose id is known.
+    // Reads an activity of a device whose id is known.
     virtual std::unique_ptr<Telemetry_t> CreateTelemetryForUnit(
         const std::wstring& unitId, const std::wstring& path,
         const CancelTest_t& isCancelled) const = 0;

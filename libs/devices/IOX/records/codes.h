@@ -67,7 +67,7 @@ public:
         return mCode == code;
     }
 
-    // Such a code fails the stream.
+    // A code that the table does not admit fails the stream.
     void Read(bin::istream& in) {
         Wire code = 0;
         if (!(in >> code).fail() && !Take(code)) {
@@ -80,7 +80,7 @@ private:
     int mCode = table.fallback;
 };
 
-// They are named after the first layout that has them.
+// The tables of codes, named after the first layout that has them.
 namespace tables {
 extern const CodeTable_t gcColors107, gcColors108, gcColors109, gcColors110, gcTrackColors;
 extern const CodeTable_t gcDisplays103, gcDisplays104;
@@ -107,8 +107,8 @@ public:
 using Dspl103_t = Code_t<std::uint8_t, udb::DisplayMode_t, tables::gcDisplays103>;
 using Dspl104_t = Code_t<std::uint8_t, udb::DisplayMode_t, tables::gcDisplays104>;
 
-// Both in one byte: the colour in bits 0 to 4, the display mode in bits 5 and 6. A part that has no
-// row fails the stream if it is strict, and is otherwise read as the fallback.
+// Colour and display mode in one byte: the colour in bits 0 to 4, the display mode in bits 5 and 6.
+// A part that has no row fails the stream if it is strict, and is otherwise read as the fallback.
 template <const CodeTable_t& colors, bool isStrict>
 class DsplColor_t {
 public:
@@ -146,8 +146,8 @@ using DsplColor110_t = DsplColor_t<tables::gcColors110, false>;
 
 // ----- Symbols.
 
-// One of the large table. It is the dot when it is new, when the code that is read has no row, and
-// when the code to be written does not fit the field.
+// A symbol of the large table. It is the dot when it is new, when the code that is read has no row,
+// and when the code to be written does not fit the field.
 template <typename Wire>
 class LargeSymbol_t : public Code_t<Wire, udb::Symbol_t, tables::gcSymbols102> {
     using Base_t = Code_t<Wire, udb::Symbol_t, tables::gcSymbols102>;

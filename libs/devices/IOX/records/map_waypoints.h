@@ -20,7 +20,7 @@
 // that its class does not have.
 namespace iox {
 
-// What the three have in common.
+// What the layouts of units with maps have in common.
 class MapWaypoint_t : public Waypoint_t {
 public:
     using Waypoint_t::Waypoint_t;
@@ -45,7 +45,7 @@ protected:
     void ReadTexts(bin::istream& in);
     void WriteTexts(bin::ostream& out) const;
 
-    // Of the head.
+    // The fields of the head.
     udb::WaypointType_t::Type_t mType = udb::WaypointType_t::User;
     udb::DisplayMode_t mDisplayMode = udb::DisplayMode_t::SymbolAndName;
     Smbl102_t mSymbol;
@@ -93,7 +93,8 @@ protected:
     void Read(iol::FrameStream_t& in) override;
     void Write(iol::FrameStream_t& out) const override;
 
-    // From the start to the time en route. Of the attributes only the bits of the mask count.
+    // Reads the fields from the start to the time en route. Of the attributes only the bits of the
+    // mask count.
     template <typename Class, typename Look>
     void ReadFront(bin::istream& in, std::uint8_t attributes, std::uint8_t mask);
     template <typename Class, typename Look>
@@ -103,7 +104,7 @@ private:
     std::uint32_t mSecondsEnRoute = 0;
 };
 
-// The same bytes, of a unit that calculates routes.
+// The same bytes as D109, of a unit that calculates routes.
 class D109BWpt_t : public D109Wpt_t {
 public:
     using D109Wpt_t::D109Wpt_t;

@@ -34,7 +34,8 @@ public:
 
     // Whether a route of that number can have this header.
     virtual bool CanNumber(std::uint32_t /*number*/) const { return true; }
-    // As for waypoints. Empty in a layout without names.
+    // What comes back of the route's name, as WaypointInterface_t::NameOnUnit tells it. Empty in a
+    // layout without names.
     virtual std::wstring NameOnUnit(const std::wstring& /*name*/, std::size_t /*freeBytes*/) const {
         return {};
     }
@@ -45,7 +46,7 @@ protected:
     virtual bool IsActive() const { return false; }
 };
 
-// A number.
+// A header with a number.
 class D200RteHdr_t : public RouteHeader_t {
 public:
     bool CanNumber(std::uint32_t number) const override;
@@ -60,7 +61,7 @@ private:
     std::uint8_t mNumber = 0;
 };
 
-// A number and a name.
+// A header with a number and a name.
 class D201RteHdr_t : public D200RteHdr_t {
 public:
     void AcceptUdbRouteId(const udb::RouteId_t& key, std::uint32_t number) override;
@@ -77,7 +78,7 @@ private:
     IdentFixedIoString_t mName{20};
 };
 
-// A longer name.
+// A header with a longer name.
 class D202RteHdr_t : public RouteHeader_t {
 public:
     void AcceptUdbRouteId(const udb::RouteId_t& key, std::uint32_t) override {

@@ -11,9 +11,9 @@ namespace iox {
 
 // Older units don't know UTF-8: what is not valid in it is read as Windows-1252.
 std::wstring TextFromUnit(const std::string& bytes);
-// In UTF-8, without a zero. A character that does not fit as a whole is left out.
+// The text in UTF-8, without a zero. A character that does not fit as a whole is left out.
 std::string TextForUnit(const std::wstring& text, std::size_t maxBytes = std::string::npos);
-// The characters that this leaves, when so many of the bytes are to stay free.
+// The characters that TextForUnit leaves, when so many of the bytes are to stay free.
 std::wstring CutForUnit(const std::wstring& text, std::size_t maxBytes, std::size_t freeBytes);
 
 // A text that ends with a zero byte.
@@ -24,8 +24,8 @@ struct VariableIoString_t {
     std::wstring text;
 };
 
-// Takes exactly that many bytes. It is written in upper case and padded with blanks. Reading drops
-// zero bytes, then the blanks at its end, then the underscores there.
+// A text of exactly that many bytes. It is written in upper case and padded with blanks. Reading
+// drops zero bytes, then the blanks at its end, then the underscores there.
 struct FixedIoString_t {
     explicit FixedIoString_t(std::size_t width, const std::wstring& text = {})
         : width(width), text(text) {}
@@ -45,7 +45,8 @@ struct IdentFixedIoString_t : FixedIoString_t {
     void RemoveSpaces() { std::erase(text, L' '); }
 };
 
-// Ends with a zero byte, or at the limit. It keeps its case, and is trimmed like a fixed one.
+// A text that ends with a zero byte, or at the limit. It keeps its case, and is trimmed like a
+// fixed one.
 struct IdentVariableIoString_t {
     static constexpr std::size_t gcLimit = 64;  // bytes, with the zero
 

@@ -63,7 +63,7 @@ protected:
     void Write(iol::FrameStream_t& out) const override;
 };
 
-// The two of fitness units. What their sensors tell is neither taken nor sent.
+// A point of fitness units. What their sensors tell is neither taken nor sent.
 class D303TrkPt_t : public D300Base_t {
 protected:
     void Read(iol::FrameStream_t& in) override;
@@ -108,7 +108,7 @@ public:
                          udb::Track_t& track) const override;
 };
 
-// Whether it is displayed, colour, name.
+// A header that tells whether the track is displayed, its colour and its name.
 template <typename Color>
 class NamedTrackHeader_t : public TrackHeader_t {
 public:

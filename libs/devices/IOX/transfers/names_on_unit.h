@@ -80,8 +80,8 @@ private:
     bool Take(const std::wstring& name, const Place_t& place);
 
     std::function<std::wstring(const std::wstring& name, std::size_t freeBytes)> mCut;
-    // Both by names in upper case. The first has the place of each waypoint that keeps its name and
-    // shares it with none yet.
+    // The place of each waypoint that keeps its name and shares it with none yet, by names in upper
+    // case.
     std::map<std::wstring, Place_t> mTaken;
     std::map<std::wstring, udb::Name_t> mRenamed;  // the others are sent as they are
     // The next number to try behind a beginning, by that and the count of digits. Thousands of

@@ -41,15 +41,16 @@ public:
           mLockedWaypoints(lockedWaypoints) {}
 
     void Begin(const RouteHeader_t& header);
-    // To the route that was last begun. Dropped are locked waypoints, whose names are noted, and a
-    // node before the first waypoint.
+    // Adds a point to the route that was last begun. Dropped are locked waypoints, whose names are
+    // noted, and a node before the first waypoint.
     void Add(const Waypoint_t& point);
 
-    // Both store the routes that have points, and forget all. The first takes their names as they
-    // are. The second gives nameless ones automatic names, and knows of the active route.
+    // Stores the routes that have points, under their names as they are, and forgets all.
     void SaveRoutes();
+    // Stores the routes that have points, and forgets all. Nameless ones get automatic names, and
+    // the active one is told apart.
     void SaveRoutesWithActiveOne();
-    // The second try for those that the system failed to store.
+    // Tries again to store the routes that the system failed to store.
     void InsertBadRoutes();
 
 private:

@@ -18,7 +18,7 @@ udb::Name_t NameFromUnit(const std::string& ident);
 
 // ----- Alarms.
 
-// Whether the layout has a field for their radius.
+// Whether the layout has a field for the radius of an alarm.
 bool HasAlarmField(Waypoint_t& layout);
 // Drops a radius that is not above 0, and any that comes from where the unit tells of no alarms.
 void DropFalseAlarm(bool tellsAlarms, udb::Waypoint_t& waypoint);
@@ -42,18 +42,19 @@ std::optional<udb::WaypointId_t> SaveRouteWaypoint(udb::Database_t& database,
 udb::TrackId_t A301UniqueId(const udb::Database_t& database, const udb::TrackId_t& key,
                             std::uint32_t& counter);
 
-// Under such a key. Other transfers than A301 and A302 throw ioa::Exception_t.
+// Stores the track under the key that A301UniqueId gives. Other transfers than A301 and A302 throw
+// ioa::Exception_t.
 void SaveTrack3XX(const ioa::Protocol_t& transfer, const udb::TrackId_t& key,
                   std::uint32_t& counter, const udb::Track_t& track, udb::Database_t& database);
 
-// One that the system failed to store. It gets a second try when all have come.
+// A track that the system failed to store. It gets a second try when all have come.
 struct BadTrack_t {
     std::string ident;
     udb::TrackId_t key;
     udb::Track_t track;
 };
 
-// Names the key first.
+// Stores the track after naming its key.
 void SaveTrack3XX(const ioa::Protocol_t& transfer, const std::string& ident, udb::TrackId_t& key,
                   std::uint32_t& counter, const udb::Track_t& track, udb::Database_t& database,
                   std::vector<BadTrack_t>& bad);

@@ -12,12 +12,12 @@
 namespace mtp {
 
 struct ObjectInfo_t {
-    // Of a local file or folder that is to be sent under that name.
+    // Describes a local file or folder that is to be sent under that name.
     ObjectInfo_t(std::uint32_t storage, std::uint32_t parent, const std::wstring& localPath,
                  const std::wstring& name);
-    // Of a new folder.
+    // Describes a new folder.
     ObjectInfo_t(std::uint32_t storage, std::uint32_t parent, const std::wstring& name);
-    // As the device sent it. Throws Exception_t when it is cut short.
+    // Reads what the device sent. Throws Exception_t when it is cut short.
     explicit ObjectInfo_t(std::span<const std::uint8_t> bytes);
 
     void GetData(std::vector<std::uint8_t>& bytes) const;

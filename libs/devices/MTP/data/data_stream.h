@@ -17,7 +17,8 @@ namespace mtp {
 // empty one is the byte 0 alone. What goes beyond 254 units is cut off, between two characters.
 bool FitsMtpString(const std::wstring& text);
 std::size_t CalcMtpStringSize(const std::wstring& text);  // in bytes
-// Needs that much room; gives the number of units with the zero, or 1 for an empty string.
+// Needs as much room as CalcMtpStringSize tells; gives the number of units with the zero, or 1 for
+// an empty string.
 std::size_t WriteMtpString(const std::wstring& text, std::span<std::uint8_t> destination);
 // Appends to the text and gives the bytes that it has used: 0 when the string is cut short.
 std::size_t ReadMtpString(std::span<const std::uint8_t> bytes, std::wstring& text);

@@ -20,15 +20,15 @@ public:
     explicit CachedDevice_t(const std::wstring& deviceKey);
     ~CachedDevice_t() { CloseDevice(); }
 
-    // Neither waits for a running operation.
+    // Does not wait for a running operation.
     Session_t Session() const { return mSession; }  // None when it is closed
     bool IsOpen() const { return Session() != Session_t::None; }
 
     // Waits for a running operation, ends the session and resets the device.
     void CloseDevice();
 
-    // Appends them in the order of their ids, without those that the device does not describe.
-    // False when it does not even tell the ids.
+    // Appends the storages in the order of their ids, without those that the device does not
+    // describe. False when it does not even tell the ids.
     bool GetStorages(std::list<Object_t>& storages);
 
     // Keeps the device for `work`, which gets its TransactionManager_t. When the device is closed,

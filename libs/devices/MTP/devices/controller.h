@@ -29,7 +29,7 @@ public:
     bool IsBrelkoMtpDevice(const std::wstring& key) { return GetDevice(key)->IsOpen(); }
     Session_t Session(const std::wstring& key) { return GetDevice(key)->Session(); }
     Drives_t GetMtpDrives();
-    // Appends them. A device that no longer answers is opened anew, since it may have been
+    // Appends the storages. A device that no longer answers is opened anew, since it may have been
     // unplugged and come back; one that does not open is forgotten.
     void GetStorages(const std::wstring& key, std::list<Object_t>& storages);
     // Closes and forgets the device, as soon as its running operation has ended.
@@ -56,8 +56,9 @@ public:
     void RemoveObject(const std::wstring& key, FileSystemMap_t& tree, const std::wstring& path);
     void CreateFolder(const std::wstring& key, FileSystemMap_t& tree, const Object_t& storage,
                       const std::wstring& path);
-    // False from a closed device. The first begins the tree anew, in the present session.
+    // Begins the tree anew, in the present session. False from a closed device.
     bool ScanFileSystem(const std::wstring& key, const Object_t& storage, FileSystemMap_t& tree);
+    // False from a closed device.
     bool ScanFileSystemAt(const std::wstring& key, const Object_t& storage,
                           const std::wstring& path, FileSystemMap_t& tree);
     bool IsPathAsListed(const std::wstring& key, const Object_t& storage, const std::wstring& path,
@@ -75,7 +76,7 @@ private:
     std::map<std::wstring, std::shared_ptr<CachedDevice_t>> mDevices;
 };
 
-// Its devices are closed at the program's shutdown.
+// The controller of this program. Its devices are closed at the shutdown.
 Controller_t& Controller();
 
 }  // namespace mtp

@@ -12,7 +12,7 @@ namespace mtp {
 
 using Drives_t = std::map<std::wstring, std::wstring>;  // product names by device key
 
-// Those that have an interface named "MTP". One that can't be examined is left out.
+// The devices that have an interface named "MTP". One that can't be examined is left out.
 Drives_t GetMtpDrives();
 
 // The MTP interface of one device.

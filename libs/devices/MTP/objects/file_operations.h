@@ -17,7 +17,7 @@ class File_t;
 // FIL/error.h for local files, except where a comment names another result.
 namespace mtp {
 
-// Neither 0 nor the handle that stands for all objects, as it would in a deletion.
+// Whether it is neither 0 nor the handle that stands for all objects, as it would in a deletion.
 bool IsObjectHandle(std::uint32_t handle);
 
 // Nothing when the device refuses to describe this object. It throws when the device is only busy,
@@ -28,7 +28,7 @@ std::optional<ObjectInfo_t> GetObjectInfo(TransactionManager_t& manager, std::ui
 bool Describes(const ObjectInfo_t& info, const Object_t& object);
 StorageInfo_t GetStorageInfo(TransactionManager_t& manager, const std::wstring& storageId);
 
-// Throws where `ObjectSize` gives 0.
+// The size of an object. Throws where `ObjectSize` gives 0.
 std::uint32_t CheckedObjectSize(TransactionManager_t& manager, const std::wstring& objectId);
 // Throws TooLarge_t for a size that can't travel.
 void RefuseTooLarge(std::uint64_t size);
@@ -36,11 +36,11 @@ void RefuseTooLarge(std::uint64_t size);
 // object of 4 GiB or more has gcUnknownSize.
 std::optional<std::uint32_t> KnownSize(TransactionManager_t& manager, const std::wstring& objectId);
 
-// These give 0 or false after any failure.
+// Gives 0 or false after any failure.
 std::uint32_t ObjectSize(TransactionManager_t& manager, const std::wstring& objectId);
 bool ModificationDate(TransactionManager_t& manager, const std::wstring& objectId,
                       const glo::Time_t& time);
-// Only asks for it; what the device answers is not reliable.
+// Only asks for the new name; what the device answers is not reliable.
 void SetFileName(TransactionManager_t& manager, const std::wstring& objectId,
                  const std::wstring& name);
 std::uint32_t ReadPartialObject(TransactionManager_t& manager, const std::wstring& objectId,

@@ -77,7 +77,8 @@ public:
     std::vector<Object_t> ChildrenOf(const Object_t& folder) const;
 
     Session_t session = Session_t::None;  // of its handles
-    // A handle that was confirmed since then is not asked for again at once. At first all are.
+    // A handle that was confirmed since this moment is not asked for again at once. At first all
+    // are.
     Moment_t operationBegan = Moment_t::max();
 
 private:

@@ -47,7 +47,7 @@ public:
     TransferDirection_t TransferDirection() const { return mDirection; }
     TransactionType_t TransactionType() const { return mType; }
 
-    // The data phase, piece by piece. These never throw: a container that is left unfinished would
+    // The data phase, piece by piece. It never throws: a container that is left unfinished would
     // confuse all later transactions.
     virtual std::optional<std::uint32_t> SizeToSend() const = 0;  // nothing: no data phase
     virtual void Give(std::span<std::uint8_t> piece) = 0;
@@ -67,7 +67,7 @@ private:
 
 using Direction_t = TransactionBase_t::TransferDirection_t;
 
-// Its data is in memory.
+// A transaction whose data is in memory.
 class DataTransaction_t : public TransactionBase_t {
 public:
     DataTransaction_t(TransferDirection_t direction, std::uint16_t code,
@@ -89,8 +89,9 @@ private:
     Bytes_t mArrived;
 };
 
-// Its data is the rest of an open file, of less than gcTooLargeSize bytes, or is written to one.
-// When the file fails, the data phase goes on without it: call `ThrowFileError` afterwards.
+// A transaction whose data is the rest of an open file, of less than gcTooLargeSize bytes, or is
+// written to one. When the file fails, the data phase goes on without it: call `ThrowFileError`
+// afterwards.
 class FileTransaction_t : public TransactionBase_t {
 public:
     FileTransaction_t(fil::FileIntf_t& file, TransferDirection_t direction, std::uint16_t code,

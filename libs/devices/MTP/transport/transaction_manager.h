@@ -17,7 +17,7 @@ using TransferProgress_t = thr::PhasedProgress_t<thr::TransferPhase_t>;
 // thread. Any thread may call.
 class TransactionManager_t {
 public:
-    // For each transfer. The answer to a file that was sent may take six times as long.
+    // The time for each transfer. The answer to a file that was sent may take six times as long.
     static constexpr std::chrono::seconds gcTimeLimit{10};
 
     // The pipes must live until `Shutdown`.
