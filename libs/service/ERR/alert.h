@@ -9,10 +9,10 @@
 // them, for whoever wants to change that.
 namespace err {
 
-// Blocks until the user has read it.
+// Tells the user of an error, and blocks until it has been read.
 void DisplayErrorAlert(const base::except::Exception_t& exception,
                        const std::wstring& additionalText);
-// Also leaves the whole report, ready to be sent.
+// Tells the user of an error, and leaves the whole report, ready to be sent.
 void DisplayErrorAlert(const ClientError_t& error);
 
 // Opens a message to that address in the user's mail program, with questions for the user.

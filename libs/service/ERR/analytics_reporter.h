@@ -16,7 +16,7 @@ public:
     // May wait for servers, so it runs on a worker. When it is done, the main thread posts the
     // notification "UsageAnalyticsReady".
     void onAppStartup(bool recordsMaps = false);
-    // After the usage facade was shut down.
+    // Called after the usage facade was shut down.
     void onAppTerminate();
 
     bool willSendAppAnalytics();

@@ -24,7 +24,7 @@ public:
     // An error at a place in the code, as __FILE__ and __LINE__ give it.
     ClientError_t(const char* sourceFile, unsigned short line, const std::wstring& text,
                   const std::string& subId = {}, const Attachments_t& attachments = {});
-    // The same in another program, or another build of this one.
+    // An error at a place in the code of another program, or of another build of this one.
     ClientError_t(const char* sourceFile, unsigned short line, const std::wstring& text,
                   const base::system::AppMetaData_t& program, const std::string& subId = {},
                   const Attachments_t& attachments = {});

@@ -16,9 +16,9 @@
 //     }
 class TSErrorReporter {
 public:
-    // About the crash that err::DetectCrashLogAtStart found.
+    // Reports the crash that err::DetectCrashLogAtStart found.
     TSErrorReporter();
-    // The others write a report at once, which lies there until it is sent or removed. They throw
+    // Writes a report at once, which lies there until it is sent or removed. Throws
     // xml::Exception_t when that cannot be done.
     TSErrorReporter(const base::except::Exception_t& exception, const std::wstring& additionalInfo);
     explicit TSErrorReporter(const err::ClientError_t& error);
@@ -36,8 +36,8 @@ public:
     bool isAboutCrash() const { return mIsAboutCrash; }
     bool hasErrorReportXml() const { return mHasErrorReportXml; }
 
-    // Both return at once; the report is sent meanwhile. If it does not arrive and was about a
-    // crash, the next start offers that again.
+    // Returns at once; the report is sent meanwhile. If it does not arrive and was about a crash,
+    // the next start offers that again.
     void sendReportWithUserDescription(const std::wstring& description);
     void postXMLFile();
     void deleteExistingCrashLog();  // the next start offers the crash again

@@ -31,7 +31,7 @@ public:
     void Display(const char* sourceFile, unsigned short line, const std::wstring& text,
                  const std::string& subId) override;
 
-    // These never throw.
+    // Never throws.
     void ReportException(const base::except::Exception_t& exception);
     void ReportException(const char* sourceFile, unsigned short line,
                          const std::exception& exception);

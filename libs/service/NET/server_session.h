@@ -15,7 +15,7 @@ namespace net {
 // thread at a time; a request blocks that thread until it is answered.
 class ServerSession_t {
 public:
-    // With the update server, as the settings name it (NET/registry.h).
+    // A session with the update server, as the settings name it (NET/registry.h).
     ServerSession_t();
     // Port 443 speaks HTTPS, every other one plain HTTP.
     ServerSession_t(const std::wstring& host, int port);
@@ -27,15 +27,17 @@ public:
     void PostXmlRequest(const std::wstring& serverPath, const xml::Wildcard_t& request,
                         const xml::Namespaces_t& namespaces, xml::Document_t& response);
 
-    // For exchanges on the session's server that are made without it. Lives as long as the session.
+    // The connection, for exchanges with the session's server that are made without it. Lives as
+    // long as the session.
     HttpConnection_t& Connection() { return *mConnection; }
     glo::SmartPtr_t<BinaryHttpFileIntf_t> CreateBinaryHttpFile(const std::wstring& serverPath);
     glo::SmartPtr_t<BinaryHttpFileIntf_t> CreateBinaryHttpFile();
 
-    // In one call, over HTTPS. Throws HttpCommError_t unless the whole file has arrived.
+    // Downloads a file in one call, over HTTPS. Throws HttpCommError_t unless the whole file has
+    // arrived.
     void DownloadBinaryFile(const std::wstring& serverPath, const std::wstring& localPath);
 
-    // In milliseconds, for what is begun afterwards.
+    // Time-outs are in milliseconds, and hold for what is begun afterwards.
     void ConnectionTimeout(win::Duration_t timeout) { mConnectionTimeout = timeout; }
     void SendReceiveTimeout(win::Duration_t timeout) { mSendReceiveTimeout = timeout; }
 

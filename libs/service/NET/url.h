@@ -20,7 +20,7 @@ std::wstring UrlEncodeString(const std::wstring& text);
 std::string UrlDecodeString(const std::string& text);
 std::wstring UrlDecodeString(const std::wstring& text);
 
-// Escapes as bytes; all other characters are copied.
+// Reads the text as bytes: each escape as its byte, and all other characters as they are.
 void UrlDecodeString(const std::string& text, std::vector<std::uint8_t>& bytes);
 void UriDecodeData(const std::string& text, std::vector<std::uint8_t>& bytes);
 
@@ -44,7 +44,7 @@ bool CrackUrl(const std::wstring& url, std::wstring& scheme, std::wstring& host,
 // "http://h/a/b%20c?x=1". Decoded, it could lead elsewhere.
 std::wstring PathOnServer(const std::wstring& url);
 
-// The same address over HTTPS, on its usual port. Empty for what is no address on a server.
+// The address over HTTPS, on its usual port. Empty for what is no address on a server.
 std::wstring SecureAddress(const std::wstring& url);
 
 // The address of a file that a page names relative to its own. Throws InvalidFileUrl_t for a name

@@ -62,8 +62,8 @@ private:
 // The answer about one program.
 class Update_t {
 public:
-    // About this program, or about the one with that part number. Throws upd::InvalidResponse_t
-    // when the answer is about another.
+    // The answer about this program, or about the one with that part number. Throws
+    // upd::InvalidResponse_t when the answer is about another.
     explicit Update_t(const updpc2::Response_t& response);
     Update_t(const updpc2::Response_t& response, const std::wstring& partNumber);
 

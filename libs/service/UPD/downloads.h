@@ -10,18 +10,19 @@
 // cannot be done.
 namespace upd {
 
-// For updates of this program; without a name, its installer and the server's answer about it.
+// Where updates of this program lie; without a name, its installer and the server's answer about
+// it.
 std::wstring LocalSoftwareUpdatePath(const std::wstring& name);
 std::wstring LocalSoftwareUpdatePath();
 std::wstring LocalSoftwareUpdateResponsePath();
 
-// For updates of devices. Without a name, the file of the system software: there is only one.
+// Where updates of devices lie. Without a name, the file of the system software: there is only one.
 std::wstring LocalFirmwareFolder();
 std::wstring LocalFirmwareUpdatePath(const std::wstring& name);
 std::wstring LocalFirmwareUpdatePath();
 std::wstring LocalFirmwareUpdateResponsePath(const std::wstring& name);
 
-// Remove such a file if it is there. They never fail: what cannot be removed stays.
+// Removes a downloaded file if it is there. Never fails: what cannot be removed stays.
 void RemoveOldSoftwareUpdate(const std::wstring& path);
 void RemoveOldSoftwareUpdate();
 void RemoveOldSoftwareUpdateResponse(const std::wstring& path);

@@ -52,7 +52,7 @@ struct WaitingUpdate_t {
     std::optional<unsigned int> version{};  // its own, where that is known
     double modified = 0;                    // when its file was, in seconds since 1970
 };
-// The last one that went to that place, a path on the volume. Its file may be gone since.
+// The last update that went to that place, a path on the volume. Its file may be gone since.
 std::optional<WaitingUpdate_t> WaitingUpdate(unsigned int unitId, const std::wstring& place);
 void SetWaitingUpdate(unsigned int unitId, const std::wstring& place,
                       const WaitingUpdate_t& update);

@@ -52,11 +52,11 @@ public:
     const std::wstring& TransferType() const { return mTransferType; }
     const std::vector<UnitRegion_t>& RegionList() const { return mRegions; }
     const std::wstring& PartNumber() const;  // an empty one ends the process
-    // That of the system software; empty when the product has none.
+    // The version of the system software; empty when the product has none.
     std::wstring ProductVersionString() const;
 
-    // With all regions, as for a card. Throws base::except::OutOfRange_t for an invalid part
-    // number.
+    // A question with all regions, as for a card. Throws base::except::OutOfRange_t for an invalid
+    // part number.
     updunit3::Request_t CreateRequest() const;
 
 private:

@@ -41,7 +41,7 @@ private:
     std::shared_future<Answer_t> mAnswer;
 };
 
-// The one that the collector asks. The first call sends the question.
+// The controller that the collector asks. The first call sends the question.
 AppUsageReportController_t& AppUsageReportController();
 
 }  // namespace usg

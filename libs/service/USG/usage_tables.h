@@ -17,7 +17,7 @@ namespace usg {
 // rows changed; the record of a history table receives its row id.
 template <typename Record>
 int InsertRow(Record& record);
-// The same as a part of the caller's transaction.
+// Does what InsertRow does, as a part of the caller's transaction.
 template <typename Record>
 int InsertRowInto(sql::DatabaseIntf_t& database, Record& record);
 
@@ -33,7 +33,7 @@ bool DeleteRow(const Keys&... keys);
 template <typename Record, typename... Keys>
 glo::AutoPtr<Record> LoadRow(const Keys&... keys);
 
-// From the query's current row.
+// A record made from the query's current row.
 template <typename Record>
 glo::AutoPtr<Record> MakeRow(const sql::Query_t& query);
 
