@@ -22,10 +22,10 @@ public:
     virtual QString editingStringForObjectValue(double value) {
         return stringForObjectValue(value);
     }
-    // Here the whole text must be a number within the limits.
+    // Reads the text, which must as a whole be a number within the limits.
     virtual Value_t getObjectValue(const QString& text) const;
 
-    // False when it had to remove characters that don't belong in such a number.
+    // False when it had to remove characters that don't belong in a number.
     bool isPartialStringValid(QString& text) const;
     // No value counts as 0, and stays none while that is within the limits.
     Value_t clipToLimits(Value_t value) const;

@@ -46,7 +46,7 @@ class AFX_PopUpCell : public QComboBox {
 public:
     using QComboBox::QComboBox;
 
-    // For systems whose flat pop-up buttons have no arrows of their own.
+    // Draws the arrows on systems whose flat pop-up buttons have none of their own.
     static void drawArrows(QPainter& painter, const QRect& frame, bool pullsDown);
 
     bool pullsDown = false;

@@ -9,13 +9,13 @@
 
 class QTextDocument;
 
-// Between the colours and pictures of `gdi` and those of Qt.
+// Converts between the colours and pictures of `gdi` and those of Qt.
 namespace gui {
 
 QColor colorWithGDIColor(const gdi::Color_t& color);
 gdi::Color_t createCGColor(const QColor& color);
 
-// Both copy the pixels; null gives null. The scale becomes the source's device pixel ratio.
+// Copies the pixels; null gives null. The scale becomes the source's device pixel ratio.
 QImage imageFromCGImageRef(const gdi::CGImageRef& picture);
 void SetImageFromNSImage(gdi::CoreGraphicsImage_t& image, const QImage& source);
 

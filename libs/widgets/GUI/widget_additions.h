@@ -16,21 +16,22 @@ class QPixmap;
 namespace gui {
 
 QColor colorWithGraphicsColor(const base::graphics::Color_t& color);
-// For RGB colours. Any other kind is logged and gives black.
+// The colour, if it is an RGB one. Any other kind is logged and gives black.
 base::graphics::Color_t graphicsColor(const QColor& color);
 
 // Rich text for labels; HTML in `text` is escaped. An address without a path gives plain text.
 QString hyperlinkWithURL(const QString& address, const QString& text);
-// Only the given range becomes the link, in that font.
+// Rich text for labels in which only the given range is the link, in that font.
 QString hyperlinkWithURL(const QString& address, const QFont& font, qsizetype first,
                          qsizetype count, const QString& text);
 // Looks like a link, but opens nothing.
 QString attributedStringToMimicHyperLink(const QString& text);
 QString attributedStringToMimicHyperLinkWithSize(double points, const QString& text);
 
-// What a button or a menu item must be given to show this title: it would take a single "&" for
-// the mark of a key. And the title that a button shows.
+// What a button or a menu item must be given to show this title: it would take a single "&" for the
+// mark of a key.
 QString textForButton(QString title);
+// The title that a button shows.
 QString titleOfButton(const QAbstractButton& button);
 
 void updateTitleColor(QAbstractButton& button, const base::graphics::Color_t& color);

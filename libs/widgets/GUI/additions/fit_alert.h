@@ -31,7 +31,7 @@ public:
 
 class GUIFitAlertControlHelper {
 public:
-    // Both have the control checked on a later pass of the event loop.
+    // Has the control checked on a later pass of the event loop.
     static void startUpControl(GUIFitAlertProtocol& checked);
     static void controlUpdated(GUIFitAlertProtocol& checked);
 

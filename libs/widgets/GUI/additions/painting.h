@@ -52,7 +52,7 @@ inline QPainterPath Rounded(const QRectF& rect, double radius) {
     return path;
 }
 
-// Smoothly. Without a colour there is no outline.
+// Paints the shape with smooth edges. Without a colour there is no outline.
 inline void PaintShape(QPainter& painter, const QPainterPath& shape, const QBrush& fill,
                        const QColor& outline = {}) {
     painter.setRenderHint(QPainter::Antialiasing);
@@ -68,16 +68,17 @@ bool IsDark(const QColor& ground);
 QColor TextColorOn(const QColor& ground);
 QColor LinkColorOn(const QColor& ground);
 
-// For texts on a ground that isn't the desktop's own.
+// The colours for texts on a ground that isn't the desktop's own.
 QPalette PaletteOn(const QColor& ground, QPalette palette);
 
 // Where texts run from right to left, this turns what is laid out from left to right in the frame.
 QTransform InReadingDirection(const QPainter& painter, const QRectF& frame);
 
-// The frame by which the desktop's style marks what the keyboard works on, if that is the control.
+// Paints the frame by which the desktop's style marks what the keyboard works on, if that is the
+// control.
 void PaintFocus(QPainter& painter, const QWidget& control, const QRect& area, const QColor& ground);
 
-// The same for delegates, which paint whole items.
+// Paints the frame of an item that the keyboard works on, for delegates, which paint whole items.
 void PaintFocus(QPainter& painter, const QStyleOptionViewItem& item);
 QColor GroundColor(const QStyleOptionViewItem& item);
 QColor TextColor(const QStyleOptionViewItem& item);

@@ -13,11 +13,11 @@ public:
     QWidget& contentView() const { return *mContentView; }
     void setContentSize(const QSize& size);
 
-    // At that edge of the rectangle, or at the opposite one where the screen has no room.
+    // Opens at that edge of the rectangle, or at the opposite one where the screen has no room.
     void showRelativeToRect(const QRect& rect, const QWidget& view, Qt::Edge preferredEdge);
 
-    // Grows or shrinks by what the label or text field needs for its text. The first finds it: it
-    // is the content view or one of its subviews.
+    // Grows or shrinks by what the label or text field needs for its text. Finds the field by
+    // itself: it is the content view or one of its subviews.
     void resizeToFitTextField();
     void resizeForTextFieldContents(QWidget* field);
 

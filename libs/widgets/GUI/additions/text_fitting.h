@@ -15,14 +15,15 @@ bool isTextField(const QWidget& view);  // a label or a field to type in
 QString stringValue(const QWidget& control);
 void setStringValue(QWidget& control, const QString& text);
 
-// In whole points, of plain text in a text view without margins.
+// The height in whole points, of plain text in a text view without margins.
 int wrappedTextHeight(const QString& text, const QFont& font, double width);
 
 // A label of plain text, wrapped at that width. A text higher than `room` scrolls.
 QWidget* scrollingLabel(const QString& text, int width, int room);
 
-// The size that the control needs at its present width, and in one line.
+// The size that the control needs at its present width.
 QSize optimalSizeHeightFlexible(const QWidget& control);
+// The size that the control needs in one line.
 QSize optimalSizeWidthFlexible(const QWidget& control);
 bool isTextClipping(const QWidget& control, bool usesSingleLineMode);
 

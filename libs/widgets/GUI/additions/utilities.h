@@ -35,7 +35,7 @@ public:
     static void crossFadeView(QWidget& toHide, QWidget& toShow,
                               BlockingMode_t mode = BlockingMode_t::Blocking);
 
-    // In all labels and text fields from `root` down, those on hidden tabs too.
+    // Replaces in all labels and text fields from `root` down, those on hidden tabs too.
     static void replaceOccurencesOf(const QString& search, const QString& replacement,
                                     QWidget& root);
 

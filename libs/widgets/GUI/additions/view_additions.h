@@ -13,7 +13,7 @@ namespace gui {
 
 QList<QWidget*> subviews(const QWidget& view);  // direct children that are no windows
 
-// For a view whose window was never made, these log it and give the window's coordinates.
+// For a view whose window was never made, this logs it and gives the window's coordinates.
 QRect screenRect(const QWidget& view);
 QRect convertRectToScreen(const QWidget& view, const QRect& rect);
 QPoint convertPointToScreen(const QWidget& view, const QPoint& point);
@@ -39,10 +39,10 @@ void addSubviewBelowSiblingViews(QWidget& view, QWidget& subview);
 // Labels and text fields only change their colour. Views that are no controls stay as they are.
 void setSubviewsEnabled(QWidget& view, bool enabled);
 
-// Also where one segment of the group must otherwise be selected.
+// Works also where one segment of the group must otherwise be selected.
 void deselectAllSegments(QButtonGroup& segments);
 
-// But for those whose object name begins with "_". Submenus are not entered.
+// Passes over items whose object name begins with "_". Submenus are not entered.
 void setAllItemsEnabled(QMenu& menu, bool enabled);
 
 }  // namespace gui

@@ -81,7 +81,7 @@ public:
 
 class GUIHyperlinkButtonCell {
 public:
-    // Underlined and wrapped. Gives the rectangle that the text took.
+    // Draws the title underlined and wrapped. Gives the rectangle that the text took.
     QRectF drawTitle(QPainter& painter, const QRectF& frame, const ButtonState_t& state) const;
 
     QColor fontColor;  // else blue

@@ -55,7 +55,7 @@ public:
 
     void setScrubberDelegate(GUIScrubberDelegate* delegate) { mScrubberDelegate = delegate; }
 
-    // From the present value on, in the slider's units.
+    // Marks a span from the present value on, in the slider's units.
     void drawVideoGradient(double length);
     void drawVideoGradientFromCurrentValueToPosition(double position);  // only one further on
     void removeVideoGradientSection();

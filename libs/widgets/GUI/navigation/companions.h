@@ -37,7 +37,7 @@ public:
     virtual void WebViewLoaded(WebView_t* view) = 0;
 };
 
-// While it lives, it holds the observer and tells it whenever that view has loaded a page.
+// While it lives, it holds the observer and tells it whenever the web view has loaded a page.
 class GUIWebViewDelegate : public QObject {
 public:
     GUIWebViewDelegate(WebView_t& view, glo::SmartPtr_t<WebViewObserverIntf_t> observer);
@@ -60,7 +60,7 @@ private:
     bool mIsUsingAltImage = false;
 };
 
-// Switches the pictures of such items in the menus that it is given.
+// Switches the pictures of GUIAltImageMenuItem in the menus that it is given.
 class GUIAltImageMenuDelegate {
 public:
     static GUIAltImageMenuDelegate& sharedDelegate();

@@ -19,7 +19,8 @@ class GUIResultTableDelegateProtocol {
 public:
     virtual ~GUIResultTableDelegateProtocol() = default;
     virtual bool rowSelected(int row) = 0;  // true closes the list
-    // With a "more" row only for values; without one for every change, -1 for no row.
+    // A list with a "more" row calls this only for values, others for every change, with -1 for no
+    // row.
     virtual void rowHighlighted(int /*row*/) {}
     virtual void moreSelected() {}
     virtual void userCanceled() {}

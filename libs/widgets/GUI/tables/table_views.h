@@ -76,7 +76,7 @@ private:
     bool mSelected = false;
 };
 
-// Passes its selection on to a view and an object of the two kinds above.
+// Passes its selection on to a GUISelectableItemView and a GUISelectableItemRepresentedObject.
 class GUISelectableCollectionViewItem : public CollectionViewItem_t {
 public:
     using CollectionViewItem_t::CollectionViewItem_t;

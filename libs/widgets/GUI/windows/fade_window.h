@@ -19,7 +19,7 @@ public:
 
     QWidget& window() const { return *mWindow; }
 
-    // For whoever has filled the window. Without it nothing fades, and the log says so.
+    // Whoever has filled the window calls this. Without it nothing fades, and the log says so.
     void awakeFromNib();
     bool awakeFromNibCalled() const { return mAwakeFromNibCalled; }
 

@@ -18,7 +18,7 @@ class BorderlessWindow_t : public QWidget {
 public:
     BorderlessWindow_t();
 
-    // Both are asked whenever the window is shown.
+    // Asked, like the level, whenever the window is shown.
     virtual bool canBecomeKeyWindow() const = 0;
     virtual unsigned level() const = 0;  // 0 is that of ordinary windows
 

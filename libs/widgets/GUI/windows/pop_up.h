@@ -15,10 +15,11 @@ namespace gui {
 class GUIPopUpView : public QWidget {
 public:
     explicit GUIPopUpView(QWidget* parent = nullptr);
-    // Filled by a bubble whose tail points down from the middle.
+    // A view that is filled by a bubble whose tail points down from the middle.
     explicit GUIPopUpView(const QRect& frame, QWidget* parent = nullptr);
 
-    // In Qt's coordinates. There is a tail only to a point straight out from one of the edges.
+    // The bubble in Qt's coordinates. There is a tail only to a point straight out from one of the
+    // edges.
     QPainterPath outline() const;
 
     QRectF bubbleRect;
