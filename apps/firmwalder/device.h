@@ -74,7 +74,8 @@ public:
 
     TransferError_t recentTransferError() const { return mRecentTransferError; }
     void setRecentTransferError(TransferError_t error) { mRecentTransferError = error; }
-    // The path of the other update, after kBREErrorTransferErrorUpdateWaits.
+    // The path of the other update that waits on the volume, after
+    // kBREErrorTransferErrorUpdateWaits.
     virtual std::wstring waitingFile() const { return {}; }
 
     // Asks the server about the system software. Throws UpdateAvailabilityUnknownException_t when
@@ -95,7 +96,8 @@ public:
     // it restarts.
     bool isUpdateWaiting() const { return mIsUpdateWaiting; }
 
-    // The given file, or the downloaded system software. The caller holds an Installation_t.
+    // Installs the given file, or the downloaded system software. The caller holds an
+    // Installation_t.
     virtual void installSystemSoftwareWithUpdateFile(const std::wstring& path,
                                                      BrelkoProgressController& progress) = 0;
 
@@ -114,7 +116,7 @@ public:
     // Only for a device with a volume. False when the user has to eject it: a program still uses
     // it, or this system can't do it for us.
     virtual bool unMountAndEject();
-    // Gone after it has taken an update, as it should be.
+    // Whether the device is gone after it has taken an update, as it should be.
     virtual bool isEjected() const { return false; }
 
     virtual bool isDeviceAvailable() const = 0;
@@ -132,8 +134,8 @@ protected:
     // The system software with its file. Throws when none was downloaded, or the file has changed.
     const BrelkoSystemUpdate& DownloadedSystemUpdate() const;
 
-    // Held for a whole installation: another run of this program would mix its software with ours.
-    // Throws, and notes the error, when that is under way.
+    // The lock to hold for a whole installation: another run of this program would mix its software
+    // with ours. Throws, and notes the error, when another one is under way.
     std::unique_ptr<const plat::ProcessLock> lockForUpdate();
 
     // Finds out what the device is now: it may have restarted. Throws when it is gone.

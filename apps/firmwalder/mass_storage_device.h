@@ -26,10 +26,11 @@ public:
 protected:
     virtual std::wstring VolumePrefix() const = 0;
     virtual const dxh::DeviceXferIntf_t& Files() const = 0;
-    // Where an update goes; empty when the device has no place for it. This and the version are
-    // those of the last `lookAgain`.
+    // Where an update goes; empty when the device has no place for it. Tells what the last
+    // `lookAgain` found.
     virtual std::wstring LocationForUpdate(const std::wstring& partNumber) const = 0;
-    // What the description says of that part; 0 when it says nothing.
+    // The version that the description tells of that part; 0 when it tells none. It is that of the
+    // last `lookAgain`.
     virtual std::uint16_t InstalledVersion(const std::wstring&) const { return 0; }
     void installUpdate(BrelkoUpdate& update, BrelkoProgressController& progress) override;
     bool findWaitingUpdate() const override;
@@ -52,7 +53,7 @@ private:
     bool mHasTakenUpdate = false;
 };
 
-// One whose description file tells the place.
+// A device whose description file tells the place.
 class BrelkoMassStorageDevice : public BrelkoVolumeDevice {
 public:
     explicit BrelkoMassStorageDevice(const glo::SmartPtr_t<dxh::BrelkoMassStorage_t>& device);
@@ -80,7 +81,7 @@ private:
     glo::SmartPtr_t<dxh::BrelkoMassStorage_t> mDevice;
 };
 
-// One whose description file is damaged. New software repairs the file.
+// A device whose description file is damaged. New software repairs the file.
 class BrelkoInvalidMassStorageDevice : public BrelkoVolumeDevice {
 public:
     explicit BrelkoInvalidMassStorageDevice(

@@ -42,7 +42,8 @@ public:
     std::wstring version() const;  // "3.05"
     std::uint16_t versionNumber() const;
     std::uint8_t ownRegion() const { return mOwnRegion; }
-    // The server may name another one, which holds other software.
+    // Whether the update is for the region of the device's own part. The server may name another
+    // one, which holds other software.
     bool isForOwnRegion() const { return Region().region.Id() == mOwnRegion; }
     const std::wstring& licenseLink() const { return mOffer.licenseLocation; }
     std::wstring name() const;

@@ -21,7 +21,7 @@ inline constexpr wchar_t gcAdditionalFailure[] = L"fw_additional_update_failure"
 void Forbid();
 
 void NoteFound(const BrelkoDevice& device);
-// One of the events above, with the device that it concerns.
+// Notes one of the failures that have a name here, with the device that it concerns.
 void NoteFailure(const wchar_t* event, const BrelkoDevice& device);
 void NoteNoAnswer(const BrelkoDevice& device);
 void NoteNoAnswer();  // of a device that is gone

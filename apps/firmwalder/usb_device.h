@@ -14,11 +14,11 @@ public:
     std::wstring displayName() const override { return mDevice->DisplayName(); }
     std::wstring deviceName() const override { return mDevice->DisplayName(); }
     std::wstring modelDescription() const override { return mDevice->ProductData().DisplayName(); }
-    // Opens a link: the device may have restarted, or be another one.
+    // Opens a link to find out: the device may have restarted, or be another one.
     bool isDeviceAvailable() const override;
 
-    // A package region by region; any other file as the data of one region. Without an upload
-    // region that is the firmware's, so the file must be called ".bin" or ".img", or have no
+    // Sends a package region by region, and any other file as the data of one region. Without an
+    // upload region that is the firmware's, so the file must be called ".bin" or ".img", or have no
     // ending.
     void installSystemSoftwareWithUpdateFile(const std::wstring& path,
                                              BrelkoProgressController& progress) override;
@@ -38,9 +38,10 @@ private:
 
     bool isUpload(const std::wstring& path) const;
     void requireFirmware(const std::wstring& path);
-    // From its first announcement until it has come to its end, it counts as unfinished.
+    // From the first announcement of the transfer until it has come to its end, it counts as
+    // unfinished.
     void transferSystemSoftware(const std::wstring& path, Progress_t& progress);
-    // A package goes to the regions that it names, and any other file to the given one.
+    // Sends a package to the regions that it names, and any other file to the given one.
     void transfer(const std::wstring& path, std::uint16_t region, Progress_t& progress,
                   const Announcing_t& announcing);
     void transferRgnPkgFile(const std::wstring& path, Progress_t& progress,

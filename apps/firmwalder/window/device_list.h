@@ -14,7 +14,7 @@ namespace app {
 class DeviceList : public OneSelected<QListWidget> {
 public:
     DeviceList();
-    // Nothing is selected then.
+    // Shows these devices, with none selected.
     void show(const std::vector<std::shared_ptr<BrelkoDevice>>& devices);
 };
 

@@ -14,12 +14,13 @@ struct ReportOffer_t {
     bool canWait = false;           // a report that is already written can't be postponed
 };
 
-// Lets the user decide what becomes of an error report, and describe what happened. Both are shown
-// over the window and return at once; the answer comes by the function.
+// Lets the user decide what becomes of an error report, and describe what happened. Shown over the
+// window; returns at once, and the answer comes by the function.
 void showErrorReport(QWidget* window, const ReportOffer_t& offer,
                      std::function<void(ReportChoice_t, const std::wstring& description)> done);
 
-// Shown instead when the program is not the newest version: tells where to get that.
+// Shown instead of an error report when the program is not the newest version: tells where to get
+// that. Returns at once.
 void showUpdatesNotice(QWidget* window, std::function<void()> done);
 
 }  // namespace app

@@ -28,8 +28,8 @@ public:
     // Chooses the pages and the height of the window.
     void setState(State_t state);
     State_t state() const { return mState; }
-    // Through all states by hand, for developers: while the debug log is on, Ctrl+Alt+Right and
-    // Ctrl+Alt+Left do it. Ctrl+Alt+Up gives both panes all the room that any state gives them.
+    // Goes through all states by hand, for developers: while the debug log is on, Ctrl+Alt+Right
+    // and Ctrl+Alt+Left do it. Ctrl+Alt+Up gives both panes all the room that any state gives them.
     void nextStateClicked();
     void previousStateClicked();
     void resizeLarge();
@@ -39,7 +39,7 @@ public:
     void showCancelling();
     void setScanning(bool scanning);
 
-    // Selects the one with that index, or none.
+    // Shows the devices, and selects the one with that index, or none.
     void showDevices(const std::vector<std::shared_ptr<BrelkoDevice>>& devices, int selected = 0);
     void showSystemSoftware(const BrelkoDevice& device);
     // What the user can do after a failed download.
@@ -51,7 +51,7 @@ public:
     void showAdditionalUpdates(const BrelkoDevice::Updates_t& updates);
     void showInstallResults(const BrelkoDevice& device);
     void showProgress(const BrelkoProgressController& progress);
-    // Below the progress of an installation, until the next state.
+    // Shows a note below the progress of an installation, until the next state.
     void showInstallationNote(const std::wstring& text);
 
 protected:

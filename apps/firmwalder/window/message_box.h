@@ -13,7 +13,7 @@ namespace app {
 class MessageBox_t : public tui::MessageBoxIntf_t {
 public:
     explicit MessageBox_t(QWidget* window) : mWindow(window) {}
-    // Stands above the questions that follow.
+    // The title stands above the questions that follow.
     void setTitle(const std::wstring& title) { mTitle = title; }
     int Ask(const std::wstring& question, std::uint32_t flags) override;
 

@@ -30,7 +30,8 @@ QLabel* Title(const char* name, const std::wstring& text);
 enum class Mark_t { Good, Bad };
 QLabel* Mark(Mark_t mark);
 
-// As high as its content needs. Where the screen has no room for that, the content scrolls.
+// A view that is as high as its content needs. Where the screen has no room for that, the content
+// scrolls.
 class Scrolled : public QScrollArea {
 public:
     explicit Scrolled(QLayout* content);
@@ -53,9 +54,9 @@ public:
 
     Page_t(const char* name, WindowActionsIntf_t& actions);
 
-    // Beside the texts that follow.
+    // Adds the icon beside the texts that follow.
     Page_t& Mark(Mark_t mark);
-    // Without a key the text comes later.
+    // Adds a text. Without a key it comes later.
     Page_t& Title(const char* name, const char* key = "");
     Page_t& Line(const char* name, const char* key = "");
     Page_t& Add(QWidget* widget, int stretch = 0);
@@ -64,7 +65,7 @@ public:
     // A busy indicator without a percentage.
     Page_t& Busy();
 
-    // In the last line, before its buttons.
+    // Adds a text to the last line, before its buttons.
     Page_t& Note(const char* name);
     Page_t& Button(const char* name, const char* key, Action_t action);
     // The one thing that the user most likely wants to do now.

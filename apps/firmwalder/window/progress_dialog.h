@@ -35,7 +35,7 @@ public:
     void hideProgressText();  // the second line
     void showProgressText();
 
-    // While nobody knows how long it takes.
+    // Shows a bar without a percentage, while nobody knows how long it takes.
     void startIndefiniteProgress();  // hides the second line
     void startIndefiniteProgressShowAllText();
     void startIndefiniteProgressAndClearText();

@@ -33,7 +33,7 @@ void showMessage(QWidget* window, const std::wstring& title, const std::wstring&
 void showQuestion(QWidget* window, const std::wstring& title, const std::wstring& text,
                   const std::vector<std::wstring>& buttons, std::function<void(int)> done);
 
-// With the buttons "Try Again" and "Cancel".
+// Asks with the buttons "Try Again" and "Cancel".
 void askToRetry(QWidget* window, const std::wstring& title, const std::wstring& text,
                 std::function<void()> retry);
 

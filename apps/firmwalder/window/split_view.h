@@ -25,7 +25,7 @@ public:
     Move_t constrainSplitPosition(float proposed, float height, bool canWindowGrow) const;
 };
 
-// Two widgets above each other that share their height in this way.
+// Two widgets above each other: the upper one keeps its height, the lower one takes what is left.
 class HoldingSplitView : public QSplitter {
 public:
     HoldingSplitView(QWidget* upper, QWidget* lower);

@@ -35,12 +35,12 @@ public:
     void updateAdditionalSoftware() override;
     void cancelAdditionalSoftwareDownload() override { cancel(); }
     void confirmAdditionalSoftwareResults() override;
-    // Not while software is being installed, whatever the window shows; the user is told why.
+    // False while software is being installed, whatever the window shows; the user is told why.
     bool applicationShouldTerminate() override;
-    // At the end of the program: gives up a download, and waits for an installation that has begun
-    // all the same.
+    // Called at the end of the program: gives up a download, and waits for an installation that has
+    // begun all the same.
     void finish();
-    // From the user's agreement until download and installation are over.
+    // True from the user's agreement until download and installation are over.
     bool isUpdatingDevice() const { return mRunningUpdates > 0; }
 
 private:
@@ -60,7 +60,7 @@ private:
     void loadSystemSoftwareUpdates();
     void loadAdditionalSoftwareUpdates();
 
-    // On the worker:
+    // Runs on the worker, like the steps that follow.
     void scan();
     void checkSystemSoftware(Operation_t& operation);
     void askForSystemLicence(Operation_t& operation);
