@@ -24,7 +24,7 @@ public:
     void Add(const Packed_t& container);
     // The endpoint halts when the computer has read that many of the waiting packets.
     void HaltAfter(std::size_t packets);
-    // From now on, empty packets without end.
+    // After that many packets, the computer gets empty ones without end.
     void EmptyAfter(std::size_t packets);
     void KeepOnly(std::size_t packets);
 

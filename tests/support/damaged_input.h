@@ -37,7 +37,8 @@ struct DamageRun_t {
 void ForEachDamaged(const std::string& sound, const std::function<void(const std::string&)>& read,
                     const DamageRun_t& run = {});
 
-// The same for files that belong together, by name: each is damaged in turn, beside sound others.
+// Files that belong together, by name. ForEachDamagedFile damages each in turn, beside sound
+// others.
 using NamedFiles_t = std::map<std::string, std::string>;
 void ForEachDamagedFile(const NamedFiles_t& sound,
                         const std::function<void(const NamedFiles_t&)>& read,

@@ -15,7 +15,7 @@ struct WithDisplay_t {
 // Run it by itself, as ctest does: Qt's application object must not be there yet.
 class DisplayTest : private WithDisplay_t, public ControlTest {
 protected:
-    // What xdotool does: "click 1", "key Down".
+    // Does what xdotool does: "click 1", "key Down".
     static void Act(const std::string& commands) {
         EXPECT_TRUE(Display_t::Run("xdotool " + commands)) << commands;
     }

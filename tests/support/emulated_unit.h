@@ -24,7 +24,7 @@ public:
 
     void Run(const std::function<void()>& part);
 
-    // Runs `probe -` on these lines instead, and gives its answers.
+    // Runs `probe -` on these lines with the unit plugged in, and gives its answers.
     std::string Probe(const std::string& commands);
 
     // Within `Run`: takes the right to open the unit from this thread and those that it starts.
@@ -34,10 +34,10 @@ public:
     std::string Transcript() const;
 
 protected:
-    // For another kind of device, by the name of the program that plays it.
+    // Plugs in another kind of device, by the name of the program that plays it.
     EmulatedUnit_t(const std::string& emulator, const std::string& script);
 
-    // The same in the test's process and in those of its parts.
+    // A folder that is the same in the test's process and in those of its parts.
     const std::string& Folder() const { return mFolder; }
 
 private:

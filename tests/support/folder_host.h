@@ -29,10 +29,10 @@ public:
     bool UsesContainers() override { return !NamesEndingIn(".QMP").empty(); }
 
     std::uint8_t Language() override { return language; }
-    // Such as "line 6.0".
+    // A label such as "line 6.0".
     unt::CodedText_t GenericLabel(std::uint16_t family, unt::FeatureKind_t kind, std::uint16_t type,
                                   std::uint8_t subtype) override;
-    // Such as "[4]", and "(4)" in the second form.
+    // A text such as "[4]", and "(4)" in the second form.
     std::wstring IconText(std::uint8_t code, bool firstForm) override;
     std::string TitleCase(const unt::CodedText_t& text) override;  // of ASCII letters
 
@@ -52,7 +52,7 @@ public:
     void ReleaseIndexedMap(const unt::MDB_mdr_work_area_type&) override { --mLentMaps; }
     std::size_t OpenedMaps() const { return mMaps.size(); }
 
-    // Those that the engine has not given back yet.
+    // How many SID files the engine has not given back yet.
     std::size_t LentSidFiles() const { return mLentSidFiles.size(); }
     int LentMaps() const { return mLentMaps; }
 

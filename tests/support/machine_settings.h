@@ -13,7 +13,7 @@ void SetMachineSetting(const wchar_t* name, const Value& value) {
     win::stored::Write(key, name, value);
 }
 
-// Makes it the one that is asked for updates.
+// Makes the server the one that is asked for updates.
 inline void UseAsUpdateServer(const UpdateServer_t& server) {
     SetMachineSetting(L"UpdateWebServer", std::wstring(L"localhost"));
     SetMachineSetting(L"UpdateServerPort", static_cast<std::uint16_t>(server.Port()));

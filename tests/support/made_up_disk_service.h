@@ -10,7 +10,7 @@
 // Plays udisks2 on a private bus, as long as it lives.
 class MadeUpDiskService_t {
 public:
-    // By device file, such as "/dev/sdb1": the drive that it is on.
+    // The drives by device file, such as "/dev/sdb1".
     using Drives_t = std::map<std::string, std::string>;
 
     explicit MadeUpDiskService_t(const Drives_t& drives) : mDrives(drives) {}
@@ -19,7 +19,7 @@ public:
     bool isEjectable = true;  // each drive
     std::function<void()> onUnmount = [] {};
 
-    // What it was asked to do: "Unmount /dev/sdb1", "Eject /stick".
+    // What the service was asked to do: "Unmount /dev/sdb1", "Eject /stick".
     std::vector<std::string> done;
 
 private:

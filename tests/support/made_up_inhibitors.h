@@ -43,7 +43,7 @@ private:
         return isSystem ? AnswerForSystem(call) : AnswerForSession(call);
     }
 
-    // This service holds back until its client closes a file.
+    // The system's service holds back until its client closes a file.
     int AnswerForSystem(sd_bus_message* call) {
         const char *what = "", *who = "", *why = "", *mode = "";
         sd_bus_message_read(call, "ssss", &what, &who, &why, &mode);
@@ -56,7 +56,7 @@ private:
         return status;
     }
 
-    // And this one, until its client leaves the bus.
+    // The session's service holds back until its client leaves the bus.
     int AnswerForSession(sd_bus_message* call) {
         const char *who = "", *why = "";
         std::uint32_t window = 0, flags = 0;

@@ -60,7 +60,7 @@ public:
         return root;
     }
 
-    // Their folders stay, as those of real volumes do.
+    // Unmounts all volumes. Their folders stay, as those of real volumes do.
     void UnmountAll() { std::ofstream(mFolder / "mountinfo", std::ios::trunc); }
 
     // A line as the system's own list of mounts has them.

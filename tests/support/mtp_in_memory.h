@@ -22,8 +22,10 @@ public:
         std::istringstream script(lines);
         mDevice.Follow(script);
     }
-    // What it has seen since the last call of either: in full, or the names of the operations.
+    // What the device has seen since the last call of this or of Operations().
     std::string Transcript() { return std::exchange(mTranscript, {}).str(); }
+    // The names of the operations that the device has seen since the last call of this or of
+    // Transcript().
     std::string Operations() {
         std::istringstream lines(Transcript());
         std::string names;

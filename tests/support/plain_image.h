@@ -20,16 +20,16 @@ struct Partition_t {
     bool backwards = false;  // for writing: files take the blocks from the last one down
 };
 
-// Of 4 MiB (16 sectors, 16 heads, 32 cylinders), version 1.05, made on 5 March 2026 at 09:07:30. It
-// ends with the last block in use. In each partition the root's records begin at byte 4096, and the
-// files lie in the order of their paths, each sub-directory behind what it holds.
+// An image of 4 MiB (16 sectors, 16 heads, 32 cylinders), version 1.05, made on 5 March 2026 at
+// 09:07:30. It ends with the last block in use. In each partition the root's records begin at byte
+// 4096, and the files lie in the order of their paths, each sub-directory behind what it holds.
 std::string Write(const std::vector<Partition_t>& partitions);
 
 // Throws std::runtime_error for whatever a careful writer would not have written: records out of
 // order, a block in use twice or beyond the end, sizes that contradict each other.
 std::vector<Partition_t> Read(const std::string& image);
 
-// Every byte XOR the key.
+// The image with every byte XOR the key.
 std::string WithKey(std::string image, unsigned char key);
 
 }  // namespace plain_image

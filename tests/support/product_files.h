@@ -35,7 +35,7 @@ inline std::string Record(char type, const std::string& content) {
     return type + U16(content.size()) + content;
 }
 
-// In whole degrees.
+// The edges of a box, given in whole degrees.
 inline std::string Box(int north, int east, int south, int west) {
     std::string bytes;
     for (const std::int64_t degrees : {north, east, south, west}) {
@@ -55,7 +55,7 @@ inline std::string RestWith(std::uint32_t codePage, std::uint16_t reminderGroup 
     return std::string(30, '\0') + U32(codePage) + std::string(24, '\0') + U16(reminderGroup);
 }
 
-// With one file of 500 bytes.
+// The record of a leaf with one file of 500 bytes.
 inline std::string Leaf(std::uint32_t id, std::uint32_t parent,
                         const std::string& box = Box(2, 2, 1, 1)) {
     return Record('L', U32(id) + U32(parent) + box + Text("Leaf " + std::to_string(id)) + U16(1) +
@@ -86,7 +86,7 @@ inline std::string DescriptionOfOne(const std::string& familyId, const std::stri
                               moreOfProduct + "</SubProduct>");
 }
 
-// Makes it one of the user's installed families, with that file for its product 1.
+// Makes the family one that the user has installed, with that file for its product 1.
 inline void Install(const std::string& familyId, const std::string& productFile) {
     const std::string bundle =
         plat::ReadableUtf8(*win::UsersAppSupportPath(L"Maps")) + "/" + familyId + ".qmap/";

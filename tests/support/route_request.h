@@ -60,7 +60,8 @@ private:
     std::size_t mNext = 0;
 };
 
-// Only the links' lengths and speeds cost.
+// Lets only the links' lengths and speeds cost.
 void MakePlain(unt::MDB_rte_cfg_type& cfg);
-// And nothing is traded for time, so that the cheapest route is found.
+// Lets only the links' lengths and speeds cost, and trades nothing for time, so that the cheapest
+// route is found.
 void MakeExact(unt::MDB_rte_cfg_type& cfg);

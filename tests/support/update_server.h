@@ -16,7 +16,7 @@ public:
     int Port() const { return mPort; }  // for plain HTTP
     void Offer(const std::string& json) const;
     void AddFile(const std::string& name, const std::string& content) const;
-    // A line of JSON for each that came: method, path, headers, body and the client's port.
+    // A line of JSON for each request that came: method, path, headers, body and the client's port.
     std::vector<std::string> Requests() const;
 
 private:

@@ -32,7 +32,7 @@ public:
 
     virtual ~Gadget_t() = default;
 
-    // That of the device, then its configuration with all that belongs to it.
+    // The descriptor of the device, then its configuration with all that belongs to it.
     virtual Bytes_t Descriptors() const = 0;
 
     // Does what has become due. To be called now and then, and before the device is asked anything.
@@ -45,7 +45,7 @@ public:
     virtual bool MayBeClaimed(unsigned int /*interface*/) { return true; }
     virtual void Claimed() {}
 
-    // A transfer to its one output endpoint; gives the error.
+    // Takes a transfer to the device's one output endpoint; gives the error.
     virtual int Take(const Bytes_t& transfer) = 0;
     // What is there for a read of that size; nothing while the read has to wait.
     virtual std::optional<Outcome_t> Give(unsigned int endpoint, std::size_t size) = 0;

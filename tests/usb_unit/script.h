@@ -80,12 +80,12 @@ struct Script_t {
     std::map<std::uint16_t, std::string> regions;  // from their ids to paths
 };
 
-// Header and data, as they travel.
+// A packet with its header and data, as they travel.
 Bytes_t Packet(std::uint8_t layer, std::uint16_t id, const Bytes_t& data);
 
 // Throws std::runtime_error with the line that it cannot read.
 Script_t ReadScript(std::istream& text);
-// Behind the script's rules stand those of any good unit.
+// Reads a unit's script. Behind its own rules stand those of any good unit.
 Script_t ReadUnitScript(const std::string& path);
 
 }  // namespace usb_unit

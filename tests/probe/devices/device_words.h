@@ -19,7 +19,7 @@ ioa::Protocols_t ProtocolsOf(const std::string& word);
 // A line a region: region, version, types, part number, description.
 void InventoryLines(const ioa::ProductInventory_t& inventory, Answer_t& answer);
 
-// The name of its link. Throws glo::Exception_t when no unit is plugged in.
+// The name of the first unit's link. Throws glo::Exception_t when no unit is plugged in.
 std::string FirstUnit();
 
 // A storage of the first device that speaks MTP, by its id.

@@ -69,7 +69,7 @@ public:
     MapPainter_t(std::uint32_t productId, map::TileType_t tile, const MapFrame_t& frame);
 
     void Read();  // what the maps have there
-    // One of the user's, which lies over the map and below its names.
+    // Adds a way of the user's, which lies over the map and below its names.
     void AddWay(const geo::Polyline_t& way, const gdi::Color_t& color);
     DrawnCounts_t Draw(gdi::RenderIntf_t& render) const;
 
@@ -86,7 +86,7 @@ private:
 
     Maps_t OpenMaps(const mpl::MapFactory_t& factory) const;
     void ReadShapes(const Maps_t& maps, const Layers_t& layers);
-    // Without those that lie on the maps above.
+    // Leaves out points that lie on the maps above.
     void ReadPoints(const Maps_t& maps, const Maps_t& above, const Layers_t& layers);
     gdi::PointBuffer_t PixelsOf(const std::vector<scposn_type>& points) const;
 

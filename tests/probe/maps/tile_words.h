@@ -18,7 +18,7 @@
 // What the verbs of the map engine share.
 namespace probe {
 
-// False for NotFound.
+// Whether the engine has found something: false for NotFound.
 inline bool Found(unt::Status_t status, std::uint32_t mapId = 0) {
     return mpl::MdbFound(status, mapId);
 }

@@ -54,7 +54,8 @@ private:
     udb::testing::NotificationLog_t mLog;
 };
 
-// The one that the `data` verbs work with, from command to command. It begins with a new database.
+// The session that the `data` verbs work with, from command to command. It begins with a new
+// database.
 Session_t& Session();
 void BeginSession(std::unique_ptr<udb::Database_t> database);  // in its place
 

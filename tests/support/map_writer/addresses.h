@@ -10,12 +10,13 @@ namespace map_writer {
 
 bool HasAddresses(const Link_t& link);
 
-// Format 1: what lies before the pointer into NOD, and the extra lists and the extended stream
-// behind it, with their bits of the pointer's byte.
+// The addresses in format 1 that lie before the pointer into NOD.
 std::string ClassicAddresses(const Tile_t& tile, const Link_t& link);
+// The addresses in format 1 that lie behind the pointer into NOD: the extra lists and the extended
+// stream, with their bits of the pointer's byte.
 std::string ClassicExtraAddresses(const Link_t& link, int& flags);
 
-// Format 2, with its size.
+// The addresses in format 2, with their size.
 std::string PackedAddresses(const Tile_t& tile, const Link_t& link);
 
 // The first of a road's `towns` or `codes`, which format 2 keeps in the street index; 0 for none.

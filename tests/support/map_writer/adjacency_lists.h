@@ -29,11 +29,11 @@ public:
 
     List_t ListOf(std::size_t node, Externals_t& externals) const;
 
-    // Of the roads that meet there.
+    // The highest level of the roads that meet at the node.
     int HighestLevel(std::size_t node) const;
 
 private:
-    // From a node to another of the same link.
+    // The way from a node to another of the same link.
     struct Arc_t {
         std::size_t link, target;
         bool isAlong;

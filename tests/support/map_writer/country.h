@@ -36,15 +36,15 @@ public:
 
     explicit Country_t(const Shape_t& shape);
 
-    // One that lies on no tile's edge, and where no toll road begins.
+    // A junction that lies on no tile's edge, and where no toll road begins.
     int AnyJunction();
     Position_t PlaceOf(int junction) const { return mJunctions[junction].at; }
     double KmBetween(int a, int b) const;
 
-    // Dijkstra's. None when there is no way.
+    // The best time by Dijkstra's algorithm. None when there is no way.
     std::optional<double> LeastSeconds(int from, int to, const Traveller_t& traveller) const;
 
-    // One for each tile. `options` are added to those of each.
+    // A recipe for each tile. `options` are added to those of each.
     std::vector<std::string> Recipes(const std::string& options) const;
     static constexpr int SpeedClassOf(int level) { return 2 + level; }
 

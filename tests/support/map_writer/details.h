@@ -13,7 +13,7 @@ namespace map_writer {
 
 inline constexpr int gcAliasField[] = {3, 2, 0};  // by kind
 
-// The labels that they need.
+// The labels that a feature's details need.
 std::vector<std::string> DetailTexts(const Feature_t& feature);
 
 class Details_t {
@@ -23,7 +23,8 @@ public:
     // The region with all this put as `poi=`, `class=` and `fieldN=`, and each list as one point.
     Region_t Stored(const Region_t& region);
 
-    // After all regions: the records, and the tables of phones, highways and photos.
+    // To be called after all regions: adds the records, and the tables of phones, highways and
+    // photos.
     void AddTables(Subfile_t& lbl) const;
 
 private:

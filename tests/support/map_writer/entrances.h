@@ -14,12 +14,13 @@ class Entrances_t {
 public:
     Entrances_t(const Tile_t& tile, const Network_t& network);
 
-    // A record for each, with the ids that the nodes have at the time. Empty without entrances.
+    // A record for each entrance, with the ids that the nodes have at the time. Empty without
+    // entrances.
     std::string Records() const;
     int RecordSize() const;
     int Layout() const { return mAsideSize | (mAlongSize - 1) << 2; }
 
-    // Those that the node leads to, in the order of their records.
+    // The entrances that the node leads to, in the order of their records.
     std::vector<std::size_t> At(std::size_t node) const;
     std::string ReferencesTo(const std::vector<std::size_t>& entrances) const;
 

@@ -10,7 +10,7 @@ namespace map_writer {
 // The search index over all tiles of the recipe.
 std::string IndexFile(const Recipe_t& recipe, const Group_t& index);
 
-// Its special parts. `labelOf` gives the place of a text among the index's labels.
+// Adds a special part of the index. `labelOf` gives the place of a text among the index's labels.
 void AddSurveyGrid(const Group_t& index, std::size_t mapCount,
                    const std::function<std::int64_t(const std::string&)>& labelOf, Subfile_t& file);
 void AddPhones(const Group_t& index, std::size_t mapCount, Subfile_t& file);

@@ -33,7 +33,7 @@ inline constexpr char gcNoAliases[] = "version 1 has neither aliases nor zones";
 // Lists that follow each other in one table.
 class Slices_t {
 public:
-    // Where it begins; 0 for an empty one.
+    // Adds a list, and gives where it begins; 0 for an empty one.
     std::size_t Add(const std::vector<int>& list) {
         entries.insert(entries.end(), list.begin(), list.end());
         return list.empty() ? 0 : entries.size() - list.size() + 1;

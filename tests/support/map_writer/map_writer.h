@@ -23,7 +23,7 @@ using Ids_t = std::map<std::string, TileIds_t>;  // by the name of the tile or f
 // Throws std::invalid_argument for a recipe that is wrong, or asks for more than the format holds.
 Files_t MakeFiles(const std::string& recipe, Ids_t* ids = nullptr);
 
-// The same into a folder, which is made if need be.
+// Turns a recipe into files in a folder, which is made if need be.
 Files_t WriteFiles(const std::string& recipe, const std::filesystem::path& folder,
                    Ids_t* ids = nullptr);
 void WriteFiles(const Files_t& files, const std::filesystem::path& folder);

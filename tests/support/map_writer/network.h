@@ -10,7 +10,8 @@
 // The roads of a tile as a graph. NET and NOD are both written from it.
 namespace map_writer {
 
-// Its line is the recipe's `node`, or empty for a node that only arises from the roads.
+// A node of the roads. Its line is the recipe's `node`, or empty for a node that only arises from
+// the roads.
 struct Node_t : Line_t {
     // A link's stop at this node.
     struct Visit_t {
@@ -25,7 +26,7 @@ struct Node_t : Line_t {
     std::uint32_t id = 0;  // set by the writer of NOD
 };
 
-// Its line is the recipe's `road`, with all its options and positions.
+// A road. Its line is the recipe's `road`, with all its options and positions.
 struct Link_t : Line_t {
     // A routing node on the link.
     struct Stop_t {
@@ -50,7 +51,7 @@ struct Link_t : Line_t {
     std::uint32_t nodesAt = 0;  // format 1, set by the writer of NOD: the link's record of nodes
 };
 
-// Its line is the recipe's `rule`.
+// A restriction. Its line is the recipe's `rule`.
 struct Rule_t : Line_t {
     int type = 0;
     std::vector<std::size_t> nodes, links;  // none for a rule of a block or of the map
@@ -69,7 +70,7 @@ struct Network_t {
 
     std::size_t NodeNamed(const std::string& name) const;
     std::size_t LinkNamed(const std::string& name) const;
-    // The block of its first node.
+    // The block of the link's first node.
     std::size_t BlockOf(const Link_t& link) const { return nodes[link.stops.front().node].block; }
     bool Touches(const Rule_t& rule, std::size_t block) const;
 
@@ -80,7 +81,7 @@ struct Network_t {
     std::vector<Block_t> blocks;
 };
 
-// In semicircles of a great circle.
+// The distance in semicircles of a great circle.
 double Distance(Position_t from, Position_t to);
 int MetresIn(double semicircles);  // the nearest number
 

@@ -8,7 +8,7 @@
 // A tile's countries, states, cities and postal codes, and its Japanese places.
 namespace map_writer {
 
-// The labels that they need.
+// The labels that a tile's places need.
 std::vector<std::string> PlaceNames(const Tile_t& tile);
 
 // The record of each `finder` line; they follow each other in their section.

@@ -10,7 +10,7 @@
 // line for another option.
 namespace map_writer {
 
-// In units of 256 semicircles. Longitudes may run on past the 180° meridian.
+// A position in units of 256 semicircles. Longitudes may run on past the 180° meridian.
 struct Position_t {
     std::int64_t east = 0;
     std::int64_t north = 0;

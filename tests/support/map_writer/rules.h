@@ -14,11 +14,11 @@ namespace map_writer {
 // A record on links lies in the block of each of its nodes, and each of them refers to it.
 class BlockRules_t {
 public:
-    // With the ids that the nodes have at the time.
+    // The rules of a block, with the ids that the nodes have at the time.
     BlockRules_t(const Network_t& network, std::size_t block, std::int64_t headerAt, int nodeShift,
                  Externals_t& externals);
 
-    // Empty for a node without any.
+    // The node's references to rules; empty for one without any.
     std::string ReferencesOf(std::size_t node) const;
 
     // Format 2 only, but for the first.

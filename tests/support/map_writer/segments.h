@@ -20,7 +20,7 @@ public:
         std::vector<std::int64_t> references;  // of each stop; 0 for none
     };
     Table_t Leaving() const { return Write(mLeaving); }
-    // The same, as it is read from the far end.
+    // The segments as they are read from the far end.
     Table_t Arriving() const { return Write(mArriving); }
 
     const std::string& Timetables() const { return mTimetables; }

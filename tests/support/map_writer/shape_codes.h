@@ -15,7 +15,7 @@ namespace map_writer {
 class ShapeCodes_t {
 public:
     void Put(Bits_t& bits, std::int64_t number);
-    // Its size, and unless it is 0 or `hasFixedSign` its sign.
+    // Puts the size of a difference, and unless it is 0 or `hasFixedSign` its sign.
     void PutDifference(Bits_t& bits, std::int64_t difference, bool hasFixedSign = false);
 
     std::string Table() const;  // empty when nothing was coded
@@ -33,7 +33,8 @@ struct Stretch_t {
     std::vector<bool> marks;  // for each point
 };
 
-// Its record, in the order of reading. `flags` tell whether it ends its level, and the last one.
+// The record of a stretch, in the order of reading. `flags` tell whether it ends its level, and the
+// last one.
 std::string ShapeRecord(const Stretch_t& stretch, bool withNodeBits, int flags,
                         ShapeCodes_t& codes);
 

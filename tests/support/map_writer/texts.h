@@ -9,7 +9,7 @@
 
 namespace map_writer {
 
-// In the code page that the line names.
+// The text in the code page that the line names.
 std::string InCodePage(std::string utf8, const Line_t& line);
 
 // The most frequent bytes have codes that are one bit shorter than the others.
