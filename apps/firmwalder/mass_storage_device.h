@@ -29,8 +29,8 @@ protected:
     // Where an update goes; empty when the device has no place for it. Tells what the last
     // `lookAgain` found.
     virtual std::wstring LocationForUpdate(const std::wstring& partNumber) const = 0;
-    // The version that the description tells of that part; 0 when it tells none. It is that of the
-    // last `lookAgain`.
+    // The version of that part in the description, as of the last `lookAgain`; 0 when it tells
+    // none.
     virtual std::uint16_t InstalledVersion(const std::wstring&) const { return 0; }
     void installUpdate(BrelkoUpdate& update, BrelkoProgressController& progress) override;
     bool findWaitingUpdate() const override;

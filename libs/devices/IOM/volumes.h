@@ -28,10 +28,9 @@ std::wstring GetBrelkoDevicePath(const Disk_t& disk);     // without a "/" at th
 std::wstring GetBrelkoDeviceXMLPath(const Disk_t& disk);  // where the file is, or would be
 std::wstring GetBrelkoDeviceName(const Disk_t& disk);
 
-// The media in the maker's device at that path, as volumes of the same USB device. Paths end in
-// "/".
+// The media that are in the maker's device at that path. Paths end in "/".
 std::vector<Disk_t> FindAllMediaForDeviceAtVolume(const std::wstring& path);
-// The device that the medium at that path is in, by its volumes on USB. Paths end in "/".
+// The volumes of the maker's device that the medium at that path is in. Paths end in "/".
 std::vector<Disk_t> FindAllMStorsForMediaAtVolume(const std::wstring& path);
 
 }  // namespace iom

@@ -63,7 +63,7 @@ public:
                     ProtocolsOf(commands + " " + protocols).ProduceFrame()});
     }
 
-    // Lets the unit say a whole transfer, behind those before it.
+    // Adds a whole transfer to what the unit will say.
     void Has(unsigned short command, const std::vector<iol::Frame_t>& records) {
         Says(FrameOf(27, static_cast<unsigned short>(records.size())));
         std::ranges::for_each(records, [this](const iol::Frame_t& record) { Says(record); });

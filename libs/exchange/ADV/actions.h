@@ -31,7 +31,7 @@ private:
     MetadataType_t mType;
 };
 
-// Throws adv::KeyNotFound_t for an adventure that the manager does not have.
+// Undo throws adv::KeyNotFound_t for an adventure that the manager does not have.
 class AddedAdventure_t : public JournalAction_t {
 public:
     explicit AddedAdventure_t(const std::string& id) : JournalAction_t(id) {}
@@ -41,7 +41,7 @@ public:
     }
 };
 
-// Throws adv::KeyNotFound_t for an adventure that the manager does not have.
+// Undo throws like that of AddedAdventure_t.
 class DeletedAdventure_t : public JournalAction_t {
 public:
     explicit DeletedAdventure_t(const std::string& id) : JournalAction_t(id) {}

@@ -146,8 +146,8 @@ public:
     bool IsDeleted() const { return mIsDeleted; }
     void IsDeleted(bool isDeleted);
 
-    // Device name and branding can't be undone, and don't make the adventure dirty. The two links
-    // are not stored.
+    // Device name and branding can't be undone, and don't make the adventure dirty. The addresses
+    // of the branding are not stored.
     const std::wstring& DeviceName() const { return mDeviceName; }
     void DeviceName(const std::wstring& name) { Change(mDeviceName, name, MetadataDeviceName); }
     const std::wstring& BrandedIconUrl() const { return mBrandedIconUrl; }

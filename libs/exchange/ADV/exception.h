@@ -25,7 +25,7 @@ public:
         : Exception_t(sourceFile, line, reason) {}
 };
 
-// An adventure of that id is there already.
+// The manager has an adventure of that id already.
 class KeyExists_t : public glo::Exception_t {
 public:
     KeyExists_t(const char* sourceFile, unsigned short line, const std::string& id)

@@ -11,7 +11,8 @@ namespace adv {
 
 using AdventurePtr_t = glo::SmartPtr_t<Adventure_t>;
 
-// Of the single adventures it hears DatabaseUpdated and MetadataUpdated.
+// Hears of the manager's changes, and of single adventures only DatabaseUpdated and
+// MetadataUpdated.
 class ManagerObserver_t : public Observer_t {
 public:
     virtual void AdventureAdded(const Adventure_t&) {}  // or brought back

@@ -9,7 +9,7 @@
 namespace glo {
 
 std::wstring EncodeUri(const std::wstring& uri);
-// The address without its escapes, for a "file://" address its path. "" when the escapes are no
+// The address without its escapes, or the path of a "file://" address. "" when the escapes are no
 // UTF-8.
 std::wstring DecodeUri(const std::wstring& uri);
 

@@ -64,8 +64,8 @@ private:
 
 // Pauses, for instance between two attempts. Throws glo::Terminate_t when the test ends the pause.
 void Delay(unsigned int milliseconds, const CancelRequested_t& cancelRequested);
-// Pauses for long: a request to cancel that comes meanwhile ends the pause within a moment, with
-// glo::Terminate_t.
+// Like Delay(), for long pauses: a request to cancel that comes meanwhile ends them within a
+// moment.
 void DelayUnlessCancelled(unsigned int milliseconds, const CancelRequested_t& cancelRequested);
 
 }  // namespace thr

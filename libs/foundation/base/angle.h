@@ -2,10 +2,10 @@
 
 namespace base::math {
 
-// From 0 to below a full turn.
+// The same angle, from 0 to below a full turn.
 double NormalizeRadians(const double& angle);
 
-// From 0 to 360 degrees, for angles from -360 to 720.
+// The same angle, from 0 to 360 degrees, for angles from -360 to 720.
 double NormalizeAngle(const double& angle);
 
 }  // namespace base::math

@@ -12,7 +12,6 @@ enum class LogLevel : int { Error = 0, Warning = 1, Debug = 2, Info = 3, Verbose
 
 void Log(LogLevel level, const std::string& text);
 void Log(LogLevel level, const std::wstring& text);
-// Logs a message with a printf format.
 void LogFormat(LogLevel level, const char* format, ...) __attribute__((format(printf, 2, 3)));
 
 // The message is made only when a sink takes it.

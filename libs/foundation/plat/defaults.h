@@ -41,8 +41,8 @@ public:
     // Sets or, given nothing, removes an entry. An error leaves the old file.
     std::error_code Set(const std::string& name, std::optional<Value> value);
 
-    // Makes many changes at once, which may also lie inside the entries, and leaves it to Store to
-    // write them.
+    // Changes entries, or what is inside them, without writing the file: Store() does that, once
+    // for many changes.
     void Change(const Changes& changes);
     // Writes the changes that are not stored yet.
     std::error_code Store(std::chrono::milliseconds patience = std::chrono::seconds(1));

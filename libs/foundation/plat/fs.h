@@ -101,7 +101,8 @@ std::string AfterLinks(const std::string& path);  // unchanged when nothing is t
 // A free name beside `path`, for a file or folder that is to take its place when it is whole.
 std::string FreeNameBeside(const std::string& path);
 bool IsHalfWritten(const std::string& name);  // whether it is such a hidden name
-// Removes old half-written files, as a save does in its folder, there and in all folders below.
+// Removes old half-written files from a folder and all folders below it. A save does this for its
+// own folder.
 void RemoveOldHalfWritten(const std::string& tree);
 // Waits until the content of a file or folder has reached its medium.
 std::error_code Sync(const std::string& path);

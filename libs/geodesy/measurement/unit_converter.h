@@ -39,7 +39,8 @@ public:
 
     // Number, blank and suffix. The unit goes by the size of the value, whatever its sign.
     std::wstring AsString(double value, bool isFixed = true, Precision_t precision = {}) const;
-    // The number without its suffix: of a base value, or of a number in that unit.
+    // The number without a suffix. ToMajorString() and ToMinorString() take a base value, the other
+    // two a number in that unit.
     std::wstring ToMajorString(double value, bool isFixed = true, Precision_t precision = {}) const;
     std::wstring ToMinorString(double value, bool isFixed = true, Precision_t precision = {}) const;
     std::wstring MajorToString(double number, bool isFixed = true,

@@ -12,7 +12,8 @@ namespace err {
 // Tells the user of an error, and blocks until it has been read.
 void DisplayErrorAlert(const base::except::Exception_t& exception,
                        const std::wstring& additionalText);
-// Tells the user of an error, and leaves the whole report, ready to be sent.
+// Tells the user of an error, blocks until it has been read, and leaves the whole report, ready to
+// be sent.
 void DisplayErrorAlert(const ClientError_t& error);
 
 // Opens a message to that address in the user's mail program, with questions for the user.

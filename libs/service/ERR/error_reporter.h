@@ -16,7 +16,7 @@
 //     }
 class TSErrorReporter {
 public:
-    // Reports the crash that err::DetectCrashLogAtStart found.
+    // For the crash that err::DetectCrashLogAtStart found.
     TSErrorReporter();
     // Writes a report at once, which lies there until it is sent or removed. Throws
     // xml::Exception_t when that cannot be done.

@@ -27,8 +27,8 @@ public:
     void PostXmlRequest(const std::wstring& serverPath, const xml::Wildcard_t& request,
                         const xml::Namespaces_t& namespaces, xml::Document_t& response);
 
-    // The connection, for exchanges with the session's server that are made without it. Lives as
-    // long as the session.
+    // The connection to the server, for exchanges that bypass the session. Lives as long as the
+    // session.
     HttpConnection_t& Connection() { return *mConnection; }
     glo::SmartPtr_t<BinaryHttpFileIntf_t> CreateBinaryHttpFile(const std::wstring& serverPath);
     glo::SmartPtr_t<BinaryHttpFileIntf_t> CreateBinaryHttpFile();

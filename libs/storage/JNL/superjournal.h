@@ -52,9 +52,8 @@ public:
     bool IsUndoEmpty() const { return mUndoStack.empty(); }
     bool IsRedoEmpty() const { return mRedoStack.empty(); }
 
-    // Clears the undo journals of all databases.
+    // Applies to all databases.
     void ClearUndoJournal();
-    // Clears the redo journals of all databases.
     void ClearRedoJournal();
 
     // Clears all journals. Nothing else has any effect from then on.

@@ -72,8 +72,8 @@ public:
 
     bool IsNull(const Column_t& column) const;
 
-    // The value of the current row. For a null, a getter throws, gives the default that it was
-    // passed, or gives nothing if it is an optional one.
+    // The column's value in the current row. For a null the plain form throws, the one with a
+    // default gives that, and the optional one gives nothing.
     std::wstring GetString(const Column_t& column) const;
     std::wstring GetString(const Column_t& column, const std::wstring& otherwise) const;
     std::optional<std::wstring> GetOptionalString(const Column_t& column) const;

@@ -92,7 +92,7 @@ public:
     virtual Text_t ExternalLocationForXfer(const std::wstring& dataType, const Text_t& identifier,
                                            XferDirection_t direction) const = 0;
     virtual std::set<std::wstring> AllLocationsForReceiving() const = 0;
-    // Gives only files that have a name.
+    // Leaves out files to which the description gives no name.
     virtual Texts_t AllFilesForIdentifier(const std::wstring& identifier,
                                           const std::wstring& defaultFolder) const = 0;
     // The folder, as written, of the first data type that has this name when the given text is

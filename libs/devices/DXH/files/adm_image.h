@@ -37,8 +37,8 @@ public:
 
 // Merges the image's records of those kinds into the database; routes bring their waypoints. After
 // an error the database is as it was. Damage is dsk::BadStream_t, fil::BadFilePosition_t or
-// adm::InvalidFileFormat_t, and a newer format adm::VersionMismatch_t. With a message box, the user
-// is told about these before they pass on.
+// adm::InvalidFileFormat_t, and a newer format adm::VersionMismatch_t. The form with a message box
+// tells the user about these before it passes them on.
 void ReadAdmFile(tui::MessageBoxIntf_t& box, thr::Progress_t& progress,
                  const thr::CancelRequested_t& cancelRequested, const std::wstring& path,
                  const XferTypes_t& types, udb::Database_t& database);

@@ -71,7 +71,7 @@ public:
     explicit MtpDeviceFinder_t(bool forget);
     // Leaves out storages whose description file is damaged.
     void AppendDevices(Devices_t& devices, tui::MessageBoxIntf_t& box) const override;
-    // Appends also storages whose description file is damaged.
+    // Appends storages whose description file is damaged, too.
     void AppendSmartDevices(Devices_t& devices, tui::MessageBoxIntf_t& box) const;
 };
 

@@ -127,7 +127,7 @@ public:
                                                const std::wstring& defaultFolder,
                                                const std::wstring& defaultName,
                                                XferDirection_t direction) const;
-    // Gives only files that have a name.
+    // Leaves out files to which the description gives no name.
     std::vector<std::wstring> AllFilesForIdentifier(const std::vector<std::wstring>& identifiers,
                                                     const std::wstring& defaultFolder) const;
     std::set<std::wstring> AllLocationsForReceiving() const;

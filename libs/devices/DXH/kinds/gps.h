@@ -87,7 +87,7 @@ public:
                                  iox::Channel_t& channel, const TransferContext_t& context,
                                  bool pausesFirst) const;
 
-    // Sends a map image, or any other data, into a region of the device.
+    // Sends a map image into a region of the device. SendRegionData() does it for any other data.
     virtual void TransferMaps(iox::Channel_t& channel, std::uint16_t region, std::uint32_t size,
                               bin::ifstream& image, TransferProgress_t& progress) const;
     virtual void SendRegionData(iox::Channel_t& channel, std::uint16_t region, std::uint32_t size,

@@ -29,7 +29,7 @@ public:
     const FileLocationIntf_t& GetFileLocationIntf() const override { return mLocations; }
     win::UniqueDeviceId_t UniqueDeviceId() const override;
 
-    // Both are sent, a disk image and a GPX file, and the newer one is received.
+    // A disk image and a GPX file are both sent, and the newer one is received.
     using FileDevice_t::ReceiveDatabase;
     using FileDevice_t::SendDatabase;
     void SendDatabase(const udb::Database_t& database, const XferTypes_t& types,

@@ -44,7 +44,8 @@ public:
     // What the user chose for a product that is on the device in part.
     PartialInstallState_t PartialState() const { return mPartialState; }
     void PartialState(PartialInstallState_t state) { mPartialState = state; }
-    // Whether the user chose any other product.
+    // Whether the user wants the product on the device. Counts only for one that is not there in
+    // part.
     bool IsSelected() const { return mIsSelected; }
     void IsSelected(bool isSelected) { mIsSelected = isSelected; }
     bool WillInstallNewFiles() const;

@@ -28,7 +28,7 @@ public:
     MtpXferImpl_t(const std::wstring& deviceKey, const std::wstring& productName,
                   const mtp::Object_t& storage);
 
-    // Never changes, and needs no lock.
+    // Needs no lock, like all functions up to TotalSpace().
     const std::wstring& PnpId() const { return mDeviceKey; }
     const mtp::Object_t& StorageObject() const { return mStorage; }
     const std::wstring& VolumePrefix() const { return mVolumePrefix; }

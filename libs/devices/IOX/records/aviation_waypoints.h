@@ -72,8 +72,8 @@ private:
     Facility_t mFacility;
 };
 
-// D151Base_t, a class and more. A locked class throws WaypointLocked_t when the waypoint is
-// produced.
+// The fields of D151Base_t, a class and more. A locked class throws WaypointLocked_t when the
+// waypoint is produced.
 template <typename Code, typename... More>
 class Classed_t : public Extended_t<D151Base_t, ClassField_t<Code>, More...> {
     using Layout_t = Extended_t<D151Base_t, ClassField_t<Code>, More...>;

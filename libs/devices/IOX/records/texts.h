@@ -52,7 +52,7 @@ struct IdentVariableIoString_t {
 
     void Read(bin::istream& in);
     void Write(bin::ostream& out) const;
-    std::wstring Cut(std::size_t freeBytes) const;  // as above
+    std::wstring Cut(std::size_t freeBytes) const;  // as FixedIoString_t does
 
     std::wstring text;
 };

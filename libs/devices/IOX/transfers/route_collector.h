@@ -48,7 +48,7 @@ public:
     // Stores the routes that have points, under their names as they are, and forgets all.
     void SaveRoutes();
     // Stores the routes that have points, and forgets all. Nameless ones get automatic names, and
-    // the active one is told apart.
+    // the active one becomes the database's route 0.
     void SaveRoutesWithActiveOne();
     // Tries again to store the routes that the system failed to store.
     void InsertBadRoutes();

@@ -25,7 +25,8 @@ const std::set<std::wstring>& SystemFolderNameIgnores();
 // Whether there is no file anywhere below; folders do not count.
 bool IsDirectoryEmpty(const std::wstring& path);
 
-// The file that was changed last, of several the last one. Empty when none of the files is there.
+// The file that was changed last; of equally old ones the last of the list. Empty when none of the
+// files is there.
 std::wstring MostRecentlyEditedFile(const std::vector<std::wstring>& paths);
 
 }  // namespace win

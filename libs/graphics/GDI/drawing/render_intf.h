@@ -67,7 +67,7 @@ public:
 
     // Draws with round ends, also for a dashed pen, which keeps them until another pen is set.
     virtual void DrawLine(const Point_t& from, const Point_t& to) = 0;
-    // Blended lines are drawn like plain ones.
+    // Blended and smooth lines are drawn like plain ones.
     virtual void DrawBlendedLine(const Point_t& from, const Point_t& to) = 0;
     virtual void DrawBlendedGradientLine(const Point_t& from, const Point_t& to) = 0;
     virtual void DrawBlendedGradientLines(const PointBuffer_t& line) = 0;

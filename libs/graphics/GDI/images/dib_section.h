@@ -33,8 +33,8 @@ public:
     std::size_t Width() const { return mWidth; }
     std::size_t Height() const { return mHeight; }
 
-    // Whoever keeps this, and writes there after a `GetImage`, must ask for it again: asking is how
-    // the section learns that its image is out of date.
+    // Whoever keeps the reference, and writes there after a `GetImage`, must ask for it again:
+    // asking is how the section learns that its image is out of date.
     Pixel_t& At(std::size_t x, std::size_t y) { return (*this)[x + y * mWidth]; }
     Pixel_t& operator[](std::size_t index);
     std::span<Pixel_t> Pixels();

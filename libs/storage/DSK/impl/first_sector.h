@@ -35,8 +35,8 @@ struct BootRecord_t {
     static BootRecord_t Make(const std::wstring& label, const Geometry_t& geometry,
                              const PartitionParams_t& params);
 
-    // Reads and writes the first sector of a partition. That of the first partition holds more: it
-    // is written as a FirstImageSector_t.
+    // Converts from and to the first sector of a partition. That of the first partition holds more:
+    // it is written as a FirstImageSector_t.
     static BootRecord_t FromSector(const Sector_t& sector);
     Sector_t ToSector() const;
 

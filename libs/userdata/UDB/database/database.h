@@ -154,11 +154,10 @@ public:
     virtual void wpt_unique_key(WaypointId_t& key) const;
     static void GloballyUniqueWptKey(WaypointId_t& key, const Databases_t& databases);
 
-    // A step of the changes of waypoints. It tells no observer of the waypoint.
+    // A step in changing waypoints. Tells no observer of the waypoint.
     wpt_iterator WaypointInsert(const WaypointId_t& key, const Waypoint_t& waypoint);
     void RemoveWptFromRtes(wpt_iterator& waypoint);
-    // A step of the changes of waypoints. It journals nothing, and tells no observer of the
-    // waypoint.
+    // A step in changing waypoints. Journals nothing, and tells no observer of the waypoint.
     std::size_t PerformWaypointErase(const WaypointId_t& key);
 
     // Marks a read-only waypoint that an export is to write only as part of its routes. This is
@@ -234,13 +233,13 @@ public:
     static RouteId_t MakeGloballyUniqueAutoName(const Route_t& route, const Databases_t& databases,
                                                 const RouteId_t* current);
 
-    // A step of the changes of routes. It neither journals the route nor tells of it.
+    // A step in changing routes. Neither journals the route nor tells of it.
     void ValidateRoute(const RouteId_t& key, const Route_t& route) const;
     rte_iterator RouteInsert(RouteId_t& key, const Route_t& route);
     rte_iterator RouteInsertNoAutoname(const RouteId_t& key, const Route_t& route);
     void InsertIntoWptToRouteTable(const WaypointId_t& waypoint, const RouteId_t& route);
     std::size_t RouteErase(const RouteId_t& key);
-    // A step of the changes of routes. Adds the route-only waypoints that no route is left to pass.
+    // A step in erasing routes. Adds the route-only waypoints that no route is left to pass.
     std::size_t PerformRouteErase(const RouteId_t& key, const Route_t& route,
                                   std::set<WaypointId_t>& leftOver);
 
@@ -321,8 +320,8 @@ public:
     std::set<KmlOverlayDataId_t> kovl_search_for(const std::wstring& text,
                                                  const Area_t& area) const;
 
-    // A step of the changes of overlays. Adds the ground overlays that this one held, and those
-    // that went.
+    // A step in erasing overlays. Adds the ground overlays that this one held, and those that went
+    // with it.
     std::size_t PerformKovlErase(const KmlOverlayDataId_t& key, const KmlOverlayData_t& overlay,
                                  KmlGroundOverlays_t& held, std::set<KmlGroundOverlayId_t>& gone);
     void PerformPathKovlInsert(const std::wstring& path, const KmlOverlayDataId_t& key);
@@ -355,10 +354,10 @@ public:
                                       const JnxOverlayData_t& overlay);
     virtual jovl_iterator jovl_update(const JnxOverlayDataId_t& key,
                                       const JnxOverlayData_t& overlay, bool isJournalled);
-    // Is told, but not journalled. Lets go of the old version's tiles.
+    // Tells of the change, but doesn't journal it. Lets go of the old version's tiles.
     jovl_iterator jovl_update_with_compact_version(const JnxOverlayDataId_t& key,
                                                    const JnxOverlayData_t& overlay);
-    // Is told, but not journalled.
+    // Tells of the change, but doesn't journal it.
     jovl_iterator jovl_update_path(const JnxOverlayDataId_t& key, const std::wstring& jnxFilePath);
     virtual void jovl_change_key(const JnxOverlayDataId_t& oldKey,
                                  const JnxOverlayDataId_t& newKey);
@@ -375,7 +374,7 @@ public:
     std::set<JnxOverlayDataId_t> jovl_search_for(const std::wstring& text,
                                                  const Area_t& area) const;
 
-    // A step of the erasures of raster overlays.
+    // A step in erasing raster overlays.
     std::size_t PerformJovlErase(const JnxOverlayDataId_t& key, JnxOverlayData_t overlay,
                                  bool isJournalled);
 
@@ -456,7 +455,7 @@ public:
     void stk_clear();  // and ends the stacking
     std::uint32_t NextWptStackId() const;
 
-    // Steps of the stacking of waypoints.
+    // Steps in stacking waypoints.
     void UpdateWptsForBuiltStackDist(geo::Semicircle_t distance);
     void RunQueuedWptStackChecks(geo::Semicircle_t distance);
     void CombineWptStacks(geo::Semicircle_t distance);
@@ -492,9 +491,9 @@ public:
     std::set<JnxOverlayDataId_t> merge_jovls(const Database_t& source);
     void merge_maps(const Database_t& source);  // MergeDatabase() does not call this one
 
-    // Takes a waypoint of the source whose name is free here.
+    // Adds a waypoint of the source whose name is free here.
     void MergeUserWaypointsInsert(const Database_t& source, wpt_iterator theirs);
-    // Takes a waypoint of the source whose name is taken here, if it can.
+    // Merges a waypoint of the source whose name another one has here. Gives the key if they clash.
     std::set<WaypointId_t> MergeUserWaypointsConflict(const Database_t& source, wpt_iterator theirs,
                                                       wpt_iterator ours,
                                                       WaypointRenames_t& renames);

@@ -23,11 +23,11 @@ struct MovedKmlOverlay_t {
     KmlGroundOverlays_t groundOverlays;
 };
 
-// Copies over a file of the same name.
+// Replaces a file of the same name.
 MovedJnxOverlay_t MoveJnx(const JnxOverlayData_t& overlay, const std::wstring& from,
                           const std::wstring& to);
 
-// Copies over files of the same name. Files below the old folder keep their sub-folders. One that
+// Replaces files of the same name. Files below the old folder keep their sub-folders. One that
 // can't be copied keeps its path.
 MovedKmlOverlay_t MoveKmlOverlay(const KmlOverlayData_t& overlay,
                                  const KmlGroundOverlays_t& groundOverlays,

@@ -38,8 +38,8 @@ public:
     // See WaypointImages_t::ChangeCustomSymbolId. All threads get new lists afterwards, and whoever
     // listens is told.
     void ChangeWaypointImageListSymbol(Symbol_t a, Symbol_t b);
-    // For after a change in the folder of custom symbols: all threads get new lists, and whoever
-    // listens is told.
+    // To be called after a change in the folder of custom symbols: all threads get new lists, and
+    // whoever listens is told.
     void ResetWaypointImageList();
 
     // The list of the calling thread.

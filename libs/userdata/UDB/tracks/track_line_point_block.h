@@ -10,7 +10,7 @@ namespace udb {
 struct TrackLinePointBlock_t {
     TrackLinePointBlock_t() = default;
     explicit TrackLinePointBlock_t(const geo::Polyline_t& points) : box(points), points(points) {}
-    // The first position of a block, whose box stays empty: more positions are to come.
+    // A block that begins with this position. Its box stays empty: more positions are to come.
     explicit TrackLinePointBlock_t(const geo::Position_t& first) { points.push_back(first); }
 
     void Read(doc::Input_t& in);

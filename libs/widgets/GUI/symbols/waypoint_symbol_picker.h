@@ -10,7 +10,7 @@ class QTableWidgetItem;
 
 namespace gui {
 
-// Told how the picker was closed. No function may delete the picker, but for deleteLater().
+// Told how the picker was closed. It may delete the picker only by deleteLater().
 class UDBSymbolPickerListener_t {
 public:
     virtual ~UDBSymbolPickerListener_t() = default;
