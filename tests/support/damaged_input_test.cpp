@@ -1,4 +1,6 @@
 // The helpers for bad input must notice what they are there to notice.
+#include "support/damaged_input.h"
+
 #include <gtest/gtest-spi.h>
 #include <gtest/gtest.h>
 
@@ -8,7 +10,6 @@
 #include <string>
 #include <vector>
 
-#include "support/damaged_input.h"
 #include "support/fickle_file.h"
 
 namespace {
