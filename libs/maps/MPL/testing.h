@@ -10,7 +10,7 @@
 #include "TDB/product_dir.h"
 #include "support/map_writer/products.h"
 
-// Map products for tests, from recipes (tests/README.md).
+// Map products for tests, from recipes (tests/support/map_writer).
 namespace mpl::testing {
 
 inline constexpr auto gcMaps = ContentCategory_t::Maps;

@@ -5,8 +5,8 @@
 #include <map>
 #include <string>
 
-// Turns a short recipe into the files of map tiles; tests/README.md explains its wording. It shares
-// no code and no constant with the map engine, so that each checks the other.
+// Turns a short recipe into the files of map tiles; README.md explains its wording. It shares no
+// code and no constant with the map engine, so that each checks the other.
 namespace map_writer {
 
 using Files_t = std::map<std::string, std::string>;  // bytes by name

@@ -14,7 +14,7 @@ struct Products_t {
 };
 
 // Whole map products, from a recipe whose tiles and side files stand under the lines `family`,
-// `product`, `base`, `leaf`, `directory` and `image`; tests/README.md explains them.
+// `product`, `base`, `leaf`, `directory` and `image`; README.md explains them.
 Products_t MakeProducts(const std::string& recipe);
 
 }  // namespace map_writer
