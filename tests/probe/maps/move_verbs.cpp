@@ -6,8 +6,8 @@
 #include <vector>
 
 #include "UNT/core/math/geometry.h"
-#include "UNT/nearest/snapping/snapping.h"
 #include "UNT/route/search/explain.h"
+#include "UNT/snapping/snapping.h"
 #include "UNT/tile/opening/open.h"
 #include "probe/commands.h"
 #include "probe/maps/route_query.h"

@@ -1,7 +1,7 @@
 // What the route search stands on, through the engine alone.
+#include "UNT/road/restrictions/date_time_mods.h"
 #include "UNT/route/partitions/radius_file.h"
 #include "UNT/route/records/work_area.h"
-#include "UNT/route/rules/date_time_mods.h"
 #include "UNT/route/travel/fuel.h"
 #include "UNT/route/travel/speeds.h"
 #include "UNT/route/tuning/heuristic_speed.h"

@@ -3,7 +3,7 @@
 #include <string>
 #include <vector>
 
-#include "UNT/route/config/config.h"
+#include "UNT/road/config/config.h"
 
 // The members of a route's configuration that hold numbers, by name. An unknown one is a wrong
 // argument.

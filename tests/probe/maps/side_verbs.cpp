@@ -2,7 +2,7 @@
 #include "GEO/box.h"
 #include "UNT/core/text/collation.h"
 #include "UNT/core/text/encoding.h"
-#include "UNT/route/config/config.h"
+#include "UNT/road/config/config.h"
 #include "UNT/side/elevation/dem.h"
 #include "UNT/side/sql/named_trails.h"
 #include "UNT/side/sql/toll_fees.h"

@@ -5,7 +5,7 @@
 
 #include "MPL/text/title_case.h"
 #include "UNT/guide/maneuver.h"
-#include "UNT/route/config/config.h"
+#include "UNT/road/config/config.h"
 #include "base/resource.h"
 
 namespace art {

@@ -5,7 +5,7 @@
 #include "GLO/auto_ptr.h"
 #include "GLO/smart_ptr.h"
 #include "UDB/routes/route_preferences_intf.h"
-#include "UNT/route/config/config.h"
+#include "UNT/road/config/config.h"
 
 namespace art {
 

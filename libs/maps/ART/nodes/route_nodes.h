@@ -2,7 +2,7 @@
 
 #include "ART/nodes/links.h"
 #include "ART/nodes/node.h"
-#include "UNT/route/records/goal.h"
+#include "UNT/road/goal.h"
 #include "UNT/route/records/route.h"
 
 namespace art {

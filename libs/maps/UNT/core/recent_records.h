@@ -3,9 +3,15 @@
 #include <algorithm>
 #include <array>
 #include <cstddef>
+#include <cstdint>
 #include <span>
 
 namespace unt {
+
+struct CacheCounts_t {
+    std::uint32_t hits = 0;
+    std::uint32_t misses = 0;
+};
 
 // Keeps the records that were used last, the most recent first. The room is an array, or a span of
 // the caller's memory; without any it keeps nothing.

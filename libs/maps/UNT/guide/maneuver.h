@@ -2,7 +2,7 @@
 
 #include <cstdint>
 
-#include "UNT/route/records/goal.h"
+#include "UNT/road/goal.h"
 #include "UNT/route/records/route.h"
 
 // The maneuver byte of a route's node, and the angles that decide it. Angles are in 1/256 of a

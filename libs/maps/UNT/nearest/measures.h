@@ -4,7 +4,7 @@
 #include <cstdint>
 #include <numbers>
 
-#include "UNT/route/travel/estimates.h"
+#include "UNT/road/estimates.h"
 
 // The searches measure in semicircles of latitude.
 namespace unt {

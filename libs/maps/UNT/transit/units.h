@@ -4,7 +4,7 @@
 #include <cstdint>
 
 #include "UNT/core/math/dates.h"
-#include "UNT/route/config/multimodal.h"
+#include "UNT/road/config/multimodal.h"
 
 // Times and speeds as the transit search counts them: in whole seconds, and minutes of the day.
 namespace unt {

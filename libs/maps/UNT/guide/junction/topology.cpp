@@ -4,9 +4,9 @@
 #include <array>
 
 #include "UNT/guide/landmarks.h"
-#include "UNT/nearest/snapping/goals.h"
+#include "UNT/nearest/goals.h"
+#include "UNT/nearest/road_rules.h"
 #include "UNT/route/graph/access.h"
-#include "UNT/route/restrictions/applies.h"
 #include "UNT/route/restrictions/in_force.h"
 
 namespace unt::guide {

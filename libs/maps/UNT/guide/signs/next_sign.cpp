@@ -5,7 +5,6 @@
 
 #include "UNT/core/text/encoding.h"
 #include "UNT/guide/signs/signs.h"
-#include "UNT/nearest/snapping/snapping.h"
 #include "UNT/road/graph/adjacencies.h"
 #include "UNT/road/graph/link_attributes.h"
 #include "UNT/road/graph/link_nodes.h"
@@ -13,6 +12,7 @@
 #include "UNT/road/links/nearest_line.h"
 #include "UNT/road/rte_work_area.h"
 #include "UNT/route/graph/straight.h"
+#include "UNT/snapping/snapping.h"
 #include "UNT/tile/features/records.h"
 
 namespace unt {

@@ -4,8 +4,8 @@
 #include <optional>
 
 #include "UNT/guide/views/file.h"
+#include "UNT/road/graph/adjacency.h"
 #include "UNT/road/rte_work_area.h"
-#include "UNT/route/records/adjacency.h"
 
 // The paths through a junction for which there are views. Every iteration ends with NotFound.
 namespace unt {

@@ -2,8 +2,8 @@
 
 #include <algorithm>
 
-#include "UNT/route/restrictions/applies.h"
-#include "UNT/route/travel/estimates.h"
+#include "UNT/nearest/road_rules.h"
+#include "UNT/road/estimates.h"
 
 namespace unt::guide {
 

@@ -5,10 +5,10 @@
 #include <numeric>
 
 #include "UNT/core/text/encoding.h"
+#include "UNT/nearest/goals.h"
 #include "UNT/nearest/restored.h"
 #include "UNT/nearest/road_rules.h"
 #include "UNT/nearest/road_types.h"
-#include "UNT/nearest/snapping/goals.h"
 #include "UNT/road/graph/link_types.h"
 #include "UNT/road/links/link_records.h"
 #include "UNT/tile/labels.h"

@@ -1,6 +1,6 @@
 #include "UNT/nearest/lines/options.h"
 
-#include "UNT/route/config/config.h"
+#include "UNT/road/config/config.h"
 
 namespace unt {
 

@@ -1,10 +1,10 @@
 #include "UNT/road/graph/adjacencies.h"
 
+#include "UNT/road/config/config.h"
 #include "UNT/road/graph/adjacency_request.h"
 #include "UNT/road/graph/blocks.h"
 #include "UNT/road/graph/nodes.h"
 #include "UNT/road/links/link_records.h"
-#include "UNT/route/config/config.h"
 
 namespace unt {
 namespace {
@@ -123,6 +123,59 @@ Status_t MDB_get_node_adj_list(const MDB_rte_nod_wa_type& map, std::uint32_t nod
     UNT_TRY(MDB_get_node_info(map, block, info));
     return RTE_get_node_adj_list(map, info, block, adjs, count, end,
                                  {.all_segments = allSegments, .link_id = link});
+}
+
+Status_t FirstAdjacency(const MDB_rte_nod_wa_type& map, MDB_rte_adj_link_cache_type* cache,
+                        const MDB_rte_cfg_type* cfg, std::uint32_t node,
+                        const MDB_rte_adj_filter_type& filter, Adjacency_t& adj) {
+    Block_t block;
+    MDB_rte_node_info_type info{.node_id = node};
+    UNT_TRY(MDB_get_node_info(map, block, info, cache));
+    std::uint8_t count = 0;
+    const Status_t status =
+        MDB_rte_get_node_adj_list(map, cache, cfg, info, block, {&adj, 1}, count, nullptr, filter);
+    if (status != Status_t::Ok && status != Status_t::Full) {
+        return status;
+    }
+    return count > 0 ? Status_t::Ok : Status_t::NotFound;
+}
+
+Status_t RTE_get_node_adjacency(const MDB_rte_nod_wa_type& map, std::uint32_t node,
+                                std::uint32_t target, std::uint32_t link, bool byIndex,
+                                Adjacency_t& adj, MDB_rte_adj_link_cache_type* cache,
+                                const MDB_rte_cfg_type* cfg) {
+    if (byIndex) {
+        link = RTE_get_link_id_from_node(cache, map, node, static_cast<std::uint8_t>(link));
+        if (link == gcNone) {
+            return Status_t::Failure;
+        }
+    }
+    return FirstAdjacency(map, cache, cfg, node,
+                          {.all_segments = true, .node = target, .link_id = link}, adj);
+}
+
+Status_t RTE_get_node_adjacency_along_link(const MDB_rte_nod_wa_type& map, std::uint32_t node,
+                                           std::uint32_t link, bool direction, Adjacency_t& adj,
+                                           MDB_rte_adj_link_cache_type* cache,
+                                           const MDB_rte_cfg_type* cfg) {
+    return FirstAdjacency(map, cache, cfg, node, {.link_id = link, .direction = direction}, adj);
+}
+
+std::uint32_t RTE_get_link_id_from_node(MDB_rte_adj_link_cache_type* cache,
+                                        const MDB_rte_nod_wa_type& map, std::uint32_t node,
+                                        std::uint8_t linkIndex, std::uint8_t firstByte,
+                                        bool hasFirstByte) {
+    Block_t block;
+    if (hasFirstByte) {
+        block.blk_id = MDB_rte_get_node_blk_id(map, node, firstByte);
+    }
+    const Status_t status = hasFirstByte ? MDB_rte_get_node_block_header(map, block, cache)
+                                         : RTE_get_cached_node_blk_by_node(node, map, block, cache);
+    Link_t link{.blk_id = block.blk_id, .lnk_ndx = linkIndex};
+    const bool isFound =
+        status == Status_t::Ok && linkIndex < block.lnk_info_cnt &&
+        MDB_rte_get_link_info_by_index(map, link, &block, cache, true) == Status_t::Ok;
+    return isFound ? link.lnk_id : gcNone;
 }
 
 bool mdb_is_access_flag_set_with_weight(std::uint8_t vehicleType, std::uint16_t weight,

@@ -4,9 +4,9 @@
 #include <optional>
 #include <span>
 
+#include "UNT/road/graph/adjacency.h"
 #include "UNT/road/graph/records.h"
 #include "UNT/road/rte_work_area.h"
-#include "UNT/route/records/adjacency.h"
 
 // Who is next to a node, in both formats of the graph.
 //
@@ -52,6 +52,34 @@ inline Status_t RTE_get_node_adj_list(const MDB_rte_nod_wa_type& map,
 Status_t MDB_get_node_adj_list(const MDB_rte_nod_wa_type& map, std::uint32_t node,
                                Adjacencies_t adjs, std::uint8_t& count, FilePos_t* end = nullptr,
                                std::optional<std::uint32_t> link = {}, bool allSegments = false);
+
+// The first of a node's adjacencies that passes the filter; NotFound when none does. It reads the
+// node first.
+Status_t FirstAdjacency(const MDB_rte_nod_wa_type& map, MDB_rte_adj_link_cache_type* cache,
+                        const MDB_rte_cfg_type* cfg, std::uint32_t node,
+                        const MDB_rte_adj_filter_type& filter, MDB_adj_node_info_type& adj);
+
+// The adjacency from one node to another over a link, on any level; NotFound when there is none.
+// With `byIndex` the link is named by its index in the node's block.
+Status_t RTE_get_node_adjacency(const MDB_rte_nod_wa_type& map, std::uint32_t node,
+                                std::uint32_t target, std::uint32_t link, bool byIndex,
+                                MDB_adj_node_info_type& adj,
+                                MDB_rte_adj_link_cache_type* cache = nullptr,
+                                const MDB_rte_cfg_type* cfg = nullptr);
+
+// The adjacency to the next node of a link, with its direction or against it; or NotFound.
+Status_t RTE_get_node_adjacency_along_link(const MDB_rte_nod_wa_type& map, std::uint32_t node,
+                                           std::uint32_t link, bool direction,
+                                           MDB_adj_node_info_type& adj,
+                                           MDB_rte_adj_link_cache_type* cache = nullptr,
+                                           const MDB_rte_cfg_type* cfg = nullptr);
+
+// The id of a link of the node's block, or gcNone. A caller that has the node's `frmt1_n1` says so,
+// which spares reading the node.
+std::uint32_t RTE_get_link_id_from_node(MDB_rte_adj_link_cache_type* cache,
+                                        const MDB_rte_nod_wa_type& map, std::uint32_t node,
+                                        std::uint8_t linkIndex, std::uint8_t firstByte = 0,
+                                        bool hasFirstByte = false);
 
 // Format 2, for drawing: find the step along the walk's link from the node that it stands on. One
 // is for each encoding of a list.

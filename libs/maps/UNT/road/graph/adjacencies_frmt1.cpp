@@ -8,10 +8,10 @@
 //          the length: a byte, or with bits 3 to 5 all set the long form
 //          the heading, unless the record continues the one before
 //          the curve, and optional data
+#include "UNT/road/config/config.h"
 #include "UNT/road/graph/adjacency_request.h"
 #include "UNT/road/graph/blocks.h"
 #include "UNT/road/graph/nodes.h"
-#include "UNT/route/config/config.h"
 
 namespace unt {
 namespace {

@@ -5,6 +5,7 @@
 
 #include "UNT/core/math/geometry.h"
 #include "UNT/core/math/headings.h"
+#include "UNT/road/config/config.h"
 #include "UNT/road/graph/adjacency_request.h"
 #include "UNT/road/graph/blocks.h"
 #include "UNT/road/graph/entry_reader.h"
@@ -12,7 +13,6 @@
 #include "UNT/road/graph/nodes.h"
 #include "UNT/road/links/link_records.h"
 #include "UNT/road/links/link_walk.h"
-#include "UNT/route/config/config.h"
 
 namespace unt {
 namespace {

@@ -3,8 +3,8 @@
 #include <array>
 
 #include "UNT/core/testing.h"
+#include "UNT/road/config/config.h"
 #include "UNT/road/graph/testing.h"
-#include "UNT/route/config/config.h"
 #include "support/map_writer/bytes.h"
 
 namespace unt::testing {

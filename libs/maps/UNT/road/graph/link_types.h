@@ -2,7 +2,7 @@
 
 #include <cstdint>
 
-#include "UNT/route/config/config.h"
+#include "UNT/road/config/config.h"
 
 namespace unt {
 

@@ -57,6 +57,16 @@ Status_t MDB_get_node_info(const MDB_rte_nod_wa_type& map, Block_t& block, Node_
     return hasBlock ? Status_t::Ok : MDB_rte_get_node_block_header(map, block, cache);
 }
 
+Status_t RTE_get_cached_node_blk_by_node(std::uint32_t node, const MDB_rte_nod_wa_type& map,
+                                         Block_t& block, MDB_rte_adj_link_cache_type* cache) {
+    if (map.nod_wa.IsFormat2()) {
+        block.blk_id = MDB_rte_get_node_blk_id(map, node, 0);
+        return MDB_rte_get_node_block_header(map, block, cache);
+    }
+    Node_t info{.node_id = node};
+    return MDB_get_node_info(map, block, info, cache);
+}
+
 //     u8  how many block units lie between the node's own and its block's header
 //     u8  bits 0-4: flags; bit 5: wide differences; bit 6: adjacencies follow
 //         the differences from the block in longitude and latitude: 12 bits each, or 16

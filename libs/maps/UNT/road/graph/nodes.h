@@ -18,6 +18,11 @@ inline Status_t RTE_get_node_info(const MDB_rte_nod_wa_type& map, MDB_rte_node_b
     return MDB_get_node_info(map, block, node);
 }
 
+// Fills only the node's block.
+Status_t RTE_get_cached_node_blk_by_node(std::uint32_t node, const MDB_rte_nod_wa_type& map,
+                                         MDB_rte_node_block_type& block,
+                                         MDB_rte_adj_link_cache_type* cache);
+
 // Reads the block too.
 Status_t mdb_rte_get_node_info_frmt1(const MDB_rte_nod_wa_type& map,
                                      MDB_rte_adj_link_cache_type* cache,

@@ -7,7 +7,6 @@
 #include "UNT/core/box.h"
 #include "UNT/core/file.h"
 #include "UNT/core/recent_records.h"
-#include "UNT/route/records/stats.h"
 
 // The routing graph in memory. Its nodes lie in blocks, and a block has a record for each link
 // that its nodes use. The ids of nodes and blocks are their places in the node section, shifted

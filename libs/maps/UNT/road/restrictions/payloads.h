@@ -6,7 +6,7 @@
 
 #include "UNT/road/nod_work_area.h"
 #include "UNT/road/restrictions/restriction.h"
-#include "UNT/route/records/transport.h"
+#include "UNT/road/restrictions/transport.h"
 
 // The data that some restrictions only point at.
 namespace unt {

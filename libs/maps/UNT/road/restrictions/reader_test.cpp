@@ -6,7 +6,6 @@
 #include "UNT/road/graph/blocks.h"
 #include "UNT/road/graph/testing.h"
 #include "UNT/road/restrictions/payloads.h"
-#include "UNT/route/restrictions/node_site.h"
 
 namespace unt {
 namespace {
@@ -229,15 +228,18 @@ TEST(Restrictions, ReachOverBlocksInEveryFormOfTheGraph) {
         const testing::Town_t town(form + " nodeshift=1", roads);
         for (const char* const node : {"A", "B", "C", "D"}) {
             SCOPED_TRACE(form + " " + node);
-            NodeSite_t site;
+            MDB_rte_node_block_type block;
+            MDB_rte_node_info_type info{.node_id = town.Node(node)};
             std::array<MDB_adj_node_info_type, 3> adjs;
             std::uint8_t count = 0;
-            ASSERT_EQ(Ok, ReadNodeSite(town.map, nullptr, town.Node(node), {}, site, adjs, count));
+            FilePos_t pos = 0;
+            ASSERT_EQ(Ok, MDB_get_node_info(town.map, block, info));
+            ASSERT_EQ(Ok, RTE_get_node_adj_list(town.map, info, block, adjs, count, &pos));
             constexpr auto& cMask = MDB_rte_restr_type_mask_calc_only;
             RestrictionWalk_t walk;
             Restriction_t r;
-            ASSERT_EQ(Ok, MDB_rte_get_first_restr_all_levels(town.map, site.restr_pos, site.block,
-                                                             walk, r, nullptr, cMask, true));
+            ASSERT_EQ(Ok, MDB_rte_get_first_restr_all_levels(town.map, pos, block, walk, r, nullptr,
+                                                             cMask, true));
             std::string path = town.NodeName(r.restr_nodes[0]);
             for (int i = 1; i < r.restr_node_cnt; ++i) {
                 path += " " + town.LinkName(r.restr_links[i - 1]) + " " +

@@ -3,8 +3,8 @@
 #include "UNT/core/bits/bit_reader.h"
 #include "UNT/road/graph/blocks.h"
 #include "UNT/road/links/link_records.h"
+#include "UNT/road/restrictions/date_time_mods.h"
 #include "UNT/road/restrictions/payloads.h"
-#include "UNT/route/rules/date_time_mods.h"
 
 namespace unt {
 namespace {

@@ -13,7 +13,7 @@
 #include <utility>
 #include <vector>
 
-#include "UNT/route/config/config.h"
+#include "UNT/road/config/config.h"
 
 // For tests only: a plain model of a road network, which can say what the best way costs.
 namespace unt::testing {

@@ -6,8 +6,8 @@
 
 #include "UNT/nearest/areas.h"
 #include "UNT/nearest/road_rules.h"
-#include "UNT/nearest/snapping/fuzzy_regions.h"
-#include "UNT/nearest/snapping/snapping.h"
+#include "UNT/snapping/fuzzy_regions.h"
+#include "UNT/snapping/snapping.h"
 #include "UNT/tile/regions/walk.h"
 
 namespace unt {

@@ -3,7 +3,7 @@
 #include <cstdint>
 #include <span>
 
-#include "UNT/route/config/config.h"
+#include "UNT/road/config/config.h"
 
 namespace unt {
 

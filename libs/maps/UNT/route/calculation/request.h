@@ -6,11 +6,11 @@
 #include <span>
 #include <string>
 
-#include "UNT/nearest/snapping/map_list.h"
 #include "UNT/road/start_info.h"
 #include "UNT/route/assembly/compaction.h"
 #include "UNT/route/assembly/find_route.h"
 #include "UNT/route/existing/iterators.h"
+#include "UNT/snapping/map_list.h"
 #include "UNT/transit/search/opener.h"
 
 // What a caller asks of a route calculation, and what it gets back.

@@ -4,6 +4,7 @@
 #include <array>
 #include <optional>
 
+#include "UNT/nearest/road_rules.h"
 #include "UNT/route/costs/places.h"
 #include "UNT/route/graph/access.h"
 #include "UNT/route/maps/transitions.h"

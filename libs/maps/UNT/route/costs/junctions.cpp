@@ -4,6 +4,7 @@
 #include <array>
 #include <cstdlib>
 
+#include "UNT/nearest/road_rules.h"
 #include "UNT/route/maps/map_cache.h"
 #include "UNT/route/travel/fuel.h"
 

@@ -1,6 +1,6 @@
 #include "UNT/route/existing/iterators.h"
 
-#include "UNT/route/graph/access.h"
+#include "UNT/road/graph/adjacencies.h"
 
 namespace unt::Mdb {
 

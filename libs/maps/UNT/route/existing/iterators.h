@@ -3,8 +3,8 @@
 #include <cstdint>
 #include <optional>
 
+#include "UNT/road/graph/adjacency.h"
 #include "UNT/road/rte_work_area.h"
-#include "UNT/route/records/adjacency.h"
 #include "UNT/route/records/route.h"
 
 // A route that the caller has already, in a form of its own. It is a row of nodes, and the leg from

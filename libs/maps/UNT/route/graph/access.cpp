@@ -3,8 +3,6 @@
 #include <algorithm>
 
 #include "UNT/road/graph/adjacency_request.h"
-#include "UNT/road/graph/blocks.h"
-#include "UNT/road/links/link_records.h"
 
 namespace unt {
 namespace {
@@ -17,19 +15,8 @@ MDB_rte_adj_link_cache_type* CacheOf(RTE_wa_type* search) {
     return search != nullptr ? &search->link_cache : nullptr;
 }
 
-// The first adjacency that passes the filter.
-Status_t FindAdjacency(RTE_wa_type* search, const MDB_rte_nod_wa_type& map, std::uint32_t nodeId,
-                       const MDB_rte_adj_filter_type& filter, Adjacency_t& adj) {
-    Block_t block;
-    Node_t node{.node_id = nodeId};
-    UNT_TRY(rte_get_node_info_ex(map, block, node, search));
-    std::uint8_t count = 0;
-    const Status_t status =
-        rte_get_node_adj_list_ex(map, search, node, block, {&adj, 1}, count, nullptr, filter);
-    if (status != Status_t::Ok && status != Status_t::Full) {
-        return status;
-    }
-    return count > 0 ? Status_t::Ok : Status_t::NotFound;
+const MDB_rte_cfg_type* ConfigOf(const RTE_wa_type* search) {
+    return search != nullptr ? search->cfg : nullptr;
 }
 
 }  // namespace
@@ -42,16 +29,6 @@ bool RTE_is_node_valid(const RTE_wa_type& search, std::uint32_t nodeId) {
 Status_t rte_get_node_info_ex(const MDB_rte_nod_wa_type& map, Block_t& block, Node_t& node,
                               RTE_wa_type* search) {
     return MDB_get_node_info(map, block, node, CacheOf(search));
-}
-
-Status_t RTE_get_cached_node_blk_by_node(std::uint32_t node, const MDB_rte_nod_wa_type& map,
-                                         Block_t& block, RTE_wa_type* search) {
-    if (map.nod_wa.IsFormat2()) {
-        block.blk_id = MDB_rte_get_node_blk_id(map, node, 0);
-        return MDB_rte_get_node_block_header(map, block, CacheOf(search));
-    }
-    Node_t info{.node_id = node};
-    return rte_get_node_info_ex(map, block, info, search);
 }
 
 Status_t rte_fetch_node_info_and_route_level(RTE_wa_type& search, RTE_srch_wa_type& direction,
@@ -88,27 +65,22 @@ Status_t rte_get_node_adj_list_ex(const MDB_rte_nod_wa_type& map, RTE_wa_type* s
                                   const Node_t& node, const Block_t& block, Adjacencies_t adjs,
                                   std::uint8_t& count, FilePos_t* end,
                                   const MDB_rte_adj_filter_type& filter) {
-    return MDB_rte_get_node_adj_list(map, CacheOf(search), search ? search->cfg : nullptr, node,
-                                     block, adjs, count, end, filter);
+    return MDB_rte_get_node_adj_list(map, CacheOf(search), ConfigOf(search), node, block, adjs,
+                                     count, end, filter);
 }
 
 Status_t rte_get_node_adjacency_ex(RTE_wa_type* search, const MDB_rte_nod_wa_type& map,
                                    std::uint32_t node, std::uint32_t target, std::uint32_t link,
                                    bool byIndex, Adjacency_t& adj) {
-    if (byIndex) {
-        link = RTE_get_link_id_from_node(search, map, node, static_cast<std::uint8_t>(link));
-        if (link == gcNone) {
-            return Status_t::Failure;
-        }
-    }
-    return FindAdjacency(search, map, node, {.all_segments = true, .node = target, .link_id = link},
-                         adj);
+    return RTE_get_node_adjacency(map, node, target, link, byIndex, adj, CacheOf(search),
+                                  ConfigOf(search));
 }
 
 Status_t rte_get_node_adjacency_along_link_ex(RTE_wa_type* search, const MDB_rte_nod_wa_type& map,
                                               std::uint32_t node, std::uint32_t link,
                                               bool direction, Adjacency_t& adj) {
-    return FindAdjacency(search, map, node, {.link_id = link, .direction = direction}, adj);
+    return RTE_get_node_adjacency_along_link(map, node, link, direction, adj, CacheOf(search),
+                                             ConfigOf(search));
 }
 
 // A road may come by the node several times. But on the way there a higher routing level may have
@@ -129,30 +101,14 @@ Status_t TurnBack(RTE_wa_type& search, const MDB_rte_nod_wa_type& map, std::uint
     back = ways.front();
     Adjacency_t whole;
     if (count > 1 &&
-        FindAdjacency(&search, map, node,
-                      {.all_segments = true, .node = from, .link_id = link, .direction = direction},
-                      whole) == Status_t::Ok) {
+        FirstAdjacency(
+            map, &search.link_cache, search.cfg, node,
+            {.all_segments = true, .node = from, .link_id = link, .direction = direction},
+            whole) == Status_t::Ok) {
         const auto way = std::ranges::find(ways, whole.first_node, &Adjacency_t::first_node);
         back = way != ways.end() ? *way : back;
     }
     return Status_t::Ok;
-}
-
-std::uint32_t RTE_get_link_id_from_node(RTE_wa_type* search, const MDB_rte_nod_wa_type& map,
-                                        std::uint32_t node, std::uint8_t linkIndex,
-                                        std::uint8_t firstByte, bool hasFirstByte) {
-    Block_t block;
-    if (hasFirstByte) {
-        block.blk_id = MDB_rte_get_node_blk_id(map, node, firstByte);
-    }
-    const Status_t status = hasFirstByte
-                                ? MDB_rte_get_node_block_header(map, block, CacheOf(search))
-                                : RTE_get_cached_node_blk_by_node(node, map, block, search);
-    MDB_rte_link_info_frmt2_type link{.blk_id = block.blk_id, .lnk_ndx = linkIndex};
-    const bool isFound =
-        status == Status_t::Ok && linkIndex < block.lnk_info_cnt &&
-        MDB_rte_get_link_info_by_index(map, link, &block, CacheOf(search), true) == Status_t::Ok;
-    return isFound ? link.lnk_id : gcNone;
 }
 
 Status_t rte_get_segs_for_adjacency(RTE_wa_type* search, const MDB_rte_nod_wa_type& map,
@@ -181,7 +137,7 @@ Status_t rte_get_ssids_for_adjacency(RTE_wa_type& search, const MDB_rte_nod_wa_t
     ssids.count = 0;
     Block_t block{.blk_id = node.blk_id};
     if (!adj.Direction()) {
-        UNT_TRY(RTE_get_cached_node_blk_by_node(adj.node, map, block, &search));
+        UNT_TRY(RTE_get_cached_node_blk_by_node(adj.node, map, block, &search.link_cache));
     }
     if (block.blk_id == gcNoBlock) {
         return Status_t::Failure;

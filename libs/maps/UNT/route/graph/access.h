@@ -17,9 +17,6 @@ bool RTE_is_node_valid(const RTE_wa_type& search, std::uint32_t nodeId);
 Status_t rte_get_node_info_ex(const MDB_rte_nod_wa_type& map, MDB_rte_node_block_type& block,
                               MDB_rte_node_info_type& node, RTE_wa_type* search);
 
-Status_t RTE_get_cached_node_blk_by_node(std::uint32_t node, const MDB_rte_nod_wa_type& map,
-                                         MDB_rte_node_block_type& block, RTE_wa_type* search);
-
 // Reads the entry's node, and the lowest level on which the search goes on from there.
 Status_t rte_fetch_node_info_and_route_level(RTE_wa_type& search, RTE_srch_wa_type& direction,
                                              const MDB_rte_nod_wa_type& map,
@@ -38,37 +35,20 @@ Status_t rte_get_node_adj_list_ex(const MDB_rte_nod_wa_type& map, RTE_wa_type* s
                                   std::uint8_t& count, FilePos_t* end,
                                   const MDB_rte_adj_filter_type& filter = {});
 
-// The adjacency from one node to another over a link, on any level; NotFound when there is none.
-// With `byIndex` the link is named by its index in the node's block.
+// RTE_get_node_adjacency() and RTE_get_node_adjacency_along_link(), through the search's caches and
+// with its configuration.
 Status_t rte_get_node_adjacency_ex(RTE_wa_type* search, const MDB_rte_nod_wa_type& map,
                                    std::uint32_t node, std::uint32_t target, std::uint32_t link,
                                    bool byIndex, MDB_adj_node_info_type& adj);
-inline Status_t RTE_get_node_adjacency(const MDB_rte_nod_wa_type& map, std::uint32_t node,
-                                       std::uint32_t target, std::uint32_t link, bool byIndex,
-                                       MDB_adj_node_info_type& adj) {
-    return rte_get_node_adjacency_ex(nullptr, map, node, target, link, byIndex, adj);
-}
-
-// The adjacency to the next node of a link, with its direction or against it; or NotFound.
 Status_t rte_get_node_adjacency_along_link_ex(RTE_wa_type* search, const MDB_rte_nod_wa_type& map,
                                               std::uint32_t node, std::uint32_t link,
                                               bool direction, MDB_adj_node_info_type& adj);
-inline Status_t RTE_get_node_adjacency_along_link(const MDB_rte_nod_wa_type& map,
-                                                  std::uint32_t node, std::uint32_t link,
-                                                  bool direction, MDB_adj_node_info_type& adj) {
-    return rte_get_node_adjacency_along_link_ex(nullptr, map, node, link, direction, adj);
-}
+
 // The first step from `node` back along the link on which one came from `from`; or NotFound.
 // `direction` is that of the way back.
 Status_t TurnBack(RTE_wa_type& search, const MDB_rte_nod_wa_type& map, std::uint32_t from,
                   std::uint32_t node, std::uint32_t link, bool direction,
                   MDB_adj_node_info_type& back);
-
-// The id of a link of the node's block, or gcNone. A caller that has the node's `frmt1_n1` says so,
-// which spares reading the node.
-std::uint32_t RTE_get_link_id_from_node(RTE_wa_type* search, const MDB_rte_nod_wa_type& map,
-                                        std::uint32_t node, std::uint8_t linkIndex,
-                                        std::uint8_t firstByte = 0, bool hasFirstByte = false);
 
 // The steps from node to node that an adjacency is made of.
 struct MDB_adjacency_segs_type {

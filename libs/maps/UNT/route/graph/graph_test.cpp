@@ -37,7 +37,7 @@ TEST_P(SearchGraph, FindsOneAdjacency) {
     Adjacency_t adj;
     ASSERT_EQ(Status_t::Ok, RTE_get_node_adjacency_along_link(town.map, b, main, false, adj));
     EXPECT_EQ(a, adj.node);
-    EXPECT_EQ(main, RTE_get_link_id_from_node(search.get(), town.map, b, adj.link_idx));
+    EXPECT_EQ(main, RTE_get_link_id_from_node(&search->link_cache, town.map, b, adj.link_idx));
     EXPECT_EQ(Status_t::Ok, RTE_get_node_adjacency(town.map, b, c, adj.link_idx, true, adj));
     EXPECT_EQ(Status_t::Failure, RTE_get_node_adjacency(town.map, b, c, 255, true, adj));
     EXPECT_EQ(Status_t::NotFound, RTE_get_node_adjacency_along_link(town.map, a, main, false, adj));

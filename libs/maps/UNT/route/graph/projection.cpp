@@ -1,5 +1,5 @@
-#include "UNT/nearest/snapping/snapping.h"
 #include "UNT/route/graph/straight.h"
+#include "UNT/snapping/snapping.h"
 
 namespace unt {
 

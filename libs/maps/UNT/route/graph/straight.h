@@ -5,7 +5,7 @@
 #include <span>
 
 #include "UNT/core/work_area.h"
-#include "UNT/route/records/adjacency.h"
+#include "UNT/road/graph/adjacency.h"
 
 // Going straight on at a junction. Headings are in 1/256 of a turn. `link` is room to work in.
 namespace unt {

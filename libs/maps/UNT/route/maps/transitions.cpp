@@ -5,10 +5,10 @@
 #include <vector>
 
 #include "UNT/nearest/road_types.h"
-#include "UNT/nearest/snapping/snapping.h"
 #include "UNT/road/start_info.h"
 #include "UNT/route/graph/access.h"
 #include "UNT/route/maps/edge_nodes.h"
+#include "UNT/snapping/snapping.h"
 #include "UNT/tile/opening/open.h"
 #include "UNT/tile/regions/walk.h"
 #include "UNT/transit/tables/tables.h"

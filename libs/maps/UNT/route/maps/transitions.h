@@ -4,9 +4,9 @@
 #include <functional>
 #include <optional>
 
+#include "UNT/road/goal.h"
 #include "UNT/road/graph/adjacencies.h"
 #include "UNT/route/maps/map_cache.h"
-#include "UNT/route/records/goal.h"
 
 // Where a road goes on beyond the edge of its map.
 //

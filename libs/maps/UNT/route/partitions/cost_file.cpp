@@ -5,7 +5,7 @@
 #include <utility>
 
 #include "UNT/core/bits/bit_reader.h"
-#include "UNT/route/config/config.h"
+#include "UNT/road/config/config.h"
 
 namespace unt {
 namespace {

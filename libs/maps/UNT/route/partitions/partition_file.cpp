@@ -2,7 +2,7 @@
 
 #include <algorithm>
 
-#include "UNT/route/travel/estimates.h"
+#include "UNT/road/estimates.h"
 #include "UNT/tile/regions/walk.h"
 
 namespace unt {

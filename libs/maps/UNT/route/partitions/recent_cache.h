@@ -4,7 +4,6 @@
 
 #include "UNT/core/recent_records.h"
 #include "UNT/core/status.h"
-#include "UNT/route/records/stats.h"
 
 namespace unt {
 

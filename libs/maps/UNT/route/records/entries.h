@@ -6,7 +6,7 @@
 #include <type_traits>
 
 #include "UNT/core/bytes.h"
-#include "UNT/route/config/speed_classes.h"
+#include "UNT/road/config/speed_classes.h"
 #include "UNT/route/records/route.h"
 
 // The entries of the search's lists. They live in the list memory, which moves them as bytes, so

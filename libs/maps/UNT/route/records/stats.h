@@ -4,14 +4,10 @@
 #include <cstdint>
 
 #include "GEO/position.h"
-#include "UNT/route/config/speed_classes.h"
+#include "UNT/core/recent_records.h"
+#include "UNT/road/config/speed_classes.h"
 
 namespace unt {
-
-struct CacheCounts_t {
-    std::uint32_t hits = 0;
-    std::uint32_t misses = 0;
-};
 
 // Counted over all attempts of a calculation.
 struct CalculationStats_t {

@@ -5,9 +5,9 @@
 #include <span>
 
 #include "UNT/core/box.h"
+#include "UNT/road/goal.h"
 #include "UNT/route/partitions/recent_cache.h"
 #include "UNT/route/records/entries.h"
-#include "UNT/route/records/goal.h"
 
 namespace unt {
 

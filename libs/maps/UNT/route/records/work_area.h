@@ -3,18 +3,18 @@
 #include <array>
 #include <cstdint>
 
+#include "UNT/road/config/config.h"
+#include "UNT/road/estimates.h"
+#include "UNT/road/goal.h"
+#include "UNT/road/graph/adjacency.h"
 #include "UNT/road/graph/records.h"
-#include "UNT/route/config/config.h"
 #include "UNT/route/memory/list_memory.h"
 #include "UNT/route/partitions/cost_file.h"
-#include "UNT/route/records/adjacency.h"
 #include "UNT/route/records/cached_maps.h"
 #include "UNT/route/records/entries.h"
-#include "UNT/route/records/goal.h"
 #include "UNT/route/records/hooks.h"
 #include "UNT/route/records/stats.h"
 #include "UNT/route/records/vias.h"
-#include "UNT/route/travel/estimates.h"
 #include "UNT/route/tuning/level_controller.h"
 #include "UNT/side/stable_ids.h"
 

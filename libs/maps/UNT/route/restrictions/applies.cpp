@@ -2,8 +2,9 @@
 
 #include <algorithm>
 
+#include "UNT/nearest/road_rules.h"
+#include "UNT/road/graph/adjacencies.h"
 #include "UNT/road/restrictions/payloads.h"
-#include "UNT/route/graph/access.h"
 #include "UNT/route/restrictions/vehicle.h"
 
 namespace unt {
@@ -11,10 +12,6 @@ namespace {
 
 using namespace restr_type;
 using Restriction_t = MDB_rte_restriction_type;
-
-// A carpool lane is closed to all classes but those of one of these two sets.
-constexpr std::uint16_t gcCarpoolClasses = 1 << 1 | 1 << vehicle::gcCarpool | 1 << 9;
-constexpr std::uint16_t gcWiderCarpoolClasses = gcCarpoolClasses | 1 << 2;
 
 constexpr std::uint16_t gcRestrictionClasses = 0x1FFF;
 
@@ -172,20 +169,6 @@ Status_t ReadRestrictionDetails(const MDB_rte_cfg_type& cfg, const MDB_rte_nod_w
         return MDB_get_propane_data(map, restriction, details.propane.emplace());
     }
     return Status_t::Ok;
-}
-
-bool MakeCarpoolLane(std::uint16_t classes, std::uint16_t statedClasses) {
-    const auto areAllBut = [&](std::uint16_t open) {
-        return (classes & statedClasses) == (~open & statedClasses);
-    };
-    return areAllBut(gcCarpoolClasses) || areAllBut(gcWiderCarpoolClasses);
-}
-
-bool IsVehicleAmong(const MDB_rte_cfg_type& cfg, std::uint16_t classes,
-                    std::uint16_t statedClasses) {
-    const std::uint16_t weight = std::min<std::uint32_t>(WeightInTenths(cfg), 0xFFFF);
-    return mdb_is_access_flag_set_with_weight(cfg.vehicle_type, weight, classes, statedClasses) &&
-           (cfg.avoid_carpool || !MakeCarpoolLane(classes, statedClasses));
 }
 
 bool rte_config_ignores_restriction(const MDB_rte_cfg_type& cfg, const Restriction_t& restriction,

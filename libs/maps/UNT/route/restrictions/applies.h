@@ -3,11 +3,11 @@
 #include <cstdint>
 #include <optional>
 
+#include "UNT/road/config/config.h"
+#include "UNT/road/graph/adjacency.h"
 #include "UNT/road/restrictions/restriction.h"
+#include "UNT/road/restrictions/transport.h"
 #include "UNT/road/rte_work_area.h"
-#include "UNT/route/config/config.h"
-#include "UNT/route/records/adjacency.h"
-#include "UNT/route/records/transport.h"
 #include "UNT/route/restrictions/propane.h"
 
 // Whether a restriction concerns the vehicle of a configuration at all. When it is in force is told
@@ -26,15 +26,6 @@ struct RestrictionDetails_t {
 Status_t ReadRestrictionDetails(const MDB_rte_cfg_type& cfg, const MDB_rte_nod_wa_type& map,
                                 const MDB_rte_restriction_type& restriction,
                                 RestrictionDetails_t& details);
-
-// Whether the access classes are all but those for which a carpool lane is meant.
-bool MakeCarpoolLane(std::uint16_t classes, std::uint16_t statedClasses);
-
-// Whether the vehicle's bit is set among some access classes: those that a link is closed to, or
-// those that are exempt from a restriction. One that may use carpool lanes is not among classes
-// that only make such a lane.
-bool IsVehicleAmong(const MDB_rte_cfg_type& cfg, std::uint16_t classes,
-                    std::uint16_t statedClasses);
 
 // True for a rule that only guidance needs, that the configuration switches off, or whose limit
 // the vehicle keeps.

@@ -2,8 +2,8 @@
 
 #include <cstdint>
 
+#include "UNT/road/estimates.h"
 #include "UNT/route/restrictions/zones.h"
-#include "UNT/route/travel/estimates.h"
 
 // What it costs to go through a restriction that concerns the vehicle and is in force. Any cost may
 // be gcForbidden.

@@ -9,6 +9,7 @@
 #include "UNT/route/restrictions/goal_restrictions.h"
 #include "UNT/route/restrictions/in_force.h"
 #include "UNT/route/restrictions/testing.h"
+#include "UNT/side/sql/testing.h"
 #include "support/damaged_input.h"
 
 namespace unt {
@@ -208,6 +209,22 @@ TEST(Fees, ASystemIsEnteredOnceAndPaidAtItsExit) {
                                        road.search.list_mem.heap, 24, &record));
     EXPECT_EQ(Ok, RTE_get_goal_money_restrs(road.search, start.node_a, true));
     EXPECT_EQ(55 + 5 + 255, money.total);
+}
+
+class FeesOfDatabases : public testing::DatabaseFolder_t {};
+
+TEST_F(FeesOfDatabases, ATollOfARouteCostsWhatTheDatabaseSays) {
+    AddTolls("2020-2-1 0:0:0", "(1, 100, 0, 1440)");
+    const time_type time{8, 0, 0};
+    testing::RuledRoad_t road("rule 10 A B subtype=0x73 data=01000000 when=00000080",
+                              {.depart_date = &cFriday, .depart_time = &time});
+    MDB_detailed_fee_info_t detailed;
+    MDB_rte_monetary_cost_wa_type money{.items = {}, .detailed_fees = {&detailed, 1}};
+    road.map.user_hndl = &mHost;
+    road.search.money_ids = &money;
+    EXPECT_EQ(Ok, RTE_get_money_restrs(road.map, road.search, road.site, road.adj, false));
+    EXPECT_EQ((MDB_detailed_fee_info_t{100, 978, FeeKind_t::Database}), detailed);
+    EXPECT_EQ(1, money.fee_count);
 }
 
 TEST(Fees, AreNotDueOnAnotherRoadBetweenTheSameNodes) {

@@ -2,9 +2,9 @@
 
 #include <algorithm>
 
+#include "UNT/road/estimates.h"
 #include "UNT/route/restrictions/in_force.h"
 #include "UNT/route/restrictions/zones.h"
-#include "UNT/route/travel/estimates.h"
 
 namespace unt {
 namespace {

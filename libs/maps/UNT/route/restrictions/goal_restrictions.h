@@ -1,8 +1,8 @@
 #pragma once
 
+#include "UNT/road/goal.h"
 #include "UNT/road/rte_work_area.h"
 #include "UNT/road/start_info.h"
-#include "UNT/route/records/goal.h"
 
 namespace unt {
 

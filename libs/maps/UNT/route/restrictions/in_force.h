@@ -3,11 +3,11 @@
 #include <cstdint>
 #include <span>
 
+#include "UNT/road/config/config.h"
+#include "UNT/road/restrictions/date_time_mods.h"
 #include "UNT/road/restrictions/restriction.h"
 #include "UNT/road/rte_work_area.h"
-#include "UNT/route/config/config.h"
 #include "UNT/route/restrictions/vehicle.h"
-#include "UNT/route/rules/date_time_mods.h"
 
 // Whether a timed restriction is in force when the vehicle gets to it.
 //

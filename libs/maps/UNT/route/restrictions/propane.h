@@ -4,9 +4,9 @@
 #include <cstdint>
 #include <span>
 
+#include "UNT/road/config/config.h"
 #include "UNT/road/restrictions/restriction.h"
 #include "UNT/road/rte_work_area.h"
-#include "UNT/route/config/config.h"
 
 // Rules on the propane tanks that a vehicle may carry, as into a tunnel.
 namespace unt {

@@ -1,5 +1,6 @@
 #include "UNT/route/restrictions/speed_limits.h"
 
+#include "UNT/nearest/road_rules.h"
 #include "UNT/road/restrictions/payloads.h"
 #include "UNT/route/records/work_area.h"
 #include "UNT/route/restrictions/in_force.h"

@@ -1,8 +1,8 @@
 #include "UNT/route/restrictions/vehicle.h"
 
+#include "UNT/road/estimates.h"
 #include "UNT/road/restrictions/payloads.h"
 #include "UNT/road/restrictions/reader.h"
-#include "UNT/route/travel/estimates.h"
 #include "UNT/route/tuning/regions.h"
 
 namespace unt {

@@ -2,18 +2,13 @@
 
 #include <cstdint>
 
+#include "UNT/road/config/config.h"
 #include "UNT/road/restrictions/restriction.h"
+#include "UNT/road/restrictions/transport.h"
 #include "UNT/road/rte_work_area.h"
-#include "UNT/route/config/config.h"
-#include "UNT/route/records/transport.h"
 
 // The size, weight and load of a vehicle, held against what a restriction says of them.
 namespace unt {
-
-// Of a tonne.
-constexpr std::uint32_t WeightInTenths(const MDB_rte_cfg_type& cfg) {
-    return cfg.weight_tenths != 0 ? cfg.weight_tenths : cfg.weight * 10U;
-}
 
 // A bit for each of ten hazards. Class 1 stands for all, 2 to 11 for one each, any other for none.
 constexpr std::uint16_t MDB_rte_get_hazard_mask_from_type(std::uint32_t hazardClass) {

@@ -3,8 +3,8 @@
 #include <array>
 #include <cstdint>
 
+#include "UNT/road/config/config.h"
 #include "UNT/road/nod_work_area.h"
-#include "UNT/route/config/config.h"
 
 // How much a link is used for an activity at some time of the year. Its record has an entry for
 // each activity, which names a set of seasons and holds a level for each of them.

@@ -2,9 +2,9 @@
 
 #include <algorithm>
 
+#include "UNT/nearest/road_rules.h"
 #include "UNT/route/costs/junctions.h"
 #include "UNT/route/costs/units.h"
-#include "UNT/route/restrictions/applies.h"
 
 namespace unt {
 namespace {

@@ -9,8 +9,8 @@
 #include "UNT/nearest/areas.h"
 #include "UNT/nearest/lines/lines.h"
 #include "UNT/nearest/road_types.h"
-#include "UNT/nearest/snapping/snapping.h"
 #include "UNT/route/restrictions/node_site.h"
+#include "UNT/snapping/snapping.h"
 #include "UNT/tile/regions/walk.h"
 
 namespace unt::trk {

@@ -6,8 +6,8 @@
 #include <vector>
 
 #include "UNT/core/math/geometry.h"
-#include "UNT/route/config/config.h"
-#include "UNT/route/travel/estimates.h"
+#include "UNT/road/config/config.h"
+#include "UNT/road/estimates.h"
 
 namespace unt::trk {
 namespace {

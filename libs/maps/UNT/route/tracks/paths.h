@@ -5,7 +5,7 @@
 #include <optional>
 #include <span>
 
-#include "UNT/route/records/goal.h"
+#include "UNT/road/goal.h"
 #include "UNT/route/tracks/entries.h"
 
 namespace unt::trk {

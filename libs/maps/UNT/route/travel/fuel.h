@@ -2,8 +2,8 @@
 
 #include <cstdint>
 
-#include "UNT/route/config/fuel_tables.h"
-#include "UNT/route/config/speed_classes.h"
+#include "UNT/road/config/fuel_tables.h"
+#include "UNT/road/config/speed_classes.h"
 #include "UNT/route/records/entries.h"
 
 // What a vehicle burns, by the tables of its configuration. A pair without a speed burns nothing.

@@ -5,8 +5,8 @@
 #include <span>
 
 #include "UNT/core/status.h"
-#include "UNT/route/config/speed_classes.h"
-#include "UNT/route/records/adjacency.h"
+#include "UNT/road/config/speed_classes.h"
+#include "UNT/road/graph/adjacency.h"
 #include "UNT/route/records/route.h"
 
 // How fast a road is travelled, and how fast it may be. A speed without a unit is in tenths of a

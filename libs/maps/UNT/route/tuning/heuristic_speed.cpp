@@ -3,7 +3,7 @@
 #include <algorithm>
 
 #include "UNT/core/math/geometry.h"
-#include "UNT/route/travel/estimates.h"
+#include "UNT/road/estimates.h"
 
 namespace unt {
 namespace Rte {

@@ -2,7 +2,7 @@
 
 #include <cstdint>
 
-#include "UNT/route/config/config.h"
+#include "UNT/road/config/config.h"
 #include "UNT/route/tuning/tables.h"
 
 // The search estimates the rest of a trip as a straight line at one speed. A lower one drives it

@@ -3,8 +3,8 @@
 #include <algorithm>
 
 #include "UNT/core/math/geometry.h"
+#include "UNT/road/estimates.h"
 #include "UNT/route/partitions/radius_file.h"
-#include "UNT/route/travel/estimates.h"
 #include "UNT/route/tuning/heuristic_speed.h"
 
 namespace unt {

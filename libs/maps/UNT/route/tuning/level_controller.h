@@ -6,7 +6,7 @@
 #include <numeric>
 #include <span>
 
-#include "UNT/route/records/adjacency.h"
+#include "UNT/road/graph/adjacency.h"
 #include "UNT/route/records/entries.h"
 #include "UNT/route/records/vias.h"
 #include "UNT/route/tuning/tables.h"

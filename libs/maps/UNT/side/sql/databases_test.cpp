@@ -3,17 +3,14 @@
 #include <algorithm>
 
 #include "GLO/exception.h"
-#include "UNT/route/config/config.h"
-#include "UNT/route/restrictions/fees.h"
-#include "UNT/route/restrictions/testing.h"
+#include "UNT/road/config/config.h"
 #include "UNT/side/sql/db_lookup.h"
 #include "UNT/side/sql/named_trails.h"
 #include "UNT/side/sql/preferred_links.h"
 #include "UNT/side/sql/query.h"
+#include "UNT/side/sql/testing.h"
 #include "UNT/side/sql/toll_fees.h"
 #include "support/damaged_input.h"
-#include "support/folder_host.h"
-#include "support/test_folder.h"
 
 namespace unt {
 namespace {
@@ -21,25 +18,8 @@ namespace {
 using enum Status_t;
 using Ids_t = std::vector<std::uint32_t>;
 
-class Databases : public TestFolder_t {
+class Databases : public testing::DatabaseFolder_t {
 protected:
-    mdb::SharedSqlFile_t Add(int databaseClass, std::vector<std::string> statements,
-                             const std::string& created = "2020-1-1 0:0:0") {
-        const std::string path = Narrow(mFolder) + "db" + std::to_string(++mCount);
-        mdb::SqlFile_t file(path);
-        EXPECT_TRUE(file.Open(sql_mode::gcReadWrite | sql_mode::gcCreate));
-        // Small pages leave few unused bytes for damage to be wasted on.
-        statements.insert(statements.begin(),
-                          {"PRAGMA page_size = 512", "PRAGMA synchronous = OFF"});
-        statements.push_back(
-            "CREATE TABLE brelko_metadata AS SELECT 1 schema_version, 'Ours' copyright, '" +
-            created + "' create_timestamp, " + std::to_string(databaseClass) + " database_class");
-        for (const std::string& statement : statements) {
-            EXPECT_EQ(Ok, Query_t(file.DatabaseHandle(), statement.c_str()).Run()) << statement;
-        }
-        return mHost.AddDatabase(path, sql_mode::gcReadWrite);
-    }
-
     void AddTrails() {
         Add(13, {"CREATE TABLE trails(id, name, description, difficult, color, icon, min_lat "
                  "DEFAULT 0, min_lon DEFAULT 0, max_lat DEFAULT 1000, max_lon DEFAULT 1000)",
@@ -51,16 +31,6 @@ protected:
                  "dst_pnt_lon)",
                  "INSERT INTO trail_segs(trail_id, org_pnt_lat, org_pnt_lon) VALUES(5, 900, 900), "
                  "(6, 110, 120), (7, 5000, 5000)"});
-    }
-
-    void AddTolls(const std::string& created, const std::string& fees) {
-        Add(12,
-            {"CREATE TABLE DTFMetaData AS SELECT 978 Currency, 0 MinLat, 0 MinLon, 9 MaxLat, 9 "
-             "MaxLon, '2020-1-1 0:0:0' ValidStart, '2020-05-01 12:00:00' ValidEnd",
-             "CREATE TABLE FeeData(TollId, FeeData, Start_Time, End_Time, DayMask DEFAULT 64, "
-             "Vehicle_type DEFAULT 0)",
-             "INSERT INTO FeeData(TollId, FeeData, Start_Time, End_Time) VALUES" + fees},
-            created);
     }
 
     SQL_dbhndl_struct* AddRoutes(const std::string& keyColumns) {
@@ -89,10 +59,7 @@ protected:
         ForEachDamaged(Content(L"db1"), open, {.cuts = 20, .mutations = 300, .places = {}});
     }
 
-    static constexpr date_type cFriday{5, 1, 2020};
     static constexpr MDB_bbox_type cBox{1000, 1000, 0, 0};
-    FolderHost_t mHost{FolderHost_t::Files_t()};
-    int mCount = 0;
 };
 
 TEST_F(Databases, RegistryNumbersFilesAndLendsThem) {
@@ -283,20 +250,6 @@ TEST_F(Databases, TheNewestTollFeeCounts) {
         EXPECT_EQ(c.status, MDB_dtf_get_fee(mHost, request, c.toll, {1, 1}, fee, currency));
         EXPECT_EQ(std::pair(c.fee, c.currency), std::pair(fee, +currency));
     }
-}
-
-TEST_F(Databases, ATollOfARouteCostsWhatTheDatabaseSays) {
-    AddTolls("2020-2-1 0:0:0", "(1, 100, 0, 1440)");
-    const time_type time{8, 0, 0};
-    testing::RuledRoad_t road("rule 10 A B subtype=0x73 data=01000000 when=00000080",
-                              {.depart_date = &cFriday, .depart_time = &time});
-    MDB_detailed_fee_info_t detailed;
-    MDB_rte_monetary_cost_wa_type money{.items = {}, .detailed_fees = {&detailed, 1}};
-    road.map.user_hndl = &mHost;
-    road.search.money_ids = &money;
-    EXPECT_EQ(Ok, RTE_get_money_restrs(road.map, road.search, road.site, road.adj, false));
-    EXPECT_EQ((MDB_detailed_fee_info_t{100, 978, FeeKind_t::Database}), detailed);
-    EXPECT_EQ(1, money.fee_count);
 }
 
 TEST_F(Databases, TripsAreRecordedAndTheNearestLinksKept) {

@@ -5,7 +5,7 @@
 #include <optional>
 #include <string_view>
 
-#include "UNT/route/config/config.h"
+#include "UNT/road/config/config.h"
 #include "UNT/side/sql/db_lookup.h"
 #include "UNT/side/sql/query.h"
 #include "UNT/side/sql/sql_files.h"

@@ -6,8 +6,8 @@
 #include <tuple>
 #include <utility>
 
+#include "UNT/road/estimates.h"
 #include "UNT/road/graph/node_extras.h"
-#include "UNT/route/travel/estimates.h"
 #include "UNT/transit/moves/ride_times.h"
 #include "UNT/transit/moves/segments.h"
 #include "UNT/transit/moves/street_accesses.h"

@@ -2,7 +2,7 @@
 // count from 1, stops over their whole table and so do accesses.
 #include "UNT/transit/moves/segments.h"
 
-#include "UNT/route/travel/estimates.h"
+#include "UNT/road/estimates.h"
 #include "UNT/transit/tables/record.h"
 #include "UNT/transit/tables/stops.h"
 

@@ -10,9 +10,9 @@
 #include <algorithm>
 
 #include "UNT/core/subfile.h"
+#include "UNT/road/config/multimodal.h"
+#include "UNT/road/graph/adjacencies.h"
 #include "UNT/road/graph/nodes.h"
-#include "UNT/route/config/multimodal.h"
-#include "UNT/route/graph/access.h"
 #include "UNT/transit/tables/record.h"
 #include "UNT/transit/tables/stops.h"
 

@@ -5,8 +5,8 @@
 #include <cstdint>
 #include <span>
 
+#include "UNT/road/graph/adjacency.h"
 #include "UNT/road/graph/records.h"
-#include "UNT/route/records/adjacency.h"
 
 namespace unt {
 

@@ -6,14 +6,14 @@
 #include <span>
 #include <vector>
 
+#include "UNT/road/config/multimodal.h"
+#include "UNT/road/estimates.h"
+#include "UNT/road/graph/adjacency.h"
 #include "UNT/road/graph/records.h"
 #include "UNT/route/assembly/find_route.h"
-#include "UNT/route/config/multimodal.h"
 #include "UNT/route/memory/block_heap.h"
-#include "UNT/route/records/adjacency.h"
 #include "UNT/route/records/cached_maps.h"
 #include "UNT/route/records/entries.h"
-#include "UNT/route/travel/estimates.h"
 #include "UNT/transit/search/entry.h"
 #include "UNT/transit/search/known_nodes.h"
 #include "UNT/transit/search/opener.h"

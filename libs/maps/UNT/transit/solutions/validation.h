@@ -2,7 +2,7 @@
 
 #include <span>
 
-#include "UNT/route/config/multimodal.h"
+#include "UNT/road/config/multimodal.h"
 #include "UNT/route/records/hooks.h"
 #include "UNT/transit/search/opener.h"
 #include "UNT/transit/solutions/solution.h"

@@ -5,8 +5,9 @@
 #include "UNT/core/math/headings.h"
 #include "UNT/guide/route_maneuvers.h"
 #include "UNT/guide/walk/stretches.h"
-#include "UNT/nearest/snapping/goals.h"
-#include "UNT/route/graph/access.h"
+#include "UNT/nearest/goals.h"
+#include "UNT/road/graph/adjacencies.h"
+#include "UNT/road/graph/nodes.h"
 #include "UNT/route/maps/map_cache.h"
 #include "UNT/transit/moves/street_accesses.h"
 

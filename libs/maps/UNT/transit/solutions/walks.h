@@ -3,7 +3,7 @@
 #include <cstddef>
 #include <span>
 
-#include "UNT/route/records/goal.h"
+#include "UNT/road/goal.h"
 #include "UNT/route/records/route.h"
 #include "UNT/route/records/work_area.h"
 #include "UNT/transit/solutions/solution.h"

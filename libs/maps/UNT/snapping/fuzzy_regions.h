@@ -3,9 +3,9 @@
 #include <cstdint>
 #include <span>
 
-#include "UNT/nearest/snapping/map_list.h"
-#include "UNT/route/config/config.h"
-#include "UNT/route/records/goal.h"
+#include "UNT/road/config/config.h"
+#include "UNT/road/goal.h"
+#include "UNT/snapping/map_list.h"
 #include "UNT/tile/features/records.h"
 
 // A fuzzy region is a circle that a route is to pass through anywhere. These look at the roads in

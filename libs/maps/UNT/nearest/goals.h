@@ -5,12 +5,12 @@
 #include <span>
 
 #include "UNT/core/work_area.h"
+#include "UNT/road/goal.h"
+#include "UNT/road/graph/adjacency.h"
 #include "UNT/road/graph/link_nodes.h"
 #include "UNT/road/links/link_header.h"
 #include "UNT/road/links/nearest_line.h"
 #include "UNT/road/rte_work_area.h"
-#include "UNT/route/records/adjacency.h"
-#include "UNT/route/records/goal.h"
 #include "UNT/tile/features/records.h"
 
 // From the nearest point of a line to a place on a link between two routing nodes. The most

@@ -1,4 +1,4 @@
-#include "UNT/nearest/snapping/goals.h"
+#include "UNT/nearest/goals.h"
 
 #include <algorithm>
 
@@ -10,7 +10,6 @@
 #include "UNT/road/graph/nodes.h"
 #include "UNT/road/links/link_lines.h"
 #include "UNT/road/start_info.h"
-#include "UNT/route/graph/access.h"
 
 namespace unt {
 namespace {

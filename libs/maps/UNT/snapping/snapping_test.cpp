@@ -1,4 +1,4 @@
-#include "UNT/nearest/snapping/snapping.h"
+#include "UNT/snapping/snapping.h"
 
 #include <gtest/gtest.h>
 
@@ -7,9 +7,9 @@
 #include "UNT/nearest/crossings.h"
 #include "UNT/nearest/lines/lines.h"
 #include "UNT/nearest/points.h"
-#include "UNT/nearest/snapping/fuzzy_regions.h"
 #include "UNT/nearest/testing.h"
 #include "UNT/road/start_info.h"
+#include "UNT/snapping/fuzzy_regions.h"
 #include "support/damaged_input.h"
 
 namespace unt {

@@ -1,4 +1,4 @@
-#include "UNT/route/config/config.h"
+#include "UNT/road/config/config.h"
 
 #include <algorithm>
 #include <span>

@@ -1,4 +1,4 @@
-#include "UNT/nearest/snapping/fuzzy_regions.h"
+#include "UNT/snapping/fuzzy_regions.h"
 
 #include <algorithm>
 #include <optional>
@@ -7,8 +7,8 @@
 #include "UNT/nearest/measures.h"
 #include "UNT/nearest/road_rules.h"
 #include "UNT/nearest/road_types.h"
+#include "UNT/road/estimates.h"
 #include "UNT/road/links/link_header.h"
-#include "UNT/route/travel/estimates.h"
 #include "UNT/tile/features/features.h"
 #include "UNT/tile/opening/open.h"
 

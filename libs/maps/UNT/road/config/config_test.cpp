@@ -1,8 +1,8 @@
-#include "UNT/route/config/config.h"
+#include "UNT/road/config/config.h"
 
 #include <gtest/gtest.h>
 
-#include "UNT/route/config/multimodal.h"
+#include "UNT/road/config/multimodal.h"
 
 namespace unt {
 namespace {

@@ -3,8 +3,8 @@
 #include <cstdint>
 
 #include "UNT/core/work_area.h"
+#include "UNT/road/goal.h"
 #include "UNT/road/links/nearest_line.h"
-#include "UNT/route/records/goal.h"
 #include "UNT/tile/features/records.h"
 
 namespace unt {

@@ -1,4 +1,4 @@
-#include "UNT/nearest/snapping/snapping.h"
+#include "UNT/snapping/snapping.h"
 
 #include <algorithm>
 #include <utility>
@@ -9,8 +9,8 @@
 #include "UNT/nearest/restored.h"
 #include "UNT/nearest/road_rules.h"
 #include "UNT/nearest/road_types.h"
-#include "UNT/nearest/snapping/taking.h"
 #include "UNT/road/links/link_lines.h"
+#include "UNT/snapping/taking.h"
 #include "UNT/tile/regions/walk.h"
 
 namespace unt {

@@ -1,4 +1,4 @@
-#include "UNT/route/records/transport.h"
+#include "UNT/road/restrictions/transport.h"
 
 #include <iterator>
 

@@ -4,9 +4,9 @@
 #include <span>
 
 #include "UNT/core/work_area.h"
+#include "UNT/road/goal.h"
 #include "UNT/road/links/nearest_line.h"
 #include "UNT/road/start_info.h"
-#include "UNT/route/records/goal.h"
 #include "UNT/tile/features/records.h"
 
 namespace unt {

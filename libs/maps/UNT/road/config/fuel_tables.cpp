@@ -1,4 +1,4 @@
-#include "UNT/route/config/fuel_tables.h"
+#include "UNT/road/config/fuel_tables.h"
 
 #include <algorithm>
 

@@ -6,8 +6,8 @@
 #include "GEO/position.h"
 #include "UNT/core/box.h"
 #include "UNT/core/math/dates.h"
-#include "UNT/route/config/fuel_tables.h"
-#include "UNT/route/config/speed_classes.h"
+#include "UNT/road/config/fuel_tables.h"
+#include "UNT/road/config/speed_classes.h"
 
 // What a route is wanted for: the vehicle, what to minimise, what to avoid, and the constants of
 // every cost and limit of the search.
@@ -416,6 +416,11 @@ void MDB_init_route_config_activity(MDB_rte_cfg_type& cfg, std::uint8_t activity
 // Either way the levels that a bicycle had for surfaces are gone.
 void MDB_rte_cfg_set_is_avoiding_unpaved(MDB_rte_cfg_type& cfg, bool on);
 bool MDB_rte_cfg_get_is_avoiding_unpaved(const MDB_rte_cfg_type& cfg);
+
+// The vehicle's weight, in tenths of a tonne.
+constexpr std::uint32_t WeightInTenths(const MDB_rte_cfg_type& cfg) {
+    return cfg.weight_tenths != 0 ? cfg.weight_tenths : cfg.weight * 10U;
+}
 
 // Whether any vignette is.
 bool mdb_is_vignette_avoided(const MDB_rte_cfg_type& cfg);

@@ -3,7 +3,7 @@
 #include <array>
 #include <cstdint>
 
-#include "UNT/route/config/config.h"
+#include "UNT/road/config/config.h"
 
 namespace unt {
 

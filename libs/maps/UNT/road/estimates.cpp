@@ -1,4 +1,4 @@
-#include "UNT/route/travel/estimates.h"
+#include "UNT/road/estimates.h"
 
 #include <algorithm>
 #include <cstdlib>

@@ -4,7 +4,7 @@
 #include <cstdint>
 
 #include "UNT/core/bytes.h"
-#include "UNT/route/config/speed_classes.h"
+#include "UNT/road/config/speed_classes.h"
 
 namespace unt {
 

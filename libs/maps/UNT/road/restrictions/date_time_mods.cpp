@@ -1,4 +1,4 @@
-#include "UNT/route/rules/date_time_mods.h"
+#include "UNT/road/restrictions/date_time_mods.h"
 
 #include <array>
 #include <optional>

@@ -1,10 +1,10 @@
-#include "UNT/nearest/snapping/taking.h"
+#include "UNT/snapping/taking.h"
 
 #include <algorithm>
 
 #include "UNT/core/math/headings.h"
+#include "UNT/nearest/goals.h"
 #include "UNT/nearest/road_rules.h"
-#include "UNT/nearest/snapping/goals.h"
 #include "UNT/route/restrictions/goal_restrictions.h"
 
 namespace unt {
