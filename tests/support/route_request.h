@@ -9,7 +9,7 @@
 #include "UNT/route/calculation/calculation.h"
 #include "support/folder_host.h"
 
-// Route calculations over the tiles of a folder. Link with `folder_host`.
+// Route calculations over the tiles of a folder. Link with `route_request`.
 //
 //     FolderHost_t host(map_writer::MakeFiles(recipe));
 //     const RoutableMaps_t maps(host);
