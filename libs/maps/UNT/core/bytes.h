@@ -12,7 +12,7 @@ using Bytes_t = std::span<const std::uint8_t>;
 
 // All ones stands for "none" in references, offsets and indexes.
 inline constexpr std::uint32_t gcNone = 0xFFFFFFFF;
-// In elevations, which are metres, this does.
+// Stands for "none" in elevations, which are metres.
 inline constexpr std::int16_t gcUnknownElevation = -0x8000;
 
 // The number that the bytes hold. Of more than four bytes the first four count.
@@ -58,7 +58,7 @@ constexpr std::uint32_t Bits(std::uint32_t word, unsigned first, unsigned count)
     return static_cast<std::uint32_t>(word >> first & ((std::uint64_t{1} << count) - 1));
 }
 
-// The word with those bits replaced by the low bits of `value`.
+// The word with `count` bits from `first` upwards replaced by the low bits of `value`.
 constexpr std::uint32_t WithBits(std::uint32_t word, unsigned first, unsigned count,
                                  std::uint32_t value) {
     return word ^ Bits(word >> first ^ value, 0, count) << first;

@@ -98,7 +98,8 @@ inline Bytes_t mdb_get_fbuf(const File_t& file, FilePos_t pos) {
     return page.bytes.empty() ? Bytes_t() : page.bytes.subspan(pos - page.start);
 }
 
-// The same for reading backwards: the last of the bytes is the one at `pos`.
+// For reading backwards: the bytes that are ready in memory up to the one at `pos`, which is the
+// last of them.
 inline Bytes_t mdb_get_fbuf_back(const File_t& file, FilePos_t pos) {
     const File_t::Page_t page = file.PageAt(pos);
     return page.bytes.empty() ? Bytes_t() : page.bytes.first(pos - page.start + 1);

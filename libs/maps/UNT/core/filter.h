@@ -32,7 +32,7 @@ struct FilterElement_t {
     bool has(std::uint8_t subtype) const { return (subtypes & BitOf(subtype)) != 0; }
     bool empty() const { return subtypes == 0; }
 
-    // Both must have the same type.
+    // `other` must have the same type.
     FilterElement_t& operator+=(const FilterElement_t& other);
 
     void Push(thr::Stack_t& stack) const;
@@ -80,7 +80,8 @@ public:
         return empty() || Lists(type, subtype) != exclusive();
     }
 
-    // Without a subtype, all of them. An element that loses its last subtype goes.
+    // insert() and erase() take a type without a subtype for all of its subtypes. An element that
+    // loses its last subtype goes.
     void insert(const FilterElement_t& element);
     void insert(std::uint16_t type) { insert(FilterElement_t::Whole(type)); }
     void insert(std::uint16_t type, std::uint8_t subtype) {
@@ -96,7 +97,7 @@ public:
 
     // Inserts the elements of a filter of the same mode, and erases those of the other mode.
     Filter_t operator+=(const Filter_t& other);
-    // Both must have the same mode.
+    // `other` must have the same mode.
     Filter_t operator+(const Filter_t& other) const;
 
     bool Equals(const Filter_t& other) const { return *this == other; }

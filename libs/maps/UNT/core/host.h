@@ -86,7 +86,8 @@ Status_t mdb_get_icon_txt(HostIntf_t& host, std::uint8_t code, bool firstForm, s
 // Turns the zero-terminated text in `text` into title case. A result that does not fit is cut.
 Status_t mdb_case_fltr(HostIntf_t& host, std::uint16_t codePage, std::span<char> text);
 
-// The walk over the SID files of one type. NotFound leaves the handle as it was.
+// Readies a handle for a walk over the SID files of one type. A step that answers NotFound leaves
+// the handle as it was.
 inline void MDB_sid_init_hndl(SidHandle_t& handle) {
     handle = 0;
 }
@@ -97,7 +98,8 @@ Status_t mdb_sid_open(HostIntf_t& host, SidHandle_t handle, File_t& file);
 // Gives the file back and empties `file`.
 Status_t mdb_sid_close(HostIntf_t& host, File_t& file);
 
-// Makes a map the index's current one, and lets go of it. Use them through WithMap().
+// Makes a map the index's current one, until MDB_mdr_rel_usr_data() lets go of it. Use both through
+// WithMap().
 Status_t MDB_mdr_load_usr_data(MDB_mdr_work_area_type& index, std::uint32_t map);
 Status_t MDB_mdr_rel_usr_data(MDB_mdr_work_area_type& index);
 

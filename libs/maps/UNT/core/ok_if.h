@@ -8,7 +8,7 @@ namespace unt {
 constexpr Status_t OkIfNotFound(Status_t status) {
     return status == Status_t::NotFound ? Status_t::Ok : status;
 }
-// Also when there was room for some of it only.
+// Makes Ok of NotFound, and of Full, which says that there was room for some of it only.
 constexpr Status_t OkIfSomeOrNone(Status_t status) {
     return status == Status_t::Full ? Status_t::Ok : OkIfNotFound(status);
 }

@@ -72,15 +72,15 @@ struct RoadRefReader_t {
     std::uint16_t rr_sect_size = 0;
 
     // The group that is open; none while `rr_cnt` is 0.
-    std::uint32_t rr_before = 0;                      // references in the groups before it
-    std::uint32_t rr_base = 0;                        // the node block of its links
+    std::uint32_t rr_before = 0;                      // references in earlier groups
+    std::uint32_t rr_base = 0;                        // the node block of the group's links
     std::uint16_t rr_n8 = 0, rr_n10 = 0, rr_n16 = 0;  // references of each width
     std::uint32_t rr_cnt = 0;
     std::uint32_t rr_data = 0;
     std::uint32_t rr_grp_end = 0;
 
     // The reference that was read last.
-    std::uint8_t rr_lo = 0;  // the link in its block
+    std::uint8_t rr_lo = 0;  // the reference's link in its block
     std::uint8_t rr_hi = 0;  // 0: the whole link; k: its k-th stretch between routing nodes
 };
 

@@ -65,7 +65,7 @@ public:
 
     // Offset (u32), size (u32) and record size (u16).
     Table_t Table(std::size_t at) const;
-    // The same, and flags (u32).
+    // Offset (u32), size (u32), record size (u16) and flags (u32).
     Table_t TableWithFlags(std::size_t at) const;
 
 private:

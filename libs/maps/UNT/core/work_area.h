@@ -36,7 +36,7 @@ struct TypeList_t {
     std::vector<MDB_rgn_fltr_type> fltrs;
 };
 
-// All that the tile has at one level.
+// All types that the tile has at one level.
 struct MDB_flist_cache_type : TypeList_t {
     std::optional<std::uint8_t> level;  // none while nothing is cached
 };
@@ -61,7 +61,7 @@ struct SearchFields_t : WalkState_t {
     MDB_bbox_type srch_bbox = gcWorldBox;
     MDB_bbox_type skip_bbox = MDB_invalid_bbox;  // what lies wholly inside is passed over
     mpl::Filter_t pnt_fltr, line_fltr, area_fltr;
-    const mpl::Filter_t* fltr_ptr = nullptr;  // one of the three, during a step of an iteration
+    const mpl::Filter_t* fltr_ptr = nullptr;  // one of the three filters, while an iteration steps
     std::uint32_t rgn_fltr_mask = 0;          // unless 0, the region classes that are wanted
 
     std::uint8_t map_func_flags = 0;  // switches on point types that are hidden otherwise
@@ -107,8 +107,8 @@ struct MDB_work_area_type : TreFields_t,
     bool HasRoutingGraph() const { return MDB_fopen_chk(nod_wa.nod_file); }
 };
 
-// A work area needs none of these to be made, copied or let go of. They serve callers that keep
-// one in place and use it again.
+// For callers that keep a work area in one place and use it again. Otherwise none of these
+// functions is needed to make, copy or let go of one.
 void MDB_init_work_area(MDB_work_area_type& wa);
 void MDB_copy_work_area(MDB_work_area_type& to, const MDB_work_area_type& from);
 inline void MDB_create_work_area(MDB_work_area_type& wa) {

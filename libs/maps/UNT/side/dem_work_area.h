@@ -42,7 +42,7 @@ struct DemTile_t {
 // Where reading stands.
 struct DemReadState_t {
     std::uint8_t layer_kind = 0;
-    std::uint8_t dem_level = gcLevelCount;  // that is, none
+    std::uint8_t dem_level = gcLevelCount;  // gcLevelCount stands for none
     SharedBytes_t index;                    // of the layer being read; may be null
     std::uint32_t cache_tile = gcNone;      // the one that `tile` and `decoder` belong to
     DemTile_t tile;

@@ -33,8 +33,8 @@ struct MDB_line_ssids_type {
     LineSsids_t along, against;
 };
 
-// How the lists of one node block or region are found and coded. It keeps its file, also when the
-// work area goes on to another.
+// How the lists of one node block or region are found and coded. The record keeps its file, also
+// when the work area goes on to another.
 struct G2sLists_t {
     File_t file;
     std::uint32_t map_id = 0;
@@ -58,7 +58,7 @@ struct G2sRegion_t : G2sLists_t {
 struct G2sMap_t {
     File_t file;
     std::uint32_t map_id = 0;
-    FilePos_t directory_pos = 0;  // of its regions
+    FilePos_t directory_pos = 0;  // of the map's regions
 };
 
 // The open file, and its header.
@@ -76,7 +76,7 @@ struct G2sFile_t {
 };
 
 struct MDB_g2s_wa_type : G2sFile_t {
-    // Up to 32 each, the one used last in front.
+    // Each cache holds up to 32 entries, the one used last in front.
     std::vector<G2sNodeBlock_t> nb_cache;
     std::vector<G2sMap_t> map_cache;
     std::vector<G2sRegion_t> rgn_cache;
@@ -105,7 +105,7 @@ inline Status_t MDB_g2s_close_wa(MDB_g2s_wa_type& wa) {
     return Status_t::Ok;
 }
 
-// These bring the entry to the front of its cache.
+// Brings the entry of the node block or region to the front of its cache.
 Status_t MDB_g2s_find_wa_for_map_node_block(MDB_g2s_wa_type& wa, const G2sProvider_t& provider,
                                             std::uint32_t mapId, std::uint32_t nodeBlock);
 Status_t MDB_g2s_find_wa_for_map_region(MDB_g2s_wa_type& wa, const G2sProvider_t& provider,

@@ -8,7 +8,7 @@
 // The entrances of a point of interest.
 namespace unt {
 
-// What the point's details say of them.
+// What a point's details say of its entrances.
 struct EntryPointsPlace_t {
     std::uint8_t flags = 0;     // of the first group
     std::uint8_t location = 0;  // bits 0-2: the bit in the first byte; bit 3: in RGN, not in LBL

@@ -10,7 +10,7 @@ namespace unt {
 
 struct MDB_work_area_type;
 
-// Both include the record's length field.
+// `size` and `pos` include the record's length field.
 Status_t mdb_get_huffman_rec_info(const MDB_work_area_type& wa, std::uint32_t index,
                                   std::uint32_t& size, FilePos_t& pos);
 

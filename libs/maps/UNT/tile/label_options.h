@@ -17,8 +17,8 @@ inline constexpr char gcLastShield = 0x06;
 inline constexpr char gcShortStart = 0x1B;  // the abbreviated form lies between a start and an end
 inline constexpr char gcShortEnd = 0x1C;
 inline constexpr char gcSecondPart = 0x1D;
-inline constexpr char gcShortStartBlank = 0x1E;  // these two read as a blank in the full form
-inline constexpr char gcShortEndBlank = 0x1F;    // also stands before a height or depth
+inline constexpr char gcShortStartBlank = 0x1E;  // a blank in the full form
+inline constexpr char gcShortEndBlank = 0x1F;    // a blank; also stands before a height or depth
 }  // namespace lbl_mark
 
 constexpr bool IsShieldCode(char byte) {
@@ -57,7 +57,7 @@ inline constexpr std::uint32_t gcSecondAlternativeName = 0x4000000;
 // with its shield and its marks. Fails only when the host does.
 Status_t mdb_lbl_apply_options(const MDB_work_area_type& wa, std::span<char> text,
                                std::uint32_t options);
-// The same for a label that is no tile's.
+// Applies the options to a label that is no tile's.
 Status_t mdb_lbl_apply_options(HostIntf_t* host, std::uint16_t codePage, std::span<char> text,
                                std::uint32_t options);
 

@@ -30,7 +30,7 @@ struct MDB_lbl_extra_data_type {
     std::uint8_t DataKind() const { return Bits(kind, 0, 6); }
 };
 
-// Those of the first two markers.
+// The extra data of a label's first two markers.
 struct MDB_lbl_extra_data_list_type {
     std::array<MDB_lbl_extra_data_type, 2> entries;
     std::uint8_t count = 0;
@@ -45,7 +45,7 @@ Status_t mdb_get_lbl_offset(MDB_work_area_type& wa, std::uint32_t reference, std
                             std::uint32_t options, FilePos_t* after = nullptr,
                             MDB_lbl_extra_data_list_type* extraData = nullptr);
 
-// The same, always raw.
+// Decodes a label as mdb_get_lbl_offset() does, but always raw.
 Status_t get_label_offset(MDB_work_area_type& wa, std::uint32_t reference, std::span<char> text,
                           std::uint32_t options, FilePos_t* after = nullptr,
                           MDB_lbl_extra_data_list_type* extraData = nullptr);
@@ -65,7 +65,7 @@ inline bool MDB_get_dont_use_auto_caser(const MDB_work_area_type& wa) {
     return MDB_get_preserve_lowercase(wa);
 }
 
-// Title case, unless they have.
+// Puts the text into title case, unless the tile's labels have their case as it should be shown.
 Status_t mdb_case_fltr_ex(std::uint16_t codePage, std::span<char> text,
                           const MDB_work_area_type& wa);
 

@@ -35,7 +35,7 @@ struct MDB_unpck_dlts_ws_type {
 
     // What the decoder found.
     std::size_t count = 0;  // of positions that were decoded or refined
-    MDB_bbox_type bbox{};   // around those
+    MDB_bbox_type bbox{};   // around the positions that count
     bool has_xbits = false;
 };
 

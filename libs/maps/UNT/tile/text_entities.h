@@ -32,7 +32,7 @@ struct MDB_txt_unpck_ws_type {
     std::string unpacked;
 };
 
-// Each puts a piece into the buffer, with a zero behind it. NotFound after the last entity; Full
+// Puts the next piece into the buffer, with a zero behind it. NotFound after the last entity; Full
 // when the buffer has no room for even one character.
 Status_t MDB_get_1st_txt_entity(MDB_work_area_type& wa, MDB_txt_unpck_ws_type& ws);
 Status_t MDB_get_nxt_txt_entity(MDB_work_area_type& wa, MDB_txt_unpck_ws_type& ws);

@@ -57,7 +57,7 @@ inline Status_t mdb_fbitbuf_fetch(mdb_fbitbuf_tag_type& reader, std::uint32_t& v
     return Status_t::Ok;
 }
 
-// These work at any bit, not only between bytes.
+// Reads at any bit, not only between bytes, as the functions for sizes below do.
 Status_t mdb_fbitbuf_fetch_bytes(mdb_fbitbuf_tag_type& reader, std::span<std::uint8_t> bytes);
 Status_t mdb_fbitbuf_get_var_sz(mdb_fbitbuf_tag_type& reader, std::uint32_t& value);
 Status_t mdb_fbitbuf_get_sm_var_sz(mdb_fbitbuf_tag_type& reader, sm_var_sz_type& header);

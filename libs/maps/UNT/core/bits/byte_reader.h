@@ -44,11 +44,11 @@ Status_t FetchIf(bool isThere, mdb_fbuf_type& in, Number& value,
 }
 
 Status_t mdb_fbuf_get_var_fld_size(mdb_fbuf_type& reader, std::uint32_t& value);
-// Also tells how many bytes the number took.
+// Reads a number of varying length, and tells how many bytes it took.
 Status_t mdb_fbuf_get_var_sz_fld(mdb_fbuf_type& reader, std::uint32_t& value, std::uint8_t& length);
 Status_t mdb_fbuf_get_sm_var_sz_fld(mdb_fbuf_type& reader, sm_var_sz_type& header);
 
-// The same without a reader: `pos` moves behind what was read.
+// Reads a number of varying length at `pos`, and moves `pos` behind it.
 Status_t mdb_get_var_fld_size(const File_t& file, FilePos_t& pos, std::uint32_t& value);
 Status_t mdb_get_sm_var_sz_fld(const File_t& file, FilePos_t& pos, sm_var_sz_type& header);
 

@@ -24,7 +24,7 @@ inline constexpr std::uint8_t gcRouteNode = 31;
 inline constexpr std::uint8_t gcRouteTurn = 33;
 }  // namespace qmap_kind
 
-// For gcPlaceOnLine.
+// What an id of kind gcPlaceOnLine packs.
 struct QmapLinePlace_t {
     std::uint32_t map_id = 0;
     scposn_type posn{};    // is not packed
@@ -37,8 +37,8 @@ struct QmapLinePlace_t {
     bool x8 = false;
 };
 
-// For areas, addresses and intersections, which keep the upper 24 bits of their position; and for
-// points (kinds 5, 8, 12, 14, 18, 20 and 32), which keep none.
+// What the ids of features pack. Areas, addresses and intersections keep the upper 24 bits of their
+// position; points (kinds 5, 8, 12, 14, 18, 20 and 32) keep none.
 struct QmapFeature_t {
     std::uint32_t map_id = 0;
     scposn_type posn{};
@@ -51,7 +51,7 @@ struct QmapFeature_t {
     std::uint8_t lvl_hi = 0;
 };
 
-// Can't be unpacked.
+// What an id of kind 23 packs. It can't be unpacked.
 struct QmapKind23_t {
     static constexpr std::uint8_t cKind = 23;
 
@@ -62,9 +62,9 @@ struct QmapKind23_t {
     bool x6 = false, x7 = false;
 };
 
-// For gcRouteNode and gcRouteTurn. Distances are rounded to multiples of 256. An id holds either a
-// node or a distance along the link: a turn always the distance, a node only when it has no number,
-// and that distance then comes back as its number.
+// What the ids of kinds gcRouteNode and gcRouteTurn pack. Distances are rounded to multiples of
+// 256. An id holds either a node or a distance along the link: a turn always the distance, a node
+// only when it has no number, and that distance then comes back as its number.
 struct QmapRouteNode_t {
     static constexpr std::int32_t cNoNode = -1;
 
@@ -99,7 +99,7 @@ struct QmapKind44_t {
     static constexpr std::uint8_t cKind = 44;
 
     std::uint32_t map_id = 0;
-    std::uint32_t x1 = 0, x2 = 0;  // their upper 24 bits
+    std::uint32_t x1 = 0, x2 = 0;  // the upper 24 bits of each
     std::uint32_t x3 = 0;
     std::uint8_t x4 = 0;
 };

@@ -58,7 +58,7 @@ Status_t MDB_mph_get_index(const MDB_mph_wa_type& wa, Bytes_t key, std::uint32_t
 // By how much a hash is shifted to leave `alen` values, for the kinds that do so.
 Status_t MDB_mph_get_a_value(HashKind_t kind, std::uint32_t alen, std::uint32_t& shift);
 
-// The published hashes lookup2, and its form with 256 bits.
+// The published hash lookup2; MDB_mph_checksum() is its form with 256 bits.
 std::uint32_t MDB_mph_lookup(Bytes_t key, std::uint32_t initial);
 void MDB_mph_checksum(Bytes_t key, std::array<std::uint32_t, 8>& state);
 

@@ -26,7 +26,7 @@ struct time_type {
 
 // Day 1 is the first of January of the year 1.
 std::uint32_t mdb_date_to_ad_days(const date_type& date);
-// Also answers how many days of its year lie before the date's month.
+// Finds the date of a day, and answers how many days of its year lie before the date's month.
 unsigned mdb_ad_days_to_date(std::uint32_t days, date_type& date);
 
 // Days of the week run from 1, Sunday, to 7, Saturday.
@@ -49,7 +49,7 @@ unsigned mdb_get_week_of_year(const date_type& date);
 unsigned mdb_get_weeks_in_month(const date_type& date);
 unsigned mdb_get_weeks_in_year(const date_type& date);
 
-// Afterwards the time is one of the day. Its seconds stay.
+// Moves a date and time by so many minutes. The seconds stay.
 void mdb_offset_date_time(date_type& date, time_type& time, std::uint32_t minutes);
 void mdb_offset_date_time_signed(date_type& date, time_type& time, std::int32_t minutes);
 

@@ -48,7 +48,7 @@ constexpr unsigned mdb_bsf(std::uint32_t value) {
     return std::countr_zero(value);
 }
 
-// The names by which guidance and drawing know the same functions.
+// The names by which guidance and drawing know the functions of this header.
 inline constexpr auto& MTH_fixd_div_s32 = mdb_fxd_div_s32;
 inline constexpr auto& MTH_fixd_sin_s32 = mdb_fxd_sin_s32;
 inline constexpr auto& MTH_fixd_cos_s32 = mdb_fxd_cos_s32;

@@ -11,7 +11,7 @@
 // shrunk by the cosine of the latitude (`cosLat`, in Q31), and Pythagoras does the rest.
 namespace unt {
 
-// The cosine for that purpose. It is never 0, because it is divided by.
+// The cosine by which differences of longitude are shrunk. It is never 0, because it is divided by.
 std::int32_t CosOfLatitude(std::int32_t lat);
 
 // As `cosLat` it leaves a difference as long as it is.
@@ -25,10 +25,10 @@ std::uint32_t MDB_flat_dist(const scposn_type& p, const scposn_type& q);
 // The third side of a right triangle; 0 when `side` is the longer.
 std::uint32_t mdb_calc_alen(std::uint32_t hypotenuse, std::uint32_t side);
 
-// To the nearest edge or corner. Inside the box that is the nearer of the west and east edges, and
-// so not 0.
+// The distance to the nearest edge or corner. Inside the box that is the nearer of the west and
+// east edges, and so not 0.
 std::uint32_t MDB_min_dst_to_bbx(const scposn_type& position, const MDB_bbox_type& box);
-// To the farthest corner.
+// The distance to the farthest corner.
 std::uint32_t MDB_max_dst_to_bbx(const scposn_type& position, const MDB_bbox_type& box);
 
 // Boxes around places. Their latitudes end at the poles.
@@ -76,7 +76,8 @@ bool MDB_is_pos_in_circle(const scposn_type& position, const scposn_type& centre
 bool MDB_do_circle_and_line_intersect(const scposn_type& p, const scposn_type& q,
                                       const scposn_type& centre, std::uint32_t radius);
 
-// Of the way from one position to another: clockwise from north, with 2^32 for a full turn.
+// The heading of the way from one position to another: clockwise from north, with 2^32 for a full
+// turn.
 std::int32_t HeadingOf(const scposn_type& from, const scposn_type& to, std::int32_t cosLat);
 
 enum class Direction_t : std::uint8_t {

@@ -62,7 +62,8 @@ void lbuf_pushinsert(std::vector<scposn_type>& line, std::size_t index, const sc
 // Moves the first point, if there is one. When that cuts the first split off, it is removed.
 void lbuf_front(std::vector<scposn_type>& line, const scposn_type& point, Splits_t& splits);
 
-// For a travel that comes from `from`, passes the point at `index` and goes on to `to`.
+// The splits next to the point at `index`, for a travel that comes from `from`, passes the point
+// and goes on to `to`.
 split_spec_type splits_special(std::span<const scposn_type> line, std::size_t index,
                                const Splits_t& splits, const scposn_type& from,
                                const scposn_type& to);

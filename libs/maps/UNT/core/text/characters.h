@@ -38,7 +38,7 @@ std::size_t mdb_move_prev_char(const MDB_srt_wa_tag_type& srt, std::string_view 
 std::size_t mdb_chr_strbytes(const MDB_srt_wa_tag_type& srt, std::string_view text,
                              std::size_t count);
 
-// The text without them.
+// The text without its first `count` characters.
 inline std::string_view mdb_skip_chars(const MDB_srt_wa_tag_type& srt, std::string_view text,
                                        std::size_t count) {
     return text.substr(mdb_chr_strbytes(srt, text, count));

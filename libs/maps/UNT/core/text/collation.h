@@ -25,7 +25,7 @@ inline constexpr std::size_t gcWholeTexts = std::numeric_limits<std::size_t>::ma
 int mdb_chr_strncmp_lvls(const MDB_srt_wa_tag_type& srt, std::string_view left,
                          std::string_view right, std::size_t length, unsigned level);
 
-// The same, but texts in different code pages give -1.
+// Compares as mdb_chr_strncmp_lvls() does, but texts in different code pages give -1.
 int mdb_chr_strncmp_cp(const MDB_srt_wa_tag_type& srt, std::string_view left,
                        std::uint16_t leftCodePage, std::string_view right,
                        std::uint16_t rightCodePage, std::size_t length, unsigned level = 0);
@@ -50,15 +50,16 @@ inline std::optional<TextMatch_t> mdb_chr_strstr(const MDB_srt_wa_tag_type& srt,
 // accent. Control characters, those that expand, and all in a multi-byte table stay as they are.
 char MDB_chr_get_base_char(const MDB_srt_wa_tag_type& srt, char character);
 
-// The same for a text, where a character that expands gives one for each of its elements.
+// Puts the base character of each character of a text into the buffer; one that expands gives a
+// base character for each of its elements.
 void MDB_chr_get_base_str(const MDB_srt_wa_tag_type& srt, std::string_view text,
                           std::span<char> buffer);
 
 // The weights of a text at one level, without those that are 0.
 struct MDB_chr_weights_str_type {
     std::vector<std::uint16_t> weights;
-    std::vector<std::uint8_t> indexes;  // for each, the number of the character that it comes from
-    bool is_backward = false;           // then those of one character are stored last first
+    std::vector<std::uint8_t> indexes;  // for each weight, the number of its character
+    bool is_backward = false;           // the weights of one character are stored last first
 };
 
 void MDB_chr_weights_init(MDB_chr_weights_str_type& weights, std::size_t capacity);

@@ -52,7 +52,7 @@ void mdb_sys_null_term(std::span<char> buffer, std::size_t at);
 inline std::size_t mdb_strlen_cp(std::span<const char> text, std::uint16_t /*codePage*/) {
     return TextIn(text).size();
 }
-// With the closing zero.
+// How many bytes the text takes with its closing zero.
 std::size_t UNI_str_bytes_cp(std::span<const char> text, std::uint16_t codePage);
 
 // Characters of several bytes

@@ -43,14 +43,15 @@ Status_t fread_srt_wa(const MDB_srt_wa_tag_type& srt, FilePos_t pos, std::span<s
 // A character's record: a byte of flags, perhaps the place of its contractions, and its weights.
 struct mdb_srt_ndx_tbl_entry_type {
     std::uint8_t entry_flags = 0;
-    FilePos_t cnt_pos = 0;  // of the first contraction that may begin with it
+    FilePos_t cnt_pos = 0;  // of the first contraction that may begin with the character
     FilePos_t weights_pos = 0;
 
     bool MayBeginContraction() const { return Bit(entry_flags, 2); }
     bool MayContinueContraction() const { return Bit(entry_flags, 3); }
-    // With more than one it expands, and its weight at level 0 is the number of its expansion.
+    // A character of more than one element expands, and its weight at level 0 is the number of its
+    // expansion.
     unsigned ElementCount() const { return Bits(entry_flags, 4, 3) + 1; }
-    // Then its weight at level 0 is the number of the table in the second directory.
+    // Whether the character's weight at level 0 is the number of a table in the second directory.
     bool PicksSubTable() const { return Bit(entry_flags, 7); }
 };
 

@@ -55,7 +55,7 @@ struct MDB_srt_wa_tag_type {
 
     bool IsOpen() const { return MDB_fopen_chk(srt_file); }
     unsigned HighestLevel() const { return Bits(srt_flags, 0, 3); }
-    // Such a level is compared from the end, as French does with accents.
+    // Whether a level is compared from the end, as French does with accents.
     bool IsBackward(unsigned level) const {
         return level < gcSortLevelCount && Bit(srt_flags, 3 + level);
     }

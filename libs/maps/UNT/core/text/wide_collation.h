@@ -12,8 +12,8 @@ namespace unt {
 int MDB_chr_utf16_strncmp(std::wstring_view left, std::wstring_view right, std::size_t count,
                           unsigned level);
 
-// The same, but 0 whenever the text begins with what equals those characters of the pattern,
-// however many characters that takes there.
+// Compares like MDB_chr_utf16_strncmp(), but gives 0 whenever the text begins with what equals the
+// first `count` characters of the pattern, however many characters that takes there.
 int MDB_chr_utf16_search_strncmp(std::wstring_view text, std::wstring_view pattern,
                                  std::size_t count, unsigned level);
 

@@ -47,7 +47,8 @@ inline void MDB_dem_clr_read(MDB_dem_wa_type& dem) {
 Status_t MDB_dem_get_pnt(MDB_work_area_type& wa, const scposn_type& position, bool interpolate,
                          std::int32_t& elevation);
 
-// Of the whole tiles that meet the box, from their index alone. NotFound when there are none.
+// The highest and lowest elevation of the whole tiles that meet the box, from their index alone.
+// NotFound when there are none.
 Status_t MDB_dem_get_area_elev_range(const MDB_work_area_type& wa, const MDB_bbox_type& box,
                                      std::int32_t& highest, std::int32_t& lowest);
 

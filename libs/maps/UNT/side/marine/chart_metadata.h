@@ -15,7 +15,8 @@ struct MDB_chart_meta_tag_type {
     std::int32_t cm_c1 = 0, cm_c2 = 0, cm_c3 = 0, cm_c4 = 0, cm_c5 = 0, cm_c6 = 0;  // semicircles
     std::uint32_t cm_u32 = 0;
     std::uint32_t chart_lbl3 = 0, chart_lbl4 = 0;
-    date_type cm_date1{}, cm_date2{}, cm_date3{};  // the chart is as new as the later of 2 and 3
+    // The chart is as new as the later of `cm_date2` and `cm_date3`.
+    date_type cm_date1{}, cm_date2{}, cm_date3{};
     std::uint32_t cm_tail = 0;
 };
 

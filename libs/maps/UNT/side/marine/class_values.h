@@ -11,7 +11,7 @@
 // 8 orange.
 namespace unt {
 
-// Of Depth, Height and Range.
+// The value of a Depth, Height or Range field.
 struct ClassDepth_t {
     std::uint8_t dh_unit = 0;     // a MDB_lcl_hgtdepth_type::Unit_t
     std::uint32_t dh_value = 0;   // a single value may be negative, in two's complement

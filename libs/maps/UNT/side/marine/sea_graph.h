@@ -65,7 +65,7 @@ Status_t mdb_mar_open_layer_at_depth(mdb_mar_wa_t& wa, std::int32_t depth);
 
 Status_t mdb_mar_read_node(const mdb_mar_wa_t& wa, mdb_mar_node_t& node);
 
-// NotFound when it is seen from its second node and has no first.
+// NotFound when the adjacency is seen from its second node and has no first.
 Status_t mdb_mar_read_adj(const mdb_mar_wa_t& wa, std::uint32_t index, std::uint32_t fromNode,
                           mdb_mar_adj_t& adj);
 Status_t mdb_mar_read_bk_adj(const mdb_mar_wa_t& wa, std::uint32_t index, std::uint32_t fromNode,

@@ -23,7 +23,8 @@ bool SQL_get_db_class(HostIntf_t& host, std::uint32_t index, std::uint32_t& data
 bool SQL_get_db_file_path_len_utf8(HostIntf_t& host, std::uint32_t index, std::uint32_t& length);
 bool SQL_get_db_file_path_utf8(HostIntf_t& host, std::uint32_t index, std::span<char> buffer);
 
-// These lengths don't count it. The texts are cut to fit, and zeros fill what room is left.
+// The lengths of copyright and description don't count the closing zero. The texts are cut to fit,
+// and zeros fill what room is left.
 bool SQL_get_db_copyright_len_utf8(HostIntf_t& host, std::uint32_t index, std::uint32_t& length);
 bool SQL_get_db_description_len_utf8(HostIntf_t& host, std::uint32_t index, std::uint32_t& length);
 bool SQL_get_db_copyright_utf8(HostIntf_t& host, std::uint32_t index, std::span<char> buffer);
@@ -41,7 +42,7 @@ constexpr bool SQL_get_db_by_part_utf8() {
     return false;
 }
 
-// Nothing is opened. Give the handle up with SQL_close().
+// Borrows the handle of a file that the host has open. Give it up with SQL_close().
 SqlStatus_t SQL_open_utf8(HostIntf_t& host, const std::string& exactPath, SQL_dbhndl_struct*& db);
 bool MDB_open_db_idx(HostIntf_t& host, std::uint32_t index, SQL_dbhndl_struct*& db);
 

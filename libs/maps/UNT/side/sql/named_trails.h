@@ -19,7 +19,7 @@ namespace unt {
 
 class HostIntf_t;
 
-// It borrows the databases, so they must stay registered while it is open.
+// Borrows the databases, so they must stay registered while it is open.
 struct MDB_named_trail_wa_type {
     struct Slot_t {
         SQL_dbhndl_struct* hndl = nullptr;
@@ -49,7 +49,7 @@ struct MDB_trail_adj_type {
 
 // NotFound when the host has no trails.
 Status_t MDB_init_named_trail(MDB_named_trail_wa_type& wa, HostIntf_t& host);
-// Failure when the slots were not as it left them.
+// Failure when the slots were not as MDB_init_named_trail() left them.
 Status_t MDB_close_named_trail(MDB_named_trail_wa_type& wa);
 inline bool MDB_named_trail_is_open(const MDB_named_trail_wa_type& wa) {
     return wa.db_cnt != 0;

@@ -35,7 +35,7 @@ struct MDB_preferred_node_link_type {
 };
 
 struct MDB_preferred_link_cache_type {
-    MDB_bbox_type srch_box;  // its owner's
+    MDB_bbox_type srch_box;  // what was searched, for the cache's owner
     MDB_bbox_type cvrd_box;  // what the entries cover
     std::uint32_t cnt = 0;
     // The owner's array, with all its room.
@@ -72,7 +72,7 @@ struct MDB_pref_link_wa_type {
     bool all_cached = false;
 };
 
-// With the host's first database of driven routes. A Failure leaves the work area closed.
+// Opens the work area with the host's first database of driven routes. A Failure leaves it closed.
 Status_t MDB_init_preferred_link_wa(MDB_pref_link_wa_type& wa, HostIntf_t& host,
                                     const std::uint32_t* routeId, bool useRouteId, bool useSsid);
 Status_t MDB_close_preferred_link_wa(MDB_pref_link_wa_type& wa);
@@ -91,7 +91,8 @@ Status_t MDB_find_preferred_node_links(SQL_dbhndl_struct* db,
                                        MDB_preferred_link_cache_type& cache,
                                        MDB_pref_link_wa_type& wa);
 
-// By place alone. A cache that is too small gets the first links.
+// Counts the links by place alone. In the searches by place, a cache that is too small gets the
+// first links.
 Status_t MDB_count_preferred_ssid_links_wo_filter(SQL_dbhndl_struct* db, const MDB_bbox_type& box,
                                                   std::uint32_t& count);
 Status_t MDB_count_preferred_node_links_wo_filter(SQL_dbhndl_struct* db, const MDB_bbox_type& box,
@@ -107,8 +108,9 @@ int mdb_compare_preferred_ssid_links(const MDB_preferred_ssid_link_type& a,
 int mdb_compare_preferred_node_links(const MDB_preferred_node_link_type& a,
                                      const MDB_preferred_node_link_type& b);
 
-// Fills in the counts for the link's key, from a cache that its owner has sorted in that order.
-// NotFound when it is not there; Failure for a key that names no link.
+// Fills in the counts for the link's key, from a cache that its owner has sorted by
+// mdb_compare_preferred_ssid_links() or mdb_compare_preferred_node_links(). NotFound when the link
+// is not there; Failure for a key that names no link.
 Status_t MDB_get_preferred_ssid_link(const MDB_preferred_link_cache_type& cache,
                                      MDB_preferred_ssid_link_type& link);
 Status_t MDB_get_preferred_node_link(const MDB_preferred_link_cache_type& cache,
@@ -119,7 +121,7 @@ Status_t MDB_get_preferred_node_link(const MDB_preferred_link_cache_type& cache,
 std::uint32_t MDB_add_preferred_route(SQL_dbhndl_struct* db, const scposn_type& start,
                                       const scposn_type& end, const date_type& date,
                                       const time_type& time, std::uint32_t minutes);
-// These leave the spatial index to the database's triggers.
+// Leaves the spatial index to the database's triggers.
 Status_t MDB_add_preferred_ssid_segment(SQL_dbhndl_struct* db, const MDB_ssid_direction_type& ssid,
                                         const scposn_type& position, std::uint32_t routeId);
 Status_t MDB_add_preferred_node_link_segment(SQL_dbhndl_struct* db, std::uint32_t mapId,

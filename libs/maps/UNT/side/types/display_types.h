@@ -27,7 +27,7 @@ struct MDB_typ_carea_tag_type : TypPaint_t {
 };
 
 struct MDB_typ_cline_tag_type : TypPaint_t {
-    bool flag9 = false, flag11 = false;  // those bits of its record, for the drawing
+    bool flag9 = false, flag11 = false;  // bits 9 and 11 of the line's record, for the drawing
     std::uint8_t row_cnt = 0;            // of its pattern; with 0 it has the two widths
     std::uint8_t line_width = 0, border_width = 0;
 };

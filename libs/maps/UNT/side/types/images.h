@@ -37,7 +37,7 @@ struct MDB_typ_image_type {
     std::span<std::uint32_t> palette;  // `clr_cnt` colours, or all those of a true-colour image
     std::span<std::uint8_t> pixels;    // rows of `bpp` bits a pixel, each filled up to a byte
 
-    // What was read into them.
+    // What was read into the buffers.
     std::uint32_t clr_cnt = 0;
     bool is_true_colour = false;
 };

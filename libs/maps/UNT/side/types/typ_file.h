@@ -51,7 +51,7 @@ Status_t MDB_typ_read_area_lyrs(const MDB_typ_wa_type& wa, FilePos_t& cursor,
 Status_t MDB_typ_get_desc(const MDB_typ_wa_type& wa, std::uint32_t pos, std::uint8_t language,
                           std::span<char> text);
 
-// For the readers of records. Both answer NotFound for a record that is not in its section.
+// For the readers of records. NotFound for a record that is not in its section.
 Status_t mdb_typ_find_feature(const MDB_typ_wa_type& wa, const TypSection_t& section,
                               std::uint32_t key, mdb_fbuf_type& record);
 Status_t ReadTypIndex(const MDB_typ_wa_type& wa, const TypSection_t& section, std::uint32_t number,

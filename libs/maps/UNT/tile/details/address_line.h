@@ -29,12 +29,14 @@ struct HouseNumber_t {
     std::string number, unit;
 };
 
-// Extended points have no unit where the digit is not one of the eight. Standard ones have "#".
+// Of an extended point. A digit that chooses no unit's word gives no unit.
 HouseNumber_t mdb_split_epnt_addr(std::string_view stored);
+// Of a standard point. A digit that chooses no unit's word gives the unit "#".
 HouseNumber_t SplitStandardHouseNumber(std::string_view stored);
 
-// Both fill `street_txt` and the three lengths. The line of a standard point is cut to fit; that of
-// an extended one is Full when its unit would make it longer than `longest`.
+// PutStandardAddress() and PutExtendedAddress() fill `street_txt` and the three lengths. The line
+// of a standard point is cut to fit; that of an extended one is Full when its unit would make it
+// longer than `longest`.
 void PutStandardAddress(const HouseNumber_t& house, std::string_view street, std::uint16_t codePage,
                         MDB_upinfo_tag_type& info);
 Status_t PutExtendedAddress(const HouseNumber_t& house, std::string_view street,

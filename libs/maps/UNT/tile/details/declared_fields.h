@@ -7,7 +7,7 @@
 // `poi_glbl_mask` says which fields the details of a tile's points may have.
 namespace unt {
 
-// The numbers of its bits.
+// The numbers of the bits of `poi_glbl_mask`.
 enum class PoiField_t : unsigned {
     HouseNumber = 0,
     Street = 1,

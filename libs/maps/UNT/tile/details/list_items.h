@@ -9,7 +9,7 @@
 // road, and mostly its house number too: as an offset into the road's range of numbers.
 namespace unt {
 
-// Failure for such an offset on a road without addresses.
+// Failure for a house number that is stored as an offset, on a road without addresses.
 Status_t mdb_get_lpl_epnt_info(MDB_work_area_type& wa, const MDB_upnt_type& item,
                                MDB_upinfo_tag_type& info, std::uint32_t options);
 

@@ -38,7 +38,7 @@ enum class ClassKind_t : std::uint8_t {
     LineLabel = 23,
 };
 
-// Of Nibble, Country and the three kinds of number.
+// The value of a Nibble or Country field, and of the three kinds of number.
 struct ClassNumber_t {
     std::uint32_t value = 0;
 };

@@ -9,9 +9,9 @@
 // The records of a region's extended sections.
 namespace unt {
 
-// Each reader takes an emptied record whose reference names a feature of the current region, with
-// its pieces and sections loaded. NotFound when the section ends before that feature, or the
-// feature is hidden or not wanted.
+// Takes an emptied record whose reference names a feature of the current region, with its pieces
+// and sections loaded. NotFound when the section ends before that feature, or the feature is hidden
+// or not wanted.
 Status_t mdb_aux_get_common(MDB_work_area_type& wa, FeatureKind_t kind, mdb_ual_type_tag& shape,
                             std::uint16_t mode, MDB_aux_info_type* aux);
 Status_t mdb_aux_get_pnt(MDB_work_area_type& wa, MDB_upnt_type& point, MDB_aux_info_type* aux);
@@ -31,7 +31,7 @@ constexpr bool IsStadium(std::uint16_t type, std::uint8_t subtype) {
     return type == 0x10D && subtype == 0x16;
 }
 
-// The subtypes, as a set, that such bits stand for.
+// The subtypes, as a set, that bits of a stadium's external information stand for.
 std::uint32_t StadiumSubtypes(std::uint32_t bits);
 
 bool mdb_pnt_needs_external_info_check(const MDB_work_area_type& wa, const MDB_upnt_type& point);

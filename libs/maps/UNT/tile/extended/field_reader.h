@@ -18,7 +18,7 @@ public:
         mEnd = mPos + mLength;
         return Status_t::Ok;
     }
-    // The same; an empty field is a Failure.
+    // Reads the length. An empty field is a Failure.
     Status_t Open() {
         UNT_TRY(OpenMaybeEmpty());
         return mLength > 0 ? Status_t::Ok : Status_t::Failure;

@@ -20,8 +20,9 @@ Status_t MDB_get_lcl_pnt_symbol(const MDB_work_area_type& wa, std::uint32_t pos,
 struct MDB_lcl_genlvl_type {
     std::uint8_t genlvl_lo = 0, genlvl_hi = 0;
 };
+// Failure without the field, or when the tile declares it with an unfit size.
 Status_t MDB_get_lcl_line_genlvl(const MDB_work_area_type& wa, std::uint32_t pos,
-                                 MDB_lcl_genlvl_type& levels);  // fails like those three
+                                 MDB_lcl_genlvl_type& levels);
 
 struct MDB_lcl_clear_info_tag_type {
     std::uint32_t flags = 0;

@@ -8,10 +8,10 @@
 // The local fields that only points have. A field of length 0 is a Failure.
 namespace unt {
 
-// These two answer NotFound for gcNone.
 struct MDB_lcl_landmark_info_type {
     std::uint32_t landmark_id = 0;
 };
+// NotFound for gcNone.
 Status_t MDB_get_lcl_landmark_info(const MDB_work_area_type& wa, std::uint32_t pos,
                                    MDB_lcl_landmark_info_type& landmark);
 
@@ -19,6 +19,7 @@ struct MDB_lcl_name_info_type {
     std::uint8_t flags = 0;
     std::uint32_t label = gcNone;  // of an alternative name
 };
+// NotFound for gcNone.
 Status_t MDB_get_lcl_name_info(const MDB_work_area_type& wa, std::uint32_t pos,
                                MDB_lcl_name_info_type& name);
 

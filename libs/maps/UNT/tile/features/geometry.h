@@ -23,7 +23,7 @@ Status_t DecodeShape(const MDB_work_area_type& wa, const scposn_type& first, Str
 // and moves the cursor on.
 Status_t NextRefinement(const MDB_work_area_type& wa, MDB_finfo_type& cursor, Stream_t& refinement);
 
-// Full when it reaches no point; Failure for an unknown coding.
+// Full when the refinement reaches no point; Failure for an unknown coding.
 Status_t RefineShape(const MDB_work_area_type& wa, Stream_t refinement, mdb_ual_type_tag& shape);
 
 // The refinements of points all have one size. `number` counts from 1.

@@ -21,7 +21,8 @@ inline constexpr std::uint16_t gcNoPoints = 0;
 inline constexpr std::uint16_t gcFirstPoint = 1;
 inline constexpr std::uint16_t gcAllPoints = 257;
 inline constexpr std::uint16_t gcEveryPoint = 0x7FFF;
-// May be added: a line's extra bit for each point stays in the lowest bit of its latitude.
+// May be added to a mode: a line's extra bit for each point stays in the lowest bit of its
+// latitude.
 inline constexpr std::uint16_t gcKeepExtraBits = 0x8000;
 
 constexpr std::uint16_t PointsWanted(std::uint16_t mode) {
@@ -90,11 +91,11 @@ struct MDB_uline_node_info_type {
 
 // What a caller may want to know of a line that comes from the routing graph.
 struct MDB_uline_optional_info_type {
-    std::uint8_t count = 0;                               // of those nodes
+    std::uint8_t count = 0;                               // of the line's routing nodes
     std::unique_ptr<MDB_uline_node_info_type> node_info;  // present to ask for it
 };
 
-// Each empties a record and names the feature that a direct read is to fetch.
+// Empties the record and names the feature that a direct read is to fetch.
 void mdb_init_ual(mdb_ual_type_tag& shape, std::uint32_t ref, FeatureKind_t kind);
 void MDB_init_area(mdb_ual_type_tag& area, std::uint32_t ref);
 void MDB_init_line(MDB_uline_type& line, std::uint32_t ref);

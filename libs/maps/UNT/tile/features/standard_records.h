@@ -16,7 +16,7 @@ Status_t mdb_get_common(MDB_work_area_type& wa, mdb_ual_type_tag& shape, std::ui
 
 Status_t ReadStandardPoint(MDB_work_area_type& wa, MDB_upnt_type& point);
 
-// The same for a record whose offset in the region's data is known.
+// Reads a point whose record lies at a known offset in the region's data.
 Status_t ReadStandardPointAt(MDB_work_area_type& wa, MDB_upnt_type& point, std::uint32_t offset);
 
 // The points of fixed size. They count first in references, although they lie second.

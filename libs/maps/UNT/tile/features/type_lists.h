@@ -23,7 +23,8 @@ struct ListLimits_t {
 Status_t ReadTypeList(const MDB_work_area_type& wa, FeatureKind_t kind, const mpl::Filter_t& filter,
                       ListLimits_t limits, TypeList_t& list);
 
-// The same through the work area's own filters.
+// The types of the current level that pass the work area's own filter for the kind, as
+// ReadTypeList() gives them.
 inline Status_t MDB_get_area_flist(const MDB_work_area_type& wa, TypeList_t& list,
                                    ListLimits_t limits = {}) {
     return ReadTypeList(wa, FeatureKind_t::Area, wa.area_fltr, limits, list);
@@ -44,7 +45,8 @@ struct StoredTypeLists_t {
     Table_t extended;
 };
 
-// A product's search index keeps such lists for all its tiles, without their aliases and classes.
+// A product's search index keeps lists of types for all its tiles, without their aliases and
+// classes.
 Status_t MDB_mdr_get_pnt_flist(const StoredTypeLists_t& index, const mpl::Filter_t& filter,
                                std::uint8_t level, TypeList_t& list, ListLimits_t limits = {});
 Status_t MDB_mdr_get_area_flist(const StoredTypeLists_t& index, const mpl::Filter_t& filter,

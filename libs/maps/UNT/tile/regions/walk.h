@@ -32,7 +32,7 @@ Status_t MDB_get_nxt_rgn(MDB_work_area_type& wa, std::uint16_t& region);
 // One step of the walk at a level. The region found is the current one.
 Status_t mdb_get_nxt_rgn(MDB_work_area_type& wa, std::size_t level);
 
-// These three are right across the 180° meridian.
+// Right across the 180° meridian, like the two functions below.
 constexpr bool MDB_pnt_in_bbx(const MDB_bbox_type& box, const scposn_type& position) {
     return box.south <= position.lat && position.lat <= box.north && box.SpansLon(position.lon);
 }
