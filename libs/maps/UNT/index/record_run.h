@@ -47,18 +47,20 @@ int OrderOf(const Value& key, const Value& stored) {
 // The records of a sorted run that equal the key.
 Status_t FindRun(RecordRun_t within, const CompareWithRecord_t& compare, RecordRun_t& found);
 
-// The same answer, with few comparisons when `hint` holds it. A wrong hint only costs time.
+// The records of a sorted run that equal the key, found with few comparisons when `hint` holds
+// them. A wrong hint only costs time.
 Status_t FindRun(RecordRun_t within, RecordRun_t hint, const CompareWithRecord_t& compare,
                  RecordRun_t& found);
 
-// May answer NotFound likewise.
+// May answer NotFound for a record that can't be read, which then counts as the next one that can.
 using TestOfRecord_t = std::function<Status_t(std::uint32_t number, bool& answer)>;
 
 // The run around a record of those that are like it. They must lie together.
 Status_t FindRunAround(RecordRun_t within, std::uint32_t number, const TestOfRecord_t& isAlike,
                        RecordRun_t& found);
 
-// The same in a table that marks the first record of each such run.
+// The run around a record of those that are like it, in a table that marks the first record of each
+// such run.
 Status_t FindMarkedRun(RecordRun_t within, std::uint32_t number, const TestOfRecord_t& isMarked,
                        RecordRun_t& found);
 

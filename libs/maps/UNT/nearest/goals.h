@@ -19,7 +19,8 @@ namespace unt {
 
 struct MDB_rte_start_info_type;
 
-// Of the way from a to b, in 1/256 of a turn clockwise from north; 0 when they are the same.
+// The angle of the way from a to b, in 1/256 of a turn clockwise from north; 0 when they are the
+// same.
 std::uint8_t mdb_rte_calc_seg_angle(const scposn_type& a, const scposn_type& b);
 
 // Fills in the position, the link, and the line and segment there, and reads the link's header. A
@@ -29,8 +30,8 @@ Status_t mdb_fill_goal_from_linfo(MDB_work_area_type& wa, const MDB_rte_start_in
                                   const MDB_nrst_linfo_type& nearest, MDB_rte_goal_type& goal,
                                   MDB_ulnk_hdr_type& link);
 
-// Then the nodes before and behind it, and its distance along the link. `segment` gets the number
-// of the segment point at or before it.
+// Fills in the nodes before and behind a goal whose link, line and segment are known, and its
+// distance along the link. `segment` gets the number of the segment point at or before the goal.
 Status_t mdb_fill_goal_nodes_from_address_segment(MDB_work_area_type& wa, MDB_ulnk_hdr_type& link,
                                                   MDB_uline_type& line, std::uint16_t mode,
                                                   MDB_rte_goal_type& goal,

@@ -28,7 +28,7 @@ Status_t ForEachLinkSegment(MDB_work_area_type& wa, MDB_ulnk_hdr_type& link, MDB
                             std::uint16_t mode,
                             const std::function<bool(const LinkSegment_t&)>& visit);
 
-// All of them.
+// All segments of the link, from its start.
 Status_t ReadLinkSegments(MDB_work_area_type& wa, MDB_ulnk_hdr_type& link, MDB_uline_type& line,
                           std::uint16_t mode, std::vector<LinkSegment_t>& segments);
 

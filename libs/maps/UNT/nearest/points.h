@@ -53,7 +53,7 @@ struct MDB_nrst_pnt_input_type {
     std::uint16_t text_buf_sz = 151;  // names are cut to one byte less
     bool alnum_only = false;
     bool partial = false;  // it is enough that the pattern's characters occur in their order
-    // With the test, aliases of these types count too, and not only those of type 0.
+    // With `alias_type_test`, aliases of these types count too, and not only those of type 0.
     std::span<const std::uint8_t> alias_types{};
     bool alias_type_test = false;
 

@@ -131,7 +131,7 @@ inline void MDB_init_node_work_area(MDB_nod_wa_type& nod) {
     nod = {};
 }
 
-// The two share their files.
+// Makes `to` a copy of `from`; the two share their files.
 inline void MDB_copy_node_work_area(MDB_nod_wa_type& to, const MDB_nod_wa_type& from) {
     to = from;
 }

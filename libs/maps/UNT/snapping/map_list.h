@@ -22,7 +22,8 @@ struct MDB_rte_map_info_type {
     bool IsRoutable() const { return (info.info_flags & info_flag::gcRouting) != 0; }
 };
 
-// The record needs none of these. They serve callers that keep one in place and use it again.
+// For callers that keep a record in one place and use it again. Otherwise none of these functions
+// is needed.
 inline void MDB_init_rte_map_info(MDB_rte_map_info_type& map) {
     map = {};
 }

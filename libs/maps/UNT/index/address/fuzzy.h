@@ -33,7 +33,7 @@ std::optional<FuzzyMatch_t> mdb_fzy_grep(std::string_view text, std::string_view
 // The words between blanks, commas and semicolons.
 std::vector<std::string_view> mdb_fzy_tokenize_string(std::string_view text);
 
-// Without the blanks at its ends.
+// The text without the blanks at its ends.
 std::string_view mdb_fzy_trim_string(std::string_view text);
 
 }  // namespace unt

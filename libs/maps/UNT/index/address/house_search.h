@@ -34,7 +34,7 @@ inline constexpr std::uint32_t gcNoMatch = std::numeric_limits<std::int32_t>::ma
 
 struct AddressCacheControl_t {
     Mdb::AddressLinkCache* cache = nullptr;
-    bool filled = false;  // then links are not offered to it
+    bool filled = false;  // once set, links are not offered to the cache
     bool one_pass = false;
 };
 

@@ -32,12 +32,13 @@ public:
     // 0 also for a distance beyond all rings.
     std::uint32_t getSearchIterationForDistance(std::uint32_t distance) const;
 
-    // Whether it lies in the current ring. The filters are noted with a ring's first link of a map.
+    // Notes the link, and tells whether it lies in the current ring. The filters are noted with a
+    // ring's first link of a map.
     bool addLinkIdToCache(std::uint32_t mapId, std::uint32_t link, std::uint32_t distance,
                           std::span<const MDB_csc_type> filters);
     bool checkThisIterationForLink(std::uint32_t mapId, std::uint32_t link) const;
 
-    // Of the current ring. NotFound when it has none, or the cache is not filled yet.
+    // The maps of the current ring. NotFound when it has none, or the cache is not filled yet.
     Status_t getMapIdsForIteration(std::vector<std::uint32_t>& mapIds) const;
     Status_t getDesiredAddressForMap(std::uint32_t mapId, MapIdCacheInfo& info) const;
 

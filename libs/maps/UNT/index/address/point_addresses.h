@@ -20,8 +20,9 @@ namespace unt {
 
 std::uint32_t mdb_get_point_addr_rng_cnt(const NumberRange_t& range);
 
-// The number of a range's point, and the other way round. `position` counts from 0.
+// The number of a range's point `position`, from 0.
 std::int32_t NumberOfPoint(const NumberRange_t& range, std::uint32_t position);
+// The point that has the number, from 0.
 std::uint32_t mdb_get_point_adr_match_idx(const NumberRange_t& range, std::int32_t number);
 
 // Of the ways to read a typed number, the first that suits points of this format: one of that very
@@ -50,8 +51,8 @@ public:
     explicit PointLabels_t(const mdb_uadr_hdr_type& header)
         : mState(header.pnt_lbl), mReader(header.pnt_lbl_reader) {}
 
-    // In the language, or else the point's first; gcNone when the link has none. Points are asked
-    // for in rising order.
+    // The point's label in the language, or else its first; gcNone when the link has none. Points
+    // are asked for in rising order.
     Status_t mdb_get_point_addr_lbl_ex(std::uint32_t point, std::uint8_t language,
                                        std::uint32_t& label);
 

@@ -10,7 +10,7 @@ namespace unt {
 
 struct mdb_apt_wa_type : MDB_sid_wa_type {
     std::uint32_t last_map = 0;     // the highest entry of the list of maps, from 0
-    std::uint32_t map_tbl_ofs = 0;  // of that list
+    std::uint32_t map_tbl_ofs = 0;  // of the list of maps
     std::uint32_t key_tbls_ofs = 0;
     std::uint32_t data_sz = 0;
     std::uint32_t data_ofs = 0;

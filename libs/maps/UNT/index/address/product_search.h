@@ -43,7 +43,7 @@ struct StreetMatchOptions_t {
 Status_t MDB_mdr_get_street_mtch_list(MDB_mdr_work_area_type& index, std::uint32_t street,
                                       const StreetMatchOptions_t& options, std::size_t capacity,
                                       StreetMatches_t& matches);
-// A capacity that is enough.
+// A capacity that is enough for MDB_mdr_get_street_mtch_list().
 Status_t MDB_mdr_get_max_street_mtch_cnt(MDB_mdr_work_area_type& index, std::uint32_t street,
                                          const MDB_csc_type& place, bool prefixFree,
                                          std::uint32_t& count);
@@ -51,9 +51,10 @@ Status_t MDB_mdr_get_max_street_mtch_cnt(MDB_mdr_work_area_type& index, std::uin
 struct StreetRuns_t {
     RecordRun_t body, exact;
 };
-// The records of a list that have the body and the name of one of them, or those that are given.
+// The records of a list that have the body of record `street`, and those that have its name.
 Status_t mdb_mdr_find_street_matches(MDB_mdr_work_area_type& index, const StreetList_t& list,
                                      std::uint32_t street, bool trimmed, StreetRuns_t& runs);
+// The records of a list that have the body, and those that have the full name.
 Status_t mdb_mdr_find_street_matches(MDB_mdr_work_area_type& index, const StreetList_t& list,
                                      std::string_view fullName, std::string_view body,
                                      StreetRuns_t& runs);

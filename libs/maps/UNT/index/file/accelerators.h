@@ -46,7 +46,8 @@ Status_t mdb_mdr_get_splfnd_entry(const MDB_mdr_work_area_type& index,
 Status_t mdb_mdr_accel_srch(const MDB_mdr_work_area_type& index,
                             const MDB_mdr_splfnd_tbl_type& table, std::string_view text,
                             std::size_t length, RecordRun_t& records);
-// The same among the streets of a state or country.
+// The records of a state's or country's streets that may begin with the first `length` collation
+// elements of the text.
 Status_t mdb_mdr_csc_accel_srch(const MDB_mdr_work_area_type& index,
                                 const MDB_mdr_splfnd_tbl_type& table, const MDB_csc_type& region,
                                 std::string_view text, std::size_t length, RecordRun_t& records);
@@ -87,8 +88,8 @@ inline Status_t mdb_mdr_get_cntry_lloc_accel_block_info(const MDB_mdr_work_area_
                                              block);
 }
 
-// The older kind, which `street_ndx` and `feat_ndx` are: a key for every few hundred records. With
-// an empty one `records` stays as it is.
+// Searches an accelerator of the older kind, which `street_ndx` and `feat_ndx` are: a key for every
+// few hundred records. With an empty one `records` stays as it is.
 Status_t SearchSparseIndex(const MDB_mdr_work_area_type& index, const Table_t& sparse,
                            const Table_t& indexed, std::string_view text, std::size_t length,
                            RecordRun_t& records);

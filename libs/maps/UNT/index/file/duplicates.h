@@ -21,7 +21,7 @@ using ReadNameOfRecord_t = std::function<Status_t(std::uint32_t number, std::str
 Status_t FindRunOfName(MDB_mdr_work_area_type& index, RecordRun_t within, std::uint32_t number,
                        const ReadNameOfRecord_t& read, RecordRun_t& run);
 
-// Those that have the name, the state and the country of this city.
+// The records that have the name, the state and the country of this city.
 Status_t MDB_mdr_find_exact_city_matches(MDB_mdr_work_area_type& index, std::uint32_t city,
                                          RecordRun_t& group);
 

@@ -7,7 +7,8 @@
 // Where the header of an index tells of each table, for those who read one and those who write one.
 namespace unt {
 
-// How it does so. Each begins with an offset and a size; the value is the length of the whole.
+// How the header tells of a table. Each shape begins with an offset and a size; its value is the
+// length of the whole.
 enum class IndexTableShape_t : std::size_t {
     Section = 8,
     Coded = 9,         // flags (u8)
@@ -78,7 +79,7 @@ inline constexpr IndexTablePlace_t gcIndexTablePlaces[] = {
     {764, IndexTableShape_t::Section, &IndexTables_t::japan_pois},
 };
 
-// The other fields, by the members that keep them.
+// The header's fields that belong to no table, by the members that keep them.
 namespace index_header {
 inline constexpr std::size_t gcCodePage = 21;
 inline constexpr std::size_t gcSortId = 23;

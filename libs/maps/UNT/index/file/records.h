@@ -60,7 +60,7 @@ struct MDB_mdr_ucity_type : NameForm_t {
     std::uint32_t region = 0;  // a region value of its map
     std::uint32_t mdr_lbl = gcNone;
     std::uint32_t city_rnum = 0;  // its first street in `city_lloc`
-    std::uint32_t lloc_ofs = 0;   // or its block there, in bytes
+    std::uint32_t lloc_ofs = 0;   // or its block in `city_lloc`, in bytes
     std::uint32_t spl_rnum = 0;   // its state's spelling; in an index without, its country's
     bool ndx_flag = false;        // `city_ndx` is a postal code of the map
 };
@@ -81,7 +81,7 @@ Status_t MDB_mdr_get_pcode(const MDB_mdr_work_area_type& index, MDB_mdr_upcode_t
 struct MDB_mdr_upcode_fndr_type {
     std::uint32_t map_rnum = 0;
     std::uint32_t fndr_id = 0;  // the finder's record
-    std::uint32_t sub_val = 0;  // and its sub-entry
+    std::uint32_t sub_val = 0;  // the finder's sub-entry
     std::uint32_t mdr_lbl = gcNone;
     std::uint32_t spl_rnum = 0;  // a state's spelling, or a country's if FindersLieInCountries()
     bool fndr_flag = false;
@@ -102,7 +102,7 @@ inline constexpr std::uint32_t gcNoPartLists = 0x4000;
 namespace lloc_flag {
 inline constexpr std::uint32_t gcCityToStreets = 0x800;  // its records only refer on
 inline constexpr std::uint32_t gcCityToRegion = 0x20000;
-inline constexpr std::uint32_t gcCityBlocks = 0x40000;  // with the one before
+inline constexpr std::uint32_t gcCityBlocks = 0x40000;  // only with gcCityToRegion
 inline constexpr std::uint32_t gcRegionToStreets = 0x1000;
 }  // namespace lloc_flag
 
@@ -126,7 +126,7 @@ struct MDB_mdr_ustreet_type {
     std::uint32_t mdr_lbl = gcNone;
     std::uint8_t pfx_len = 0;  // so many bytes of the name are passed over in this record
     std::uint32_t ext_lo = 0;  // tells the prefixes of one body apart
-    std::uint32_t ext_hi = 0;  // and its suffixes
+    std::uint32_t ext_hi = 0;  // tells the suffixes of one body apart
     bool ext_flag = false;     // the first record of its body
 
     // All that a record has which only refers on.
@@ -149,7 +149,7 @@ inline Status_t MDB_mdr_get_cntry_lloc(const MDB_mdr_work_area_type& index,
     return MDB_mdr_get_cntrystate_lloc(index, index.cntry_lloc, street, number);
 }
 
-// Then `city_lloc` has no records, but a block of packed numbers for each city.
+// Whether `city_lloc` has no records, but a block of packed numbers for each city.
 inline bool HasCityBlocks(const MDB_mdr_work_area_type& index) {
     return HasFlag(index.city_lloc, lloc_flag::gcCityToRegion) &&
            HasFlag(index.city_lloc, lloc_flag::gcCityBlocks);
@@ -244,7 +244,7 @@ Status_t MDB_mdr_get_cntry_alpha_spl(const MDB_mdr_work_area_type& index,
 Status_t MDB_mdr_get_state_alpha_spl(const MDB_mdr_work_area_type& index,
                                      MDB_mdr_ustate_alpha_spl_type& state, std::uint32_t number);
 
-// The spelling of its base name.
+// The spelling of the base name that spelling `number` belongs to.
 Status_t mdb_mdr_get_base_cntry(const MDB_mdr_work_area_type& index,
                                 MDB_mdr_ucntry_alpha_spl_type& country, std::uint32_t number);
 Status_t mdb_mdr_get_base_state(const MDB_mdr_work_area_type& index,
@@ -272,13 +272,14 @@ Status_t MDB_mdr_get_cntry_pcode_fndr_id(const MDB_mdr_work_area_type& index, st
 Status_t MDB_mdr_get_state_pcode_fndr_id(const MDB_mdr_work_area_type& index, std::uint32_t number,
                                          std::uint32_t& finder);
 
-// These two answer NotFound for a record that does not exist.
 struct mdr_cntry_zone_type {
     std::uint32_t member_spl = 0;
     std::uint32_t zone_spl = 0;  // by which the table is sorted
 };
+// NotFound for a record that does not exist.
 Status_t MDB_mdr_get_cntry_zone(const MDB_mdr_work_area_type& index, std::uint32_t number,
                                 mdr_cntry_zone_type& zone);
+// NotFound for a record that does not exist.
 Status_t MDB_mdr_get_addr_frmt_info(const MDB_mdr_work_area_type& index, std::uint32_t number,
                                     std::uint64_t& format);
 

@@ -9,7 +9,7 @@
 // from a place to what it lies in.
 namespace unt {
 
-// A state's or a country's, by `kind`. Failure for another kind.
+// The spelling of a state or a country, by `kind`. Failure for another kind.
 Status_t GetSpelling(const MDB_mdr_work_area_type& index, PlaceKind_t kind, std::uint32_t number,
                      Spelling_t& spelling);
 inline const Table_t& SpellingTable(const MDB_mdr_work_area_type& index, PlaceKind_t kind) {
@@ -31,10 +31,11 @@ Status_t mdb_mdr_get_cntry_state_range(const MDB_mdr_work_area_type& index, std:
 // The alpha records of a state.
 Status_t mdb_mdr_get_state_spell_range(const MDB_mdr_work_area_type& index, std::uint32_t state,
                                        RecordRun_t& alphas);
-// Those of a country, or of all members of a zone, by map. NotFound for a zone without any.
+// The alpha records of a country, or of all members of a zone, by map. NotFound for a zone without
+// any.
 Status_t mdb_mdr_get_cntry_alpha_range(const MDB_mdr_work_area_type& index, std::uint32_t country,
                                        std::vector<MDB_mdr_ucntry_alpha_type>& alphas);
-// The ones of a map among them.
+// Those of the alpha records that belong to the map.
 std::span<const MDB_mdr_ucntry_alpha_type> mdb_mdr_get_qmap_cntry_ids_for_maps(
     std::span<const MDB_mdr_ucntry_alpha_type> alphas, std::uint32_t map);
 
@@ -42,7 +43,7 @@ enum class MapTable_t { Cities, PostalCodes, StateAlphas, CountryAlphas };
 
 // What a map calls a place.
 struct PlaceInMap_t {
-    std::uint32_t id = gcNone;  // when the map does not have it
+    std::uint32_t id = gcNone;  // gcNone when the map does not have the place
     bool ndx_flag = false;      // of a city
     RecordRun_t records;        // the id is that of the first
 };
@@ -55,7 +56,8 @@ struct Containers_t {
     MdrLabel_t city, state, country;
 };
 
-// Of a region value of a map. NotFound for a state or country that does not exist.
+// The labels of what a region value of a map names. NotFound for a state or country that does not
+// exist.
 Status_t GetRegionLabels(MDB_mdr_work_area_type& index, std::uint32_t map, std::uint32_t region,
                          Containers_t& labels, std::uint32_t options = 0);
 

@@ -38,7 +38,7 @@ Status_t OpenStreetList(MDB_mdr_work_area_type& index, const MDB_csc_type& place
 // A place's records in the table of its kind.
 Status_t MDB_mdr_get_csc_lloc_range(MDB_mdr_work_area_type& index, const MDB_csc_type& place,
                                     RecordRun_t& slice);
-// The same for a state, a country or a zone.
+// The records of a state, a country or a zone in the table of its kind.
 Status_t FindRegionStreets(const MDB_mdr_work_area_type& index, const MDB_csc_type& region,
                            RecordRun_t& slice);
 
@@ -68,15 +68,17 @@ Status_t NarrowStreets(const MDB_mdr_work_area_type& index, const StreetList_t& 
 // Whether the list's own records mark where the names begin.
 bool HasStreetGroupBits(const MDB_mdr_work_area_type& index, const StreetList_t& list);
 
-// The records around `number` that have its very name. The first asks the start-of-group bits, and
-// is a Failure without them; the second compares names then.
+// The records around `number` that have its very name, by the start-of-group bits. Failure without
+// them.
 Status_t mdb_mdr_find_exact_strt_mtch_msb(const MDB_mdr_work_area_type& index,
                                           const StreetList_t& list, std::uint32_t number,
                                           RecordRun_t& group);
+// The records around `number` that have its very name. Without start-of-group bits it compares
+// names.
 Status_t FindStreetGroup(MDB_mdr_work_area_type& index, const StreetList_t& list,
                          std::uint32_t number, RecordRun_t& group);
 
-// Those that have its body.
+// The records around `number` that have its body.
 Status_t FindBodyRun(MDB_mdr_work_area_type& index, const StreetList_t& list, std::uint32_t number,
                      RecordRun_t& run);
 

@@ -47,7 +47,7 @@ struct IndexTables_t {
     Table_t japan_levels, japan_pois;
     Table_t japan_langs;  // the flags hold the default record
 
-    // The engine's searches read none of the rest.
+    // From here on the engine's searches read none of the tables.
     Table_t area_types, pnt_types, ext_area_types, ext_pnt_types, other_types;
     Table_t prefix_tokens, suffix_tokens;
     std::array<std::uint32_t, 2> prefix_token_values{}, suffix_token_values{};
@@ -63,7 +63,7 @@ struct PrefixCache_t {
     RecordRun_t run;
 };
 
-// The records of a class of features that lie among those, kept likewise.
+// The records of a class of features that begin with the text of a PrefixCache_t, kept as long.
 struct ClassCache_t {
     std::optional<std::uint16_t> key;  // the group, or the code of the type
     RecordRun_t features;
@@ -132,14 +132,15 @@ inline Status_t ReportProgress(const MDB_mdr_work_area_type& index, std::uint8_t
                : Status_t::Cancelled;
 }
 
-// The three widths of a reference into a table of `count` records: whole bytes; the bits of a
-// number that counts from 1; the bits of one that counts from 0.
+// How many whole bytes a reference into a table of `count` records takes.
 constexpr unsigned mdb_mdr_get_rnum_fld_sz(std::uint32_t count) {
     return BytesFor(count);
 }
+// How many bits a reference takes that counts from 1.
 constexpr unsigned RecordNumberBits(std::uint32_t count) {
     return count < 2 ? 1 : std::bit_width(count);
 }
+// How many bits a reference takes that counts from 0.
 constexpr unsigned mdb_mdr_get_offset_bit_sz(std::uint32_t count) {
     return count < 2 ? count : std::bit_width(count - 1);
 }

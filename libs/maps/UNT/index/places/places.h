@@ -55,7 +55,7 @@ struct mdb_csc_rec_type {
 // Reads the record that `csc_rnum` and `csc_kind` name. NotFound when the table has no such.
 Status_t mdb_csc_get_rec(const MDB_work_area_type& wa, mdb_csc_rec_type& record);
 
-// Moves along the chain. NotFound at its end.
+// Moves along the chain of a place's records. NotFound at its end.
 Status_t mdb_csc_get_nxt_prv(const MDB_work_area_type& wa, mdb_csc_rec_type& record, bool forward);
 Status_t mdb_csc_get_base_or_last_rec(const MDB_work_area_type& wa, mdb_csc_rec_type& record,
                                       bool toBase);
@@ -75,10 +75,11 @@ struct MDB_ucity_type {
     std::uint32_t cntry_lbl = 0;
 };
 
-// Both fill in the city of `city_ndx`. The second also finds the label of a city that has a point,
-// and answers in the language of that very record unless the user's is asked for.
+// Fills in the city of `city_ndx`, but no label for a city that has a point.
 Status_t mdb_csc_get_lang_lbl_ids(const MDB_work_area_type& wa, MDB_ucity_type& city,
                                   std::uint8_t language);
+// Fills in the city of `city_ndx`, also the label of one that has a point. The language is that of
+// this very record unless the user's is asked for.
 Status_t MDB_get_city_info(MDB_work_area_type& wa, MDB_ucity_type& city, bool inUserLanguage);
 
 // Reads the point of a city, which its `feature_ref` names, and finds its label.
@@ -102,7 +103,8 @@ inline Status_t mdb_get_st_cntry(const MDB_work_area_type& wa, std::uint32_t reg
     return mdb_get_st_cntry_ex(wa, region, countryLabel, stateLabel, false);
 }
 
-// The engine hands these on without knowing what they mean. What a record lacks is 0.
+// What a map tells of a country. The engine hands it on without knowing what it means. What a
+// record lacks is 0.
 struct MDB_cntry_info_type {
     std::uint8_t ci_a = 0, ci_b = 0;
     bool ci_has_ext = false;

@@ -38,7 +38,7 @@ struct MDB_mdr_japan_addr_sws_type {
     std::vector<JapaneseLevel_t> levels;
     std::uint16_t code_page = 0;
 
-    // The caller's.
+    // Set by the caller.
     std::uint32_t lvl = 0;
     RecordRun_t range;
     std::string key;
@@ -63,7 +63,7 @@ Status_t MDB_mdr_find_prev_japan_addr(MDB_mdr_japan_addr_sws_type& search);
 // NotFound for a record or level that does not exist.
 Status_t MDB_mdr_get_japan_addr_rec(const MDB_mdr_japan_addr_sws_type& search, std::uint32_t number,
                                     std::uint32_t level, MDB_mdr_japan_addr_type& address);
-// Of the level that is searched.
+// The name of a record of the level that is searched.
 Status_t get_japan_addr_lbl(const MDB_mdr_japan_addr_sws_type& search, std::uint32_t number,
                             std::string& name);
 

@@ -50,7 +50,8 @@ Status_t MDB_mdr_splfnd_nrst_feat_name(MDB_mdr_work_area_type& index, std::strin
 Status_t MDB_get_nmbr_dups(MDB_mdr_work_area_type& index, const MDB_mdr_feat_grp_sws_type& walked,
                            const MDB_mdr_feat_sws_type& search, std::uint32_t& count);
 
-// By the subtype that the class stands on, and the search's maps, filter and language.
+// Whether a feature passes, by the subtype that the class stands on, and the search's maps, filter
+// and language.
 Status_t mdb_mdr_is_feature_in_filters(MDB_mdr_work_area_type& index,
                                        const MDB_mdr_feat_sws_type& search,
                                        const MDB_mdr_feat_grp_sws_type& walked,

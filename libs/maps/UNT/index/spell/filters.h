@@ -29,12 +29,12 @@ struct PlaceFilter_t {
     std::vector<std::string> fltr_cntry_names;
 
     std::uint32_t fltr_city_id = 0;  // a record of the city table
-    // Its duplicates, which the search fills in. For CityByName the caller may give them, to spare
-    // the comparing of names.
+    // The duplicates of that city, which the search fills in. For CityByName the caller may give
+    // them, to spare the comparing of names.
     RecordRun_t fltr_cities;
 };
 
-// By names and labels alone.
+// Whether a place passes the filter, by names and labels alone.
 Status_t in_csc_fltr(MDB_mdr_work_area_type& index, const PlaceFilter_t& filter,
                      const Containers_t& labels, bool& passes);
 
@@ -58,7 +58,7 @@ protected:
     Status_t PassingOver(Status_t status) override { return PassingOverMaps(mIndex, status); }
     bool NamesLieInMaps() const override { return mIndex.labels.sz == 0; }
 
-    // For what an entry can do without, should a damaged map keep it back.
+    // Makes Ok of a failure that comes from a damaged map, for what an entry can do without.
     Status_t IfReadable(Status_t status) {
         status = PassingOver(status);
         return status == Status_t::NotFound ? Status_t::Ok : status;

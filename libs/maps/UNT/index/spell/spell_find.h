@@ -21,7 +21,7 @@ namespace unt {
 enum class SpellMode_t {
     Nearest,         // where BE stands or would stand
     NextPrefix,      // behind all that begin with BE, but among those that begin with B
-    PreviousPrefix,  // likewise before them, on the first of those that begin with BD
+    PreviousPrefix,  // before all that begin with BE, on the first of those that begin with BD
     MatchesOnly,     // the first that begins with BE; steps end with the last
 };
 
@@ -93,12 +93,12 @@ public:
     // Finds where the text stands in `range`, and how many entries begin with it.
     Status_t Locate(std::string_view text, RecordRun_t range, std::uint32_t& place,
                     std::uint32_t& matchCount);
-    // From there, the place that the mode means.
+    // The place that the mode means, seen from where the text stands.
     std::uint32_t MovedByMode(RecordRun_t range, std::uint32_t place,
                               std::uint32_t matchCount) const;
-    // From there, the wanted entry that the flags mean.
+    // Moves `place` to the wanted entry that the flags mean.
     Status_t Settle(RecordRun_t range, std::uint32_t& place);
-    // All three.
+    // Locates the text, moves as the mode means, and settles on a wanted entry.
     Status_t Nearest(std::string_view text, RecordRun_t range, std::uint32_t& place,
                      std::uint32_t& matchCount);
 
@@ -113,7 +113,7 @@ protected:
     // Some searches have three bits for what to do at the ends, of which one value means to wrap.
     static bool WrapsByValue(const SpellState_t& state) { return Bits(state.flags, 3, 3) == 1; }
 
-    // In the form that the list is sorted by.
+    // The entry's text in the form that the list is sorted by.
     virtual Status_t ReadKey(std::uint32_t place, std::string& key) = 0;
     // Makes NotFound of a failure that is to be passed over.
     virtual Status_t PassingOver(Status_t status) { return status; }

@@ -18,7 +18,7 @@ struct MDB_mdr_street_sws_type : SpellState_t {
     std::uint32_t street_cnt = 0;    // of the whole product
     std::uint32_t rec_idx = gcNone;  // in the list
     std::uint32_t dup_cnt = 0;       // records of this very name
-    RecordRun_t duplicates;          // and which they are
+    RecordRun_t duplicates;          // the records of this very name
     std::uint32_t cur_map = 0;
     std::uint32_t first_lbl = gcNone;  // gets the label of a street while it is gcNone
 };
@@ -33,8 +33,8 @@ Status_t MDB_mdr_splfnd_nrst_street(MDB_mdr_work_area_type& index, std::string_v
 Status_t MDB_mdr_splfnd_nxt_street(MDB_mdr_work_area_type& index, MDB_mdr_street_sws_type& search);
 Status_t MDB_mdr_splfnd_prev_street(MDB_mdr_work_area_type& index, MDB_mdr_street_sws_type& search);
 
-// To the first record of the next or previous body, which becomes the name. Failure in a table of
-// all streets that does not mark its bodies.
+// Moves to the first record of the next or previous body, which becomes the name. Failure in a
+// table of all streets that does not mark its bodies.
 Status_t MDB_mdr_splfnd_nxt_body(MDB_mdr_work_area_type& index, MDB_mdr_street_sws_type& search);
 Status_t MDB_mdr_splfnd_prev_body(MDB_mdr_work_area_type& index, MDB_mdr_street_sws_type& search);
 

@@ -8,7 +8,8 @@
 // The places of one tile by name, without an index.
 namespace unt {
 
-// Its steps don't end with the names that begin with the text, whatever the mode.
+// A search for the cities of a tile. Its steps don't end with the names that begin with the text,
+// whatever the mode.
 struct MDB_city_sws_type : SpellState_t {
     std::uint32_t city_cnt = 0;
     bool pnt_only = false;

@@ -33,7 +33,7 @@ inline constexpr std::uint8_t gcOtherTrail = 2;
 inline constexpr std::uint8_t gcTrailWithLetter = 3;
 inline constexpr std::uint8_t gcWithLetter = 4;  // 12A
 inline constexpr std::uint8_t gcPlain = 5;
-inline constexpr std::uint8_t gcWithSuffix = 6;  // its label follows it
+inline constexpr std::uint8_t gcWithSuffix = 6;  // the point's label follows the number
 }  // namespace point_number
 
 constexpr NumberKind_t KindOfNumber(std::uint8_t code) {

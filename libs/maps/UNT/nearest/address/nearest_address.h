@@ -64,8 +64,8 @@ Status_t mdb_extract_adr(MDB_work_area_type& wa, MDB_uline_type& line, std::uint
                          AddressMode_t how, const mdb_extract_adr_type& request,
                          MDB_nrst_adrs_type& address);
 
-// At the point that a search for the nearest lines found. NotFound for a line without a link. Any
-// status but Ok leaves `address` empty.
+// The addresses at the point that a search for the nearest lines found. NotFound for a line without
+// a link. Any status but Ok leaves `address` empty.
 Status_t MDB_get_nrst_adr(MDB_work_area_type& wa, MDB_uline_type& line, std::uint16_t mode,
                           MDB_nrst_linfo_type nearest, MDB_nrst_adrs_type& address);
 

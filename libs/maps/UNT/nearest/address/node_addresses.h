@@ -22,7 +22,7 @@ struct NumberRange_t {
     bool BelongsTo(std::size_t slot) const { return slot < gcLinkLabels && Bit(labels, slot); }
 };
 
-// Those that a stream has read last, for sides A and B.
+// The ranges that a stream has read last, for sides A and B.
 std::array<NumberRange_t, 2> RangesOf(const mdb_strm_state_type& stream);
 
 // Moves the basic stream and the label masks on to the next node.
@@ -35,7 +35,7 @@ struct NodeSide_t {
     NumberRange_t basic;
     std::vector<NumberRange_t> extended;
 
-    // The first from `index` on that has numbers.
+    // The first extended range from `index` on that has numbers.
     NumberRange_t ExtendedFrom(std::size_t index) const;
     // The basic range, unless that is empty, or only the first extended one belongs to the label.
     NumberRange_t RangeFor(std::size_t slot) const;

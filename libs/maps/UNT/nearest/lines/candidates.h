@@ -22,13 +22,13 @@ struct SortableLine {
     // is no strict order: never hand it to a sort.
     bool LessThan(const Options_t& options, const SortableLine& other) const;
 
-    // A line that is farther away can't rank before it; gcNone when any may.
+    // The distance beyond which no line can rank before this one; gcNone when any may.
     std::uint32_t GetBoundingBoxDistance(const Options_t& options) const;
 
     MDB_nrst_linfo_type linfo;
     std::vector<scposn_type> points;
 
-    // These depend on the other candidates.
+    // What depends on the other candidates.
     bool blocks_address_line = false;  // it lies between the position and the named street
     bool parking_entrance_is_blocked = false;
     std::uint32_t parking_entrance_promotion = 0;

@@ -9,18 +9,18 @@
 // is that of the position.
 namespace unt {
 
-// Among the segments whose boxes meet `box`, if that is given. False when there is none.
+// Looks among the segments whose boxes meet `box`, if that is given. False when there is none.
 bool MDB_get_nrst_linfo(const scposn_type& position, std::int32_t cosLat, const MDB_bbox_type* box,
                         const MDB_uline_type& line, MDB_nrst_linfo_type& info);
 
-// Among the segments within `radius`. On a one-way line those come first that head less than
+// Looks among the segments within `radius`. On a one-way line those come first that head less than
 // `limit` away from `bearing`; both are angles of which 2^32 are a full turn. The direction of a
 // one-way line is left undetermined.
 bool MDB_get_nrst_linfo_brg_lmt(const scposn_type& position, std::int32_t bearing,
                                 std::int32_t cosLat, std::int32_t radius,
                                 const MDB_uline_type& line, MDB_nrst_linfo_type& info,
                                 std::int32_t limit);
-// With a limit of 135°.
+// Does as MDB_get_nrst_linfo_brg_lmt(), with a limit of 135°.
 bool MDB_get_nrst_linfo_brg(const scposn_type& position, std::int32_t bearing, std::int32_t cosLat,
                             std::int32_t radius, const MDB_uline_type& line,
                             MDB_nrst_linfo_type& info);

@@ -66,8 +66,8 @@ inline void mdb_init_get_nrst_lines_options_type(mdb_get_nrst_lines_options_type
     options = {};
 }
 
-// Where the kind of destination asks for it, these fill `level` or `levels` and let the options
-// point to that. `configured` may be null.
+// Where the kind of destination asks for it, fills `level` (or `levels`) and lets the options point
+// to it. `configured` may be null.
 void mdb_set_nrst_lines_tunnel_avoidance_from_dest_type(mdb_get_nrst_lines_options_type& options,
                                                         std::uint8_t destType,
                                                         const std::uint8_t* configured,

@@ -37,7 +37,7 @@ struct mdb_lbl_mask_state_type {
     std::uint8_t lbl_mask_repeat = 0;
 };
 
-// Once for each range of the basic stream.
+// Reads the next mask. Call it once for each range of the basic stream.
 Status_t mdb_get_nxt_lbl_mask(mdb_lbl_mask_state_type& masks, mdb_fbuf_type& in,
                               unsigned labelCount);
 

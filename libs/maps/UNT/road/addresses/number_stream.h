@@ -26,9 +26,10 @@ struct mdb_strm_state_type {
     // The range that was read last, with both ends. It may run downwards.
     std::int32_t start_a = 0, start_b = 0, end_a = 0, end_b = 0;
 
-    std::int32_t delta_a = 0, delta_b = 0;     // its stored length
+    std::int32_t delta_a = 0, delta_b = 0;     // the range's stored length
     std::uint8_t delta_fmt = 0, skip_fmt = 0;  // descriptors
-    Parity_t rng_scheme_a = Parity_t::NoNumbers, rng_scheme_b = Parity_t::NoNumbers;  // of it
+    // The parity of the range on each side.
+    Parity_t rng_scheme_a = Parity_t::NoNumbers, rng_scheme_b = Parity_t::NoNumbers;
     Parity_t scheme_a = Parity_t::Odd, scheme_b = Parity_t::Even;  // of the ranges to come
 
     std::uint32_t bit_reservoir = 0;

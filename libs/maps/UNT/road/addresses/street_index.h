@@ -32,8 +32,8 @@ struct mdb_street_srch_type {
 // Fills both texts from a label.
 Status_t SetStreetLabel(mdb_street_srch_type& search, std::uint32_t label);
 
-// Compare with entry `index`, without regard to case and accents: the bodies, or the bodies and
-// then the full names.
+// Compares the bodies of the wanted name and of entry `index`, without regard to case and accents;
+// mdb_street_lbl_bscf() then also the full names.
 mdb_bscf_rslt_type mdb_street_body_bscf(mdb_street_srch_type& search, std::int32_t index);
 mdb_bscf_rslt_type mdb_street_lbl_bscf(mdb_street_srch_type& search, std::int32_t index);
 

@@ -33,7 +33,7 @@ struct mdb_line_cache_type {
     std::uint16_t line_ndx = mdb_link_pnt_info_tag_type::cNoLine;
 };
 
-// Each is empty, or has an entry for each result.
+// What is asked of a link. Each member is empty, or has an entry for each result.
 struct LinkPointQueries_t {
     // The nearest points are wanted. Of two that are equally near, the later one.
     std::span<const scposn_type> positions{};
@@ -59,7 +59,7 @@ Status_t mdb_get_distances(MDB_work_area_type& wa, std::uint32_t linkId,
                            const scposn_type& position, MDB_uline_type& line, std::uint16_t mode,
                            std::uint32_t& toNearest, std::uint32_t& length);
 
-// The same, never scaled.
+// Measures as mdb_get_distances() does, but never scales the two.
 Status_t MeasureLink(MDB_work_area_type& wa, std::uint32_t linkId, const scposn_type& position,
                      MDB_uline_type& line, std::uint16_t mode, std::uint32_t& toNearest,
                      std::uint32_t& length);

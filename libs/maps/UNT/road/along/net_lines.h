@@ -23,7 +23,7 @@ struct MDB_lnk_dscrptr_type {
     std::uint32_t lnk_id = gcNone;  // gcNone: a straight line
     const MDB_sublink_type* sublink = nullptr;
 
-    // Of a list. The distances count from the beginning of the first and of the last link.
+    // Only of a list. The distances count from the beginning of the first and of the last link.
     std::span<const std::uint32_t> links{};
     std::uint32_t start_dist = 0, end_dist = 0;
 };
@@ -39,7 +39,7 @@ struct MDB_netline_ws_type {
     scposn_type last_posn{};     // that was handed out
     MDB_ulnk_hdr_type hdr;
 
-    // Of a list, in the direction of travel on the link that is being walked.
+    // Only of a list, in the direction of travel on the link that is being walked.
     std::uint32_t dist = 0, start_dist = 0, end_dist = 0;
 
     Splits_t splits;

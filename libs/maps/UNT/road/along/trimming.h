@@ -18,7 +18,8 @@ struct SplitLine_t {
 
     // Behind point `last` the line goes on to `onLink`, unless that is unset, and ends at `end`.
     void EndAt(std::size_t last, const scposn_type& onLink, const scposn_type& end);
-    // The other way round, up to point `first`.
+    // The line begins at `start`, passes `onLink`, unless that is unset, and goes on with point
+    // `first`.
     void StartAt(const scposn_type& start, const scposn_type& onLink, std::size_t first);
 
     // Makes splits of those that were found around a point before the line was cut.

@@ -48,7 +48,7 @@ inline Status_t RTE_get_node_adj_list(const MDB_rte_nod_wa_type& map,
     return MDB_rte_get_node_adj_list(map, nullptr, nullptr, node, block, adjs, count, end, filter);
 }
 
-// Reads the node first.
+// Reads a node, and lists its adjacencies.
 Status_t MDB_get_node_adj_list(const MDB_rte_nod_wa_type& map, std::uint32_t node,
                                Adjacencies_t adjs, std::uint8_t& count, FilePos_t* end = nullptr,
                                std::optional<std::uint32_t> link = {}, bool allSegments = false);
@@ -81,8 +81,8 @@ std::uint32_t RTE_get_link_id_from_node(MDB_rte_adj_link_cache_type* cache,
                                         std::uint8_t linkIndex, std::uint8_t firstByte = 0,
                                         bool hasFirstByte = false);
 
-// Format 2, for drawing: find the step along the walk's link from the node that it stands on. One
-// is for each encoding of a list.
+// Format 2, for drawing: finds the step along the walk's link from the node that it stands on, in a
+// list of the relative encoding; mdb_rte_get_abs_draw_adj() does so in a compact one.
 Status_t mdb_rte_get_rel_draw_adj(mdb_lnk_draw_wa_type& walk);
 Status_t mdb_rte_get_abs_draw_adj(mdb_lnk_draw_wa_type& walk);
 

@@ -36,7 +36,7 @@ struct MDB_rte_adj_wa_type {
     }
 };
 
-// Both leave the place behind the list in `end`.
+// Lists the adjacencies that are asked for, and leaves the place behind the list in `end`.
 Status_t mdb_rte_get_node_adj_list_frmt1(const MDB_rte_adj_wa_type& request, FilePos_t& end);
 Status_t MDB_rte_get_node_adj_list_frmt2(const MDB_rte_adj_wa_type& request, FilePos_t& end);
 

@@ -23,7 +23,8 @@ std::int32_t MDB_rte_get_node_blk_id(const MDB_rte_nod_wa_type& map, std::uint32
 Status_t MDB_rte_get_external_node_id(const MDB_rte_nod_wa_type& map,
                                       MDB_rte_node_block_type& block, std::uint8_t index,
                                       std::uint32_t& node, MDB_rte_adj_link_cache_type* cache);
-// The same for a block that has been read. It serves format 1 too. A failure gives gcNone.
+// The node of another block by its index in the table of a block that has been read, in both
+// formats. A failure gives gcNone.
 Status_t mdb_get_extern_node_id_frmt2(const MDB_nod_wa_type& nod,
                                       const MDB_rte_node_block_type& block, std::uint8_t index,
                                       std::uint32_t& node);
@@ -42,7 +43,7 @@ constexpr unsigned RestrictionRefSize(const MDB_rte_node_block_type& block) {
 
 Status_t mdb_get_blk_lctn_type_frmt2(const MDB_nod_wa_type& nod, BlockLocation_t& location,
                                      std::uint32_t index);
-// Both give gcNoBlock for a place that no block covers.
+// The block of a place, with gcNoBlock as its `blk_id` where no block covers it.
 Status_t mdb_find_blk_lctn_type_frmt2(const MDB_nod_wa_type& nod, FilePos_t offset,
                                       BlockLocation_t& location);
 std::int32_t mdb_get_offset_blk_id_frmt2(const MDB_nod_wa_type& nod, FilePos_t offset);

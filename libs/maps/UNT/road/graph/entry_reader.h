@@ -22,8 +22,8 @@ struct ListEntry_t {
     EntryDirection_t direction = EntryDirection_t::Nowhere;
     std::uint8_t level = 0;
     std::uint8_t link_idx = 0;  // its own, or the last that was stored
-    bool begins_run = false;    // it is the first along that link
-    bool run_flag = false;      // of such an entry
+    bool begins_run = false;    // the entry is the first along its link
+    bool run_flag = false;      // of an entry that begins a run
     std::optional<std::uint8_t> heading;
     std::optional<std::uint32_t> length;  // semicircles; relative: beyond the straight line
     std::uint32_t target = gcNone;
@@ -37,7 +37,7 @@ struct ListEntry_t {
 
 class EntryReader_t {
 public:
-    // The three must outlive it.
+    // `nod`, `block` and `node` must outlive the reader.
     EntryReader_t(const MDB_nod_wa_type& nod, const MDB_rte_node_block_type& block,
                   const MDB_rte_node_info_type& node);
 
@@ -47,7 +47,7 @@ public:
     bool IsAtEnd() const { return mIsAtEnd; }
     bool IsRelative() const { return !mNode.Has(node_flag::gcCompactList); }
 
-    // Of the first whole byte that was not begun.
+    // The place of the first whole byte that was not begun.
     FilePos_t Pos() const { return (mdb_fbitbuf_tell_bit_pos(mBits) + 7) / 8; }
 
 private:

@@ -50,7 +50,7 @@ struct MDB_lnk_rte_info_ex_wa_t {
     std::uint16_t lnk_class = 0, lnk_extra = 0;
     std::uint32_t popularity_no = 0;
 
-    // The caller's, as above.
+    // The caller's pointers, each of which may be null.
     std::uint8_t* lnk_kind_out = nullptr;
     bool* both_ends_out = nullptr;
 };

@@ -28,12 +28,13 @@ struct mdb_lnk_node_ws_type {
     std::uint32_t first_node = gcNone, prev_node = gcNone;
     std::uint16_t pnt_ndx = 0, pnt_cnt = 0;
     std::uint8_t node_bits = 0;  // for the eight points that `pnt_ndx` is among
-    FilePos_t pos = 0;           // of those of all points
+    FilePos_t pos = 0;           // of the node bits of all points
 
     mdb_lnk_node_walk_frmt2_type frmt2{};
 };
 
-// Give the node at each point, gcNone where there is none, and NotFound behind the last.
+// Gives the node at the next segment point, gcNone where there is none, and NotFound behind the
+// last.
 Status_t mdb_get_1st_lnk_node(MDB_work_area_type& wa, mdb_lnk_node_ws_type& walk,
                               std::uint32_t& node);
 Status_t mdb_get_nxt_lnk_node(MDB_work_area_type& wa, mdb_lnk_node_ws_type& walk,

@@ -15,7 +15,7 @@ Status_t mdb_move_past_adjacencies(const MDB_rte_nod_wa_type& map,
                                    const MDB_rte_node_block_type& block,
                                    const MDB_rte_node_info_type& node, FilePos_t& pos);
 
-// Moves `pos` from there to the node's extended information.
+// Moves `pos` from the end of the node's adjacencies to its extended information.
 Status_t MovePastReferences(const MDB_rte_nod_wa_type& map, const MDB_rte_node_block_type& block,
                             const MDB_rte_node_info_type& node, FilePos_t& pos);
 
@@ -34,7 +34,7 @@ Status_t FindNodeEntrances(const MDB_rte_nod_wa_type& map, const MDB_rte_node_bl
 struct MDB_rte_node_ext_info_type {
     std::uint8_t ext_flags = 0;  // the node's; 0 when it has no extended information
     std::uint8_t ext_byte_x = 0, ext_byte_y = 0;
-    bool want_elev = false;  // these two are the caller's
+    bool want_elev = false;  // this and `elev_kind` are set by the caller
     std::uint8_t elev_kind = 0;
     std::int16_t elev = gcUnknownElevation;
 };
@@ -51,7 +51,8 @@ Status_t MDB_rte_get_node_ext_info_frmt2(const MDB_rte_nod_wa_type& map, std::ui
 bool MDB_check_elev_in_map(const MDB_nod_wa_type& nod, std::uint8_t kind);
 bool MDB_check_elev_in_node_block(const MDB_rte_node_block_type& block, std::uint8_t kind);
 
-// NotFound when the map, the block or the node lacks that kind. The pointers as above.
+// NotFound when the map, the block or the node lacks that kind. What is null of the last three is
+// read.
 Status_t MDB_get_node_elev(const MDB_rte_nod_wa_type& map, std::uint32_t nodeId, std::uint8_t kind,
                            std::int16_t& elevation, const MDB_rte_node_block_type* block = nullptr,
                            const MDB_rte_node_info_type* node = nullptr,

@@ -32,7 +32,7 @@ inline constexpr unsigned gcSpeedLimitFormAt = 13;
 inline constexpr unsigned gcSpeedLimitFormBits = 2;
 }  // namespace blk_flag
 
-// In `blk_flags2`, likewise.
+// In `blk_flags2`: single bits as masks, fields by their first bit.
 namespace blk_flag2 {
 inline constexpr std::uint8_t gcPreferredMasks = 1 << 0;
 inline constexpr std::uint8_t gcInvertsAttr20 = 1 << 4;  // that bit of each link's `lnk_attrs`
@@ -74,7 +74,7 @@ struct MDB_rte_node_block_type {
     std::uint8_t frmt1_attr = 0;
     std::uint32_t restr_area_pos = 0, restr_area_len = 0;  // what the block's nodes refer to
 
-    // The rest is format 2 only.
+    // From here on all is format 2 only.
     std::uint16_t blk_flags = 0;
     std::uint8_t blk_flags2 = 0, blk_flags3 = 0;
 

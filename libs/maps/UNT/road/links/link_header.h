@@ -67,7 +67,7 @@ struct MDB_ulnk_hdr_type {
     FilePos_t guid_pos = 0;
     bool lnk_flag_e = false;
     std::int16_t nod_lnk_info = -1;       // its index in its node block; see LocateLinkInGraph()
-    std::uint32_t nod_blk_ndx = gcNone;   // that block in the table of locations
+    std::uint32_t nod_blk_ndx = gcNone;   // its node block in the table of locations
     std::uint32_t rel_lnk_id = gcNone;    // the next link of the road's chain
     FilePos_t sign_pos = 0, ext_pos = 0;  // of their sizes; 0 when absent
 
@@ -88,7 +88,7 @@ struct MDB_ulnk_hdr_type {
 Status_t MDB_get_lnk_hdr(MDB_work_area_type& wa, MDB_ulnk_hdr_type& link, bool reverse = false,
                          MDB_uline_type* line = nullptr, std::uint16_t mode = 0);
 
-// The same in one step.
+// Fills the header of the link `id`.
 inline Status_t ReadLink(MDB_work_area_type& wa, std::uint32_t id, MDB_ulnk_hdr_type& link,
                          bool reverse = false) {
     link.lnk_id = id;
@@ -108,7 +108,8 @@ Status_t mdb_lnk2lbl_id(MDB_work_area_type& wa, std::uint32_t linkId, std::uint3
                         std::uint8_t which, std::span<std::uint32_t> labels,
                         std::uint16_t* kind = nullptr);
 
-// The other way round, for classic records. A label without a net id gives 0x3FFFFF.
+// The net id of `label` in a classic record, or if that is gcNone of label `which`. A label without
+// a net id gives 0x3FFFFF.
 Status_t mdb_lnk2net_id(const MDB_work_area_type& wa, std::uint32_t linkId, std::uint32_t label,
                         std::uint8_t which, std::span<std::uint32_t> netIds);
 

@@ -45,8 +45,8 @@ Status_t ReadLineRef(const NetFields_t& net, FilePos_t pos, std::uint32_t& featu
 Status_t mdb_find_link_node_block_ndx(const MDB_work_area_type& wa, std::uint32_t linkId,
                                       std::uint32_t& blockIndex);
 
-// Fill in `nod_blk_ndx` and `nod_lnk_info`, and the second also `lvl_line_cnt`, unless they are
-// known. Both do nothing in format 1.
+// Fills in `nod_blk_ndx` and `nod_lnk_info`, and CountLinkLines() also `lvl_line_cnt`, unless they
+// are known. Neither does anything in format 1.
 Status_t LocateLinkInGraph(MDB_work_area_type& wa, MDB_ulnk_hdr_type& link);
 Status_t CountLinkLines(MDB_work_area_type& wa, MDB_ulnk_hdr_type& link);
 

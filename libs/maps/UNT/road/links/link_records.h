@@ -42,8 +42,8 @@ Status_t MDB_rte_get_link_info_by_index(const MDB_rte_nod_wa_type& rte,
 Status_t mdb_get_link_info_frmt2(const MDB_nod_wa_type& nod, const MDB_rte_node_block_type& block,
                                  MDB_rte_link_info_frmt2_type& link, bool full, bool withOtherNode);
 
-// The records of a block lie in runs of one line type: the run that holds a record, and run number
-// `index`.
+// The records of a block lie in runs of one line type. Finds the run that holds a record;
+// mdb_rte_get_link_type_frmt2() reads run number `index`.
 Status_t mdb_find_link_type_frmt2(const MDB_nod_wa_type& nod, const MDB_rte_node_block_type& block,
                                   std::uint8_t linkIndex, LinkTypeRun_t& run);
 Status_t mdb_rte_get_link_type_frmt2(const MDB_nod_wa_type& nod,

@@ -7,7 +7,8 @@
 
 namespace unt {
 
-// Values of `one_way`. Those between the two are the codes of mdb_determine_1way_dir().
+// Values of `one_way`. Those between gcOneWayUndetermined and gcTwoWay are the codes of
+// mdb_determine_1way_dir().
 inline constexpr std::uint8_t gcOneWayUndetermined = 1;
 inline constexpr std::uint8_t gcTwoWay = 10;
 

@@ -55,7 +55,8 @@ Status_t mdb_init_lane_marking_read(const MDB_rte_restriction_type& restriction,
                                     LaneMarkingReader_t& reader);
 Status_t mdb_get_lane_marking(const MDB_nod_wa_type& nod, LaneMarkingReader_t& reader,
                               std::uint8_t& marking);
-// All of them, turned round where traffic keeps left. Full unless there is room for just as many.
+// All lane markings, in reverse order where traffic keeps left. Full unless there is room for just
+// as many.
 Status_t MDB_get_lane_markings_from_restriction(const MDB_nod_wa_type& nod,
                                                 const MDB_rte_restriction_type& restriction,
                                                 std::span<std::uint8_t> markings);

@@ -43,7 +43,7 @@ struct LinkRestrictionWalk_t {
     MDB_rte_adj_link_cache_type* cache = nullptr;
 };
 
-// These pass over the types outside the mask.
+// Passes over the types outside the mask.
 Status_t MDB_rte_get_first_link_level_restr(const MDB_rte_nod_wa_type& map, FilePos_t pos,
                                             const MDB_rte_node_block_type& block,
                                             LinkRestrictionWalk_t& walk,
@@ -94,7 +94,7 @@ Status_t MDB_rte_get_next_restr_all_levels(const MDB_rte_nod_wa_type& map, Restr
                                            MDB_rte_restriction_type& restriction,
                                            const MDB_rte_restr_type_mask_type& mask);
 
-// The names by which callers outside the engine know them.
+// The names by which callers outside the engine know the walks over one level.
 inline constexpr auto& MDB_rte_get_first_restr = MDB_rte_get_first_link_level_restr;
 inline constexpr auto& MDB_rte_get_next_restr = MDB_rte_get_next_link_level_restr;
 inline constexpr auto& MDB_rte_get_first_block_restr = MDB_rte_get_first_block_level_restr;
@@ -123,7 +123,7 @@ struct MDB_rte_trans_mod_type {
     constexpr bool IsLast() const { return Bit(flags, 4); }
 };
 
-// Moves `pos` behind it.
+// Reads the modifier at `pos`, and moves `pos` behind it.
 Status_t MDB_rte_get_trans_mod(std::uint32_t& pos, const File_t& file,
                                MDB_rte_trans_mod_type& modifier);
 

@@ -102,7 +102,8 @@ struct MDB_rte_restriction_type {
     constexpr bool Joins(std::uint32_t a, std::uint32_t b) const {
         return Leads(a, b) || Leads(b, a);
     }
-    // Whether it lies on that stretch, and holds for that direction of travel.
+    // Whether it lies on the one stretch between two nodes, and holds for travel from the first to
+    // the second.
     constexpr bool HoldsFromTo(std::uint32_t from, std::uint32_t to) const {
         return restr_bit1 ? Joins(from, to) : Leads(from, to);
     }
