@@ -11,7 +11,7 @@ namespace unt::guide {
 
 using Node_t = MDB_rte_node_id_type;
 
-// The low five bits.
+// The low five bits of a maneuver byte.
 enum Code_t : std::uint8_t {
     NoManeuver = 0,
     SlightRight,
@@ -31,7 +31,7 @@ enum Code_t : std::uint8_t {
     ExitRight,  // of a roundabout; bits 6 and 7 count the exits before it
     ExitLeft,
     FastRoadTurn,   // in the base map
-    LateExitRight,  // as the two above, with four more exits
+    LateExitRight,  // as ExitRight, with four more exits
     LateExitLeft,
     BeforeBorder,  // of a map; bits 5 to 7 are a JumpKind_t
     BehindBorder,
@@ -41,7 +41,7 @@ enum Code_t : std::uint8_t {
     TollBooth,
 };
 
-// The upper three. What they mean depends on the code.
+// The upper three bits of a maneuver byte. What they mean depends on the code.
 inline constexpr std::uint8_t gcCodeBits = 0x1F, gcUpperBits = 0xE0, gcTopBits = 0xC0;
 inline constexpr std::uint8_t gcSkipName = 1 << 5;
 inline constexpr std::uint8_t gcInSpan = 1 << 6, gcRampOnLeft = 1 << 6, gcAttributeEnds = 1 << 6,
@@ -116,11 +116,11 @@ constexpr bool IsJump(const Node_t& node) {
 constexpr JumpKind_t JumpKindOf(const Node_t& node) {
     return static_cast<JumpKind_t>(IsJump(node) ? node.maneuver >> gcJumpKindAt : 0);
 }
-// At such a node the road goes on in the next map of its series as if there were no border.
+// Whether the road goes on at the node in the next map of its series as if there were no border.
 constexpr bool IsSeam(const Node_t& node) {
     return node.maneuver == BeforeBorder;
 }
-// The road of such a jump lies in the map behind the border.
+// Whether the road of the jump lies in the map behind the border.
 constexpr bool SnapsAhead(JumpKind_t kind) {
     return IsAnyOf(kind, JumpKind_t::IntoBaseMap, JumpKind_t::SeriesForward);
 }
@@ -143,7 +143,7 @@ constexpr void SetFlag(Node_t& node, std::uint32_t flag, bool on) {
 constexpr bool HasLink(const Node_t& node) {
     return node.link_id != gcNoId24;
 }
-// As that of the adjacency by which the node is left.
+// The direction of the adjacency by which the node is left.
 constexpr bool DirectionOf(const Node_t& node) {
     return Has(node, route_node_flag::gcAlongLink);
 }

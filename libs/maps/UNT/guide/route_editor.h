@@ -34,7 +34,7 @@ public:
     void SetAside(std::size_t bytes) { mSetAside = bytes; }
 
     Status_t Insert(std::size_t index, Node_t node);
-    // Its marks go to the node before it.
+    // Takes the node out. Its marks go to the node before it.
     void Erase(std::size_t index);
 
     // Until the next change the route's own array is whole.

@@ -24,7 +24,7 @@ inline constexpr std::uint32_t gcInAccessGroup = 1U << 31;
 inline constexpr unsigned gcLinkKindAt = 3;
 inline constexpr unsigned gcLevelAt = 6;
 inline constexpr unsigned gcFieldBits = 3;
-// A field for the class, one for the step, and a bit for mph.
+// The speed towards a node: a field for the class, one for the step, and a bit for mph.
 inline constexpr unsigned gcSpeedTowardsAAt = 12;
 inline constexpr unsigned gcSpeedTowardsBAt = 19;
 }  // namespace goal_flag
@@ -54,7 +54,7 @@ struct MDB_rte_goal_type {
     std::uint32_t link_dist = 0;  // from the link's first point
     std::uint32_t map_id = 0;
     std::uint32_t dist = 0;       // of the given position from the road
-    std::uint32_t snap_dist = 0;  // the same, once the snapping has succeeded
+    std::uint32_t snap_dist = 0;  // `dist`, once the snapping has succeeded
     bool access_ok = false;       // the vehicle may use the road
 
     constexpr std::uint8_t Level() const { return Field(goal_flag::gcLevelAt); }

@@ -34,7 +34,7 @@ struct rte_topology_type {
     bool is_t_junction = false;     // of divided roads; only with natural guidance
     std::uint8_t tie_count = 0;     // branches as straight as the straightest
     int lead = 128;                 // by how much the route goes straighter on than all others
-    bool others_keep_name = false;  // one of them has the name of the arriving road
+    bool others_keep_name = false;  // another branch has the name of the arriving road
     std::uint8_t max_speed_category = 0, max_road_class = 0, min_road_class = 5;  // of the others
     std::uint8_t max_near_road_class = 0;
     std::uint8_t adjacency_count = 0;
@@ -77,7 +77,7 @@ struct Passage_t {
     bool natural_guidance = false;
 };
 
-// What its restrictions give beside the topology.
+// What a junction's restrictions give beside the topology.
 struct Annotations_t {
     struct Landmark_t {
         GuidanceCue_t cue;

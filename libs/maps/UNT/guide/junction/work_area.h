@@ -87,10 +87,11 @@ struct rte_maneuver_wa_type {
 Status_t open_maneuver_map(rte_maneuver_wa_type& mwa, std::uint32_t mapId);
 // Makes a node of the open map the current one.
 Status_t get_maneuver_adj(rte_maneuver_wa_type& mwa, std::uint32_t node);
-// Both of these, for a node of the route.
+// Opens the map of a route's node, and makes the node the current one.
 Status_t GoTo(rte_maneuver_wa_type& mwa, const Node_t& node);
 
-// Of the current node. A neighbour that is missing or damaged has none.
+// The roads beyond the border at the current node. A neighbouring map that is missing or damaged
+// has none.
 std::span<const RoadBeyond_t> RoadsBeyond(rte_maneuver_wa_type& mwa);
 // All roads that begin at the current node.
 std::vector<Adj_t> AllAdjs(rte_maneuver_wa_type& mwa);
@@ -98,8 +99,8 @@ std::vector<Adj_t> AllAdjs(rte_maneuver_wa_type& mwa);
 // Gives a node of the open map its elevation, if the search reads those and the map has it.
 Status_t ReadElevation(const rte_maneuver_wa_type& mwa, Node_t& node);
 
-// Of the open map. For gcNone it is a link without any attributes. It leaves `guidance` and
-// `has_sign` clear. `header` may be null.
+// Describes a link of the open map. For gcNone it is a link without any attributes. It leaves
+// `guidance` and `has_sign` clear. `header` may be null.
 Status_t DescribeLink(rte_maneuver_wa_type& mwa, std::uint32_t id, bool direction, Link_t& link,
                       MDB_ulnk_hdr_type* header = nullptr);
 

@@ -29,8 +29,8 @@ inline void MDB_jcv_init_img_cfg(MDB_jcv_img_cfg_tag_struct& cfg) {
 
 std::uint32_t compare_day_night_lang(const MDB_jcv_img_cfg_tag_struct& wanted,
                                      const MDB_jcv_img_cfg_tag_struct& candidate, void* user);
-// First by how far the other side is off, once the image is stretched to the wanted width, or
-// height.
+// Prefers the images whose other side is off by less, once they are stretched to the wanted width,
+// or height.
 std::uint32_t MDB_jcv_img_cfg_compare_xaxis_stretch(const MDB_jcv_img_cfg_tag_struct& wanted,
                                                     const MDB_jcv_img_cfg_tag_struct& candidate,
                                                     void* user);

@@ -12,7 +12,7 @@ struct MDB_jcv_img_info_type {
     MDB_jcv_img_cfg_tag_struct config;
     FilePos_t data_pos = 0;
     std::uint32_t data_size = 0;    // the file holds that many
-    FilePos_t levels_pos = gcNone;  // if it has none
+    FilePos_t levels_pos = gcNone;  // gcNone if it has none
     std::uint32_t level_count = 0;
 };
 

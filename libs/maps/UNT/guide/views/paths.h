@@ -87,7 +87,7 @@ struct RoutePlace_t {
     const MDB_jcv_img_cfg_tag_struct* wanted = nullptr;
 };
 
-// The path at that place that the route follows farthest. With it `wa` gets the file that has it.
+// The path at the place that the route follows farthest. `wa` gets the file that has it.
 Status_t mdb_jcv_get_path_for_rte_node(MDB_jcv_wa_type& wa, const RoutePlace_t& place,
                                        MDB_jcv_path_type& path);
 

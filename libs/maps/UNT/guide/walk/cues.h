@@ -20,15 +20,16 @@ public:
     explicit Cues_t(Pass_t& pass);
 
     bool IsOn() const { return mIsOn; }
-    // After the topology of the current node.
+    // Call it after the topology of the current node is known.
     void Collect(const Passage_t& passage, const rte_topology_type& topology,
                  const Annotations_t& notes);
-    // When its maneuver is known, or it has been merged. Only a maneuver keeps its landmarks.
+    // Call it when the current node's maneuver is known, or the node has been merged. Only a
+    // maneuver keeps its landmarks.
     void Attach(bool hasManeuver, bool wasMerged);
     // Failure when a landmark's restriction leads on beyond the border.
     Status_t AtJump() const { return mPendingNodes > 0 ? Status_t::Failure : Status_t::Ok; }
 
-    // Below `top`, which moves down. The record of the last node is the lowest.
+    // Writes the records below `top`, which moves down. The record of the last node is the lowest.
     void Store(std::byte*& top);
 
 private:

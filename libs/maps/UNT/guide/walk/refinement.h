@@ -28,7 +28,7 @@ class RoundaboutExits_t {
 public:
     // At the current node of the work area, which was reached on the roundabout.
     Status_t Count(rte_maneuver_wa_type& mwa, const Passage_t& passage);
-    // For a node at which it is left. Counting then begins anew.
+    // For a node at which the roundabout is left. Counting then begins anew.
     void Number(Node_t& node);
 
 private:

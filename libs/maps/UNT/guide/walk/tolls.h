@@ -15,8 +15,8 @@ public:
 
     // For the stretch that leaves a node of the open map.
     Status_t Visit(const Passage_t& passage);
-    // Below `top`, which moves down. Full when the toll positions don't fit; zones that don't are
-    // left out.
+    // Writes the records below `top`, which moves down. Full when the toll positions don't fit;
+    // zones that don't are left out.
     Status_t Store(std::byte*& top);
 
 private:

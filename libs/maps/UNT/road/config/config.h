@@ -106,19 +106,19 @@ struct MDB_rte_cfg_type {
     bool drv_flag = true;            // no-through zones start out barred
     bool avoid_restr20 = false;      // restrictions of type 20 forbid
     std::uint8_t toll_level = 1;     // a toll link costs that many times as much
-    std::uint8_t unpaved_level = 1;  // and so does an unpaved one
+    std::uint8_t unpaved_level = 1;  // an unpaved link costs that many times as much
     bool allow_u_turns = false;
     CostType_t cost_type = CostType_t::Time;
     bool use_levels = true;            // far from both ends, keep to the higher routing levels
     bool undated_restrictions = true;  // timed restrictions are judged without a date
-    std::uint8_t maneuver_flag = 0;    // with the next: lanes are shown only at maneuvers
+    std::uint8_t maneuver_flag = 0;    // with `spare_flag`: lanes are shown only at maneuvers
     bool spare_flag = true;            // guidance looks for lanes
     std::uint8_t vehicle_type = vehicle::gcCar;
     std::uint8_t vehicle_subtype = vehicle::gcNoSubtype;
 
     // What restrictions cost.
     std::uint32_t restr_time_a = 30;           // a timed direction of travel
-    std::uint32_t restr_time_b = 600;          // other timed ones
+    std::uint32_t restr_time_b = 600;          // other timed restrictions
     std::uint32_t restr_time_c = gcForbidden;  // untimed closures, and avoided carpool lanes
     std::uint32_t class_change_cost = 2;       // a change of road category or routing level
     // By access class: a link that does not admit the class.
@@ -159,7 +159,7 @@ struct MDB_rte_cfg_type {
     std::uint8_t fallback_cost_scale = 10;  // of links in the base map, in eighths
     std::uint8_t jump_progress_a = 50;      // percent from which the two limits apply
     std::uint8_t jump_progress_b = 75;      // percent from which jumps are always added
-    std::uint8_t jump_memory_percent = 75;  // the same for the list memory in use
+    std::uint8_t jump_memory_percent = 75;  // percent of list memory in use that adds jumps too
 
     // The search's memory.
     std::uint8_t spare_level = 15;                        // modulus of an entry's `depth_mod`
@@ -413,7 +413,8 @@ unsigned MDB_init_route_config_ped_dist(MDB_rte_cfg_type& cfg, std::uint32_t a, 
 void MDB_init_route_config_activity(MDB_rte_cfg_type& cfg, std::uint8_t activity,
                                     std::uint8_t subtype);
 
-// Either way the levels that a bicycle had for surfaces are gone.
+// Switches whether unpaved roads are avoided. Either way the levels that a bicycle had for surfaces
+// are gone.
 void MDB_rte_cfg_set_is_avoiding_unpaved(MDB_rte_cfg_type& cfg, bool on);
 bool MDB_rte_cfg_get_is_avoiding_unpaved(const MDB_rte_cfg_type& cfg);
 
@@ -422,7 +423,7 @@ constexpr std::uint32_t WeightInTenths(const MDB_rte_cfg_type& cfg) {
     return cfg.weight_tenths != 0 ? cfg.weight_tenths : cfg.weight * 10U;
 }
 
-// Whether any vignette is.
+// Whether any vignette is avoided.
 bool mdb_is_vignette_avoided(const MDB_rte_cfg_type& cfg);
 
 // Kinds count modulo 32.

@@ -32,7 +32,7 @@ struct SpeedPair_t {
         return speed_class == gcTopSpeedClass && step == gcUnlimitedStep;
     }
 
-    // These two are in the pair's unit, and only for a pair that has a speed.
+    // In the pair's unit, like Speed(), and only for a pair that has a speed.
     constexpr std::uint8_t Base() const {
         return (mph ? RTE_speed_base_mph : RTE_speed_base_kph)[speed_class];
     }

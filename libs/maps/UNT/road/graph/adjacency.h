@@ -26,12 +26,12 @@ inline constexpr unsigned gcSurfaceBits = 2;
 inline constexpr unsigned gcRecordLevelAt = 11;
 inline constexpr unsigned gcSpeedClassAt = 14;
 inline constexpr unsigned gcLinkLevelAt = 28;
-inline constexpr unsigned gcFieldBits = 3;  // of each of these three
+inline constexpr unsigned gcFieldBits = 3;  // of the two levels and the speed class
 inline constexpr unsigned gcAccessClassesAt = 17;
 inline constexpr unsigned gcAccessClassesBits = 10;
 }  // namespace adj_flag
 
-// In `access`, likewise.
+// In `access`: single bits as masks, fields by their first bit.
 namespace adj_access {
 inline constexpr std::uint16_t gcMph = 1 << 3;
 inline constexpr std::uint16_t gcTunnel = 1 << 4;

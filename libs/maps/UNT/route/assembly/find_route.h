@@ -46,7 +46,7 @@ struct RouteAttempt_t {
     std::span<std::byte> buffer{};
     MDB_rte_cfg_type* cfg = nullptr;
 
-    // The rest may be missing.
+    // From here on all may be missing.
     std::span<Via_t> vias{};
     std::uint32_t most_closings = gcNone;  // of states, until there is a solution
     MDB_work_area_type* base_map = nullptr;

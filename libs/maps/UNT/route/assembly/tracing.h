@@ -17,7 +17,8 @@ struct TracedRoute_t {
 // for a way round an avoided area.
 Status_t JoinWithoutSearch(RTE_wa_type& wa, TracedRoute_t& route);
 
-// Of the best solution, whose halves have no gaps. Each closed entry is freed for its record.
+// Makes the records of the best solution, whose halves have no gaps. Each closed entry is freed for
+// its record.
 Status_t TraceSolution(RTE_wa_type& wa, const RouteAttempt_t& attempt, TracedRoute_t& route);
 
 }  // namespace unt

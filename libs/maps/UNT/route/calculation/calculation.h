@@ -19,8 +19,9 @@ void AdaptAvoidances(MDB_rte_cfg_type& cfg);
 void AdaptToTrip(MDB_rte_cfg_type& cfg, const scposn_type& start, const scposn_type& destination,
                  std::size_t bufferSize);
 
-// They frame an attempt in the log of the request's `trace_hook`, and answer as that does. Without
-// the configuration's `log_detail` they answer 1.
+// Begins an attempt in the log of the request's `trace_hook`, and answers as that does.
+// MDB_rte_log_end_route_calc_detail() ends it. Without the configuration's `log_detail` both answer
+// 1.
 long MDB_rte_log_begin_route_calc_detail(const MDB_rte_srch_wa_type& request);
 long MDB_rte_log_end_route_calc_detail(const MDB_rte_srch_wa_type& request);
 

@@ -109,7 +109,7 @@ struct MDB_rte_srch_wa_type : RouteServices_t, RouteResults_t {
     MapEnumerator_t map_enum_cb = nullptr;
     void* map_enum_user = nullptr;  // must be given
 
-    // The rest may be missing.
+    // From here on all may be missing.
     bool allow_level_memory_retry = false;  // a search that runs out of memory may get less exact
     // After OutOfMemory the caller will try again with a larger buffer. So no wish is broken for a
     // lack of memory.

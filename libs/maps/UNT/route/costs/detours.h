@@ -9,7 +9,7 @@
 // joins it to where the path has left one.
 namespace unt {
 
-// Whether such a link is a fast road.
+// Whether a link of that type and speed is a fast road.
 bool RTE_is_avoid_detour(const RTE_wa_type& wa, std::uint8_t linkType, SpeedPair_t speed);
 inline bool RTE_is_adj_avoid_detour(const RTE_wa_type& wa, const MDB_adj_node_info_type& adj) {
     return RTE_is_avoid_detour(wa, adj.LinkType(), adj.SpeedPair());
@@ -21,12 +21,14 @@ void rte_set_avoid_detour_depth(const RTE_olist_entry_type& parent, RTE_olist_en
 // The road may lead into other maps, so after these two any map pointer is stale, and closed
 // entries may have moved.
 
-// For going on from the entry over one of its node's adjacencies, which is a fast road.
+// Whether the path makes a detour when it goes on from the entry over one of its node's
+// adjacencies, which is a fast road.
 Status_t rte_is_avoidable_detour(RTE_wa_type& wa, RTE_srch_wa_type& search,
                                  const RTE_olist_entry_type& entry,
                                  const MDB_adj_node_info_type& adj, bool& isDetour);
 
-// For going on along the path of `closed`, the other direction's entry at the same node.
+// Whether the path makes a detour when it goes on along that of `closed`, the other direction's
+// entry at the same node.
 Status_t rte_is_sol_avoidable_detour(RTE_wa_type& wa, RTE_srch_wa_type& search,
                                      const RTE_olist_entry_type& open,
                                      const RTE_clist_entry_type& closed, bool& isDetour);

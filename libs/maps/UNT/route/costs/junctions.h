@@ -19,13 +19,13 @@ inline bool IsRoundabout(const MDB_adj_node_info_type& adj) {
 // A passage through a node. Both adjacencies are the node's, and lead away from it.
 struct Junction_t {
     const MDB_rte_nod_wa_type& map;
-    std::span<const MDB_adj_node_info_type> adjs;  // all that it has
+    std::span<const MDB_adj_node_info_type> adjs;  // all that the node has
     const MDB_adj_node_info_type& back;            // to where the search has come from
     const MDB_adj_node_info_type& onward;
     SearchDirection_t direction = SearchDirection_t::Forward;
     bool alt_factors = false;  // the configuration's other factors count
 
-    // The two as the vehicle meets them.
+    // The adjacency by which the vehicle comes; Out() is that by which it goes on.
     const MDB_adj_node_info_type& In() const { return IsForward() ? back : onward; }
     const MDB_adj_node_info_type& Out() const { return IsForward() ? onward : back; }
     // How the vehicle turns, in 1/256 of a turn to the right.
@@ -50,7 +50,7 @@ std::uint32_t RTE_get_turn_cost(const RTE_wa_type& wa, const Junction_t& junctio
 std::uint32_t rte_get_node_traversal_cost(const RTE_wa_type& wa, const Junction_t& junction,
                                           CostType_t mode);
 
-// These two are seconds, and 0 for any other kind of control or without `ext_info_on`.
+// In seconds; 0 for any other kind of control or without `ext_info_on`.
 std::uint32_t rte_get_traffic_light_cost(const RTE_wa_type& wa, const Junction_t& junction,
                                          TrafficControl_t control);
 std::uint32_t rte_get_traffic_sign_cost(const RTE_wa_type& wa, const Junction_t& junction,

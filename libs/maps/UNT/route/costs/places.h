@@ -34,14 +34,16 @@ constexpr bool AreOnOnePiece(const MDB_rte_goal_type& a, const MDB_rte_goal_type
 // What an avoided area costs, in seconds, where the route can't keep off it.
 inline constexpr std::uint32_t gcPriceOfArea = 1800;
 
-// For the way along a goal's link between the goal and another place on it. An area there forbids
-// nothing, and has that price instead: a route has to begin and to end somewhere.
+// What an avoided area costs that lies on a goal's link between the goal and another place. There
+// it forbids nothing, and has the price gcPriceOfArea instead: a route has to begin and to end
+// somewhere.
 std::uint32_t AreaCostAtGoal(RTE_wa_type& wa, const MDB_rte_nod_wa_type& map,
                              const MDB_rte_goal_type& goal, const scposn_type& place);
-// Whether an area lies there while areas are forbidden, so that a way round is worth a search.
+// Whether an avoided area lies on a goal's link between the goal and another place while areas are
+// forbidden, so that a way round is worth a search.
 bool IsBarredByArea(RTE_wa_type& wa, const MDB_rte_nod_wa_type& map, const MDB_rte_goal_type& goal,
                     const scposn_type& place);
-// Whether that holds for the way from the one goal to the other, along one piece of road.
+// Whether an avoided area bars the way from the one goal to the other along one piece of road.
 bool IsAreaBetweenGoals(RTE_wa_type& wa);
 
 // From a goal on a road that comes back to its own junction, both ways lead there. Closes the one
@@ -60,7 +62,8 @@ void rte_set_dyn_cost_data_adjacency_distance_eta(const RTE_wa_type& wa,
 // Metres to the configuration's track; 0 without one.
 std::uint32_t rte_get_trk_cost(const RTE_wa_type& wa, const scposn_type& position);
 
-// That of the first segment that leads from the node over the adjacency, or 0. May be gcForbidden.
+// The cost of the first avoided segment that leads from the node over the adjacency, or 0. May be
+// gcForbidden.
 std::uint32_t rte_get_multimodal_avoid_cost(std::span<const MDB_rte_avoid_seg_type> avoided,
                                             std::uint32_t node,
                                             const _RTE_multimodal_adj_type& adj);

@@ -43,7 +43,7 @@ struct RampedLink_t {
     bool flagged = false;     // it is of the wanted kind
     bool suppressed = false;  // it is free, but begins no ramp
     SearchDirection_t direction = SearchDirection_t::Forward;
-    Rte::EntryPropagationDistance propagation{};  // before it
+    Rte::EntryPropagationDistance propagation{};  // before the link
 };
 
 struct RampedCost_t {
@@ -55,7 +55,7 @@ inline constexpr std::uint32_t gcRampDivisor = 32;
 RampedCost_t rte_get_propagation_cost(std::uint16_t ramp, const RampedLink_t& link,
                                       std::uint8_t factor, std::uint32_t divisor = gcRampDivisor);
 
-// These two are metres. Only a strictly curvy route has suppressed links.
+// In metres. Only a strictly curvy route has suppressed links.
 std::uint32_t rte_get_hilly_cost(const MDB_rte_cfg_type& cfg, const RampedLink_t& link);
 std::uint32_t rte_get_curvy_cost(const MDB_rte_cfg_type& cfg, RampedLink_t link);
 

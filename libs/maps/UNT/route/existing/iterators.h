@@ -78,7 +78,7 @@ public:
     static std::optional<RouteExpansionIterator> Create(const RouteNodeIterator& at,
                                                         MapLookup_t lookup, void* user);
 
-    // Failure where the route does not fit the graph. Otherwise they answer as the callbacks do.
+    // Failure where the route does not fit the graph. Otherwise it answers as the callbacks do.
     Status_t StepForward() { return MoveIterator(true); }
     Status_t StepBackward() { return MoveIterator(false); }
 
@@ -113,10 +113,11 @@ private:
 // None when a step fails before the route's beginning.
 std::optional<RouteNodeIterator> FindFirstRouteNode(RouteNodeIterator at);
 
-// These two look from `at` onwards. The segment's length does not count.
+// The start of the first leg from `at` on that follows the link.
 std::optional<RouteNodeIterator> FindStartOfMatchingLinkIdRouteLeg(RouteNodeIterator at,
                                                                    std::uint32_t linkId,
                                                                    std::uint32_t mapId);
+// Looks for the segment from `at` on. Its length does not count.
 std::optional<RouteExpansionIterator> FindSegmentOnRoute(
     const RouteNodeIterator& at, MapLookup_t lookup, void* user,
     RouteExpansionIterator::ExpandedRouteSegment wanted);

@@ -33,7 +33,8 @@ inline bool MDB_find_straight_adj(MDB_work_area_type& wa,
                                                gcStraightTolerance, false);
 }
 
-// The same for a road that arrives from another map with that heading, level and link_kind.
+// Finds the adjacency that continues a road which arrives from another map with that heading, level
+// and link_kind.
 bool MDB_map_transition_best_match_adj_ex(MDB_work_area_type& wa,
                                           std::span<const MDB_adj_node_info_type> adjs,
                                           MDB_ulnk_hdr_type& link, std::uint8_t level,
@@ -53,7 +54,7 @@ Status_t MDB_project_dist_along_road(MDB_work_area_type& wa, std::uint32_t metre
                                      const MDB_rte_start_info_type& start, MDB_uline_type& line,
                                      std::uint16_t mode, RoadAhead_t& ahead);
 
-// Its second half: goes on from the end of `ahead`.
+// Goes straight on from the end of `ahead`, for so many metres or as long as there is a way.
 Status_t FollowRoad(MDB_work_area_type& wa, std::uint32_t metres, RoadAhead_t& ahead);
 
 }  // namespace unt

@@ -36,7 +36,7 @@ inline RTE_clist_entry_type* RTE_closed_list_insert(RTE_closed_list_trp& list,
 inline void RTE_closed_list_remove(RTE_closed_list_trp& list, RTE_clist_entry_type* entry) {
     ClosedTreap_t::Remove(list.root, entry);
 }
-// After its state or its count of children has changed.
+// Call it after the entry's state or its count of children has changed.
 inline void RTE_closed_list_propagate(RTE_closed_list_trp& list, RTE_clist_entry_type* entry) {
     ClosedTreap_t::Restore(list.root, entry);
 }
@@ -130,23 +130,25 @@ inline RTE_clist_entry_type* AsClosed(RTE_list_entry_base_type* entry) {
 }
 
 unsigned rte_count_list_entry_children(const RTE_list_entry_base_type& entry);
-// Sets its `child_cnt`. A closed entry must be out of its treap.
+// Sets the `child_cnt` of the entry. A closed one must be out of its treap.
 void CountChildren(RTE_list_entry_base_type& entry);
 bool DescendsFrom(const RTE_list_entry_base_type& entry, const RTE_list_entry_base_type& ancestor);
 
-// Into and out of the children of its `parent`, if it has one. That pointer stays as it is, and so
-// does the parent's count. An entry that is not among them may be unlinked too.
+// Puts the entry among the children of its `parent`, if it has one, whose count stays as it is.
 void LinkToParent(RTE_list_entry_base_type& entry);
+// Takes the entry out of the children of its `parent`, if it is among them. `parent` and the
+// parent's count stay as they are.
 void UnlinkFromParent(RTE_list_entry_base_type& entry);
 
 // Counts the children of the entry's parent anew, which moves that within its treap.
 void rte_update_parent_child_cnt(RTE_wa_type& wa, const RTE_list_entry_base_type& entry);
 
-// Each is the two steps in one.
+// Links the entry to its parent, and counts the parent's children anew.
 void AttachToParent(RTE_wa_type& wa, RTE_list_entry_base_type& entry);
+// Unlinks the entry from its parent, and counts the parent's children anew.
 void DetachFromParent(RTE_wa_type& wa, RTE_list_entry_base_type& entry);
 
-// Between two entries of the same node, so the children keep their keys.
+// Moves children between two entries of the same node, so they keep their keys.
 void rte_transfer_clist_entry_children(RTE_wa_type& wa, RTE_list_entry_base_type& from,
                                        RTE_list_entry_base_type& to);
 

@@ -26,7 +26,7 @@ inline RTE_olist_entry_type* RTE_open_list_insert(RTE_open_list_trp& list,
                                                   RTE_olist_entry_type* entry) {
     return OpenTreap_t::Insert(list.root, entry);
 }
-// After its costs were lowered.
+// Call it after the entry's costs were lowered.
 inline void RTE_open_list_propagate(RTE_open_list_trp& list, RTE_olist_entry_type* entry) {
     OpenTreap_t::Raise(list.root, entry);
 }
@@ -80,10 +80,11 @@ RTE_olist_entry_type* RTE_olist_add_entry(RTE_wa_type& wa, RTE_srch_wa_type& sea
 // Keeps an entry beyond a jump into the fallback map out of the list for now. Failure, and the
 // entry is released, when the search has no room for such.
 Status_t HoldBackJump(RTE_wa_type& wa, RTE_srch_wa_type& search, RTE_olist_entry_type* entry);
-// Adds those that were held back. Later ones are not.
+// Adds the jumps that were held back. Later ones are not held back.
 Status_t rte_add_bmap_jumps_to_open_list(RTE_wa_type& wa, RTE_srch_wa_type& search);
 
-// Those that were held back too. None may be in the middle of its expansion.
+// Releases all open entries, also those that were held back. None may be in the middle of its
+// expansion.
 void release_olist_entries(RTE_wa_type& wa, RTE_srch_wa_type& search);
 
 }  // namespace unt

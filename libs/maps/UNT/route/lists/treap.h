@@ -51,14 +51,14 @@ struct Treap_t {
         }
     }
 
-    // After the entry has become more urgent.
+    // Call it after the entry has become more urgent.
     static void Raise(Entry*& root, Entry* entry) {
         while (entry->trp_parent != nullptr && goesBefore(*entry, *entry->trp_parent)) {
             RotateUp(root, entry);
         }
     }
 
-    // After any change of its priority.
+    // Call it after any change of the entry's priority.
     static void Restore(Entry*& root, Entry* entry) {
         Raise(root, entry);
         for (Entry* below; (below = FirstChild(*entry)) && goesBefore(*below, *entry);) {
@@ -89,13 +89,14 @@ struct Treap_t {
         return nearest;
     }
 
-    // These two go by the keys, and answer null at the end.
+    // The entry with the least key; null in an empty tree.
     static Entry* Least(Entry* root) {
         while (root != nullptr && root->trp_left != nullptr) {
             root = root->trp_left;
         }
         return root;
     }
+    // The entry with the next key; null at the end.
     static Entry* Next(const Entry* entry) {
         if (entry->trp_right != nullptr) {
             return Least(entry->trp_right);
@@ -120,7 +121,7 @@ struct Treap_t {
     }
 
 private:
-    // Of two equals the right one.
+    // The child that goes before the other; of two equals the right one.
     static Entry* FirstChild(const Entry& entry) {
         Entry* const left = entry.trp_left;
         Entry* const right = entry.trp_right;

@@ -29,23 +29,24 @@ struct RTE_wa_type;
 // be found, not even by pruning the closed lists, which moves their entries.
 Status_t RTE_add_map(RTE_wa_type& search, MDB_rte_nod_wa_type& map, std::int16_t* index, bool copy);
 
-// The same outside a route search. `record` is memory for a MDB_rte_map_nod_info_type; a map that
-// is known already does not use it, and for any other null is Full.
+// Registers a map outside a route search. `record` is memory for a MDB_rte_map_nod_info_type; a map
+// that is known already does not use it, and for any other null is Full.
 Status_t rte_add_map_with_mem(RTE_map_cache_type& cache, MDB_rte_nod_wa_type& map,
                               std::int16_t* index, bool copy, mdb_blk_heap_wa_type& heap,
                               std::uint8_t nodeIdBits, void* record);
 
-// These make the map the one that was used last. They answer null for one that is unknown or can't
-// be opened again. Without `open` its files may be closed.
+// Makes the map the one that was used last. Null for one that is unknown or can't be opened again.
+// Without `open` its files may be closed.
 MDB_rte_nod_wa_type* RTE_get_map(RTE_wa_type& search, std::int16_t index, bool open = true);
 MDB_rte_nod_wa_type* rte_get_map(RTE_map_cache_type& cache, std::int16_t index, bool open,
                                  MDB_rte_stats_type* stats);
 MDB_rte_nod_wa_type* rte_get_map_by_id(RTE_map_cache_type& cache, std::uint32_t mapId, bool open,
                                        MDB_rte_stats_type* stats);
 
-// These two leave the order of use alone. The second is for a map that has a work area.
+// Gets a map, and leaves the order of use alone.
 MDB_rte_nod_wa_type* rte_open_cache_map(RTE_map_cache_type& cache, MDB_rte_map_nod_info_type& info,
                                         bool open, MDB_rte_stats_type* stats);
+// Gets a map that has a work area, with its files open, and leaves the order of use alone.
 MDB_rte_nod_wa_type* rte_get_auto_close_map(RTE_map_cache_type& cache, std::int16_t index,
                                             MDB_rte_stats_type* stats);
 

@@ -24,7 +24,8 @@ struct mdb_blk_heap_wa_type {
     std::uint64_t first_unused = 0;
 
     std::byte* BlockAt(std::uint64_t index) const { return base + index * block_size; }
-    // Of the block that `place` lies in. It is no block's when `place` lies outside the heap.
+    // The index of the block that `place` lies in. It is no block's when `place` lies outside the
+    // heap.
     std::uint64_t IndexOf(const void* place) const {
         const auto address = [](const void* p) { return reinterpret_cast<std::uintptr_t>(p); };
         return (address(place) - address(base)) / block_size;

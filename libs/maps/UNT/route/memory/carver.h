@@ -49,7 +49,7 @@ public:
         array = Array<Item>(count);
     }
 
-    // For an object that lies elsewhere.
+    // Takes the room of an object that lies elsewhere.
     template <typename Object>
     Object* Count(Object& object) {
         Bytes(sizeof object);

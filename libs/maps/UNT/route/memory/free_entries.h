@@ -8,7 +8,7 @@
 // The blocks of a heap that are cut into slots, of which some are in use and some are not.
 namespace unt {
 
-// Stands for such a block, and lies in one of its free slots.
+// Stands for a block that has free slots, and lies in one of them.
 struct _RTE_free_entry_t {
     std::uint8_t used_mask = 0;  // a bit for each slot
     _RTE_free_entry_t* left = nullptr;
@@ -32,8 +32,9 @@ inline bool RTE_free_entry_is_empty(const RTE_free_entry_avl& tree) {
 // Answers `node`, or the one that its block has already.
 _RTE_free_entry_t* RTE_free_entry_insert(RTE_free_entry_avl& tree, _RTE_free_entry_t* node);
 
-// These go by the block that `place` lies in, and answer null when there is no such node.
+// Takes out the node of the block that `place` lies in; null when there is none.
 _RTE_free_entry_t* RTE_free_entry_remove(RTE_free_entry_avl& tree, const void* place);
+// Searches by the block that `place` lies in; null when there is no such node.
 _RTE_free_entry_t* RTE_free_entry_search(const RTE_free_entry_avl& tree, const void* place,
                                          UTL_avl_search_type mode);
 

@@ -39,7 +39,7 @@ inline void MDB_rlr_init_work_area(MDB_rlr_wa_type& wa) {
 }
 
 // Opens the first file that serves the trip, passing over those of an old version. NotFound when
-// there is none. After a failure of either of these the work area is closed.
+// there is none. After a failure the work area is closed.
 Status_t MDB_rlr_open_work_area(HostIntf_t& host, const Trip_t& trip, MDB_rlr_wa_type& wa);
 Status_t MDB_rlr_open_work_area_from_sid(HostIntf_t& host, SidHandle_t handle, MDB_rlr_wa_type& wa);
 Status_t MDB_rlr_close_work_area(MDB_rlr_wa_type& wa);

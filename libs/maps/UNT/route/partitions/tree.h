@@ -57,7 +57,7 @@ Status_t MDB_npt_get_1st_bbox_partition(PartitionWalk_t& walk, const PartitionTr
                                         const MDB_bbox_type& area, std::uint32_t& partition);
 Status_t MDB_npt_get_next_bbox_partition(PartitionWalk_t& walk, std::uint32_t& partition);
 
-// Calls `visit` with each of them, until it answers another status than Ok.
+// Calls `visit` with each partition that meets the area, until it answers another status than Ok.
 Status_t ForEachPartitionIn(const PartitionTree_t& tree, const MDB_bbox_type& area,
                             const auto& visit) {
     PartitionWalk_t walk;

@@ -21,7 +21,8 @@ Status_t rte_calc_ppd_cost(RTE_wa_type& wa, const scposn_type& position, std::ui
 Status_t get_cost_between_two_points(RTE_wa_type& wa, const scposn_type& from,
                                      const scposn_type& to, std::uint32_t& cost);
 
-// From the position into the circle of that via, or for the backward search out of it.
+// The least cost from the position into the circle of the via of that stage, or for the backward
+// search out of it.
 Status_t get_cost_between_point_and_fuzzy_region(RTE_wa_type& wa, const scposn_type& position,
                                                  std::uint8_t stage, SearchDirection_t direction,
                                                  std::uint32_t& cost);

@@ -50,7 +50,7 @@ struct RTE_map_cache_type {
     std::int16_t copy_count = 0;
     std::int16_t map_count = 0;
     std::int16_t open_count = 0;  // of the auto-close maps, those whose files are open
-    std::int16_t max_open = 0;    // limits these, and the copies
+    std::int16_t max_open = 0;    // limits `open_count`, and the copies
     std::uint16_t max_maps = 0;
     std::int16_t buffer_limit = 0;  // candidates that the transit search asks for
 };

@@ -175,7 +175,7 @@ struct LinkAttrs_t {
     }
 };
 
-// Found, and not yet expanded.
+// A state that was found and not yet expanded.
 struct RTE_olist_entry_type : RTE_list_entry_base_type {
     std::int16_t elevation = 0;  // or gcUnknownElevation
     LinkAttrs_t link_attrs;
@@ -190,14 +190,15 @@ struct RTE_olist_entry_type : RTE_list_entry_base_type {
     std::uint32_t stage_anchor = gcNone;
     std::uint32_t stage_distance = 0;
 
-    // Metres still to go until such a group of links counts as left.
+    // Metres still to go until a group of links counts as left: an access group, and a restriction
+    // group.
     std::uint16_t access_group_dist = 0;
     std::uint16_t restr_group_dist = 0;
 
     Rte::EntryPropagationDistance elev_prop, curvy_prop;
 };
 
-// Expanded.
+// A state that was expanded.
 struct RTE_clist_entry_type : RTE_list_entry_base_type {
     RTE_clist_entry_type* trp_left = nullptr;
     RTE_clist_entry_type* trp_right = nullptr;

@@ -34,7 +34,7 @@ struct MDB_dyn_cost_data_type {
     const date_type* depart_date = nullptr;
     const time_type* depart_time = nullptr;
     std::int32_t cos_lat = 0;
-    MDB_uline_type* line = nullptr;  // this and the next are room to work in
+    MDB_uline_type* line = nullptr;  // this and `map_wa` are room to work in
     MDB_work_area_type* map_wa = nullptr;
     std::uint32_t length_m = 0;
     std::uint16_t speed = 0;
@@ -70,8 +70,8 @@ struct CostHooks_t {
     // Unless it answers Ok, the record's answer does not count.
     Hook_t<Status_t(MDB_dyn_cost_data_type&, void* user)> dynamic_speed{};
 
-    // How far a position is from what is to be kept off: 0 to 65535. The first costs by the link,
-    // the second by its length.
+    // How far a position is from what is to be kept off: 0 to 65535. `link_cost` costs by the link,
+    // `distance_cost` by its length.
     Hook_t<std::uint16_t(const scposn_type&, void*user)> link_cost{}, distance_cost{};
 };
 
@@ -85,7 +85,7 @@ enum class TraceEvent_t : std::uint32_t {
     Request = 5,
     RouteEntry = 22,
 
-    // Each of these two comes with an entry. The three others come before one, with a zero.
+    // OpenEntry and ClosedEntry come with an entry. The three others come before one, with a zero.
     OpenEntry = 6,
     ClosedEntry = 9,
     LostToOpenEntry = 7,

@@ -41,7 +41,7 @@ inline void MDB_rte_init_monetary_cost_wa(MDB_rte_monetary_cost_wa_type& money) 
     money = {};
 }
 
-// Failure when it had failed.
+// Failure when some fees could not be added.
 inline Status_t MDB_rte_destroy_monetary_cost_wa(MDB_rte_monetary_cost_wa_type& money) {
     money.items = std::vector<std::uint32_t>();
     money.count_at_entry = 0;

@@ -28,7 +28,7 @@ struct Via_t : MDB_rte_shape_point_type {
     std::uint32_t link_id = gcNoId24;
 
     LevelRadii_t forward_radii = gcUnlimitedRadii, backward_radii = gcUnlimitedRadii;
-    std::uint8_t level = 0;  // of that road, or the highest in the circle
+    std::uint8_t level = 0;  // of the via's road, or the highest in its circle
     MDB_bbox_type bbox{};
 
     const LevelRadii_t& Radii(SearchDirection_t direction) const {
@@ -52,7 +52,7 @@ struct ShapedRoute_t {
 
     std::span<Via_t> vias;
     std::span<std::uint32_t> leg_lengths;     // metres
-    std::span<std::uint32_t> leg_costs;       // from a cost file, as is the next
+    std::span<std::uint32_t> leg_costs;       // from a cost file, like `crossing_costs`
     std::span<std::uint32_t> crossing_costs;  // of each via's circle
     RecentCache_t<RegionCostKey_t, std::uint32_t> region_cache;
     MDB_work_area_type* map_wa = nullptr;  // to look at the shapes of links

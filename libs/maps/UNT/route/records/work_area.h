@@ -65,7 +65,7 @@ struct RTE_srch_wa_type {
     PreviousDistances_t prev_dists;
 
     std::uint32_t best_remaining = 0;  // the least estimate of a node that was expanded
-    std::uint8_t max_route_level = 0;  // of those nodes
+    std::uint8_t max_route_level = 0;  // of the nodes that were expanded
     // Once the search has had to cross a link with limited access, no dearer path may leave such.
     std::uint32_t cost_ceiling = 0;
     bool zone_barred = false;  // links in no-through zones are barred
@@ -101,7 +101,7 @@ struct SpeedTables_t {
 // Fuel a second for each class, where a link has no step.
 using AverageFuelRates_t = PerSpeedClass_t<std::uint32_t>;
 
-// They cancel the search by answering false.
+// Cancels the search by answering false.
 using RouteProgress_t = bool (*)(std::uint8_t phase, const MDB_rte_node_id_type* node,
                                  const MDB_rte_node_id_type* previous, std::uint8_t percent,
                                  void* user);
@@ -123,7 +123,7 @@ struct RTE_wa_type {
     MapProvider_t map_open_cb = nullptr;
     void* map_caching = nullptr;              // the provider's
     MDB_work_area_type* series_wa = nullptr;  // for tiles of other series, with `mixed_series`
-    MDB_uline_type* line_buffer = nullptr;    // to snap into those, and into the fallback map
+    MDB_uline_type* line_buffer = nullptr;    // to snap into other series and the fallback map
 
     // Going straight on at the start. The backward search may not meet it at the nodes passed.
     MDB_work_area_type* straight_wa = nullptr;
@@ -174,8 +174,8 @@ struct RTE_wa_type {
     bool long_route = false;
 
     MDB_rte_stats_type* stats = nullptr;                 // may be missing
-    MDB_rte_monetary_cost_wa_type* money_ids = nullptr;  // likewise
-    const RTE_trace_hook_type* trace = nullptr;          // likewise
+    MDB_rte_monetary_cost_wa_type* money_ids = nullptr;  // may be missing
+    const RTE_trace_hook_type* trace = nullptr;          // may be missing
     RTE_position_factor_type pos_factor;
     MDB_rte_adj_link_cache_type link_cache;
 
@@ -194,7 +194,7 @@ struct RTE_wa_type {
 
     std::uint8_t truck_shift = 0;  // of the surcharge for trucks; grows with the trip
     bool elev_on = false;          // elevations of nodes are read
-    bool ext_info_on = false;      // and their signs and lights
+    bool ext_info_on = false;      // signs and lights of nodes are read
 
     ShapedRoute_t* shaped = nullptr;    // only with vias
     MDB_rlr_wa_type* rlr_wa = nullptr;  // only with a radius file
@@ -210,7 +210,7 @@ struct RTE_wa_type {
         return IsForward(search) ? bwd : fwd;
     }
 
-    // The two parts of a node's id.
+    // The map's part of a node's id; IndexOf() gives the node's index there.
     std::int16_t MapOf(std::uint32_t nodeId) const { return MapIndexOf(nodeId, cfg->node_id_bits); }
     std::uint32_t IndexOf(std::uint32_t nodeId) const {
         return NodeIndexOf(nodeId, cfg->node_id_bits);

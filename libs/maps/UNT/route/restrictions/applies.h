@@ -40,25 +40,26 @@ bool rte_adj_disqualifies_restriction(const MDB_rte_cfg_type& cfg, const MDB_rte
                                       const MDB_rte_restriction_type& restriction,
                                       const MDB_adj_node_info_type* adj);
 
-// Either of the two, or a rule on propane that the load keeps to.
+// True when rte_config_ignores_restriction() or rte_adj_disqualifies_restriction() is, or for a
+// rule on propane that the load keeps to.
 bool rte_ignore_restriction(const MDB_rte_cfg_type& cfg,
                             const MDB_rte_restriction_type& restriction,
                             const RestrictionDetails_t& details, const MDB_adj_node_info_type* adj,
                             const MDB_rte_nod_wa_type& map, const scposn_type* destination);
 
-// The opposite, for a caller without an adjacency: that of a restriction with two nodes is read,
-// and it is a Failure when there is none.
+// Whether a restriction concerns the vehicle, for a caller without an adjacency: that of a
+// restriction with two nodes is read, and it is a Failure when there is none.
 Status_t RTE_restr_applies_to_cfg(const MDB_rte_cfg_type& cfg, const MDB_rte_nod_wa_type& map,
                                   const MDB_rte_restriction_type& restriction,
                                   const RestrictionDetails_t& details,
                                   const scposn_type* destination, bool& applies);
 
-// Those that an access restriction, or else its link, shuts out. `adj` may be null.
+// The access classes that an access restriction, or else its link, shuts out. `adj` may be null.
 std::uint16_t ClassesShutOutBy(const MDB_rte_restriction_type& restriction,
                                const MDB_adj_node_info_type* adj);
 
-// Whether it says which way a link may be travelled. One that only may be in force has a cost
-// instead.
+// Whether the restriction says which way a link may be travelled. One that only may be in force has
+// a cost instead.
 constexpr bool IsFirmDirectionOfTravel(const MDB_rte_cfg_type& cfg,
                                        const MDB_rte_restriction_type& restriction) {
     return restriction.restr_type == restr_type::gcDirectionOfTravel &&

@@ -12,13 +12,13 @@
 // backward half from each to the next.
 namespace unt {
 
-// Those on the stretch between the node and the adjacency's.
+// Adds the tolls on the stretch between the node and the adjacency's.
 Status_t RTE_get_money_restrs(const MDB_rte_nod_wa_type& map, RTE_wa_type& search,
                               const NodeSite_t& site, const MDB_adj_node_info_type& adj,
                               bool forwardHalf);
 
-// Those on the stretch between a goal and one of its nodes: of the start for the forward half, and
-// otherwise of the destination. Failure when the goal's map is not in the cache.
+// Adds the tolls on the stretch between a goal and one of its nodes: of the start for the forward
+// half, and otherwise of the destination. Failure when the goal's map is not in the cache.
 Status_t RTE_get_goal_money_restrs(RTE_wa_type& search, std::uint32_t node, bool forwardHalf);
 
 // Adds to the first entry that is of the same kind and currency, or empty, if there is one.

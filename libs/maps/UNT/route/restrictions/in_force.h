@@ -36,17 +36,19 @@ constexpr DtmQuery_t DepartureOf(const MDB_rte_cfg_type& cfg) {
     return {cfg.depart_date, cfg.depart_time, nullptr, cfg.window_date, cfg.window_time};
 }
 
-// For a list that comes in pieces, `previous` is the answer for the piece before. The first needs
-// a date and a time; for the second a time without a date matches nothing.
+// For a list that comes in pieces, `previous` is the answer for the piece before. `departure` must
+// have a date and a time.
 TimeVerdict_t windowed_is_time_restricted(const DtmQuery_t& departure,
                                           std::span<const MDB_dtm_type> mods,
                                           std::uint32_t minutesLater, TimeVerdict_t previous = {});
+// For a list that comes in pieces, `previous` is the answer for the piece before. A time of
+// departure without a date matches nothing.
 TimeVerdict_t check_time_restrictions(const RTE_wa_type* search, const DtmQuery_t& departure,
                                       const scposn_type& position, bool windowed,
                                       std::span<const MDB_dtm_type> mods,
                                       TimeVerdict_t previous = {});
 
-// For the stored list at `pos`, which moves on. They set `inForce`, and never clear it.
+// Judges the stored list at `pos`, and moves `pos` behind it. Sets `inForce`, and never clears it.
 Status_t rte_restriction_check_date_time_mods(const RTE_wa_type* search,
                                               const MDB_rte_nod_wa_type& map,
                                               const DtmQuery_t& departure,
@@ -63,7 +65,7 @@ Status_t IsRestrictionInForce(const RTE_wa_type* search, const MDB_rte_cfg_type&
                               const MDB_rte_restriction_type& restriction,
                               const scposn_type& position, bool windowed, bool& inForce);
 
-// Whether it is in force, and its transport modifiers hold too.
+// Whether the restriction is in force, and its transport modifiers hold too.
 Status_t DoConditionsHold(const RTE_wa_type* search, const MDB_rte_cfg_type& cfg,
                           const MDB_rte_nod_wa_type& map,
                           const MDB_rte_restriction_type& restriction, const scposn_type& position,

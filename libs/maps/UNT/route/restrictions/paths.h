@@ -17,8 +17,9 @@ struct PathVerdict_t {
     std::uint32_t cost = 0;  // of the dearest restriction that does not forbid
 };
 
-// Of the nodes from index `first` to `last`, at most 32. The anchor is at `first`, which may be the
-// higher index. With `nodeOfInterest`, only restrictions that pass through that node have a cost.
+// Looks at the path of the nodes from index `first` to `last`, at most 32. The anchor is at
+// `first`, which may be the higher index. With `nodeOfInterest`, only restrictions that pass
+// through that node have a cost.
 Status_t rte_is_path_restricted(RTE_wa_type& wa, std::span<const std::uint32_t> nodeIds,
                                 std::size_t first, std::size_t last, bool skipSingleLinks,
                                 PathVerdict_t& verdict, std::uint32_t nodeOfInterest = gcNone);
@@ -41,7 +42,7 @@ struct PathQuery_t {
     const RTE_position_factor_type* factor = nullptr;
 };
 
-// The same outside a search, so `wa` may be null. The cost is in seconds.
+// Looks at a path outside a search, so `wa` may be null. The cost is in seconds.
 Status_t RTE_is_generic_path_restricted(const PathQuery_t& query, const MDB_rte_cfg_type& cfg,
                                         RTE_wa_type* wa, MapLookup_t lookup, void* user,
                                         PathVerdict_t& verdict);

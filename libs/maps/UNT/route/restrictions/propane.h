@@ -15,7 +15,7 @@ enum class PropaneKind_t : std::uint8_t {
     OnlyEmptyTanks = 1,
     NoTanks = 2,
     OneSet = 3,      // all conditions of the set must be met
-    AnyOfSets = 4,   // those of one set must
+    AnyOfSets = 4,   // all conditions of one of the sets must be met
     TankByTank = 5,  // each tank needs a condition of its own
 };
 

@@ -50,15 +50,16 @@ struct AdminSpeed_t {
 struct admin_speeds_type {
     std::array<AdminSpeed_t, 3> slots;
 
-    // That of the most special slot, unless the one for all is lower.
+    // The speed of the most special slot, unless the one for all is lower.
     AdminSpeed_t Effective() const;
 };
 
 void fetch_and_update_admin_speeds(const MDB_rte_restriction_type& restriction,
                                    admin_speeds_type& speeds, AdminSlot_t slot);
 
-// Only the second of these takes gcUnknownSpeedLimit.
+// Neither speed may be gcUnknownSpeedLimit.
 bool is_speed_less_than(std::uint8_t a, bool aMph, std::uint8_t b, bool bMph);
+// `speed` may be gcUnknownSpeedLimit.
 bool is_admin_speed_less_than_adj_speed(std::uint8_t speed, bool mph, SpeedPair_t adjSpeed);
 SpeedPair_t convert_admin_speed_to_speed_cat_lmt(std::uint8_t speed, bool mph);
 
@@ -67,7 +68,7 @@ SpeedPair_t convert_admin_speed_to_speed_cat_lmt(std::uint8_t speed, bool mph);
 struct SpeedSearch_t {
     bool windowed = false;
     bool apply_advised = false;  // the adjacency takes advised speeds too
-    bool apply_admin = false;    // and an administrative one that is lower
+    bool apply_admin = false;    // and a lower administrative one
 };
 
 // Each is gcNoRestrictedSpeed, in any unit, where there is none.

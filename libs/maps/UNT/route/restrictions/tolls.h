@@ -4,7 +4,7 @@
 
 #include "UNT/route/restrictions/node_site.h"
 
-// Whether a toll is due. What it comes to is in money.h. Every `search` may be null.
+// Whether a toll is due. What it comes to is in fees.h. Every `search` may be null.
 namespace unt {
 
 // Walkers, cyclists and two kinds of road vehicle do not.

@@ -41,7 +41,8 @@ struct TurnSite_t {
 Status_t rte_apply_turn_restrictions(RTE_wa_type& wa, const TurnSite_t& at, Adjacencies_t adjs,
                                      std::span<MoveRules_t> rules);
 
-// For one adjacency, and without those two charges. `cost` is only raised.
+// Applies the restrictions to one adjacency, and charges nothing for groups of links and
+// environmental zones. `cost` is only raised.
 Status_t rte_is_turn_restricted(RTE_wa_type& wa, const TurnSite_t& at, MDB_adj_node_info_type& adj,
                                 std::uint32_t& cost);
 

@@ -30,15 +30,17 @@ struct AreaRules_t {
 // As if the speeds were known, so that they are not looked for.
 inline constexpr AreaRules_t gcOnlyZoneWanted{.has_admin_speed = true};
 
-// Each adds the speeds and the zone of its level, unless `rules` has such already. A level without
-// any restrictions is no failure.
+// Adds the speeds and the zone that the block states, unless `rules` has such already. A block
+// without any restrictions is no failure.
 Status_t find_block_restrictions(const MDB_rte_nod_wa_type& map, const RTE_wa_type* search,
                                  const MDB_rte_cfg_type* cfg, const NodeSite_t& site, bool windowed,
                                  const MDB_adj_node_info_type* adj, AreaRules_t& rules);
+// Adds the speeds and the zone that the map states, unless `rules` has such already. A map without
+// any restrictions is no failure.
 Status_t find_nod_restrictions(const MDB_rte_nod_wa_type& map, const RTE_wa_type* search,
                                const MDB_rte_cfg_type* cfg, const NodeSite_t& site, bool windowed,
                                const MDB_adj_node_info_type* adj, AreaRules_t& rules);
-// Both, in that order.
+// Adds what the block states, and then what the map does.
 Status_t FindAreaRules(const MDB_rte_nod_wa_type& map, const RTE_wa_type* search,
                        const MDB_rte_cfg_type* cfg, const NodeSite_t& site, bool windowed,
                        const MDB_adj_node_info_type* adj, AreaRules_t& rules);
@@ -50,8 +52,8 @@ Status_t rte_find_nod_level_env_zone_restr(const RTE_wa_type* search, const MDB_
                                            const MDB_rte_nod_wa_type& map, const NodeSite_t& site,
                                            const MDB_adj_node_info_type* adj, Zone_t& zone);
 
-// For the stretch of a link from a node to `farNode`, or else in that direction. None when the node
-// has no such stretch, and a Failure when it has none at all.
+// The environmental zone on the stretch of a link from a node to `farNode`, or else in that
+// direction. None when the node has no such stretch, and a Failure when it has none at all.
 Status_t rte_find_env_zone_restr(RTE_wa_type* search, const MDB_rte_nod_wa_type& map,
                                  const MDB_rte_cfg_type* cfg, std::uint32_t node,
                                  std::uint32_t farNode, std::uint32_t link,

@@ -41,7 +41,8 @@ namespace SeasonFetcher {
 
 Status_t ReadSeasonRecord(const MDB_nod_wa_type& nod, std::uint32_t index, Season_t& season);
 Status_t GetSeasonCountFromSet(MDB_nod_wa_type& nod, std::uint16_t set, std::uint32_t& count);
-// The first of the set that contains the date, counted within the set. Failure when none does.
+// The first season of the set that contains the date, counted within the set. Failure when none
+// does.
 Status_t GetSeasonFromDate(MDB_nod_wa_type& nod, const date_type& date, std::uint16_t set,
                            std::uint32_t& index);
 

@@ -16,7 +16,7 @@ struct AccessLimit_t {
     bool IsOpen() const { return seconds != gcForbidden; }
 };
 
-// Whether the vehicle may use it, freely or at a price.
+// Whether the vehicle may use the link, freely or at a price.
 bool IsOpenToVehicle(const MDB_rte_cfg_type& cfg, const MDB_rte_nod_wa_type& map,
                      const MDB_adj_node_info_type& adj);
 

@@ -24,7 +24,7 @@ Status_t ReadElevation(RTE_wa_type& wa, std::uint32_t nodeId, std::int16_t& elev
 Status_t get_adjacency_between_list_entry_nodes(RTE_wa_type& wa, std::uint32_t from,
                                                 std::uint32_t to, std::uint32_t link,
                                                 MDB_adj_node_info_type& adj);
-// From the parent to the entry.
+// The adjacency from the entry's parent to the entry.
 Status_t ReadLinkOf(RTE_wa_type& wa, const RTE_list_entry_base_type& entry,
                     MDB_adj_node_info_type& adj);
 // From the entry's node, the first step back along its link.
@@ -45,7 +45,7 @@ constexpr std::int8_t TurnBetween(std::uint8_t headingBack, std::uint8_t heading
     return static_cast<std::int8_t>(forward ? angle : -angle);
 }
 
-// At the entry's parent; 0 after a failure.
+// How the vehicle turns at the entry's parent; 0 after a failure.
 Status_t get_clist_entry_turn_angle(RTE_wa_type& wa, const RTE_list_entry_base_type& entry,
                                     bool forward, std::int8_t& angle);
 
@@ -62,7 +62,7 @@ bool IsInNoThroughZone(const MDB_rte_nod_wa_type& map, const MDB_adj_node_info_t
 // So short that the turns at its two ends count as one.
 bool IsShort(const MDB_rte_cfg_type& cfg, const MDB_adj_node_info_type& adj);
 
-// Those that the adjacency alone tells.
+// The attributes that the adjacency alone tells.
 LinkAttrs_t AttributesOf(const RTE_wa_type& wa, const RTE_srch_wa_type& search,
                          const MDB_adj_node_info_type& adj);
 

@@ -18,10 +18,11 @@ Status_t RTE_init_goal_entry(RTE_wa_type& wa, RTE_srch_wa_type& search, std::uin
 Status_t RTE_init_clist_goal_entry(RTE_wa_type& wa, RTE_srch_wa_type& search,
                                    const RTE_seg_id_type& key, RTE_olist_entry_type*& entry);
 
-// Makes and adds those of all the nodes that the origin goal may be left by.
+// Makes and adds the entries of all the nodes that the origin goal may be left by.
 Status_t setup_goal_entries(RTE_wa_type& wa, RTE_srch_wa_type& search);
 
-// A link may lead from a node back to it. Then the end counts that may be used, or the nearer.
+// Whether the node counts as the goal's `node_a`. Where a link leads from a node back to it, the
+// end counts that may be used, or the nearer.
 bool IsEndA(const MDB_rte_goal_type& goal, std::uint32_t node);
 
 }  // namespace unt

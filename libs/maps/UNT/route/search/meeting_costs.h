@@ -31,14 +31,16 @@ private:
     const RTE_list_entry_base_type& Open() const { return open; }
 };
 
-// For entering an environmental zone, and a group of links, right there.
+// For entering an environmental zone right there.
 Status_t AddZonePenalty(Meeting_t& meeting);
+// For entering a group of links right there.
 Status_t AddGroupPenalties(Meeting_t& meeting);
 // For the stretch behind the last hilly or curvy link that the backward search has not paid yet.
 Status_t AddTerrainCosts(Meeting_t& meeting);
 
-// These two may refuse. The first leaves a meeting alone that can't be the best anyway.
+// May refuse. Leaves a meeting alone that can't be the best anyway.
 Status_t AddTurnCosts(Meeting_t& meeting);
+// May refuse.
 Status_t AddRestrictionCost(Meeting_t& meeting);
 
 }  // namespace unt

@@ -45,7 +45,7 @@ struct ExpandedNode_t {
     Status_t FetchMap();
 };
 
-// These two are in this order. Between them the caller may find that it needs no adjacencies.
+// Comes before ReadAdjacencies(). In between the caller may find that it needs no adjacencies.
 Status_t ReadNode(ExpandedNode_t& node);
 Status_t ReadAdjacencies(ExpandedNode_t& node);
 
@@ -83,9 +83,9 @@ struct Refusal_t {
     std::optional<TraceEvent_t> event{};
 };
 
-// The first rule that forbids the move, or null. The one needs only the adjacency and the access
-// limit, the other the move's price and its stage.
+// The first rule that forbids the move, or null. Needs only the adjacency and the access limit.
 const Refusal_t* FindRefusal(const Move_t& move);
+// The first rule that forbids the move, or null. Needs the move's price and its stage.
 const Refusal_t* FindRefusalOfPriced(const Move_t& move);
 
 // Sets the cost of `next`. `report`, if given, gets each term.

@@ -19,7 +19,7 @@ public:
         return mRecord == 0 ? mEntry->node_id : mSearch->prev_adjs[mRecord - 1].node_id;
     }
 
-    // Over which that node was reached, or gcNoId24.
+    // The link over which the node was reached, or gcNoId24.
     std::uint32_t LinkId() const {
         if (!mIsBehindGoal) {
             return mEntry->link_word.link_id;

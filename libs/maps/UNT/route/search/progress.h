@@ -20,11 +20,11 @@ inline constexpr std::uint8_t gcDetour = 9;
 inline constexpr std::uint8_t gcAttempt = 11;
 }  // namespace progress_phase
 
-// The percentage alone.
+// Reports the percentage alone.
 Status_t ReportProgress(RTE_wa_type& wa, std::uint8_t phase);
 
-// The three below name nodes, and are silent while the configuration's `detour_search` is set.
-// `previous` may be gcNone.
+// Names nodes, as the two functions below do, and is silent while the configuration's
+// `detour_search` is set. `previous` may be gcNone.
 Status_t rte_update_progress(RTE_wa_type& wa, std::uint8_t phase, std::uint32_t node,
                              std::uint32_t previous = gcNone);
 

@@ -23,7 +23,7 @@ std::uint64_t ClassChangeCost(const RTE_wa_type& wa, const RTE_olist_entry_type&
 // Whether two turns at the ends of a short link take the vehicle back on the other carriageway.
 bool IsNearReversal(const MDB_rte_cfg_type& cfg, const MDB_rte_nod_wa_type& map, std::int8_t first,
                     std::int8_t second);
-// So many times the turn's cost is charged for that.
+// So many times the turn's cost is charged for a near reversal.
 constexpr unsigned NearReversalFactor(const MDB_rte_cfg_type& cfg) {
     return cfg.allow_u_turns ? 3 : 15;
 }

@@ -49,7 +49,7 @@ public:
     // Asks all maps. With the index of the probe's point a road is sought, and the latch counts.
     Status_t find_nrst_road_alternatives(const Probe_t& probe, std::optional<Index_t> soughtAt,
                                          std::size_t room, Alternatives_t& found);
-    // Asks the others only when the map that held the last probe has nothing.
+    // Asks the other maps only when the one that held the last probe has nothing.
     Status_t find_alternatives(const Probe_t& probe, std::size_t room, Alternatives_t& found);
 
     std::optional<Index_t> LatchStart() const;
@@ -60,7 +60,7 @@ public:
     // Of the current map.
     std::uint8_t Resolution() const;
 
-    // These two are for maps that have given an alternative. `tile` holds until the next call.
+    // For a map that has given an alternative. `tile` holds until the next call.
     Status_t OpenTile(std::uint32_t mapId, MDB_work_area_type*& tile);
     Status_t OpenRoutingMap(std::uint32_t mapId, MDB_rte_nod_wa_type& map);
 

@@ -28,7 +28,7 @@ struct Track_t : std::vector<scposn_type> {
         return *this;
     }
 
-    // These mark the last point.
+    // Marks the last point.
     Track_t& Via() { return Mark(trk::PointKind_t::Via); }
     Track_t& Mark(trk::PointKind_t kind) {
         back() = trk::PointAt(back(), kind);

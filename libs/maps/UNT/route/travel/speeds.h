@@ -24,7 +24,8 @@ void UseCustomSpeeds(RTE_wa_type& wa);
 
 // For this vehicle. The pair must have a speed.
 std::uint16_t SpeedOf(const RTE_wa_type& wa, SpeedPair_t pair);
-// For one that drives at the limit, as far as `max_speed` lets it. The pair must have a step too.
+// The speed of a vehicle that drives at the limit, as far as `max_speed` lets it. The pair must
+// have a step too.
 std::uint16_t SpeedOfLimit(const MDB_rte_cfg_type& cfg, SpeedPair_t pair);
 void rte_assign_adj_speeds_from_speed_cat_lmt(const RTE_wa_type& wa,
                                               std::span<MDB_adj_node_info_type> adjacencies);
@@ -36,9 +37,10 @@ std::uint32_t SecondsFor(const RTE_wa_type& wa, std::uint32_t metres, std::uint1
 std::uint16_t rte_get_average_hist_speed(std::uint16_t speedA, std::uint32_t distanceA,
                                          std::uint16_t speedB, std::uint32_t distanceB);
 
-// Between pairs and plain speeds. The first is for data in mph, and has no answer without a speed.
+// The plain speed of a pair in mph; none for a pair without a speed.
 std::optional<std::uint8_t> rte_convert_spd_cat_lmt_to_speed(std::uint8_t speedClass,
                                                              std::uint8_t step);
+// The pair of a plain speed.
 SpeedPair_t rte_convert_speed_to_spd_cat_lmt(std::uint16_t speed, bool mph);
 // Without a step, the configured speed of the class. The pair must have a speed.
 std::uint8_t rte_speed_cat_lmt_to_mph_lmt(const RTE_wa_type& wa, SpeedPair_t pair);

@@ -20,7 +20,7 @@ enum class SearchRegion_t : std::uint8_t {
 enum class TuningRegion_t : std::uint8_t { Other = 0, NorthAmerica, Europe, Australasia };
 inline constexpr std::size_t gcTuningRegionCount = 4;
 
-// The smallest that holds it.
+// The smallest region that holds the position.
 SearchRegion_t rte_region_for_position(const scposn_type& position);
 bool rte_is_position_in_region(const scposn_type& position, SearchRegion_t region);
 

@@ -27,7 +27,7 @@ namespace transit_flag {
 // For a move onto a road or off one: which way it runs along its link.
 inline constexpr std::uint16_t gcDirection = 1 << 0;
 
-// The rest is known of an access.
+// Only of an access.
 inline constexpr std::uint16_t gcFeature1 = 1 << 1;
 inline constexpr std::uint16_t gcFeature2 = 1 << 2;
 inline constexpr std::uint16_t gcFeature3 = 1 << 3;
@@ -36,7 +36,7 @@ inline constexpr std::uint16_t gcAttribute1 = 1 << 7;
 
 inline constexpr unsigned gcSubKindAt = 4;  // of its features; 0: they don't matter
 inline constexpr unsigned gcSideAt = 8;
-inline constexpr unsigned gcFieldBits = 2;  // of each of these two
+inline constexpr unsigned gcFieldBits = 2;  // of gcSubKindAt and gcSideAt
 }  // namespace transit_flag
 
 inline constexpr std::uint8_t gcNoAccessSide = 2;
@@ -61,7 +61,7 @@ struct _RTE_multimodal_adj_type {
     constexpr bool Has(std::uint16_t flag) const { return (adj_flags & flag) != 0; }
     constexpr bool Direction() const { return Has(transit_flag::gcDirection); }
     constexpr std::uint8_t SubKind() const { return Field(transit_flag::gcSubKindAt); }
-    // Of the road on which the access lies: 0 or 1, or gcNoAccessSide.
+    // The side of the road on which the access lies: 0 or 1, or gcNoAccessSide.
     constexpr std::uint8_t AccessSide() const { return Field(transit_flag::gcSideAt); }
 
 private:

@@ -27,7 +27,7 @@ public:
     // For a scheduled ride. `runs` tells whether there is one at that time.
     Status_t SetDeparture(TransitMove_t& move, bool& runs);
 
-    // For any other. Whatever it answers, the move has some time.
+    // For any move but a scheduled ride. Whatever it answers, the move has some time.
     Status_t SetTime(TransitMove_t& move);
 
 private:

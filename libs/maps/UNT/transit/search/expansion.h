@@ -12,8 +12,8 @@ namespace unt {
 // search to end.
 Status_t rte_expand_multi_open_root(_rte_multimodal_ws_type& ws, _rte_multi_entry_type& entry);
 
-// The part of it that leads into stations, through them and out again, and along the lines. `map`
-// is needed unless the entry is at a stop, and what else `places` has only at a road.
+// The part of an expansion that leads into stations, through them and out again, and along the
+// lines. `map` is needed unless the entry is at a stop, and what else `places` has only at a road.
 Status_t expand_multi_adjs(_rte_multimodal_ws_type& ws, _rte_multi_entry_type& entry,
                            const _RTE_multi_adj_wa_type& places);
 

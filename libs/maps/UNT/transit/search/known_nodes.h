@@ -36,7 +36,7 @@ struct KnownNode_t {
     // The lists have, or had, an entry for each road that is at least as good as this. So they
     // would not take a worse one.
     std::array<WayTotals_t, cMostRoads> followed;
-    // Likewise for someone who went from here into all stations.
+    // As `followed`, for someone who went from here into all stations.
     WayTotals_t entered;
 };
 

@@ -27,7 +27,7 @@ Status_t MakeEntry(_rte_multimodal_ws_type& ws, const PathTotals_t& totals,
 std::uint32_t EstimatedSeconds(const _rte_multimodal_ws_type& ws, const scposn_type& from,
                                const scposn_type& to, std::uint32_t speed);
 
-// From there to the current side's target.
+// The time from a place to the current side's target.
 std::uint32_t SecondsToTarget(const _rte_multimodal_ws_type& ws, const scposn_type& from,
                               std::uint32_t speed);
 // On a ferry or a cable car, whose road is of that speed class.

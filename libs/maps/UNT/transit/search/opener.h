@@ -15,7 +15,7 @@ struct MDB_rte_goal_type;
 using TransitOpener_t = Hook_t<Status_t(const MDB_rte_goal_type* origin, std::uint32_t mapId,
                                         _MDB_multi_nod_wa_type& tables, void* user)>;
 
-// Asks such a caller, who may be missing. Ok only with an open file.
+// Asks the opener, which may be missing. Ok only with an open file.
 Status_t OpenTransitTables(const TransitOpener_t& opener, const MDB_rte_goal_type* origin,
                            std::uint32_t mapId, _MDB_multi_nod_wa_type& tables);
 

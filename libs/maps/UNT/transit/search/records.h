@@ -53,7 +53,7 @@ struct _RTE_multimodal_wa_type {
     _MDB_multi_nod_wa_type multimodal_wa{};
     std::uint8_t solution_count = 0;
     _MDB_rte_multi_sol_type* solutions = nullptr;  // in `memory`
-    std::span<std::byte> free_memory{};            // the rest of it
+    std::span<std::byte> free_memory{};            // what is left of `memory`
 };
 
 // Side 0 knows the time: it starts at the origin or, to arrive by a time, at the destination and

@@ -13,7 +13,7 @@ namespace unt {
 // maps are no longer needed.
 Status_t RTE_multimodal_calc(_RTE_multimodal_wa_type& wa);
 
-// The first half of that.
+// The first half of RTE_multimodal_calc(): finds the way, and makes no solution of it.
 Status_t FindTransitWay(_RTE_multimodal_wa_type& wa, FoundWay_t& way);
 
 // Closes the maps and the transit file. The solution stays in the caller's memory.

@@ -8,7 +8,7 @@ namespace unt {
 struct FoundWay_t;
 struct _RTE_multimodal_wa_type;
 
-// The first is for a trip that departs at a time, the second for one that arrives by one.
+// For a trip that departs at a time. The function below is for one that arrives by one.
 //
 // `wa` already has its map cache and its transit file, with which the way's keys are read (see
 // NodeBitsOf()). The solution and its nodes go to the beginning of `free_memory`, which is aligned

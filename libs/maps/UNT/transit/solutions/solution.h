@@ -37,7 +37,7 @@ inline constexpr std::uint32_t gcIsAccess = 1 << 15;
 struct _MDB_rte_multi_sol_node_type {
     static constexpr std::uint8_t cNoManeuver = 31;  // of a transit place
 
-    // One of these two is gcNone.
+    // Either this or `transit_place` is gcNone.
     std::uint32_t road_node = gcNone;
     std::uint32_t transit_place = gcNone;  // a stop's or an access's number
 

@@ -14,7 +14,7 @@ struct TransitLabel_t {
     std::uint32_t label = gcNone;
     std::uint8_t lbl_tag = 0;
 };
-// Those that are there come first.
+// The labels that are there come first.
 using TransitLabels_t = std::array<TransitLabel_t, 4>;
 
 struct MDB_multi_line_info_type {
@@ -43,8 +43,8 @@ struct MDB_multi_system_info_type {
     std::uint32_t company = gcNone;
 };
 
-// These two are NotFound for gcNone, and in a file without such a table. Of more than four labels
-// the first four are kept.
+// NotFound for gcNone, and in a file without such a table. Of more than four labels the first four
+// are kept.
 Status_t MDB_get_multi_company_info(std::uint32_t company, const _MDB_multi_nod_wa_type& wa,
                                     MDB_multi_company_info_type& info);
 Status_t MDB_get_multi_system_info(std::uint32_t system, const _MDB_multi_nod_wa_type& wa,

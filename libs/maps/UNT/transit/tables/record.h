@@ -7,7 +7,8 @@
 // How the records of a transit file are read. Their fields are whole bytes.
 namespace unt {
 
-// From that offset on, at most to the end of the table. At or behind the end every read fails.
+// Reads a record from the offset on, at most to the end of the table. At or behind the end every
+// read fails.
 inline RecordReader_t TransitRecord(const _MDB_multi_nod_wa_type& wa, const Table_t& table,
                                     std::uint64_t offset) {
     return offset < table.sz

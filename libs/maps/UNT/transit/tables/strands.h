@@ -22,7 +22,7 @@ struct _RTE_multi_strand_type {
 Status_t RTE_get_strand_info(std::uint32_t strand, const _MDB_multi_nod_wa_type& wa,
                              _RTE_multi_strand_type& info, std::uint32_t* next = nullptr);
 
-// Spares reading the stops.
+// Finds the line of a strand without reading its stops.
 Status_t FindLineOf(std::uint32_t strand, const _MDB_multi_nod_wa_type& wa,
                     MDB_multi_line_info_type& line);
 
