@@ -83,10 +83,10 @@ void MdbAssert(unt::Status_t status, const char* sourceFile, unsigned short line
 void MdbAssert(bool succeeded, const char* sourceFile, unsigned short line,
                std::uint32_t mapId = 0);
 
-// The short forms, which find out the caller's place by themselves. The first accepts only Ok; the
-// second answers false for the MdbNoResultCodes.
+// The short form of MdbAssert(), which finds out the caller's place by itself. Accepts only Ok.
 void MdbCheck(unt::Status_t status, std::uint32_t mapId = 0,
               std::source_location caller = std::source_location::current());
+// The short form of MdbAssert() that answers false for the MdbNoResultCodes.
 inline bool MdbFound(unt::Status_t status, std::uint32_t mapId = 0,
                      std::source_location caller = std::source_location::current()) {
     if (status == unt::Status_t::Ok) {

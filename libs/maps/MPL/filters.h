@@ -5,16 +5,19 @@
 // Filters for the feature types that have a special part to play.
 namespace mpl {
 
-// Areas: the outline of a map, what a memory card covers, and where a map may be drawn.
+// The outline of a map.
 const Filter_t& BoundingPolyFilter();
+// What a memory card covers.
 const Filter_t& CardExtentsFilter();
+// Where a map may be drawn.
 const Filter_t& ClipRegionFilter();
 
 const Filter_t& AllContourLineFilter();
 const Filter_t& CityPointFilter();
 
-// All points but those that are never drawn; all points but soundings.
+// All points but those that are never drawn.
 const Filter_t& ExcludePointFilter();
+// All points but soundings.
 const Filter_t& ExcludeDepthFilter();
 
 }  // namespace mpl

@@ -50,7 +50,7 @@ struct MDB_user_hndl_type_struct : glo::RefCounter_t, unt::HostIntf_t {
 
     mdb::SqlFileSystem_t& SqlFiles() override;
 
-    // From the thread's MdrMapCache(), where it also stays.
+    // Takes the map from the thread's MdrMapCache(), where it also stays.
     unt::MDB_work_area_type* LoadIndexedMap(const unt::MDB_mdr_work_area_type& index,
                                             std::uint32_t map) override;
     void ReleaseIndexedMap(const unt::MDB_mdr_work_area_type& index) override;
@@ -68,7 +68,7 @@ private:
 // The engine's number of the first localisation ("de", "pt-BR") that it knows, or else English.
 std::uint8_t EngineLanguageOf(std::span<const std::string> localisations);
 
-// That of the user. It stays the same until the program ends.
+// The engine's number of the user's language. It stays the same until the program ends.
 std::uint8_t MDB_get_language();
 
 // The engine's handle on a file that was opened above it. Empty for a null pointer.

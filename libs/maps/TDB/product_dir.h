@@ -46,21 +46,21 @@ public:
 
     // Three switches of the process, all off at first. Set them before the first use.
     //
-    // With this one the directory holds NoMapProduct(), and needs no other product.
+    // With AllowNoMap the directory holds NoMapProduct(), and needs no other product.
     static bool AllowNoMap() { return mAllowNoMap; }
     static void AllowNoMap(bool allow) { mAllowNoMap = allow; }
-    // With this one, leaf regions keep their lists of files.
+    // A switch of the process, off at first: leaf regions keep their lists of files.
     static bool AllowMapInstallation() { return mAllowMapInstallation; }
     static void AllowMapInstallation(bool allow) { mAllowMapInstallation = allow; }
-    // With this one, a product that cannot be read is logged and left out. For programs that have
-    // more important things to do than maps.
+    // A switch of the process, off at first: a product that cannot be read is logged and left out.
+    // For programs that have more important things to do than maps.
     static bool SkipDamagedProducts() { return mSkipDamagedProducts; }
     static void SkipDamagedProducts(bool skip) { mSkipDamagedProducts = skip; }
 
     // Reads all product files. Throws NoProductsInstalled_t, and what ReadProduct() throws.
     ProductDir_t(const Families_t& families, const ProductInfos_t& products);
 
-    // Both throw ProductNotFound_t.
+    // Throws ProductNotFound_t, as FindFamily() does.
     const Product_t& FindProduct(std::uint32_t id) const;
     const Family_t& FindFamily(std::uint16_t id) const;
     // Null when there is none.
@@ -69,7 +69,7 @@ public:
     bool HasProduct(std::uint32_t id) const { return ProductIfAny(id) != nullptr; }
     bool HasFamily(std::uint16_t id) const { return FamilyIfAny(id) != nullptr; }
 
-    // Those that are there at this moment, by ascending id.
+    // The products that are there at this moment, by ascending id.
     std::vector<const Product_t*> Products() const;
     std::vector<const Family_t*> Families() const;
 
@@ -88,8 +88,8 @@ public:
     void AddListener(ProductDirListener_t* listener) const { mListeners.Add(listener); }
     void RemoveListener(ProductDirListener_t* listener) const { mListeners.Remove(listener); }
 
-    // Appends those whose user should be reminded of an update. Whoever shows the reminder calls
-    // Registry_t::SetProductNagDate.
+    // Appends the products whose user should be reminded of an update. Whoever shows the reminder
+    // calls Registry_t::SetProductNagDate.
     void GetProductsToNag(std::vector<std::uint32_t>& productIds) const;
     void GetVersionedProducts(VersionedProducts_t& products) const;
 

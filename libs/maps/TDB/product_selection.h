@@ -23,7 +23,7 @@ public:
     // Throws ProductDir_t::ProductNotFound_t, and then changes nothing.
     void CurrentProduct(std::uint32_t productId);
 
-    // As those of ProductDir_t.
+    // Listeners are treated as those of ProductDir_t are.
     void AddListener(ProductSelectionListener_t* listener) const { mListeners.Add(listener); }
     void RemoveListener(ProductSelectionListener_t* listener) const { mListeners.Remove(listener); }
 

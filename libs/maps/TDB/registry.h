@@ -38,7 +38,7 @@ public:
     unsigned char MapViewMask(std::uint32_t productId) const;  // 0 at first
     void MapViewMask(std::uint32_t productId, unsigned char mask);
 
-    // Both are on at first.
+    // On at first, like the bandwidth warning.
     bool ShowProductRestrictions(std::uint32_t productId) const;
     void SetProductRestrictionsMessage(std::uint32_t productId, bool show);
     bool ShowBandwidthWarning(std::uint32_t productId) const;

@@ -33,7 +33,7 @@ enum class InstallType_t : std::int32_t {
 
 bool IsKnown(InstallType_t type);
 std::wstring InstallTypeToString(InstallType_t type);  // its name above, or "Unknown"
-// Both throw base::except::OutOfRange_t for an unknown type.
+// Throws base::except::OutOfRange_t for an unknown type, as ProductIsFromCard() does.
 bool ProductIncludesBasemap(InstallType_t type);
 bool ProductIsFromCard(InstallType_t type);
 

@@ -17,8 +17,8 @@ class Product_t;
 
 // Appends the product's installed leaf regions.
 void GetRegions(const Product_t& product, std::vector<std::uint32_t>& regionIds);
-// Adds those that meet the box of a segment of the line, which has at least two points. The whole
-// vector is then sorted, and holds each id once.
+// Adds the product's installed leaf regions that meet the box of a segment of the line, which has
+// at least two points. The whole vector is then sorted, and holds each id once.
 void GetIntersectingRegions(const geo::Polyline_t& line, const Product_t& product,
                             std::vector<std::uint32_t>& regionIds);
 

@@ -25,7 +25,7 @@ public:
     void AddProduct(const Product_t& product);  // the first of a version stays
 
     const Product_t& LatestVersionProduct() const;  // from the product directory; there must be one
-    // The same for every device.
+    // The id of the newest version, which is the same for every device; none without versions.
     std::optional<std::uint32_t> LatestVersionProductIdForUnitId(const std::uint32_t& unitId) const;
 
 private:

@@ -87,16 +87,16 @@ public:
 
     virtual void Add(const ItemComponent_t& child);  // only to a composite
 
-    // Its own entry.
+    // Appends the node's own entry.
     void AppendSearchLabel(ItemLabels_t& fixed, ItemLabels_t& sorted) const;
     void AppendDisplayFilterLabel(ItemLabels_t& fixed, ItemLabels_t& sorted) const;
-    // Those of its children.
+    // Appends the entries of the node's children.
     virtual void GetSearchLabels(ItemLabels_t& /*fixed*/, ItemLabels_t& /*sorted*/) const {}
     virtual void GetDisplayFilterLabels(ItemLabels_t& /*fixed*/, ItemLabels_t& /*sorted*/) const {}
-    // Of this node or one below it.
+    // Finds the label of this node or one below it.
     virtual bool FindLabel(Items_t id, std::wstring& label) const;
 
-    // These insert the types of its leaves. The filter of the index gets their low bytes.
+    // Inserts the types of the node's leaves. The filter of the index gets their low bytes.
     virtual void GenerateMdbSearchFilter(Filter_t& filter) const = 0;
     virtual void GenerateMdbDisplayFilter(Filter_t& filter) const = 0;
     virtual void GenerateMdrSearchFilter(MdrFilter_t& filter) const = 0;
@@ -108,7 +108,8 @@ public:
                                              std::uint32_t /*subtypes*/) const {
         return {};
     }
-    // Adds all such leaves below a composite, and their parents unless that is the root.
+    // Adds the ids of all leaves below a composite that have the type, and of their parents unless
+    // that is the root.
     virtual void GetItems(std::uint16_t /*type*/, std::uint32_t /*subtypes*/,
                           std::set<Items_t>& /*ids*/) const {}
 
@@ -169,8 +170,8 @@ public:
 
     // These two look at its children, the categories, and at theirs.
 
-    // The labels of the first that have the type; without any both stay as they are. A category
-    // that is a leaf has an empty subcategory.
+    // The labels of the first category and subcategory that have the type; without any both stay as
+    // they are. A category that is a leaf has an empty subcategory.
     void GetTypeStrings(std::uint16_t type, std::uint8_t subtype, std::wstring& category,
                         std::wstring& subcategory) const;
     // gcNoItem, and every id of an All node, stand for any subcategory.

@@ -23,7 +23,7 @@ public:
     virtual bool ValidateTypes(int category, int subcategory,
                                const ItemFilterFunctorIntf_t& accepts) const;
 
-    // These append to the two parts of a list.
+    // Appends to the two parts of a list.
     virtual void GetSearchLabels(ItemLabels_t& fixed, ItemLabels_t& sorted) const;
     virtual void GetSubtypeSearchLabels(int category, ItemLabels_t& fixed,
                                         ItemLabels_t& sorted) const;
@@ -42,7 +42,7 @@ public:
     // A leaf category itself; for an unknown subcategory the category's first child.
     const ItemComponent_t* GetSubtypeComponent(int category, int subcategory) const;
 
-    // See ItemComposite_t. They don't tell types of points from types of lines.
+    // Does as the same member of ItemComposite_t. Types of points are not told from types of lines.
     std::set<Items_t> GetItems(std::uint16_t type, std::uint32_t subtypes) const;
     void GetTypeStrings(std::uint16_t type, std::uint8_t subtype, std::wstring& category,
                         std::wstring& subcategory) const {

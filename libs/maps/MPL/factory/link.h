@@ -73,7 +73,8 @@ public:
     const unt::MDB_ulnk_hdr_type& Header() const { return mHeader; }
     std::uint32_t Id() const { return mHeader.lnk_id; }
     bool IsUnnamed() const { return mHeader.LabelCount() == 0; }
-    // Of its first line. Without one: type 0, no ramp, and no label.
+    // The type of the link's first line, like IsRamp() and Label(). Without one: type 0, no ramp,
+    // and no label.
     std::uint16_t Type() const;
     bool IsRamp() const;
     std::wstring Label() const;
@@ -87,7 +88,7 @@ public:
     iterator end() const { return {mLines, mLines.size(), 0}; }
     reverse_iterator rbegin() const { return reverse_iterator(end()); }
     reverse_iterator rend() const { return reverse_iterator(begin()); }
-    // Both throw MdbException_t when it is empty.
+    // Throws MdbException_t when the link is empty, as back() does.
     const scposn_type& front() const;
     const scposn_type& back() const;
 
@@ -95,7 +96,7 @@ public:
     iterator find(std::uint16_t line, std::uint16_t point) const;
     iterator find(std::uint32_t nodeId) const;
 
-    // From the first to the second, forwards or backwards, both included.
+    // The points from the first to the second, forwards or backwards, both included.
     geo::Polyline_t polyline(const iterator& from, const iterator& to) const;
     geo::Polyline_t polyline(const Position_t& from, const Position_t& to) const;
 

@@ -58,16 +58,19 @@ public:
     // `load` the map stays open only if that closes no other.
     virtual iterator Insert(glo::AutoPtr<MapReference_t>& reference, bool load) = 0;
 
-    // To the second level: one reference, or all.
+    // Moves a reference in use to the second level.
     virtual void Erase(const MapReference_t& reference) = 0;
+    // Moves all references in use to the second level.
     virtual void Flush() = 0;
-    // Back from there; null when it is gone. The region is one of the factory's product.
+    // Takes a reference back from the second level; null when it is gone. The region is one of the
+    // factory's product.
     virtual MapReference_t* UseRegionFromExternal(std::uint32_t regionId) = 0;
     virtual MapReference_t* UseMapFromExternal(std::uint32_t mapId) = 0;
 
-    // Both destroy all references in use. Of the second level the first destroys all; the second
-    // those of the product, which it also takes from the factory.
+    // Destroys all references, also those of the second level.
     virtual void Clear() = 0;
+    // Destroys all references in use, and those of the product in the second level. The factory
+    // forgets the product too.
     virtual void Clear(std::uint32_t productId) = 0;
 
     // The references in use.
@@ -83,8 +86,9 @@ public:
     virtual const_iterator find_region(std::uint32_t regionId) const = 0;
     virtual const_iterator find_map(std::uint32_t mapId) const = 0;
 
-    // Open and close the map of a reference in use.
+    // Opens the map of a reference in use.
     virtual void Load(const MapReference_t& reference) const = 0;
+    // Closes the map of a reference in use.
     virtual void Unload(const MapReference_t& reference) const = 0;
     virtual void UnloadAll() = 0;
 

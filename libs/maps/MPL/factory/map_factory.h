@@ -40,7 +40,8 @@ public:
     Map_t OpenMapAt(ContentCategory_t category, std::uint32_t regionId,
                     const geo::Position_t& position, const std::wstring& name,
                     std::uint8_t resolution) const;
-    // That of the lowest region whose map opens and covers the position. Needs the base map open.
+    // The best map of the lowest region whose map opens and covers the position. Needs the base map
+    // open.
     Map_t OpenMapAt(ContentCategory_t category, const geo::Position_t& position,
                     const std::wstring& name, std::uint8_t resolution) const;
     // The region's map with the id, or without one its first.
@@ -51,13 +52,13 @@ public:
     // Does nothing when one is open, or the product has none.
     void OpenBaseMap(const geo::Position_t& position, std::uint8_t resolution,
                      const std::wstring& name);
-    // Goes over from the open one to another that suits better, which forgets the view.
+    // Goes over from the open base map to another that suits better, which forgets the view.
     void VerifyBaseMap(const geo::Position_t& position, std::uint8_t resolution);
     const Map_t& BaseMap() const;
     const BoundingPolys_t& BoundingPolys() const;  // the outlines in the base map
 
     // The regions whose boxes meet a box, once that is widened by a unit of the base map; none
-    // while the base map is closed. The second forms leave out those wholly inside `inner`.
+    // while the base map is closed. The forms with `inner` leave out those wholly inside that.
     RegionIds_t FindRegions(const geo::Box_t& box, ContentCategory_t category) const;
     RegionIds_t FindRegions(const geo::Box_t& box, const geo::Box_t& inner,
                             ContentCategory_t category) const;
@@ -84,10 +85,10 @@ private:
 
 // The factory that all code on the calling thread shares; a new one when nobody holds it.
 MapFactory_t MapFactory();
-// The same with a product's maps: its base map is open, and shows the position if there are
-// several.
+// The thread's factory with a product's maps: its base map is open, and shows the position if there
+// are several.
 MapFactory_t MapFactory(std::uint32_t productId, const geo::Position_t& position = {});
-// One that is the caller's alone.
+// A factory that is the caller's alone.
 MapFactory_t UniqueMapFactory();
 
 // Puts a factory's product, base map and view back at the end of a scope. When that fails it is

@@ -32,19 +32,21 @@ public:
     Map_t& Map();
     const Map_t& Map() const;
 
-    // These bypass the cache's count of open maps.
+    // Bypasses the cache's count of open maps, as Unload() does.
     void Load() const;
     void Unload() const;
     bool Loaded() const { return mMap.IsOpen(); }
 
-    // That of the level which serves the request: the next coarser one, or else the coarsest.
+    // The resolution of the level which serves the request: the next coarser one, or else the
+    // coarsest.
     std::uint8_t BestResolution() const { return mBestResolution; }
     void Update(std::uint8_t resolution);             // a new request, with its clip regions
-    void SetBestResolution(std::uint8_t resolution);  // only the level for it
+    void SetBestResolution(std::uint8_t resolution);  // only the level for a request
     void InitializeDem();                             // for the best resolution
 
     bool HasClipRegions() const { return !mClipRegions.empty(); }
-    // Those whose boxes meet the box; one that crosses the 180° meridian may be there twice.
+    // The clip regions whose boxes meet the box; one that crosses the 180° meridian may be there
+    // twice.
     std::vector<const unt::mdb_ual_type_tag*> ClipRegions(const geo::Box_t& box) const;
 
     // The order in which maps lie on top of each other: the later, the more it counts.

@@ -28,11 +28,11 @@ struct MapSortInfo_t {
     unsigned int encoding;            // of its texts
 };
 
-// Works that out once for each product, and anew when the family that it came from has gone or was
-// replaced. May be used from any thread.
+// Finds out the sort order of each product once, and anew when the family that it came from has
+// gone or was replaced. May be used from any thread.
 class MapSorting_t {
 public:
-    // The family's search index tells it, or else the base map. Both throw MapException_t for a
+    // The family's search index tells the order, or else the base map. Throws MapException_t for a
     // product that has neither, and what opening the base map throws.
     MapSortInfo_t Find(std::uint32_t productId);
     static MapSortInfo_t Load(std::uint32_t productId);

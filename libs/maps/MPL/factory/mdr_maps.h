@@ -27,7 +27,7 @@ public:
     Map_t* Find(std::uint16_t familyId, std::uint32_t mapId) {
         return mMaps.Find({familyId, mapId});
     }
-    // The cached one, or else that of OpenMdrMap(). A map that leaves the cache for it stays open
+    // The cached map, or else that of OpenMdrMap(). A map that leaves the cache for it stays open
     // until another does, since the engine may still be reading it.
     Map_t& Open(std::uint16_t familyId, std::uint32_t mapId);
     void clear() { mMaps.clear(); }
@@ -37,7 +37,7 @@ private:
     glo::PointerMRUCache_t<std::pair<std::uint16_t, std::uint32_t>, Map_t> mMaps{cCapacity};
 };
 
-// That of the calling thread. It lasts until the thread ends.
+// The cache of the calling thread. It lasts until the thread ends.
 MdrMapCache_t& MdrMapCache();
 void MdrMapCacheShutdown();  // closes its maps
 

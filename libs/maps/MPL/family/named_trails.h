@@ -17,7 +17,7 @@ class NamedTrailDbManager_t : public glo::NonCopyable_t {
 public:
     NamedTrailDbManager_t();
 
-    // In place of the one before. A file that is missing or does not open leaves none.
+    // Opens a file in place of the one before. A file that is missing or does not open leaves none.
     void Open(const std::wstring& path);
     void Close();
     std::wstring DbPartNumber() const;  // empty without a file
@@ -29,7 +29,7 @@ private:
     mdb::SqlFileSystem_t mFileSystem;
 };
 
-// That of the calling thread. It lasts until the thread ends.
+// The manager of the calling thread. It lasts until the thread ends.
 NamedTrailDbManager_t& NamedTrailDbManager();
 
 // The trails of the calling thread, for engine calls within a scope. Its database must stay open.
@@ -60,9 +60,10 @@ public:
     // False when the family names none.
     bool OpenTrailDb(std::uint32_t productId) const;
 
-    // Those nearest to the middle of the box come first.
+    // The trails nearest to the middle of the box come first.
     TrailIds_t FindTrails(std::uint32_t productId, const geo::Box_t& box, unsigned int most) const;
-    // Wherever they are. "%" and "_" in the part of the name are wildcards.
+    // Finds trails wherever they are, also outside the box. "%" and "_" in the part of the name are
+    // wildcards.
     TrailIds_t FindTrailsByName(std::uint32_t productId, const geo::Box_t& box,
                                 const std::wstring& partOfName, unsigned int most) const;
 

@@ -19,8 +19,9 @@ public:
     // Missing files are left out. One that is no SID file keeps its place, and is never found.
     void LoadFileList(const tdb::Family_t& family);
 
-    // Move the index to the first file of the type at it, or behind it. False leaves it as it was.
+    // Moves the index to the first file of the type at it or behind it. False leaves it as it was.
     bool FileExists(std::uint16_t type, unt::SidHandle_t& index) const;
+    // Moves the index to the next file of the type behind it. False leaves it as it was.
     bool NextFileExists(std::uint16_t type, unt::SidHandle_t& index) const;
 
     // Empty when there is none. Each handle keeps the file open, also across a new list, so
@@ -36,8 +37,8 @@ private:
     std::vector<SidFile_t> mFiles;
 };
 
-// Those of a family, which the calling thread keeps open until it ends or a product of the family
-// is removed. Empty for an unknown family. Throws OutOfResources_t.
+// The SID files of a family, which the calling thread keeps open until it ends or a product of the
+// family is removed. Empty for an unknown family. Throws OutOfResources_t.
 const SidFileManager_t& SidFilesOfFamily(std::uint16_t familyId);
 
 }  // namespace mpl

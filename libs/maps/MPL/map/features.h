@@ -69,6 +69,6 @@ struct ServiceSearch_t {
 geo::Box_t ToBox(const unt::MDB_bbox_type& box);
 unt::MDB_bbox_type ToEngineBox(const geo::Box_t& box);
 
-geo::Position_t ToPosition(const scposn_type& position);  // cut likewise
+geo::Position_t ToPosition(const scposn_type& position);  // cut at the poles
 
 }  // namespace mpl

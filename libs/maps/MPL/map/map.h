@@ -99,8 +99,10 @@ public:
 
     // The levels that have features of their own, the most detailed first.
     std::vector<std::uint8_t> CountingLevels() const;
-    // The bits of a coordinate at the last and the first of them; 0 without any.
+    // The bits of a coordinate at the coarsest level that has features of its own; 0 without any.
     std::uint8_t MinResolution() const;
+    // The bits of a coordinate at the most detailed level that has features of its own; 0 without
+    // any.
     std::uint8_t MaxResolution() const;
 
     unt::MDB_work_area_type& WorkArea() const { return *mWorkArea; }
@@ -156,14 +158,14 @@ public:
     FindLightSectors(const unt::MDB_aux_info_type& light) const;
     Found_t<TextEntity_t, TextEntityWorkspace_t, std::uint32_t> FindTextEntities(
         std::uint32_t id) const;
-    // Those of one exit.
+    // The services of one exit.
     Found_t<unt::MDB_ex_srvc_type, ServiceSearch_t, std::uint32_t> FindServices(
         std::uint32_t firstService) const;
 
     // Labels (labels.cpp), of at most 150 characters. The options are those of unt::lbl_option.
 
     std::wstring GetLabel(std::uint32_t labelId, std::uint32_t options) const;
-    // Its abbreviation, or else all of it in title case.
+    // The label's abbreviation, or else all of it in title case.
     std::wstring GetLabelAbbrOrText(std::uint32_t labelId) const;
     std::vector<std::wstring> Copyrights() const;  // each begins with "©"
 
@@ -184,7 +186,7 @@ public:
     Point_t Point(std::uint32_t number) const;
     unt::MDB_ex_rd_type ExitRoad(std::int32_t number) const;
 
-    // Those that answer a bool give false when the feature lacks the field, or it can't be read.
+    // False when the feature lacks the field, or it can't be read.
     bool GetLocalPointSymbol(const Point_t& point, std::uint32_t& symbol) const;
     bool GetLocalAreaFillStyle(const Area_t& area, std::uint8_t& fill) const;
     // Puts the line's local colour and style, which it must have, into its class field.
@@ -210,10 +212,10 @@ public:
     unt::MDB_upinfo_tag_type ExtendedPoint(const Point_t& point, std::uint32_t labelOptions) const;
     std::vector<EntryPoint_t> GetEntryPoints(const Point_t& point) const;
     std::uint32_t BrandId(const unt::MDB_upnt_type& point) const;  // unt::gcNone without one
-    // Those that can't be read are left out.
+    // Photos that can't be read are left out.
     std::vector<std::uint32_t> GetExtendedInfoPhotoIndices(
         const unt::MDB_upinfo_tag_type& details) const;
-    // False, and no bytes, when it is missing or cut short.
+    // False, and no bytes, when the photo is missing or cut short.
     bool GetPhotoData(std::uint32_t index, std::vector<std::uint8_t>& bytes) const;
 
     // Addresses and places (places.cpp). Each kind of place counts from 1.
@@ -221,8 +223,8 @@ public:
     // With the number where the map's country puts it.
     std::wstring MakeAddress(std::int32_t houseNumber, std::uint8_t format,
                              const std::wstring& street) const;
-    // These leave as it is what the map does not tell. `details` must have converted texts, and
-    // tell nothing unless they are those of a business. States and countries come abbreviated.
+    // Leaves as it is what the map does not tell. `details` must have converted texts, and tell
+    // nothing unless they are those of a business. States and countries come abbreviated.
     void LocationInfo(const unt::MDB_upinfo_tag_type& details, std::wstring& street,
                       std::wstring& city, std::wstring& state, std::wstring& postalCode,
                       std::wstring& country, std::wstring& phone) const;
@@ -330,7 +332,7 @@ public:
     // that the map does not have throws MdbException_t.
 
     void GetLnkHdr(std::uint32_t linkId, bool reverse, unt::MDB_ulnk_hdr_type& header) const;
-    // At the level that was current when the header was read.
+    // The lines that draw a link, at the level that was current when the header was read.
     Found_t<unt::MDB_uline_type, unt::MDB_ulnk_hdr_type, unt::MDB_ulnk_hdr_type> FindLinkLines(
         const unt::MDB_ulnk_hdr_type& header) const;
     std::uint16_t GetLinkLineIndex(unt::MDB_ulnk_hdr_type header, std::uint32_t lineNumber) const;

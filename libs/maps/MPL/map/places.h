@@ -43,12 +43,12 @@ using MdbJpnCityCriteria_t = MdbJpnChildCriteria_t;
 using MdbJpnHousingAreaCriteria_t = MdbJpnChildCriteria_t;
 
 struct FoundMdbJpnPlace_t {
-    std::wstring Name(const Map_t& map, std::uint32_t options) const;  // which don't count
+    std::wstring Name(const Map_t& map, std::uint32_t options) const;  // the options don't count
     std::wstring DisplayName(const Map_t& map) const;
 
     std::uint32_t number = 0;
     std::uint32_t displayLabel = unt::gcNone;
-    std::uint32_t nameLabel = unt::gcNone;  // that which is typed to find it
+    std::uint32_t nameLabel = unt::gcNone;  // of the name that is typed to find it
 };
 using FoundMdbJpnPrefecture_t = FoundMdbJpnPlace_t;
 using FoundMdbJpnCity_t = FoundMdbJpnPlace_t;
@@ -64,7 +64,7 @@ struct FoundMdbJpnAddress_t {
     std::uint32_t prefecture = 0, city = 0, housingArea = 0;
 };
 
-// 0 stands for every one, and so for all below it too.
+// A 0 stands for every place of its level, and so for all below it too.
 using MdbJpnAddressCriteria_t = FoundMdbJpnAddress_t;
 
 }  // namespace mpl

@@ -132,7 +132,7 @@ public:
 
     // Records (directory_records.cpp).
     unt::MDB_mdr_ufeat_type GetFeatureInfo(std::uint32_t number) const;
-    // Without a list, of the table of all streets.
+    // A street of the list, or without one of the table of all streets.
     unt::MDB_mdr_ustreet_type GetStreetInfo(std::uint32_t number,
                                             const unt::StreetList_t& list = {}) const;
     unt::MDB_mdr_ucity_type GetCityInfo(std::uint32_t number) const;
@@ -168,15 +168,16 @@ public:
     // Labels (directory_records.cpp), of at most 150 bytes. The options are those of
     // unt::lbl_option.
 
-    // Of the index itself. They are empty when it has none, and for unt::gcNone.
+    // A label of the index itself. Empty when it has none, and for unt::gcNone.
     std::wstring GetLabel(std::uint32_t labelId, std::uint32_t options) const;
     std::wstring GetLabel(const unt::MDB_mdr_ustreet_type& street, std::uint32_t options) const;
-    std::wstring GetLabelAbbrOrText(std::uint32_t labelId) const;  // the second in title case
-    // That when the options ask for the second part: among others, or for a country alone.
+    std::wstring GetLabelAbbrOrText(std::uint32_t labelId) const;  // the text in title case
+    // Gives GetLabelAbbrOrText() with lbl_option::gcOnlySecondPart among the options.
     std::wstring StateName(std::uint32_t labelId, std::uint32_t options) const;
+    // Gives GetLabelAbbrOrText() with lbl_option::gcOnlySecondPart as the only option.
     std::wstring CountryName(std::uint32_t labelId, std::uint32_t options) const;
 
-    // Of its maps. They are empty when the engine can't read them.
+    // A label of one of the index's maps. Empty when the engine can't read it.
     std::wstring GetMapLabel(std::uint32_t map, std::uint32_t label, std::uint32_t options) const;
     unt::Status_t GetQmapLabelString(std::span<char> text, std::uint32_t map, std::uint32_t label,
                                      std::uint32_t options) const;  // narrow

@@ -30,7 +30,7 @@ struct MdrFilterElement_t : unt::MDB_mdr_feat_grp_sws_type {
     void All() { sub_mask = gcAllSubtypes; }
     void insert(std::uint32_t mask) { sub_mask |= mask; }
     void erase(std::uint32_t mask) { sub_mask &= ~mask; }
-    // Both must have the same type.
+    // `other` must have the same type.
     MdrFilterElement_t operator+=(const MdrFilterElement_t& other);
 
     bool LessThan(const MdrFilterElement_t& other) const { return Type() < other.Type(); }
@@ -59,7 +59,8 @@ public:
     bool has(std::uint8_t type) const { return mElements.contains(Whole(type)); }
     bool has(std::uint8_t type, std::uint8_t subtype) const;
 
-    // Without a subtype, all of them. An element that loses its last subtype goes.
+    // insert() and erase() take a type without a subtype for all of its subtypes. An element that
+    // loses its last subtype goes.
     std::pair<const_iterator, bool> insert(MdrFilterElement_t element);
     void insert(std::uint8_t type) { insert(Whole(type)); }
     void insert(std::uint8_t type, std::uint8_t subtype) { insert({type, subtype}); }

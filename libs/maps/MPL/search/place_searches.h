@@ -30,7 +30,7 @@ public:
     CscFilterInfo_t(const std::string& country, const std::string& state);
 
     Type_t Type() const { return csc_fltr_type; }
-    // Both must be of one type, which is not None.
+    // `other` must be of the same type, which is not None.
     bool Equals(const CscFilterInfo_t& other) const;
 };
 
@@ -165,7 +165,7 @@ public:
 };
 
 struct FoundFeature_t {
-    // Both are empty in an index without labels.
+    // Empty in an index without labels.
     std::wstring Name(const MapDirectory_t& directory, std::uint32_t options) const;
     std::wstring DisplayName(const MapDirectory_t& directory) const;
 

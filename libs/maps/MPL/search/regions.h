@@ -32,7 +32,7 @@ struct FoundRegion_t {
 
     std::wstring name;
     std::uint32_t labelId = unt::gcNone;
-    // Both are 0 in an index without spellings.
+    // Only in an index with spellings; otherwise 0, like `alphaIndex`.
     std::uint32_t number = 0;      // the spelling of its main name
     std::uint32_t alphaIndex = 0;  // the record of the first map that has it
     bool isAbbreviation = false;

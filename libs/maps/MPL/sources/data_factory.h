@@ -33,7 +33,7 @@ public:
     virtual MapsDatabase_t OpenMapsDatabase(const tdb::Product_t& product,
                                             ContentCategory_t category, std::uint32_t regionId,
                                             const std::wstring& name) const = 0;
-    // That of the family's search index.
+    // The database of the family's search index.
     virtual MapsDatabase_t OpenMdrDatabase(const tdb::Family_t& family,
                                            const thr::CancelRequested_t& cancelled) const = 0;
     virtual MapsDatabase_t OpenBaseMapDatabase(const tdb::Product_t& product,
@@ -79,7 +79,7 @@ public:
 // was being opened.
 class MapsDataFactory_t {
 public:
-    // These take the strategy over.
+    // Takes the strategy over.
     void AddOpenMapsDbStrategy(glo::AutoPtr<OpenMapsDbStrategyIntf_t>& strategy) {
         mOpeners.push_back(strategy);
     }

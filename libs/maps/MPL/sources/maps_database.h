@@ -33,7 +33,7 @@ public:
     virtual bool FileExists(const std::wstring& name) const = 0;
     virtual Names_t FindAllFiles() const = 0;  // that may be copied
 
-    // These give names without extension. Throws MapException_t when there is no map.
+    // Names without extension. Throws MapException_t when there is no map.
     virtual Names_t FindAllMaps() const = 0;
     virtual Names_t FindAllDirectories() const = 0;  // search indexes
     virtual Names_t FindAllSort() const = 0;

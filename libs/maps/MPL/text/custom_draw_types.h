@@ -65,8 +65,8 @@ public:
     bool GetAreaPattern(const unt::MDB_typ_carea_tag_type& info, Pixels_t pixels) const;
     bool GetLinePattern(const unt::MDB_typ_cline_tag_type& info, Pixels_t pixels) const;
 
-    // Both add to `drawing` what they find. Of a brand's logos the one nearest in size is taken; a
-    // size of 0 is the usual one.
+    // Adds to `drawing` what it finds. Of a brand's logos the one nearest in size is taken; a size
+    // of 0 is the usual one.
     void GetPointInfo(std::uint16_t type, std::uint8_t subtype, CustomDrawPoint_t& drawing) const;
     void GetPointInfo(const unt::MDB_upnt_type& point, const Map_t& map, std::uint8_t width,
                       std::uint8_t height, CustomDrawPoint_t& drawing) const;
@@ -111,7 +111,7 @@ private:
     std::map<std::uint16_t, CustomDrawTypes_t> mByFamily;
 };
 
-// Those of the calling thread. They last until it ends.
+// The draw types of the calling thread. They last until it ends.
 CustomDrawTypesCache_t& CustomDrawTypesCache();
 const CustomDrawTypes_t& CustomDrawTypesOfFamily(std::uint16_t familyId);
 const CustomDrawTypes_t& CustomDrawTypesOfProduct(std::uint32_t productId);

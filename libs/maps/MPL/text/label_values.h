@@ -10,7 +10,7 @@ namespace mpl {
 // fraction follows a point.
 double LeadingNumber(std::wstring_view text);
 
-// That number taken as feet, in metres.
+// The number that the label begins with, taken as feet, in metres.
 double GetDepthFromLabel(std::wstring_view label);
 double GetElevationFromLabel(std::wstring_view label);
 

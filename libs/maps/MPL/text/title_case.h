@@ -14,9 +14,10 @@ namespace mpl {
 
 void TitleCase(std::wstring& text);
 
-// These write over a text that ends with a zero, and never make it longer: what grew is cut off
-// between two characters. The narrow one changes only UTF-8 and Windows Latin-1 (WIN/encoding.h).
+// Writes over a text that ends with a zero, and never makes it longer: what grew is cut off between
+// two characters.
 void TitleCase(wchar_t* text);
+// Does the same to a narrow text, and changes only UTF-8 and Windows Latin-1 (WIN/encoding.h).
 void TitleCase(char* text, unsigned int encoding);
 
 }  // namespace mpl

@@ -13,7 +13,7 @@ class TimeZone_t {
 public:
     enum MapErrorFallbackStrategy_t { UseSystemZone = 0, ThrowMapException = 1 };
 
-    // That of the calling thread.
+    // The strategy of the calling thread.
     MapErrorFallbackStrategy_t MapErrorFallbackStrategy() const;
     void MapErrorFallbackStrategy(MapErrorFallbackStrategy_t strategy);
 
@@ -25,7 +25,7 @@ public:
 
     // With the saving, if it is in force.
     int OffsetFromUtcInSeconds(const geo::Position_t& position, std::time_t time) const;
-    // The two apart. `saving` is written only if it is in force.
+    // The standard offset and the saving apart. `saving` is written only if it is in force.
     void OffsetFromUtcInSeconds(const geo::Position_t& position, std::time_t time, int& offset,
                                 int& saving) const;
 

@@ -50,7 +50,7 @@ private:
     ProductInfos_t mProducts;
 };
 
-// Those of the bundle locations, as they were on first use.
+// The products of the bundle locations, as they were on first use.
 const InstalledProducts_t& InstalledProducts();
 
 }  // namespace tdb

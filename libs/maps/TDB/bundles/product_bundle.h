@@ -27,9 +27,11 @@ public:
     void Info(Families_t& families, ProductInfos_t& products) const;
 
     bool IsMp2Bundle() const;
-    // Both are about the family's list of files in a description of version 2. The first ignores
-    // case. The second changes only the description in memory, and none that has no such list.
+    // Whether the family's list of files, in a description of version 2, has the file. Ignores
+    // case.
     bool IsFileAddedToMp2Bundle(const std::wstring& file, const std::wstring& id) const;
+    // Adds a file to the family's list of files in a description of version 2: only in memory, and
+    // not where there is no such list.
     void AddFileToMp2Bundle(const std::wstring& file, const std::wstring& id);
 
 private:

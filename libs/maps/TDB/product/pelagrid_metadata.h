@@ -50,7 +50,7 @@ public:
     virtual bool HasMixedScaleImagery() const = 0;
     virtual bool HasDynamicIsobaths() const = 0;
 
-    // Only the current version has these four; asking the old one ends the process.
+    // Only the current version has this and the three below; asking the old one ends the process.
     virtual std::uint8_t MinResolution() const = 0;
     virtual std::uint8_t MaxResolution() const = 0;
     virtual const std::vector<DynamicIsobathData_t>& DynamicIsobaths() const = 0;  // by key

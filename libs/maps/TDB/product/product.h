@@ -92,8 +92,9 @@ public:
     // latitude beyond a pole.
     void Read(bin::istream& in);
 
-    // The record that is kept for a memory card (card_product.cpp). Both switch the stream to UTF-8
-    // and leave a failure in it. The default stands in for a base map that the card lacks.
+    // The record that is kept for a memory card (card_product.cpp). Both functions switch the
+    // stream to UTF-8 and leave a failure in it. The default stands in for a base map that the card
+    // lacks.
     void ReadCardProduct(bin::istream& in, const std::wstring& defaultBaseMap);
     void WriteCardProduct(bin::ostream& out) const;
 

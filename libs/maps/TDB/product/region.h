@@ -105,7 +105,7 @@ public:
 
     const RegionDir_t& SubRegions() const;  // the direct ones
 
-    // That of SubRegions(), where only top-level regions count: 0 for any composite of a file.
+    // The size of SubRegions(), where only top-level regions count: 0 for any composite of a file.
     std::uint64_t Size() const override;
     void AddSubRegion(Region_t& region) override;
     void Write(std::wostream& out) const override;
