@@ -19,7 +19,7 @@ public:
     explicit bit_buffer(Order_t order = Order_t::LowestFirst, Keep_t keep = Keep_t::Bytes)
         : mOrder(order), mKeep(keep) {}
 
-    // Both ignore the bits of `value` above `bits`, and answer how many bytes they began.
+    // Ignores the bits of `value` above `bits`, and answers how many bytes it began.
     unsigned append_value(std::uint32_t value, unsigned bits);
     unsigned reverse_append_value(std::uint32_t value, unsigned bits);
 

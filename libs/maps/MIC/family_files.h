@@ -55,7 +55,7 @@ public:
 class WrittenFiles_t : public glo::NonCopyable_t {
 public:
     ~WrittenFiles_t();
-    // Before the first byte is written.
+    // Call it before the first byte is written.
     const std::wstring& Add(const std::wstring& path) { return mPaths.emplace_back(path); }
 
 private:

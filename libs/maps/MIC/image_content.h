@@ -22,7 +22,7 @@ struct ImageContent_t {
 };
 
 // The size in bytes of the image that CreateMapImage() would make, without the sort files and city
-// indexes; and its size without any index or traffic file.
+// indexes. GetMapsSize() tells its size without any index or traffic file.
 //
 // The files of the maps are known only if tdb::ProductDir_t::AllowMapInstallation(true) was called
 // before the product directory was first used. Throw dsk::DiskFull_t or dsk::ExceededMaxDiskSize_t
@@ -36,7 +36,8 @@ inline constexpr std::uint64_t gcLargestImage = 0xFFFFFFFF;
 
 using FileSizes_t = std::vector<std::uint64_t>;
 
-// The size of an image with such files. Throws as above when they fit no image.
+// The size of an image with such files. Throws dsk::DiskFull_t or dsk::ExceededMaxDiskSize_t when
+// they fit no image.
 std::uint64_t ImageSize(const FileSizes_t& files);
 
 // Appends sizes. Files that don't exist are passed over.

@@ -68,7 +68,7 @@ bool NMapDatabaseSizeEstimate(const udb::Database_t& maps, const MemorySizes_t& 
 
 // All maps of a product. Throws udb::KeyExists_t for one that is in the database already.
 void AddMapsInProductToDb(const tdb::Product_t& product, udb::Database_t& maps);
-// Those that exist, and are not in the database already.
+// Adds the maps of these regions that exist, and are not in the database already.
 void AddMapsInPartialProductToDb(const tdb::Product_t& product,
                                  const std::set<std::uint32_t>& regionIds, udb::Database_t& maps);
 void RemoveMapsInProductFromDb(const tdb::Product_t& product, udb::Database_t& maps);

@@ -35,7 +35,8 @@ public:
     // Throws tdb::ProductDir_t::ProductNotFound_t for a map that is not installed.
     explicit ProductList_t(const udb::Database_t& maps);
 
-    // In this order. They throw base::except::OutOfRange_t for more than a record holds.
+    // Call AddMap(), AddProduct() and AddVolumeAndSeries() in this order. They throw
+    // base::except::OutOfRange_t for more than a record holds.
     void AddMap(const udb::Map_t& map, const TileIds_t& tiles);
     void AddProduct(std::uint32_t productId, bool isWholeFamily);
     void AddVolumeAndSeries();

@@ -21,10 +21,11 @@ class ProductSizeEstimateCache_t {
 public:
     // All maps of a product, in as many images as they need.
     std::uint64_t FullProductSizeEstimate(const tdb::Product_t& product);
-    // One image for these maps.
+    // The size of one image for these maps.
     std::uint64_t PartialProductSizeEstimate(const udb::Database_t& maps);
     std::uint64_t CalculateEstimatedSize(const udb::Database_t& maps);  // anew
-    // Keeps a size that it has already. That of maps of several products is not remembered.
+    // Remembers a size, unless there is one already. That of maps of several products is not
+    // remembered.
     void Save(const udb::Database_t& maps, std::uint64_t size);
 
 private:

@@ -50,7 +50,7 @@ private:
     std::unique_ptr<AutoRouterImpl_t> mRouter;  // null after Shutdown
 };
 
-// The one of the process, which uses the installed maps. base::system::ShutDown shuts it down.
+// The manager of the process, which uses the installed maps. base::system::ShutDown shuts it down.
 AutoRouteManager_t& AutoRouteManager();
 
 }  // namespace art

@@ -22,7 +22,7 @@ namespace art {
 using RouteBuilder_t = void(RouteJob_t& job, AutoRouterImplIntf_t& router, ResultBuffer_t& buffer,
                             const thr::CancelRequested_t& cancelled);
 
-// The one that uses the maps of the job's product.
+// The builder that uses the maps of the job's product.
 RouteBuilder_t BuildRoute;
 
 }  // namespace art

@@ -27,8 +27,8 @@ public:
     std::optional<std::uint32_t> RegionAt(const geo::Position_t& position);
     mpl::Map_t MapOf(std::uint32_t region);
 
-    // For a search that tells this progress. Before it the engine gets all maps offered, or only
-    // the base map.
+    // The hooks for a search that tells this progress. Before the search, offer the engine all maps
+    // or only the base map.
     SearchHooks_t Hooks(Progress_t& progress);
     void OfferAll();
     void OfferOnlyBaseMap() { mOffered.clear(); }

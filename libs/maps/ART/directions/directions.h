@@ -12,8 +12,9 @@ namespace art {
 // signs stand, the text tells what the traveller will read on them. `vehicle` is the engine's.
 void WriteDirections(NodeList_t& nodes, bool isFirstLeg, std::uint8_t vehicle, Links_t& links);
 
-// The steps of that.
+// The first step of WriteDirections(): what to do at each point.
 void BuildRouteDirections(NodeList_t& nodes, bool isFirstLeg, std::uint8_t vehicle, Links_t& links);
+// The second step of WriteDirections(): what the traveller will read on signs.
 void AddRoadSignDirections(NodeList_t& nodes, Links_t& links);
 
 // The road that a maneuver leads to, behind the ramps that lead there. Empty without one, and where

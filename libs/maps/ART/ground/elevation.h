@@ -17,10 +17,10 @@ class Progress_t;
 // them has it. Maps that this takes are put into the cache.
 glo::Optional_t<double> Altitude(const geo::Position_t& position, mpl::MapCachingIntf_t& maps);
 
-// Sum up the climbs and drops between the points of a path. What is unknown changes nothing.
+// Sums up the climbs and drops between the points of a path. What is unknown changes nothing.
 void AddAscentDescent(udb::Path_t& path, mpl::MapCachingIntf_t& maps);
-// The same for all straight legs of a route, which are sampled on the way. Those along roads keep
-// what they have.
+// Sums up the climbs and drops on all straight legs of a route, which are sampled on the way. Legs
+// along roads keep what they have.
 void AddAscentDescent(udb::Route_t& route, mpl::MapCachingIntf_t& maps, Progress_t& progress);
 
 }  // namespace art

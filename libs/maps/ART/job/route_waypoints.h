@@ -11,7 +11,7 @@ namespace art {
 // Copies of the waypoints that a job's via points name. The calculation may move them onto roads.
 class RouteWaypoints_t : public udb::RoutePointPositionIntf_t {
 public:
-    // Both throw udb::KeyNotFound_t.
+    // Throws udb::KeyNotFound_t, as Waypoint() does.
     geo::Position_t Position(const udb::WaypointId_t& key) const override;
     udb::Waypoint_t& Waypoint(const udb::WaypointId_t& key);
 

@@ -24,10 +24,10 @@ struct Node_t {
 
     bool HasLink() const { return linkId != unt::gcNone; }
     bool IsOnMap() const { return mapId != 0; }
-    // It begins or ends a calculated leg, or lies at a jump between maps.
+    // Whether the point begins or ends a calculated leg, or lies at a jump between maps.
     bool IsEnd() const;
 
-    // Names it across the product, for the user's data.
+    // The point's id across the product, for the user's data.
     MDB_qmap_id_type QmapId() const;
     // Both iterators are the link's end when it is not on that link.
     mpl::Link_t::Position_t PointOn(const mpl::Link_t& link) const;

@@ -12,7 +12,7 @@ namespace art {
 NodeList_t NodesOfRoute(const unt::MDB_rte_type& route, const unt::MDB_rte_goal_type& start,
                         const unt::MDB_rte_goal_type& destination, Links_t& links);
 
-// The same for a track that was made a route. Parts of it may lead off the roads.
+// The points of a track that was made a route. Parts of it may lead off the roads.
 NodeList_t NodesOfTrack(const unt::MDB_rte_type& route, Links_t& links);
 
 }  // namespace art

@@ -30,10 +30,10 @@ public:
     void push_back(const udb::WaypointId_t& waypoint);
     void push_back(const udb::RouteWaypoint_t& via);
 
-    // These give the new via point.
+    // Gives the new via point.
     Via_t insert(Via_t where, const udb::WaypointId_t& waypoint);
     Via_t replace(Via_t via, const udb::WaypointId_t& waypoint);
-    // These give the one behind.
+    // Gives the via point behind.
     Via_t erase(Via_t via);
     Via_t erase(Via_t first, Via_t last);
 

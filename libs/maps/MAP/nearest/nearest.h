@@ -30,7 +30,7 @@ public:
         mpl::Map_t map;
         // The region of the product whose clip areas bound the map, if it has any.
         std::uint32_t clipRegion = unt::gcNone;
-        // What to look for in it.
+        // What to look for in the map.
         bool areas = true;
         bool lines = true;
         bool points = true;
@@ -107,7 +107,7 @@ public:
     // A line for each name; addresses, where a road has them and they are wanted.
     std::vector<NearestLine_t> NearestLineList(bool withAddresses,
                                                const mpl::Filter_t& types) const;
-    // Without results these have an empty name.
+    // Without a result the name is empty.
     NearestPoint_t NearestPoint(const mpl::Filter_t& types, const std::wstring& name) const;
     NearestLine_t NearestLine(bool withAddresses) const;
 

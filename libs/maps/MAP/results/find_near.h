@@ -26,7 +26,7 @@ public:
 // contour lines only the nearest is. The filters are those of GenerateNearestFilters().
 void FindNear(const Nearest_t& nearest, const geo::Position_t& position, NearestResults_t& results,
               const mpl::Filter_t& areas, const mpl::Filter_t& lines, const mpl::Filter_t& points);
-// Only the points and the areas.
+// Appends only the points and the areas that FindNear() would.
 void FindInArea(const Nearest_t& nearest, const geo::Position_t& position,
                 NearestResults_t& results, const mpl::Filter_t& areas, const mpl::Filter_t& points);
 

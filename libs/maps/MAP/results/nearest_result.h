@@ -32,7 +32,8 @@ public:
     virtual void DisplayProperties() const = 0;  // only if it has some
 
     virtual bool HasImage() const = 0;
-    virtual const gdi::CoreGraphicsImage_t& Image() const = 0;  // these two only if it has one
+    // Only if it has an image, like ImageRect().
+    virtual const gdi::CoreGraphicsImage_t& Image() const = 0;
     virtual gdi::Rect_t ImageRect() const = 0;
 };
 

@@ -20,8 +20,9 @@ enum MapDetailLevels_t : int {
 // The names of the levels, in the language that the program had at the first call.
 const std::map<int, std::wstring>& MapDetailTable();
 
-// Both take anything, and give 0 for what is no choice.
+// Takes any index, and gives 0 for one that is no choice.
 int MapDetailByIndex(int index);
+// Takes any level, and gives 0 for one that is no choice.
 int IndexForMapDetail(int level);
 
 }  // namespace map

@@ -30,7 +30,8 @@ public:
 
     DisplayFeatureType_t DisplayFeatureType() const { return mType; }
     mpl::Items_t ItemType() const { return mItem; }
-    const std::vector<DisplayFeature_t>& SubTypes() const { return mSubTypes; }  // these have none
+    // Sub-types have none themselves.
+    const std::vector<DisplayFeature_t>& SubTypes() const { return mSubTypes; }
     const std::wstring& Name() const { return mName; }
     int ImageIndex() const { return mImageIndex; }  // in the list of map symbols
 
@@ -71,9 +72,9 @@ public:
     // Tells two sets of switches apart. Hexadecimal, four switches a digit.
     std::wstring DisplayFeaturesHash();
 
-    // These go to the settings. An unknown profile has the switches of no profile.
+    // Read from the settings. An unknown profile has the switches of no profile.
     Features_t DisplayFeaturesForProfile(int profile) const;
-    void ResetDisplayFeaturesForProfile(int profile);  // only of a known one
+    void ResetDisplayFeaturesForProfile(int profile);  // only of a known profile
     bool GetDisplay(Type_t type, const Parent_t& parent, mpl::Items_t item) const;
     bool GetDisplay(Type_t type, const Parent_t& parent, mpl::Items_t item, int profile) const;
     void SetDisplay(Type_t type, const Parent_t& parent, mpl::Items_t item, bool value,

@@ -73,9 +73,10 @@ public:
 
     float ScaleToIconSize(float size) const;
 
-    // These two are not stored. The second is for a view that shows detailed maps in any case.
+    // Not stored in the settings.
     bool DetailedMaps() const { return mDetailedMaps; }
     void DetailedMaps(bool value);
+    // Not stored in the settings. For a view that shows detailed maps in any case.
     bool AlwaysDetailedMaps() const { return mAlwaysDetailedMaps; }
     void AlwaysDetailedMaps(bool value);
 
@@ -95,8 +96,8 @@ public:
     void CurrentStations(bool value) { Show(cCurrentStations, value); }
     void MarineServices(bool value) { Show(cMarineServices, value); }
 
-    // All of them. Whoever changes them calls BroadcastDisplayFeatureChange(), and so does whoever
-    // changes the profile.
+    // All display features. Whoever changes them calls BroadcastDisplayFeatureChange(), and so does
+    // whoever changes the profile.
     DisplayFeatureSettings_t& DisplayFeatures() { return mDisplayFeatures; }
     const DisplayFeatureSettings_t& DisplayFeatures() const { return mDisplayFeatures; }
 

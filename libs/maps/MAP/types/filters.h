@@ -48,7 +48,7 @@ const mpl::Filter_t& IncludeContourPointsFilter();
 const mpl::Filter_t& IncludeFishingPointsFilter();
 const mpl::Filter_t& IncludeNavaidPointsFilter();
 
-// Builds them all, so that no drawing thread has to.
+// Builds all filters, so that no drawing thread has to.
 void InitializeFilterTypes();
 
 }  // namespace map

@@ -16,8 +16,8 @@ enum class TileType_t : int { Default = 0, Fishing = 1, Marine = 2 };
 void GenerateFilters(const tdb::ProductSelection_t& selection, ZOrder_t& areas, ZOrder_t& lines,
                      mpl::Filter_t& points, TileType_t tile);
 
-// The same as one inclusive filter for each kind, for searches. That for points is empty on default
-// and marine tiles: there, hidden points are found too.
+// The types that the view shows, as one inclusive filter for each kind, for searches. That for
+// points is empty on default and marine tiles: there, hidden points are found too.
 void GenerateNearestFilters(const tdb::ProductSelection_t& selection, mpl::Filter_t& areas,
                             mpl::Filter_t& lines, mpl::Filter_t& points, TileType_t tile);
 

@@ -9,9 +9,10 @@
 // and a resolution the bits of a coordinate that the maps are asked with, from 0 to 32.
 namespace map {
 
-// With the detail that the user wants, and without. Any number will do for a scale.
+// The resolution for a scale, which may be any number, with the detail that the user wants.
 std::uint8_t CalculateResolution(double scale);
 std::uint8_t CalculateResolution(const GeoProjectorIntf_t& projector);
+// The resolution without regard to the detail that the user wants.
 std::uint8_t CalculateRawResolution(const GeoProjectorIntf_t& projector);
 
 // The points of a track, in pixels.

@@ -54,7 +54,7 @@ private:
 // another name than the one before.
 class StreetSteps_t {
 public:
-    // Of a place's streets.
+    // Where the bits and the prefixes of a place's streets begin.
     struct ListStart_t {
         std::uint32_t bit = unt::gcNone;
         std::uint32_t prefix = unt::gcNone;  // of Prefixes()

@@ -14,7 +14,7 @@ class HeaderWriter_t {
 public:
     explicit HeaderWriter_t(std::size_t length) : bytes(length) {}
 
-    // Both throw Exception_t for a value that does not fit.
+    // Throws Exception_t for a value that does not fit.
     void Put(std::size_t at, std::uint32_t value, unsigned size);
     void Put(const unt::IndexTablePlace_t& place, const unt::Table_t& table) {
         Put(place.at, place.shape, table);

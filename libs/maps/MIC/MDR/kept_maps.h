@@ -47,7 +47,7 @@ public:
     bool contains(std::uint32_t source) const {
         return source < mSourceEnd && (mBits[source / 64] >> source % 64 & 1) != 0;
     }
-    // Its new number; 0 for a dropped one.
+    // The record's new number; 0 for a dropped one.
     std::uint32_t find_old_rnum_idx(std::uint32_t source) const {
         return contains(source) ? FirstFrom(source) : 0;
     }
@@ -78,23 +78,23 @@ public:
 
     std::uint32_t size() const { return static_cast<std::uint32_t>(mMaps.size()); }
     bool AreAll() const { return size() == mNewNumbers.size() - 1; }
-    // Of a reference to a map, in bytes.
+    // The width of a reference to a map, in bytes.
     unsigned Width() const { return unt::mdb_mdr_get_rnum_fld_sz(size()); }
 
-    // Its new number; 0 for a dropped one.
+    // The map's new number; 0 for a dropped one.
     std::uint32_t Find(std::uint32_t source) const {
         return source < mNewNumbers.size() ? mNewNumbers[source] : 0;
     }
-    // The same for the map of a kept record, which must be kept too: Exception_t.
+    // The new number of the map of a kept record. That must be kept too: Exception_t.
     std::uint32_t Renumber(std::uint32_t source) const;
 
-    // By their new numbers.
+    // The ids of the kept maps, by their new numbers.
     std::vector<std::uint32_t> Ids() const;
 
     // How many records the index lists for the kept maps, without reading the lists.
     std::uint64_t CountOf(RecordKind_t kind) const;
 
-    // Those records.
+    // The records that the index lists for the kept maps.
     KeptRecords_t fetch_rnums(const unt::MDB_mdr_work_area_type& source, RecordKind_t kind) const;
 
 private:
@@ -115,8 +115,8 @@ private:
     std::vector<std::uint32_t> mNewNumbers;  // by the number in the source, from 0 on
 };
 
-// None yet of a table, which must be all in the file: Exception_t. With `isPacked` its size counts
-// bits.
+// An empty selection of a table's records. The table must be all in the file: Exception_t. With
+// `isPacked` its size counts bits.
 KeptRecords_t NoRecordsOf(const unt::MDB_mdr_work_area_type& source, const unt::Table_t& table,
                           bool isPacked = false);
 

@@ -19,7 +19,7 @@ constexpr SparseLayout_t SparseLayout(const unt::Table_t& accelerator) {
     return {unt::Bits(accelerator.flags, 8, 8), 1024 * unt::Bits(accelerator.flags, 0, 8)};
 }
 
-// `old` is that of the source, and `records` are the kept ones that it leads into.
+// `old` is the source's accelerator, and `records` are the kept ones that it leads into.
 unt::Table_t pack_sparse_ndx(Trim_t& trim, const unt::Table_t& old, const KeptRecords_t& records);
 
 }  // namespace mdr

@@ -67,7 +67,7 @@ public:
     // Throws Exception_t when the value has more bits.
     void Put(std::uint32_t value, unsigned bits);
     void Put(std::span<const std::uint8_t> bytes);
-    // As they stand in the source.
+    // Appends bits as they stand in the source.
     void Copy(unt::RecordReader_t& in, std::uint64_t bits);
 
     std::uint64_t BitCount() const { return mStoredBits + mBuffer.bit_count(); }

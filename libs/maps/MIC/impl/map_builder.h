@@ -35,7 +35,7 @@ public:
 
     // Looks into all maps, and tells the sizes of the files that the image will hold.
     FileSizes_t Measure();
-    // Comes after that. Whoever calls it commits the disk.
+    // Comes after Measure(). Whoever calls it commits the disk.
     void Fill(dsk::Disk_t& disk, const ImagePlan_t& plan);
 
 private:

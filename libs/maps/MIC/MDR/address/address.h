@@ -13,8 +13,9 @@ void pack_addresses(Trim_t& trim);
 void pack_prefix_token_tbls(Trim_t& trim);
 void pack_suffix_token_tbls(Trim_t& trim);
 
-// An index of the second version has these too.
+// Copies the address formats, also for an index of the second version.
 void pack_addr_frmt_tbl(Trim_t& trim);
+// Copies the characters that part words, also for an index of the second version.
 void pack_word_delim_str(Trim_t& trim);
 
 }  // namespace mdr

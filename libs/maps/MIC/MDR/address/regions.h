@@ -33,7 +33,7 @@ public:
     RegionNames_t(Trim_t& trim, unt::PlaceKind_t kind);
 
     const KeptRecords_t& Alphas() const { return mAlphas; }
-    // Those that some kept map has. Their new numbers count from 1.
+    // The spellings that some kept map has. Their new numbers count from 1.
     const std::vector<KeptSpelling_t>& Spellings() const { return mSpellings; }
     std::vector<std::uint32_t> StreetLists() const;
 
@@ -81,14 +81,15 @@ std::uint32_t StartOfNext(const std::vector<std::uint32_t>& list, std::uint32_t&
 // What the spellings of one kind lead to.
 struct RegionLists_t {
     const PlaceLists_t& streets;
-    const ListEntries_t& entries;  // in the accelerator of those
+    const ListEntries_t& entries;  // in the accelerator of the streets
     const NumberLists_t& cities;
     const NumberLists_t& states;  // of countries, in an index that has both
 };
 
-// Write all tables of one kind but that of its streets.
+// Writes all tables of the states but that of their streets.
 void pack_state_tbls(Trim_t& trim, const RegionNames_t& states, const RegionNames_t& countries,
                      const RegionLists_t& lists);
+// Writes all tables of the countries but that of their streets.
 void pack_cntry_tbls(Trim_t& trim, const RegionNames_t& countries, const RegionLists_t& lists);
 
 // The states of each country.

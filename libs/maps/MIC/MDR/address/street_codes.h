@@ -30,7 +30,7 @@ public:
     // Of kind None for the table of all streets.
     StreetCoder_t(Source_t& source, unt::PlaceKind_t kind);
 
-    // Of the records that it reads.
+    // The layout of the records that it reads.
     const unt::StreetLayout_t& Layout() const { return mLayout; }
     bool HasCodes() const { return mLayout.code_bytes != 0; }
 

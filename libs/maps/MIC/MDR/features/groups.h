@@ -43,7 +43,7 @@ void ForEachMember(const Source_t& source, const KeptRecords_t& kept, std::uint3
     }
 }
 
-// Of a group record: the feature without the mark that begins a name.
+// The feature of a group record, without the mark that begins a name.
 inline std::uint32_t FeatureOf(const Source_t& source, const unt::mdr_feat_grp_rec_type& member) {
     return member.grp_val & ~unt::TopBitOf(source.feat_grps.rec_sz - 1);
 }

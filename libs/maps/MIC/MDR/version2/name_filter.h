@@ -31,7 +31,7 @@ public:
     // Adds a name as it is written and without its hyphens and apostrophes, so that "Saint-Jean"
     // is found as one word and as two. Answers the number of its words, empty ones included.
     std::size_t process_string(std::string_view name, std::string_view country);
-    // Only as it is written.
+    // Adds a name only as it is written.
     std::size_t process_string_ex(std::string_view name, std::string_view country);
 
     // Whether a country is known by this name, in capitals, and has this code of three letters.

@@ -72,7 +72,7 @@ private:
     std::map<Names_t, std::uint32_t> mByName;
 };
 
-// Of an alpha record.
+// The labels of an alpha record.
 unt::Containers_t LabelsOf(Source_t& source, unt::PlaceKind_t kind, const RegionAlpha_t& region);
 
 // A run of the source, which may be missing. An empty one stands for that.

@@ -48,7 +48,8 @@ public:
     // In the order of their keys.
     std::list<Country_t>& Countries() { return mCountries; }
     LabelSet_t& Labels() { return mLabels; }
-    // Those of each map; in front those that lie on none of them, but are referred to.
+    // The locations of each map; in front those that lie on none of the kept maps, but are referred
+    // to.
     const std::vector<std::vector<PointInfo_t>>& PointInfos() const { return mPointInfos; }
 
 private:

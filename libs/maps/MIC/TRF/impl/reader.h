@@ -67,7 +67,7 @@ private:
 // The text at `pos`, which moves behind its zero byte.
 std::string ReadFileString(const unt::File_t& file, unt::FilePos_t& pos);
 
-// As it is stored, and filled up with zeros.
+// The header as it is stored, filled up with zeros.
 HeaderBytes_t ReadHeader(const unt::TRF_wa_type& source);
 
 // Its tables count from the start of the record section.
