@@ -168,7 +168,7 @@ public:
     std::ptrdiff_t Distance(const ItemComponent_t& child,
                             const ItemFilterFunctorIntf_t& isShown) const;
 
-    // These two look at its children, the categories, and at theirs.
+    // GetTypeStrings() and MatchTypes() look at the node's children, the categories, and at theirs.
 
     // The labels of the first category and subcategory that have the type; without any both stay as
     // they are. A category that is a leaf has an empty subcategory.

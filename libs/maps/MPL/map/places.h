@@ -11,7 +11,7 @@ namespace mpl {
 
 class Map_t;
 
-// Its cities that have a point.
+// The cities of a map that have a point.
 
 using MdbCityCriteria_t = NameCriteria_t;
 
@@ -28,7 +28,7 @@ struct MdbCitySearch_t : unt::MDB_city_sws_type {
     std::string typedName;
 };
 
-// Its Japanese places: prefectures, their cities, and the housing areas of those.
+// The Japanese places of a map: prefectures, their cities, and the housing areas of those.
 
 using MdbJpnPrefectureCriteria_t = NameCriteria_t;
 

@@ -11,7 +11,7 @@
 // std::stable_sort, which stays within its range all the same.
 namespace mpl {
 
-// These take texts in the map's code page.
+// NameEqual_t, NamePartialEqual_t and NameLessThan_t take texts in the map's code page.
 
 struct NameEqual_t {  // never for texts of different lengths
     bool operator()(const std::string& a, const std::string& b) const;
@@ -31,7 +31,8 @@ struct NameLessThan_t {
     const unt::MDB_srt_wa_tag_type& order;
 };
 
-// These convert both texts to the map's encoding, at every call.
+// WNameEqual_t, WNamePartialEqual_t and WNameLessThan_t convert both texts to the map's encoding,
+// at every call.
 
 struct WNameEqual_t {
     bool operator()(const std::wstring& a, const std::wstring& b) const;

@@ -124,7 +124,8 @@ struct PostalCodeSearch_t : unt::MDB_mdr_pcode_sws_type, DirectorySearch_t {
     }
 };
 
-// The "European" ones, each of which has a position of its own. The engine takes those of all maps.
+// The "European" postal codes, each of which has a position of its own. The engine takes those of
+// all maps.
 
 using EuroPostalCodeCriteria_t = PostalCodeCriteria_t;
 

@@ -192,7 +192,7 @@ Status_t MDB_mdr_get_cntry_alpha(const MDB_mdr_work_area_type& index,
 Status_t MDB_mdr_get_state_alpha(const MDB_mdr_work_area_type& index,
                                  MDB_mdr_ustate_alpha_type& state, std::uint32_t number);
 
-// Their spellings, by name.
+// The spellings of countries and states, by name.
 
 namespace spelling_flag {
 inline constexpr std::uint32_t gcLabel = 0x1;

@@ -10,7 +10,7 @@ namespace unt {
 Status_t MDB_mdr_get_poss_pcode_str(const MDB_mdr_work_area_type& index, std::string_view text,
                                     std::string& code);
 
-// Those that roads carry. One that lies in several maps comes once.
+// The postal codes that roads carry. One that lies in several maps comes once.
 
 struct MDB_mdr_pcode_sws_type : SpellState_t {
     MapList_t map_list;
@@ -26,7 +26,7 @@ Status_t MDB_mdr_splfnd_nrst_pcode(MDB_mdr_work_area_type& index, std::string_vi
 Status_t MDB_mdr_splfnd_nxt_pcode(MDB_mdr_work_area_type& index, MDB_mdr_pcode_sws_type& search);
 Status_t MDB_mdr_splfnd_prev_pcode(MDB_mdr_work_area_type& index, MDB_mdr_pcode_sws_type& search);
 
-// Those that the maps' finders locate. Of the flags only the mode counts.
+// The postal codes that the maps' finders locate. Of the flags only the mode counts.
 
 struct MDB_mdr_pcode_fndr_sws_type : SpellState_t {
     MDB_csc_type list;  // the spelling of a state or country, to walk only its list
@@ -45,9 +45,9 @@ Status_t MDB_mdr_splfnd_nxt_pcode_fndr(MDB_mdr_work_area_type& index,
 Status_t MDB_mdr_splfnd_prev_pcode_fndr(MDB_mdr_work_area_type& index,
                                         MDB_mdr_pcode_fndr_sws_type& search);
 
-// Those and the cities as one list, in which a city comes before a code of the same name. The
-// caller fills in both searches; spell_flag::gcNoNdxFlag in that of the cities leaves the codes
-// out.
+// The finders' postal codes and the cities as one list, in which a city comes before a code of the
+// same name. The caller fills in both searches; spell_flag::gcNoNdxFlag in that of the cities
+// leaves the codes out.
 
 struct MDB_mdr_merged_city_sws_type {
     MDB_mdr_city_sws_type city_sws;

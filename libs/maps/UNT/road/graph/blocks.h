@@ -48,8 +48,9 @@ Status_t mdb_find_blk_lctn_type_frmt2(const MDB_nod_wa_type& nod, FilePos_t offs
                                       BlockLocation_t& location);
 std::int32_t mdb_get_offset_blk_id_frmt2(const MDB_nod_wa_type& nod, FilePos_t offset);
 
-// Format 2: headers. The first two fill the block whose `blk_id` is set; the last two go through
-// the work area's cache. None of them knows the `map_id`.
+// Format 2: headers. mdb_get_node_block_header_frmt2() and its cached form fill the block whose
+// `blk_id` is set; that form and mdb_get_blk_from_ndx_frmt2() go through the work area's cache.
+// None of them knows the `map_id`.
 
 Status_t mdb_get_node_block_header_frmt2(const MDB_nod_wa_type& nod,
                                          MDB_rte_node_block_type& block);

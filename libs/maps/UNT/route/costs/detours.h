@@ -18,8 +18,8 @@ inline bool RTE_is_adj_avoid_detour(const RTE_wa_type& wa, const MDB_adj_node_in
 // The child has its link and its `link_attrs` already.
 void rte_set_avoid_detour_depth(const RTE_olist_entry_type& parent, RTE_olist_entry_type& child);
 
-// The road may lead into other maps, so after these two any map pointer is stale, and closed
-// entries may have moved.
+// The road may lead into other maps, so after rte_is_avoidable_detour() and
+// rte_is_sol_avoidable_detour() any map pointer is stale, and closed entries may have moved.
 
 // Whether the path makes a detour when it goes on from the entry over one of its node's
 // adjacencies, which is a fast road.

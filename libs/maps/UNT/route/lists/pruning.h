@@ -17,18 +17,15 @@ enum class PruningMode_t : std::uint8_t {
     DropAnchors = 1,
 };
 
-// These two answer whether they have freed any entry.
-
 // Frees one dead end, or `all`, also those that come of it. Answers whether it has freed any entry.
 bool rte_clist_prune_deadends(RTE_wa_type& wa, RTE_srch_wa_type& search, bool all);
 // Answers whether it has freed any entry.
 bool rte_clist_prune_frontier(RTE_wa_type& wa, RTE_srch_wa_type& search, PruningMode_t mode);
 
-// These two prune if the configuration lets them, but no frontier once there is a solution. They
-// answer null when that is not enough.
+// AllocateBlockByPruning() and rte_alloc_closed_entry_aggressively() prune if the configuration
+// lets them, but no frontier once there is a solution. They answer null when that is not enough.
 
-// Null when no pruning finds a block. Dead ends go from `first` first. `last` is the hardest
-// pruning that is tried.
+// Dead ends go from `first` first. `last` is the hardest pruning that is tried.
 void* AllocateBlockByPruning(RTE_wa_type& wa, RTE_srch_wa_type& first, PruningMode_t last);
 RTE_clist_entry_type* rte_alloc_closed_entry_aggressively(RTE_wa_type& wa);
 

@@ -73,8 +73,8 @@ struct MultimodalMaps_t {
     const _MDB_multi_nod_wa_type* network = nullptr;  // the maps that it covers count as one series
 };
 
-// These two don't register the map that they find: it lies in the cache or in its buffer, and is
-// the caller's to add. NotFound when there is none.
+// rte_get_edge_adjacency() and rte_get_matching_map() don't register the map that they find: it
+// lies in the cache or in its buffer, and is the caller's to add. NotFound when there is none.
 
 // Goes by the crossing's position and heading alone.
 Status_t rte_get_edge_adjacency(const MultimodalMaps_t& maps, const MDB_rte_nod_wa_type& map,

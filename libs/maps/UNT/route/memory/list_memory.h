@@ -32,9 +32,9 @@ void rte_free_clist_entry_without_validation(_RTE_list_mem_ws_type& mem,
 // The pointer by which one of the search's treaps holds the entry; null when none does.
 RTE_clist_entry_type** LinkToClosedEntry(RTE_wa_type& wa, const RTE_clist_entry_type* entry);
 
-// The two below move closed entries. They mend the tree of paths, where a moved entry becomes its
-// parent's first child, and the closed lists of both directions, also the earlier ones. Any other
-// pointer to a closed entry is stale afterwards.
+// rte_clist_defrag_block() and swap_blocks() move closed entries. They mend the tree of paths,
+// where a moved entry becomes its parent's first child, and the closed lists of both directions,
+// also the earlier ones. Any other pointer to a closed entry is stale afterwards.
 
 // Frees the highest block that is partly used, by moving its entries into the lowest ones. Full
 // when that can't be done.

@@ -17,7 +17,7 @@ Status_t ReadPosition(RTE_wa_type& wa, std::uint32_t nodeId, scposn_type& positi
 // gcUnknownElevation when the node has none.
 Status_t ReadElevation(RTE_wa_type& wa, std::uint32_t nodeId, std::int16_t& elevation);
 
-// These three answer NotFound where there is no link, or no node at one of its ends.
+// The readers of links answer NotFound where there is no link, or no node at one of its ends.
 
 // A link that skips nodes may be stored at its far end only. It is then turned round, and has no
 // heading.

@@ -43,8 +43,8 @@ public:
     RoadFinder_t(const MDB_rte_srch_wa_type& request, bool exact)
         : mRequest(request), mIsExact(exact) {}
 
-    // Both fill `found`, and answer NotFound far from all maps, and Full when the records of those
-    // that are near need more than `room` bytes.
+    // find_nrst_road_alternatives() and find_alternatives() fill `found`, and answer NotFound far
+    // from all maps, and Full when the records of those that are near need more than `room` bytes.
 
     // Asks all maps. With the index of the probe's point a road is sought, and the latch counts.
     Status_t find_nrst_road_alternatives(const Probe_t& probe, std::optional<Index_t> soughtAt,

@@ -44,7 +44,8 @@ public:
     // Appends as many of the points from `first` to `last` as keep their shape, and each via twice.
     Status_t save_off_road_segments(Points_t points, Index_t first, Index_t last);
 
-    // These three are about a run on the roads: the entries from `first` on.
+    // IsPlausibleRun(), DiscardRun() and TidyRun() are about a run on the roads: the entries from
+    // `first` on.
 
     // Not if it turns back again and again, or is short beside the way across country before it: a
     // track that only touches a road has not used it.

@@ -24,8 +24,8 @@ std::uint32_t RTE_fuel_get_consumption_rate(const RTE_wa_type& wa, SpeedPair_t p
 std::uint32_t RTE_spd_dist_to_fuel_cost(const RTE_wa_type& wa, std::uint32_t metres,
                                         SpeedPair_t pair, std::uint16_t speed = 0);
 
-// In these two the pairs come in the order in which the search meets them, so the vehicle of a
-// backward search goes from the second to the first.
+// Where speeds change, the two pairs come in the order in which the search meets them, so the
+// vehicle of a backward search goes from the second to the first.
 
 // 0 unless it has to get faster.
 std::uint32_t rte_fuel_get_cost_to_accelerate(const RTE_wa_type& wa, SpeedPair_t first,

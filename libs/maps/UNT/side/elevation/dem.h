@@ -40,7 +40,8 @@ inline void MDB_dem_clr_read(MDB_dem_wa_type& dem) {
     static_cast<DemReadState_t&>(dem) = {};
 }
 
-// The three below answer NotFound when no raster is chosen.
+// MDB_dem_get_pnt(), MDB_dem_get_area_elev_range() and mdb_dem_raster_to_geo() answer NotFound when
+// no raster is chosen.
 
 // The nearest sample, or a value between the four around the position; gcNoElevation where the
 // raster has no data. NotFound outside it. Beyond its last column and row, those are repeated.

@@ -27,7 +27,8 @@ struct _rte_entrance_record_type {
 Status_t read_nod_access_record(const MDB_nod_wa_type& nod, std::uint32_t index,
                                 _rte_entrance_record_type& record);
 
-// These answer NotFound behind the last move. What is above the blank line is set by the caller.
+// The walks answer NotFound behind the last move. The caller sets what stands above the blank line
+// in their records.
 
 struct EntranceWalk_t {
     const _RTE_multi_adj_wa_type& wa;  // with a road node
