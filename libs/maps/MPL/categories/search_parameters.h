@@ -42,7 +42,8 @@ public:
     // A leaf category itself; for an unknown subcategory the category's first child.
     const ItemComponent_t* GetSubtypeComponent(int category, int subcategory) const;
 
-    // Does as the same member of ItemComposite_t. Types of points are not told from types of lines.
+    // Works like the member of ItemComposite_t with that name. Types of points are not told from
+    // types of lines.
     std::set<Items_t> GetItems(std::uint16_t type, std::uint32_t subtypes) const;
     void GetTypeStrings(std::uint16_t type, std::uint8_t subtype, std::wstring& category,
                         std::wstring& subcategory) const {

@@ -12,7 +12,7 @@ using SegmentEnds_t = std::span<const scposn_type, 2>;
 // don't cross, and leave the latitude gcUnsetLat. The lowest bit of a latitude is disregarded.
 bool mdb_segx_chk_unrounded(SegmentEnds_t a, SegmentEnds_t b, scposn_type& crossing);
 
-// Does as mdb_segx_chk_unrounded(), and rounds the crossing to the 24 bits that maps have.
+// Works like mdb_segx_chk_unrounded(), and rounds the crossing to the 24 bits that maps have.
 bool mdb_segx_chk(SegmentEnds_t a, SegmentEnds_t b, scposn_type& crossing);
 
 }  // namespace unt

@@ -20,7 +20,7 @@ bool MDB_get_nrst_linfo_brg_lmt(const scposn_type& position, std::int32_t bearin
                                 std::int32_t cosLat, std::int32_t radius,
                                 const MDB_uline_type& line, MDB_nrst_linfo_type& info,
                                 std::int32_t limit);
-// Does as MDB_get_nrst_linfo_brg_lmt(), with a limit of 135°.
+// MDB_get_nrst_linfo_brg_lmt() with a limit of 135°.
 bool MDB_get_nrst_linfo_brg(const scposn_type& position, std::int32_t bearing, std::int32_t cosLat,
                             std::int32_t radius, const MDB_uline_type& line,
                             MDB_nrst_linfo_type& info);

@@ -20,7 +20,7 @@ struct MDB_nrst_aseg_type {
     SegmentPlace_t aseg_pos = SegmentPlace_t::Between;  // at that one, at the next, or between them
 };
 
-// Does as MDB_get_lnk_xref(), but of equally near segments it takes the later, and `seg_pos` is
+// Works like MDB_get_lnk_xref(), but of equally near segments it takes the later, and `seg_pos` is
 // never First. `segmentPoint` may be null.
 Status_t MDB_get_lnk_xref_aseg(MDB_work_area_type& wa, const scposn_type& position,
                                MDB_uline_type& line, std::uint16_t mode,
