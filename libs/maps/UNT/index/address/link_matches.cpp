@@ -182,7 +182,7 @@ private:
     Status_t MatchPoints() {
         const mdb_strm_state_type& stream = mHeader.strm[adr_stream::gcPoints];
         for (bool goesOn = mHeader.pnt_file && !stream.ended; goesOn; goesOn = !stream.node_done) {
-            std::array<PointRange_t, 2> sides;
+            std::array<SidePoints_t, 2> sides;
             UNT_TRY(mdb_get_next_point_addr(mTile, mHeader, sides));
             mHasData = mHasData || !stream.ended;
             for (const std::uint8_t side : {0, 1}) {
@@ -196,7 +196,7 @@ private:
     }
 
     // When the range holds several readings of the text, the one that suits a point is meant.
-    Match_t MatchOfPoints(const PointRange_t& range, std::uint8_t side) const {
+    Match_t MatchOfPoints(const SidePoints_t& range, std::uint8_t side) const {
         Match_t match = MatchOf(range, side);
         const auto meant =
             mdb_get_best_adr_num_to_match_with_point_adr(range.format, mWanted.numbers);
@@ -208,7 +208,7 @@ private:
     }
 
     // Some trails are house numbers in their own right.
-    Status_t get_trail_matches(const PointRange_t& range, std::uint8_t side) {
+    Status_t get_trail_matches(const SidePoints_t& range, std::uint8_t side) {
         const Match_t ofRange = MatchOfPoints(range, side);
         for (std::uint32_t position = 0; position < range.count; ++position) {
             NumberRange_t trail;
@@ -232,7 +232,7 @@ private:
         return Status_t::Ok;
     }
 
-    Status_t get_non_trail_matches(const PointRange_t& range, std::uint8_t side) {
+    Status_t get_non_trail_matches(const SidePoints_t& range, std::uint8_t side) {
         Match_t match = MatchOfPoints(range, side);
         if (!range.BelongsTo(match.lbl_slot)) {
             return Status_t::Ok;

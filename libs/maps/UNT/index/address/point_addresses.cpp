@@ -158,7 +158,7 @@ public:
                        : node > mAddress.node_ndx;
         };
         for (std::uint32_t node = 0; !stream.ended && !isPassed(node); node += stream.node_done) {
-            std::array<PointRange_t, 2> sides;
+            std::array<SidePoints_t, 2> sides;
             UNT_TRY(mdb_get_next_point_addr(mTile, mHeader, sides));
             UNT_TRY(Visit(sides[0], 0, node));
             UNT_TRY(Visit(sides[1], 1, node));
@@ -167,7 +167,7 @@ public:
     }
 
 private:
-    Status_t Visit(const PointRange_t& range, std::size_t side, std::uint32_t node) {
+    Status_t Visit(const SidePoints_t& range, std::size_t side, std::uint32_t node) {
         for (std::uint32_t position = 0;
              position < range.count && range.first + position <= mWanted; ++position) {
             const std::uint32_t point = range.first + position;
@@ -237,7 +237,7 @@ bool HasTrails(const NumberRange_t& range) {
 }
 
 Status_t mdb_get_next_point_addr(const MDB_work_area_type& wa, mdb_uadr_hdr_type& header,
-                                 std::array<PointRange_t, 2>& sides) {
+                                 std::array<SidePoints_t, 2>& sides) {
     mdb_strm_state_type& stream = header.strm[adr_stream::gcPoints];
     mdb_fbuf_type in{header.pnt_file};
     stream.pnt_first += std::exchange(stream.pnt_cnt_a, 0) + std::exchange(stream.pnt_cnt_b, 0);

@@ -33,13 +33,13 @@ std::optional<std::int32_t> mdb_get_best_adr_num_to_match_with_point_adr(
 bool HasTrails(const NumberRange_t& range);
 
 // The points on one side of a range.
-struct PointRange_t : NumberRange_t {
+struct SidePoints_t : NumberRange_t {
     std::uint32_t first = 0, count = 0;
 };
 
 // Reads on to the next range of points, or to the end of the node, where both counts may be 0.
 Status_t mdb_get_next_point_addr(const MDB_work_area_type& wa, mdb_uadr_hdr_type& header,
-                                 std::array<PointRange_t, 2>& sides);
+                                 std::array<SidePoints_t, 2>& sides);
 
 // The trail of the next point that has one; empty after the last.
 Status_t mdb_get_next_point_addr_trail(const MDB_work_area_type& wa, mdb_uadr_hdr_type& header,
