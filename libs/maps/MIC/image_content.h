@@ -25,9 +25,9 @@ struct ImageContent_t {
 // indexes. GetMapsSize() tells its size without any index or traffic file.
 //
 // The files of the maps are known only if tdb::ProductDir_t::AllowMapInstallation(true) was called
-// before the product directory was first used. Throw dsk::DiskFull_t or dsk::ExceededMaxDiskSize_t
-// when no image can hold the maps, and tdb::BadProductInstallation_t for a family that is not
-// installed. A damaged index or traffic file is a glo::Exception_t.
+// before the product directory was first used. Both throw dsk::DiskFull_t or
+// dsk::ExceededMaxDiskSize_t when no image can hold the maps, and tdb::BadProductInstallation_t for
+// a family that is not installed. A damaged index or traffic file is a glo::Exception_t.
 std::uint64_t GetSizeEstimate(const udb::Database_t& maps, const ImageContent_t& content);
 std::uint64_t GetMapsSize(const udb::Database_t& maps, const ImageContent_t& content);
 

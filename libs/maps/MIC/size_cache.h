@@ -19,7 +19,7 @@ namespace mic {
 // thread at a time uses it.
 class ProductSizeEstimateCache_t {
 public:
-    // All maps of a product, in as many images as they need.
+    // The size of all maps of a product, in as many images as they need.
     std::uint64_t FullProductSizeEstimate(const tdb::Product_t& product);
     // The size of one image for these maps.
     std::uint64_t PartialProductSizeEstimate(const udb::Database_t& maps);

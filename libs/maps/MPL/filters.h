@@ -5,11 +5,11 @@
 // Filters for the feature types that have a special part to play.
 namespace mpl {
 
-// The outline of a map.
+// The areas that outline a map.
 const Filter_t& BoundingPolyFilter();
-// What a memory card covers.
+// The areas that a memory card covers.
 const Filter_t& CardExtentsFilter();
-// Where a map may be drawn.
+// The areas in which a map may be drawn.
 const Filter_t& ClipRegionFilter();
 
 const Filter_t& AllContourLineFilter();

@@ -13,7 +13,7 @@ class InstalledMaps_t {
 public:
     struct Maps_t {
         bool areAllInstalled = false;
-        std::set<std::uint32_t> mapIds;  // when not all are
+        std::set<std::uint32_t> mapIds;  // when not all are installed
     };
 
     // The first question about an unknown product throws ProductDir_t::ProductNotFound_t. From then

@@ -19,9 +19,9 @@ public:
     AutoRouteManager_t(const AutoRouteManager_t&) = delete;
     AutoRouteManager_t& operator=(const AutoRouteManager_t&) = delete;
 
-    // For the calculations that begin from now on. The first display has no window, and waits: its
-    // CalculationStarted, and with it CalculateRoute, returns after the job's final report.
-    // It throws RouteAborted_t when the job was cancelled, and the error when it failed. An empty
+    // Shows the calculations that begin from now on. The first display has no window, and waits:
+    // its CalculationStarted, and with it CalculateRoute, returns after the job's final report. It
+    // throws RouteAborted_t when the job was cancelled, and the error when it failed. An empty
     // pointer brings it back.
     void Display(glo::AutoPtr<RouteDisplayIntf_t> display);
 

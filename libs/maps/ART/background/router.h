@@ -54,7 +54,7 @@ private:
         // other legs leave one of the two as it is.
         std::ptrdiff_t viasBefore;
         std::ptrdiff_t viasBehind;
-        // As the worker got them.
+        // The profile and the waypoints, as the worker got them.
         int profileId;
         std::map<udb::WaypointId_t, udb::Waypoint_t> waypoints;
     };

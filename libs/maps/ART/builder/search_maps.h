@@ -27,8 +27,8 @@ public:
     std::optional<std::uint32_t> RegionAt(const geo::Position_t& position);
     mpl::Map_t MapOf(std::uint32_t region);
 
-    // The hooks for a search that tells this progress. Before the search, offer the engine all maps
-    // or only the base map.
+    // The hooks of a search, which report to `progress`. Call OfferAll() or OfferOnlyBaseMap()
+    // first: they choose the maps that the engine is offered.
     SearchHooks_t Hooks(Progress_t& progress);
     void OfferAll();
     void OfferOnlyBaseMap() { mOffered.clear(); }

@@ -15,7 +15,7 @@ public:
 
     explicit ResultBuffer_t(Allocate_t* allocate = Allocate) : mAllocate(allocate) {}
 
-    // So many bytes. When they can't be had, half of them, and so on; none when it comes down to a
+    // `size` bytes. When they can't be had, half of them, and so on; none when it comes down to a
     // MiB.
     std::span<std::byte> Get(std::size_t size);
 

@@ -17,7 +17,7 @@ class DirectRouter_t {
 public:
     using Via_t = udb::Route_t::via_iterator;
 
-    // Both must outlive the router.
+    // `route` and `database` must outlive the router.
     DirectRouter_t(udb::Route_t& route, udb::Database_t& database)
         : mRoute(route), mDatabase(database) {}
     virtual ~DirectRouter_t() = default;
@@ -33,7 +33,7 @@ public:
     // Gives the new via point.
     Via_t insert(Via_t where, const udb::WaypointId_t& waypoint);
     Via_t replace(Via_t via, const udb::WaypointId_t& waypoint);
-    // Gives the via point behind.
+    // Gives the via point behind the erased ones.
     Via_t erase(Via_t via);
     Via_t erase(Via_t first, Via_t last);
 

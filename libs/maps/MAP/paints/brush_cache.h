@@ -33,7 +33,7 @@ public:
     using CustomBrushes_t = std::map<CustomBrush_t, glo::AutoPtr<gdi::CoreGraphicsBrush_t>>;
     using const_iterator = CustomBrushes_t::const_iterator;
 
-    // Both must outlive the cache.
+    // `selection` and `scale` must outlive the cache.
     BrushCache_t(const tdb::ProductSelection_t& selection, const Scale_t& scale);
     ~BrushCache_t() override;
 

@@ -15,7 +15,7 @@ inline constexpr gdi::Color_t ProductColor(std::uint32_t color) {
     return {gdi::Pixel_t{color}, /*invertAlpha=*/true};
 }
 
-// Of whole rows of colours, with at least one.
+// A picture of whole rows of colours, with at least one row.
 glo::AutoPtr<gdi::CoreGraphicsImage_t> ProductPicture(std::span<const std::uint32_t> colors,
                                                       std::size_t width);
 

@@ -32,7 +32,7 @@ public:
     virtual void DisplayProperties() const = 0;  // only if it has some
 
     virtual bool HasImage() const = 0;
-    // Only if it has an image, like ImageRect().
+    // Image() and ImageRect() are only for a result that has an image.
     virtual const gdi::CoreGraphicsImage_t& Image() const = 0;
     virtual gdi::Rect_t ImageRect() const = 0;
 };
@@ -55,7 +55,7 @@ public:
     const gdi::CoreGraphicsImage_t& Image() const override;
     gdi::Rect_t ImageRect() const override;
 
-    // Of one feature; addresses and crossings have no number and type 0.
+    // The number of the feature. Addresses and crossings have gcNone, and type 0.
     virtual std::uint32_t FeatureId() const { return unt::gcNone; }
     virtual std::uint16_t Type() const { return 0; }
     virtual std::uint8_t SubType() const { return 0; }

@@ -72,7 +72,8 @@ public:
     // Tells two sets of switches apart. Hexadecimal, four switches a digit.
     std::wstring DisplayFeaturesHash();
 
-    // Read from the settings. An unknown profile has the switches of no profile.
+    // DisplayFeaturesForProfile() and the functions behind it go to the settings each time. An
+    // unknown profile has the switches of no profile.
     Features_t DisplayFeaturesForProfile(int profile) const;
     void ResetDisplayFeaturesForProfile(int profile);  // only of a known profile
     bool GetDisplay(Type_t type, const Parent_t& parent, mpl::Items_t item) const;

@@ -27,11 +27,12 @@ inline constexpr std::uint16_t gcChartNote = 0x108;
 // A dot for types that have no picture.
 int LookupDefaultSymbolImage(std::uint16_t type, std::uint8_t subtype);
 
-// Of lights and buoys, in the symbols of either buoyage system; a dot for all else.
+// The picture of a light or buoy, in the symbols of either buoyage system; a dot for all else.
 int LookupNoaaSymbolImage(std::uint16_t type, std::uint8_t subtype);
 int LookupIALASymbolImage(std::uint16_t type, std::uint8_t subtype);
 
-// For the symbol that a map names for a single point; gcNoImage when the point keeps its own.
+// The picture of the symbol that a map names for a single point; gcNoImage when the point keeps its
+// own.
 int LookupOverrideSymbolImage(std::uint32_t localSymbol);
 
 }  // namespace map

@@ -50,7 +50,7 @@ double CrossProd2D(const Point_t& a, const Point_t& b, const Point_t& c);
 // that only meet with their ends do not count.
 bool SegmentIntersect(const Point_t& a1, const Point_t& a2, const Point_t& b1, const Point_t& b2);
 
-// Where they cross or touch; unknown also for parallel ones.
+// Where the two segments cross or touch; unknown also for parallel ones.
 glo::Optional_t<Point_t> IntersectionPoint(const Point_t& a1, const Point_t& a2, const Point_t& b1,
                                            const Point_t& b2);
 // Where a segment crosses the outlines of a region, in their order.

@@ -60,7 +60,7 @@ public:
         std::uint32_t prefix = unt::gcNone;  // of Prefixes()
     };
 
-    // All are kept by the caller.
+    // `index`, `out` and `progress` must outlive the steps.
     StreetSteps_t(unt::MDB_mdr_work_area_type& index, unt::PlaceKind_t kind, mdr::Output_t& out,
                   StreetProgress_t& progress);
 

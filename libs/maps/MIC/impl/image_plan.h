@@ -12,9 +12,9 @@ struct ImagePlan_t {
     std::uint16_t rootDirectoryBlocks = 0;
 };
 
-// For files of these sizes. The image is never longer than its limit, nor than gcLargestImage: what
-// needs more throws dsk::DiskFull_t or dsk::ExceededMaxDiskSize_t. A limit that holds no sector
-// throws base::except::OutOfRange_t.
+// Plans an image for files of these sizes. It is never longer than its limit, nor than
+// gcLargestImage: what needs more throws dsk::DiskFull_t or dsk::ExceededMaxDiskSize_t. A limit
+// that holds no sector throws base::except::OutOfRange_t.
 ImagePlan_t PlanImage(const FileSizes_t& files, const ImageOptions_t& options);
 
 }  // namespace mic::impl

@@ -19,7 +19,8 @@ public:
 
     const ItemComposite_t& Root() const { return mRoot; }
 
-    // Whether the tree has them and the caller accepts both. A leaf has every subcategory.
+    // Whether the tree has the category and the subcategory, and the caller accepts both. A leaf
+    // has every subcategory.
     virtual bool ValidateTypes(int category, int subcategory,
                                const ItemFilterFunctorIntf_t& accepts) const;
 

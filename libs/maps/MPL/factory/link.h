@@ -73,8 +73,8 @@ public:
     const unt::MDB_ulnk_hdr_type& Header() const { return mHeader; }
     std::uint32_t Id() const { return mHeader.lnk_id; }
     bool IsUnnamed() const { return mHeader.LabelCount() == 0; }
-    // The type of the link's first line, like IsRamp() and Label(). Without one: type 0, no ramp,
-    // and no label.
+    // Type(), IsRamp() and Label() are those of the link's first line. Without one: type 0, no
+    // ramp, and no label.
     std::uint16_t Type() const;
     bool IsRamp() const;
     std::wstring Label() const;

@@ -32,7 +32,7 @@ public:
     std::uint32_t ProductId() const;
     void ProductRemoved(const std::uint32_t& productId);  // closes it if it is the current one
 
-    // Of the last product that had a sort file; ASCII before.
+    // The encoding of the last product that had a sort file; ASCII before.
     const unsigned int& Encoding() const;
     const unt::MDB_srt_wa_tag_type& SortWorkArea() const;
 

@@ -55,7 +55,7 @@ public:
         MDB_mdr_set_srch_prg_cb(mIndex, callback, data);
     }
 
-    // Its maps. Results and criteria name them by their records.
+    // The maps of the index. Results and criteria name them by their records.
     std::uint32_t MapCount() const { return mIndex.maps.cnt; }
     std::uint32_t ConvertMapRNumToId(std::uint32_t number) const;  // Exception_t for an id of 0
     std::uint32_t ConvertMapIdToRNum(std::uint32_t mapId) const;
@@ -172,9 +172,11 @@ public:
     std::wstring GetLabel(std::uint32_t labelId, std::uint32_t options) const;
     std::wstring GetLabel(const unt::MDB_mdr_ustreet_type& street, std::uint32_t options) const;
     std::wstring GetLabelAbbrOrText(std::uint32_t labelId) const;  // the text in title case
-    // Gives GetLabelAbbrOrText() with lbl_option::gcOnlySecondPart among the options.
+    // What GetLabelAbbrOrText() gives if lbl_option::gcOnlySecondPart is among the options, and
+    // otherwise GetLabel().
     std::wstring StateName(std::uint32_t labelId, std::uint32_t options) const;
-    // Gives GetLabelAbbrOrText() with lbl_option::gcOnlySecondPart as the only option.
+    // What GetLabelAbbrOrText() gives if lbl_option::gcOnlySecondPart is the only option, and
+    // otherwise GetLabel().
     std::wstring CountryName(std::uint32_t labelId, std::uint32_t options) const;
 
     // A label of one of the index's maps. Empty when the engine can't read it.

@@ -80,7 +80,7 @@ public:
 };
 
 struct FoundStreet_t {
-    // From an index with labels it is the body, without prefix and suffix.
+    // In an index with labels, the street's body without prefix and suffix.
     std::wstring Name(const MapDirectory_t& directory, std::uint32_t options) const;
     std::wstring DisplayName(const MapDirectory_t& directory) const;
 

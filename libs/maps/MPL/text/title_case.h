@@ -17,7 +17,8 @@ void TitleCase(std::wstring& text);
 // Writes over a text that ends with a zero, and never makes it longer: what grew is cut off between
 // two characters.
 void TitleCase(wchar_t* text);
-// Does the same to a narrow text, and changes only UTF-8 and Windows Latin-1 (WIN/encoding.h).
+// Writes over a narrow text as the other form does over a wide one, and changes only UTF-8 and
+// Windows Latin-1 (WIN/encoding.h).
 void TitleCase(char* text, unsigned int encoding);
 
 }  // namespace mpl

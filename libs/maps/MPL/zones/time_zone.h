@@ -23,7 +23,7 @@ public:
     void GetUtcAndDstInfo(const geo::Position_t& position, std::time_t time, int& offset,
                           int& saving, std::time_t& start, std::time_t& end) const;
 
-    // With the saving, if it is in force.
+    // The standard offset, with the saving if it is in force.
     int OffsetFromUtcInSeconds(const geo::Position_t& position, std::time_t time) const;
     // The standard offset and the saving apart. `saving` is written only if it is in force.
     void OffsetFromUtcInSeconds(const geo::Position_t& position, std::time_t time, int& offset,

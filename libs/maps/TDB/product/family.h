@@ -73,7 +73,7 @@ public:
     Path_t GetFileFromMultiMap(const std::wstring& key) const;  // the first
     Path_t NamedTrailsFile() const { return GetFileFromMultiMap(gcTrailsKey); }
 
-    // The record that is kept for a memory card. Both functions switch the stream to UTF-8.
+    // The record that is kept for a memory card. Reading and writing switch the stream to UTF-8.
     //
     //     u16 id, name, i32 install type, i32 file-system type
     //     the four main and the four further paths, empty when absent

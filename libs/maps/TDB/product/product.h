@@ -92,7 +92,7 @@ public:
     // latitude beyond a pole.
     void Read(bin::istream& in);
 
-    // The record that is kept for a memory card (card_product.cpp). Both functions switch the
+    // The record that is kept for a memory card (card_product.cpp). Reading and writing switch the
     // stream to UTF-8 and leave a failure in it. The default stands in for a base map that the card
     // lacks.
     void ReadCardProduct(bin::istream& in, const std::wstring& defaultBaseMap);
@@ -124,7 +124,7 @@ public:
     InstallType_t InstallType() const { return mInfo.installType; }
     bool IsPartiallyInstalled() const { return mInfo.isPartiallyInstalled; }
     bool IsCardProduct() const { return mInfo.isCardProduct; }
-    // Unless it comes from a bundle, that of its family in the product directory.
+    // The type of its family in the product directory, unless the product comes from a bundle.
     FileSystemType_t FileSystemType() const;
 
     // What its maps hold.

@@ -105,7 +105,8 @@ inline Status_t MDB_g2s_close_wa(MDB_g2s_wa_type& wa) {
     return Status_t::Ok;
 }
 
-// Brings the entry of the node block or region to the front of its cache.
+// Reads the entry of a node block or region unless it is cached, and brings it to the front of its
+// cache.
 Status_t MDB_g2s_find_wa_for_map_node_block(MDB_g2s_wa_type& wa, const G2sProvider_t& provider,
                                             std::uint32_t mapId, std::uint32_t nodeBlock);
 Status_t MDB_g2s_find_wa_for_map_region(MDB_g2s_wa_type& wa, const G2sProvider_t& provider,

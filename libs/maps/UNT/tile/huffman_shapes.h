@@ -35,7 +35,7 @@ Status_t ReadSigns(auto nextBits, DifferenceSigns_t& signs) {
 Status_t ReadDifferences(HuffmanReader_t& in, DifferenceSigns_t signs, unsigned bits,
                          scposn_type& step);
 
-// Whether the extended shapes are Huffman symbols. GetAuxHuffmanTable() gets their table.
+// Whether the extended shapes are Huffman coded. GetAuxHuffmanTable() gets their table.
 constexpr bool HasHuffmanShapes(const RgnFields_t& rgn) {
     return Bits(rgn.rgn_flags, 1, 4) != 0;
 }

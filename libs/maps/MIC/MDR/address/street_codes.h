@@ -27,7 +27,7 @@ struct Street_t {
 // that has codes keeps them; otherwise the streets whose bodies sort alike are coded together.
 class StreetCoder_t {
 public:
-    // Of kind None for the table of all streets.
+    // `kind` is None for the table of all streets.
     StreetCoder_t(Source_t& source, unt::PlaceKind_t kind);
 
     // The layout of the records that it reads.

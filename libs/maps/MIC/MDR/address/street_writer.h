@@ -16,7 +16,7 @@ public:
     // The street may lack its names. Throws Exception_t for codes that the layout has no room for.
     void Write(const Street_t& street);
 
-    // With the number of the table's accelerator.
+    // Ends the table. Its flags name its accelerator by number.
     unt::Table_t Finish(std::uint32_t accelerator);
 
 private:

@@ -13,7 +13,7 @@ public:
     // `features` are all that will be written.
     FeaturePacker_t(Trim_t& trim, const KeptRecords_t& features);
 
-    // In rising order. The numbers are those of the source.
+    // Call it in rising order. The numbers are those of the source.
     void Add(std::uint32_t number);
 
     void Finish();

@@ -70,7 +70,7 @@ std::string ReadFileString(const unt::File_t& file, unt::FilePos_t& pos);
 // The header as it is stored, filled up with zeros.
 HeaderBytes_t ReadHeader(const unt::TRF_wa_type& source);
 
-// Its tables count from the start of the record section.
+// The record of a country, whose tables count from the start of the record section.
 unt::trf_cntry_tbl_rec_type ReadCountryRec(const unt::TRF_wa_type& source, std::uint16_t index);
 
 // A tile, and where the records of its locations begin in the information table. Those of a tile

@@ -11,10 +11,10 @@ namespace unt {
 double MTH_atan4_d(double y, double x);
 float MTH_atan4_s(float y, float x);
 
-// The direction of the angle, above -π and up to π.
+// The angle of the same direction that lies above -π and up to π.
 double MTH_mod_d(double angle);
 float MTH_mod_s(float angle, std::int32_t* removedTurns = nullptr);
-// The axis of the angle, above -π/2 and up to π/2.
+// The angle of the same axis that lies above -π/2 and up to π/2.
 double MTH_mod_pi2_d(double angle);
 
 // Between semicircles and radians. Semicircles are cut towards 0 and wrap; what is no number gives

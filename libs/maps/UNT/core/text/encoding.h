@@ -72,8 +72,8 @@ std::string_view WholeCharacters(std::string_view text, std::size_t size, std::u
 
 std::wstring Widened(std::string_view text, std::uint16_t codePage);
 
-// In place. What does not fit is cut off between two characters. With the system's code page or
-// gcCodePageWide there is nothing to do.
+// Converts in place. What does not fit is cut off between two characters. With the system's code
+// page or gcCodePageWide there is nothing to do.
 void mdb_cnvt_str_to_sys_frmt(std::span<char> buffer, std::uint16_t codePage);
 void mdb_cnvt_str_from_sys_frmt(std::span<char> buffer, std::uint16_t codePage);
 

@@ -36,14 +36,16 @@ bool MDB_is_link_road_sign_dest(MDB_work_area_type& wa, std::uint32_t link);
 constexpr std::uint8_t SignKindOf(std::uint32_t code) {
     return Bits(code, 23, 3);
 }
-// In the user's language, where a list has several. What `codes` has no room for is left out.
+// The codes of the texts on a sign, in the user's language where a list has several. What `codes`
+// has no room for is left out.
 Status_t MDB_get_road_sign_text(MDB_work_area_type& wa, const MDB_rte_sign_loc_type& sign,
                                 std::span<std::uint32_t> codes, std::uint8_t& count);
 
 // As `options`. An exit number has no such text.
 inline constexpr std::uint32_t gcSignPhonetic = 1 << 0;
 
-// With `convert` in the system format. Full for an exit number that had to be cut.
+// The text of a sign code, with `convert` in the system format. Full for an exit number that had to
+// be cut.
 Status_t MDB_get_road_sign_label_ex(MDB_work_area_type& wa, std::uint32_t code,
                                     std::span<char> text, bool convert, std::uint32_t options,
                                     MDB_lbl_extra_data_list_type* extraData);

@@ -29,8 +29,9 @@ inline void MDB_jcv_init_img_cfg(MDB_jcv_img_cfg_tag_struct& cfg) {
 
 std::uint32_t compare_day_night_lang(const MDB_jcv_img_cfg_tag_struct& wanted,
                                      const MDB_jcv_img_cfg_tag_struct& candidate, void* user);
-// Prefers the images whose other side is off by less, once they are stretched to the wanted width,
-// or height.
+// Scores a candidate first by how far its height is off once it is stretched to the wanted width,
+// then by language and by day or night; the lowest score is the best.
+// MDB_jcv_img_cfg_compare_yaxis_stretch() stretches to the wanted height.
 std::uint32_t MDB_jcv_img_cfg_compare_xaxis_stretch(const MDB_jcv_img_cfg_tag_struct& wanted,
                                                     const MDB_jcv_img_cfg_tag_struct& candidate,
                                                     void* user);

@@ -55,7 +55,7 @@ bool IsListed(std::span<const std::uint32_t> maps, std::uint32_t map);
 
 // The rest is what the searches are built of.
 
-// Without what is too long, and without the byte 1 that some callers end it with.
+// The text without what is too long, and without the byte 1 that some callers end it with.
 std::string_view TypedText(std::string_view text);
 
 struct PrefixCache_t;

@@ -39,7 +39,7 @@ struct JapaneseSearch_t : SpellState_t {
     bool use_skey = false;
 };
 
-// Only those that begin with the text are found.
+// A search for prefectures, which finds only those that begin with the text.
 struct MDB_prefecture_sws_type : JapaneseSearch_t {
     std::uint32_t pref_idx = 0;
 };

@@ -33,7 +33,7 @@ Status_t MDB_get_nrst_lines_filtered(MDB_work_area_type& wa, const scposn_type& 
                                      std::span<MDB_nrst_linfo_type> results,
                                      MDB_nrst_adrs_type* address, LineFilter_t filter, void* data);
 
-// A search with some of the options as arguments.
+// Takes some of the options of mdb_get_nrst_lines_ex3() as arguments.
 Status_t mdb_get_nrst_lines(MDB_work_area_type& wa, const scposn_type& position,
                             MDB_uline_type& line, std::uint16_t mode,
                             std::span<MDB_nrst_linfo_type> results,

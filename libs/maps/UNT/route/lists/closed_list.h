@@ -49,7 +49,7 @@ inline RTE_clist_entry_type* RTE_closed_list_search_least(const RTE_closed_list_
     return ClosedTreap_t::Least(list.root);
 }
 
-// In the order of the keys.
+// An iterator walks the list in the order of the keys.
 inline void RTE_closed_list_init_iter(RTE_closed_list_iter& iter) {
     iter = {};
 }

@@ -42,7 +42,7 @@ inline RTE_olist_entry_type* RTE_open_list_search_least(const RTE_open_list_trp&
     return OpenTreap_t::Least(list.root);
 }
 
-// In the order of the keys.
+// An iterator walks the list in the order of the keys.
 inline void RTE_open_list_init_iter(RTE_open_list_iter& iter) {
     iter = {};
 }

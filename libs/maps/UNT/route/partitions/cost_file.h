@@ -58,7 +58,8 @@ Status_t MDB_ppd_get_cost(const MDB_ppd_wa_type& wa, std::uint32_t from, std::ui
                           std::uint32_t& cost);
 Status_t MDB_ppd_get_cost_from_cache(MDB_ppd_wa_type& wa, std::uint32_t from, std::uint32_t to,
                                      CacheCounts_t* counts, std::uint32_t& cost);
-// From the position to the trip's goal, or for the backward search from its start to the position.
+// The cost from the position to the trip's goal, or for the backward search from its start to the
+// position.
 Status_t MDB_ppd_get_cost_to_goal(MDB_ppd_wa_type& wa, const scposn_type& position,
                                   SearchDirection_t direction, CacheCounts_t* counts,
                                   std::uint32_t& cost);

@@ -56,7 +56,7 @@ Status_t MDB_rlr_get_radii_for_partition(MDB_rlr_wa_type& wa, std::uint32_t part
 Status_t MDB_rlr_get_radii_for_point(MDB_rlr_wa_type& wa, const scposn_type& position,
                                      std::uint8_t variant, SearchDirection_t direction,
                                      LevelRadii_t& radii);
-// For each level the largest among the partitions that meet the area.
+// For each level the largest radius among the partitions that meet the area.
 Status_t MDB_rlr_get_radii_for_bbox(MDB_rlr_wa_type& wa, const MDB_bbox_type& area,
                                     std::uint8_t variant, SearchDirection_t direction,
                                     LevelRadii_t& radii);

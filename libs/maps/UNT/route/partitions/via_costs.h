@@ -14,7 +14,7 @@ namespace unt {
 // Fills `leg_costs` and `crossing_costs` of `wa.shaped`.
 Status_t RTE_precalc_ppd_costs_for_shaped_routing(RTE_wa_type& wa);
 
-// For an entry at the position whose next via is that of `stage`.
+// The least cost of the way on from the position, for an entry whose next via is that of `stage`.
 Status_t rte_calc_ppd_cost(RTE_wa_type& wa, const scposn_type& position, std::uint8_t stage,
                            SearchDirection_t direction, std::uint32_t& cost);
 

@@ -190,8 +190,7 @@ struct RTE_olist_entry_type : RTE_list_entry_base_type {
     std::uint32_t stage_anchor = gcNone;
     std::uint32_t stage_distance = 0;
 
-    // Metres still to go until a group of links counts as left: an access group, and a restriction
-    // group.
+    // Metres still to go until the group of links counts as left.
     std::uint16_t access_group_dist = 0;
     std::uint16_t restr_group_dist = 0;
 

@@ -41,8 +41,8 @@ constexpr DtmQuery_t DepartureOf(const MDB_rte_cfg_type& cfg) {
 TimeVerdict_t windowed_is_time_restricted(const DtmQuery_t& departure,
                                           std::span<const MDB_dtm_type> mods,
                                           std::uint32_t minutesLater, TimeVerdict_t previous = {});
-// For a list that comes in pieces, `previous` is the answer for the piece before. A time of
-// departure without a date matches nothing.
+// Takes `previous` as windowed_is_time_restricted() does. A time of departure without a date
+// matches nothing.
 TimeVerdict_t check_time_restrictions(const RTE_wa_type* search, const DtmQuery_t& departure,
                                       const scposn_type& position, bool windowed,
                                       std::span<const MDB_dtm_type> mods,

@@ -35,8 +35,7 @@ inline constexpr AreaRules_t gcOnlyZoneWanted{.has_admin_speed = true};
 Status_t find_block_restrictions(const MDB_rte_nod_wa_type& map, const RTE_wa_type* search,
                                  const MDB_rte_cfg_type* cfg, const NodeSite_t& site, bool windowed,
                                  const MDB_adj_node_info_type* adj, AreaRules_t& rules);
-// Adds the speeds and the zone that the map states, unless `rules` has such already. A map without
-// any restrictions is no failure.
+// Adds what the map states, as find_block_restrictions() does for the block.
 Status_t find_nod_restrictions(const MDB_rte_nod_wa_type& map, const RTE_wa_type* search,
                                const MDB_rte_cfg_type* cfg, const NodeSite_t& site, bool windowed,
                                const MDB_adj_node_info_type* adj, AreaRules_t& rules);

@@ -38,9 +38,9 @@ Status_t AddGroupPenalties(Meeting_t& meeting);
 // For the stretch behind the last hilly or curvy link that the backward search has not paid yet.
 Status_t AddTerrainCosts(Meeting_t& meeting);
 
-// May refuse. Leaves a meeting alone that can't be the best anyway.
+// May refuse the meeting. One that can't be the best anyway is left alone.
 Status_t AddTurnCosts(Meeting_t& meeting);
-// May refuse.
+// May refuse the meeting.
 Status_t AddRestrictionCost(Meeting_t& meeting);
 
 }  // namespace unt

@@ -23,7 +23,7 @@ inline constexpr std::uint8_t gcAttempt = 11;
 // Reports the percentage alone.
 Status_t ReportProgress(RTE_wa_type& wa, std::uint8_t phase);
 
-// Names nodes, as the two functions below do, and is silent while the configuration's
+// Reports a node too, as the two functions below do, and is silent while the configuration's
 // `detour_search` is set. `previous` may be gcNone.
 Status_t rte_update_progress(RTE_wa_type& wa, std::uint8_t phase, std::uint32_t node,
                              std::uint32_t previous = gcNone);

@@ -17,7 +17,7 @@ inline constexpr PerSpeedClass_t<std::uint8_t> kph_start_indices = {0, 2, 6, 10,
 PerSpeedClass_t<std::uint32_t> rte_fuel_get_average_rates_for_speed_cats(
     const MDB_rte_fuel_consumption_rates_table_type& table, bool mph);
 
-// For a second at a steady speed.
+// What a second at a steady speed burns.
 std::uint32_t RTE_fuel_get_consumption_rate(const RTE_wa_type& wa, SpeedPair_t pair);
 
 // `speed` is what the stretch is travelled at, in tenths of a metre a second; 0 takes the pair's.

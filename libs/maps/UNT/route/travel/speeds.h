@@ -22,7 +22,7 @@ void rte_fill_speed_tables(RTE_wa_type& wa);
 // Puts `custom_speeds` in their place, to time a route that has been found.
 void UseCustomSpeeds(RTE_wa_type& wa);
 
-// For this vehicle. The pair must have a speed.
+// How fast the search's vehicle goes. The pair must have a speed.
 std::uint16_t SpeedOf(const RTE_wa_type& wa, SpeedPair_t pair);
 // The speed of a vehicle that drives at the limit, as far as `max_speed` lets it. The pair must
 // have a step too.
@@ -37,10 +37,9 @@ std::uint32_t SecondsFor(const RTE_wa_type& wa, std::uint32_t metres, std::uint1
 std::uint16_t rte_get_average_hist_speed(std::uint16_t speedA, std::uint32_t distanceA,
                                          std::uint16_t speedB, std::uint32_t distanceB);
 
-// The plain speed of a pair in mph; none for a pair without a speed.
+// The speed of a pair in mph; none for a pair without one.
 std::optional<std::uint8_t> rte_convert_spd_cat_lmt_to_speed(std::uint8_t speedClass,
                                                              std::uint8_t step);
-// The pair of a plain speed.
 SpeedPair_t rte_convert_speed_to_spd_cat_lmt(std::uint16_t speed, bool mph);
 // Without a step, the configured speed of the class. The pair must have a speed.
 std::uint8_t rte_speed_cat_lmt_to_mph_lmt(const RTE_wa_type& wa, SpeedPair_t pair);

@@ -35,7 +35,7 @@ struct MDB_preferred_node_link_type {
 };
 
 struct MDB_preferred_link_cache_type {
-    MDB_bbox_type srch_box;  // what was searched, for the cache's owner
+    MDB_bbox_type srch_box;  // for the cache's owner alone
     MDB_bbox_type cvrd_box;  // what the entries cover
     std::uint32_t cnt = 0;
     // The owner's array, with all its room.
@@ -91,12 +91,11 @@ Status_t MDB_find_preferred_node_links(SQL_dbhndl_struct* db,
                                        MDB_preferred_link_cache_type& cache,
                                        MDB_pref_link_wa_type& wa);
 
-// Counts the links by place alone. In the searches by place, a cache that is too small gets the
-// first links.
 Status_t MDB_count_preferred_ssid_links_wo_filter(SQL_dbhndl_struct* db, const MDB_bbox_type& box,
                                                   std::uint32_t& count);
 Status_t MDB_count_preferred_node_links_wo_filter(SQL_dbhndl_struct* db, const MDB_bbox_type& box,
                                                   std::uint32_t& count);
+// A cache that is too small gets the first links.
 Status_t MDB_find_preferred_ssid_links_wo_filter(SQL_dbhndl_struct* db, const MDB_bbox_type& box,
                                                  MDB_preferred_link_cache_type& cache);
 Status_t MDB_find_preferred_node_links_wo_filter(SQL_dbhndl_struct* db, const MDB_bbox_type& box,

@@ -29,9 +29,9 @@ struct HouseNumber_t {
     std::string number, unit;
 };
 
-// Of an extended point. A digit that chooses no unit's word gives no unit.
+// Splits the number of an extended point. A digit that chooses no unit's word gives no unit.
 HouseNumber_t mdb_split_epnt_addr(std::string_view stored);
-// Of a standard point. A digit that chooses no unit's word gives the unit "#".
+// Splits the number of a standard point. A digit that chooses no unit's word gives the unit "#".
 HouseNumber_t SplitStandardHouseNumber(std::string_view stored);
 
 // PutStandardAddress() and PutExtendedAddress() fill `street_txt` and the three lengths. The line

@@ -77,7 +77,7 @@ inline void mdb_init_upinfo(MDB_upinfo_tag_type& info, std::uint32_t nameLabel) 
 // what was read before it.
 Status_t MDB_get_pinfo_with_opts(MDB_work_area_type& wa, MDB_upinfo_tag_type& info,
                                  const MDB_upnt_type& point, std::uint32_t options);
-// With raw texts, and shields as their icons.
+// Reads the details with raw texts, and shields as their icons.
 Status_t MDB_get_pinfo(MDB_work_area_type& wa, MDB_upinfo_tag_type& info,
                        const MDB_upnt_type& point);
 

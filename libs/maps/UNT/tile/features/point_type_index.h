@@ -18,8 +18,8 @@ inline bool mdb_pti_exists(const RgnFields_t& rgn) {
 Status_t mdb_pti_get_types_in_rgn(MDB_work_area_type& wa, TypeList_t& list, std::size_t capacity);
 
 // Merges the types of all regions of the current level that meet the box into the list, as
-// mdb_pti_get_types_in_rgn() does for one region; it ends a running iteration. `covered` grows by
-// the box of each region that had types, and starts anew when the list is empty.
+// mdb_pti_get_types_in_rgn() does for one region. Ends a running iteration. `covered` grows by the
+// box of each region that had types, and starts anew when the list is empty.
 Status_t MDB_pti_get_types_in_bbox(MDB_work_area_type& wa, TypeList_t& list, std::size_t capacity,
                                    const MDB_bbox_type& box, MDB_bbox_type* covered = nullptr);
 

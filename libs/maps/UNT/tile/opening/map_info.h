@@ -51,7 +51,7 @@ struct MDB_map_info_tag_type {
 Status_t MDB_get_map_info(MDB_work_area_type& wa, MDB_map_info_tag_type& info,
                           std::span<std::uint32_t> copyrights = {});
 
-// Only the resolutions, the family and the kind.
+// Finds only the resolutions, the family and the kind.
 Status_t MDB_get_map_fam_ser_rsltn(const MDB_work_area_type& wa, MDB_map_info_tag_type& info);
 
 // The `date_code` of a chart: the later of two dates in its record, or 0 without one.

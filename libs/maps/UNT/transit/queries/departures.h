@@ -26,8 +26,8 @@ struct MDB_multi_departure_type {
 };
 using TransitDepartures_t = std::span<MDB_multi_departure_type>;
 
-// In the order of the file, those of the day before behind the others. NotFound when nothing leaves
-// the stop.
+// The departures from a stop in the order of the file, those of the day before behind the others.
+// NotFound when nothing leaves the stop.
 Status_t MDB_get_multi_stop_adj(const _MDB_multi_nod_wa_type& tables, std::uint32_t stop,
                                 TransitDepartures_t departures, std::uint8_t& count,
                                 const std::optional<Moment_t>& from = {});

@@ -19,7 +19,8 @@ Status_t MDB_get_node_access_adjs(const MDB_rte_nod_wa_type& map, std::uint32_t 
                                   std::span<MDB_node_access_adj_type> accesses,
                                   std::uint8_t& count);
 
-// As stretches of road. `node` is the entrance, and only the link and the whole length are known.
+// The entrances as stretches of road. `node` is the entrance, and only the link and the whole
+// length are known.
 Status_t MDB_get_multi_node_entrances(const MDB_rte_nod_wa_type& map, std::uint32_t node,
                                       Adjacencies_t entrances, std::uint8_t& count);
 

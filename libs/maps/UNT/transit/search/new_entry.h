@@ -23,14 +23,14 @@ bool IsWithinLimits(const _rte_multimodal_ws_type& ws, const PathTotals_t& total
 Status_t MakeEntry(_rte_multimodal_ws_type& ws, const PathTotals_t& totals,
                    _rte_multi_entry_type*& entry);
 
-// As the crow flies. The speed is in centimetres a second; with 0 it takes no time.
+// The time as the crow flies. The speed is in centimetres a second; with 0 it takes no time.
 std::uint32_t EstimatedSeconds(const _rte_multimodal_ws_type& ws, const scposn_type& from,
                                const scposn_type& to, std::uint32_t speed);
 
 // The time from a place to the current side's target.
 std::uint32_t SecondsToTarget(const _rte_multimodal_ws_type& ws, const scposn_type& from,
                               std::uint32_t speed);
-// On a ferry or a cable car, whose road is of that speed class.
+// The time on a ferry or a cable car, whose road is of that speed class.
 std::uint32_t CarriedSeconds(const _rte_multimodal_ws_type& ws, std::uint32_t metres,
                              std::uint8_t speedClass);
 

@@ -8,7 +8,8 @@ namespace unt {
 struct FoundWay_t;
 struct _RTE_multimodal_wa_type;
 
-// For a trip that departs at a time. The function below is for one that arrives by one.
+// For a trip that departs at a time. rte_multimodal_process_reverse_solution() is for one that
+// arrives by a time.
 //
 // `wa` already has its map cache and its transit file, with which the way's keys are read (see
 // NodeBitsOf()). The solution and its nodes go to the beginning of `free_memory`, which is aligned

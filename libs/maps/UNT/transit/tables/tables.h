@@ -53,8 +53,7 @@ struct _MDB_multi_nod_wa_type {
 
     bool IsOpen() const { return MDB_fopen_chk(file); }
     bool HasSchedules() const { return sched_tbl.sz != 0; }
-    // Whether the file has reverse segments. Without these nobody can be routed to arrive by a
-    // given time.
+    // Without reverse segments nobody can be routed to arrive by a given time.
     bool HasReverseSegments() const { return rev_seg_tbl.sz != 0; }
 };
 
