@@ -14,8 +14,8 @@ namespace unt {
 
 class HostIntf_t;
 
-// In `nod_flags`: single bits as masks, fields by their first bit.
-namespace nod_flag {
+// In `nod_flags`, of a map's graph: single bits as masks, fields by their first bit.
+namespace graph_flag {
 inline constexpr std::uint32_t gcLinkClasses = 1 << 2;  // format 1: in a link's fifth byte
 inline constexpr std::uint32_t gcDrivesOnLeft = 1 << 8;
 inline constexpr std::uint32_t gcNoExtraPrecision = 1 << 12;
@@ -31,7 +31,7 @@ inline constexpr unsigned gcLengthShiftBits = 3;
 inline constexpr unsigned gcCoordinateWidthAt = 10;  // less 24
 inline constexpr unsigned gcCoordinateWidthBits = 3;
 inline constexpr unsigned gcElevationsAt = 25;  // a bit for each kind
-}  // namespace nod_flag
+}  // namespace graph_flag
 
 // How the popularity records are packed. Where a header holds these is not known, so they stay 0
 // when a map is opened, and such a map has no popularity.

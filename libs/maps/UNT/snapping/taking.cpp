@@ -44,7 +44,7 @@ std::uint32_t GoalFlagsOf(const MDB_lnk_rte_info_ex_wa_t& road, std::uint8_t kin
     return When(road.ri_b3, gcOneWay) | Bits(kind, 0, gcFieldBits) << gcLinkKindAt |
            road.road_class << gcLevelAt | When(road.ri_b13, gcControlledAccess) |
            speed << gcSpeedTowardsAAt | speed << gcSpeedTowardsBAt |
-           When(road.ri_b23 && nod.HasFlag(nod_flag::gcNoThroughZones), gcInNoThroughZone) |
+           When(road.ri_b23 && nod.HasFlag(graph_flag::gcNoThroughZones), gcInNoThroughZone) |
            When(road.ri_a2_b2, 1u << 28) | When(road.ri_a2_b4, 1u << 31);
 }
 
@@ -161,7 +161,7 @@ private:
         if (!Bit(attributes, cSideMatters)) {
             return Status_t::Ok;
         }
-        const bool drivesOnLeft = mWa.nod_wa.HasFlag(nod_flag::gcDrivesOnLeft);
+        const bool drivesOnLeft = mWa.nod_wa.HasFlag(graph_flag::gcDrivesOnLeft);
         End_t& across = (mCandidate.side != 0) == (drivesOnLeft == mStart.snap_flag) ? mB : mA;
         if (mStart.side_value == gcNone) {
             Forbid(across);

@@ -79,7 +79,7 @@ struct rte_maneuver_wa_type {
 
     Adjs_t Adjs() const { return std::span(adjs).first(adj_count); }
     bool IsPedestrian() const { return cfg.vehicle_type == vehicle::gcPedestrian; }
-    bool DrivesOnLeft() const { return map.nod_wa.HasFlag(nod_flag::gcDrivesOnLeft); }
+    bool DrivesOnLeft() const { return map.nod_wa.HasFlag(graph_flag::gcDrivesOnLeft); }
     bool IsBaseMap(std::uint32_t mapId) const;
 };
 

@@ -55,7 +55,7 @@ Status_t ApplyRushHour(const MDB_nod_wa_type& nod, const Block_t& block, const L
                        std::uint8_t rushHour, Adjacency_t& adj) {
     constexpr std::uint32_t cClassMask = 0b111, cNoSpeedLimit = 0b111;
 
-    if (rushHour == 0 || !nod.HasFlag(nod_flag::gcRushHours)) {
+    if (rushHour == 0 || !nod.HasFlag(graph_flag::gcRushHours)) {
         return Status_t::Ok;
     }
     std::uint8_t first = 0, second = 0;

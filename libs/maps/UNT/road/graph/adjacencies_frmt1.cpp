@@ -179,7 +179,7 @@ Status_t ListReader_t::BeginLink(std::uint32_t target) {
 // What was rounded down to nothing counts as a quarter of a stored unit.
 std::uint32_t ListReader_t::Semicircles() const {
     const unsigned shift =
-        Bits(mNod.nod_flags, nod_flag::gcLengthShiftAt, nod_flag::gcLengthShiftBits);
+        Bits(mNod.nod_flags, graph_flag::gcLengthShiftAt, graph_flag::gcLengthShiftBits);
     const std::uint32_t least = shift > 2 ? 1 << (shift - 2) : 1;
     return (mLength != 0 ? mLength << shift : least) << cSemicirclesShift;
 }

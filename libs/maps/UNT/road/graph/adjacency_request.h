@@ -79,7 +79,8 @@ Status_t ReadCurve(const auto& nextByte, Curve_t& curve) {
 Status_t read_opt_adj_data(const MDB_nod_wa_type& nod, const auto& nextByte) {
     constexpr unsigned cCounted = 3;
 
-    unsigned size = Bits(nod.nod_flags, nod_flag::gcOptionalDataAt, nod_flag::gcOptionalDataBits);
+    unsigned size =
+        Bits(nod.nod_flags, graph_flag::gcOptionalDataAt, graph_flag::gcOptionalDataBits);
     std::uint8_t byte = 0;
     if (size == cCounted) {
         UNT_TRY(nextByte(byte));

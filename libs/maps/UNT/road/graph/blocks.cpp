@@ -273,7 +273,7 @@ Status_t mdb_get_rushhour_cats(const MDB_nod_wa_type& nod, const Block_t& block,
         }
     } else {
         bit = 8 * (linkIndex * nod.lnk_rec_sz + cFormat1BytesBefore +
-                   (nod.HasFlag(nod_flag::gcLinkClasses) ? 1 : 0));
+                   (nod.HasFlag(graph_flag::gcLinkClasses) ? 1 : 0));
     }
     std::uint32_t classes = 0;
     UNT_TRY(ReadBits(nod, block.lnk_info_pos, bit, 2 * cClassBits, classes));

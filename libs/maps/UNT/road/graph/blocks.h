@@ -29,7 +29,7 @@ Status_t mdb_get_extern_node_id_frmt2(const MDB_nod_wa_type& nod,
                                       const MDB_rte_node_block_type& block, std::uint8_t index,
                                       std::uint32_t& node);
 
-// The two speed classes that a link has in the rush hours, in a map with nod_flag::gcRushHours.
+// The two speed classes that a link has in the rush hours, in a map with graph_flag::gcRushHours.
 Status_t mdb_get_rushhour_cats(const MDB_nod_wa_type& nod, const MDB_rte_node_block_type& block,
                                std::uint8_t linkIndex, std::uint8_t& first, std::uint8_t& second);
 

@@ -85,8 +85,9 @@ private:
 
 // A stored length counts in 2 to the power of this many semicircles, 1 to 15.
 constexpr unsigned LengthShiftOfFormat2(std::uint32_t nodFlags) {
-    const unsigned stored = Bits(nodFlags, nod_flag::gcLengthShiftAt, nod_flag::gcLengthShiftBits);
-    return (nodFlags & nod_flag::gcFineLengths) != 0 ? 8 - stored : 8 + stored;
+    const unsigned stored =
+        Bits(nodFlags, graph_flag::gcLengthShiftAt, graph_flag::gcLengthShiftBits);
+    return (nodFlags & graph_flag::gcFineLengths) != 0 ? 8 - stored : 8 + stored;
 }
 
 }  // namespace unt

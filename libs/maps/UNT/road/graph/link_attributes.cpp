@@ -267,7 +267,7 @@ Status_t MDB_get_lnk_rush_hour_info(MDB_work_area_type& wa, MDB_ulnk_hdr_type& l
         return Status_t::Failure;
     }
     second = first;
-    if (!wa.nod_wa.HasFlag(nod_flag::gcRushHours)) {
+    if (!wa.nod_wa.HasFlag(graph_flag::gcRushHours)) {
         return Status_t::Ok;
     }
     const Status_t status = ReadRushHours(wa, link, first, second);

@@ -155,7 +155,7 @@ Status_t MDB_rte_get_node_ext_info_frmt2(const MDB_rte_nod_wa_type& map, std::ui
 }
 
 bool MDB_check_elev_in_map(const MDB_nod_wa_type& nod, std::uint8_t kind) {
-    return kind < gcElevationKinds && Bit(nod.nod_flags, nod_flag::gcElevationsAt + kind);
+    return kind < gcElevationKinds && Bit(nod.nod_flags, graph_flag::gcElevationsAt + kind);
 }
 
 bool MDB_check_elev_in_node_block(const Block_t& block, std::uint8_t kind) {

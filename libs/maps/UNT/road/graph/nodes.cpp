@@ -125,15 +125,16 @@ Status_t mdb_rte_get_node_info_frmt2(const MDB_nod_wa_type& nod, const Block_t& 
     UNT_TRY(mdb_fbitbuf_fetch(in, lon, widths.lon));
     UNT_TRY(mdb_fbitbuf_fetch(in, lat, widths.lat));
 
-    const unsigned bits = cLeastCoordinateBits + Bits(nod.nod_flags, nod_flag::gcCoordinateWidthAt,
-                                                      nod_flag::gcCoordinateWidthBits);
+    const unsigned bits =
+        cLeastCoordinateBits +
+        Bits(nod.nod_flags, graph_flag::gcCoordinateWidthAt, graph_flag::gcCoordinateWidthBits);
     node.posn = {block.posn.lat + (SignExtended(lat, widths.lat) << (32 - bits)),
                  block.posn.lon + (SignExtended(lon, widths.lon) << (32 - bits))};
     node.blk_id = block.blk_id;
     node.flags = head & ~cWidthCode;
     node.frmt1_n1 = 0;
     node.hdr_len = 1 + (widths.lon + widths.lat) / 8;
-    if (!nod.HasFlag(nod_flag::gcNoExtraPrecision) && node.Has(node_flag::gcExtraPrecision)) {
+    if (!nod.HasFlag(graph_flag::gcNoExtraPrecision) && node.Has(node_flag::gcExtraPrecision)) {
         UNT_TRY(mdb_fbitbuf_fetch(in, lon, cFinestBits - bits));
         UNT_TRY(mdb_fbitbuf_fetch(in, lat, cFinestBits - bits));
         node.posn.lon |= lon << (32 - cFinestBits);

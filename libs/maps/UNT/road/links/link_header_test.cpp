@@ -149,7 +149,7 @@ TEST(LinkRecord, EveryFieldOfFormat2) {
     // the table of classes.
     MDB_nod_wa_type nod;
     nod.nod_file = FileOf(Hex("a55116e8edee84 3412"));
-    nod.nod_flags = nod_flag::gcRushHours;
+    nod.nod_flags = graph_flag::gcRushHours;
     nod.lnk_ext_flags = 4 << 4 | 1 << 13;
     nod.popularity_hdr[0] = 1;
     nod.blk_shift = 4;

@@ -156,7 +156,7 @@ Status_t RecordReader_t::ReadRest(Record_t& link, bool full) {
     using namespace blk_flag2;
     const bool hasClass = (mBlock.blk_flags & blk_flag::gcLinkClasses) != 0;
     const std::uint32_t classEntry = Take(hasClass ? std::bit_width(mBlock.lnk_class_cnt | 1u) : 0);
-    Take(mNod.HasFlag(nod_flag::gcRushHours) ? 6 : 0);
+    Take(mNod.HasFlag(graph_flag::gcRushHours) ? 6 : 0);
     link.lnk_attrs |= TakeSpeedLimit() << lnk_attr::gcSpeedLimitAt;
     link.lnk_attrs |= Placed(TakeFirstGroup(), cFirstGroup);
     const unsigned preferredBits =

@@ -151,7 +151,7 @@ Status_t MDB_get_lane_markings_from_restriction(const MDB_nod_wa_type& nod,
     for (std::uint8_t& marking : markings) {
         UNT_TRY(mdb_get_lane_marking(nod, reader, marking));
     }
-    if (nod.HasFlag(nod_flag::gcDrivesOnLeft)) {
+    if (nod.HasFlag(graph_flag::gcDrivesOnLeft)) {
         std::ranges::reverse(markings);
     }
     return Status_t::Ok;

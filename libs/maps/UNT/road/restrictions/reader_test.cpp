@@ -161,7 +161,7 @@ TEST_F(OneRecord, LeadsToItsLanes) {
     EXPECT_EQ(Failure, Read("df0000", "00 c0"));
     ASSERT_EQ(Ok, Read("df0000", "00 02 0708"));
     std::array<std::uint8_t, 2> markings;
-    map.nod_wa.nod_flags = nod_flag::gcDrivesOnLeft;
+    map.nod_wa.nod_flags = graph_flag::gcDrivesOnLeft;
     EXPECT_EQ(Full, MDB_get_lane_markings_from_restriction(map.nod_wa, r, {markings.data(), 1}));
     EXPECT_EQ(Ok, MDB_get_lane_markings_from_restriction(map.nod_wa, r, markings));
     EXPECT_THAT(markings, ElementsAre(8, 7));

@@ -276,8 +276,8 @@ RouteCode_t Preparing_t::SnapEnds() {
     }
     request.goal_goal = goal->goal;
     request.goal_snap_dist = goal->distance;
-    result.no_base_fallback = request.start_nod_wa.nod_wa.HasFlag(nod_flag::gcNoThroughZones) ||
-                              request.goal_nod_wa.nod_wa.HasFlag(nod_flag::gcNoThroughZones);
+    result.no_base_fallback = request.start_nod_wa.nod_wa.HasFlag(graph_flag::gcNoThroughZones) ||
+                              request.goal_nod_wa.nod_wa.HasFlag(graph_flag::gcNoThroughZones);
     return RouteCode_t::Ok;
 }
 

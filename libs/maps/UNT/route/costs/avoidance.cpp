@@ -130,7 +130,7 @@ std::uint8_t RoadCategoryOf(const MDB_rte_nod_wa_type& map, std::uint8_t level,
                             bool controlledAccess) {
     using namespace road_category;
     if (controlledAccess ||
-        (level == 4 && !map.nod_wa.HasFlag(nod_flag::gcKnowsControlledAccess))) {
+        (level == 4 && !map.nod_wa.HasFlag(graph_flag::gcKnowsControlledAccess))) {
         return gcInterstate;
     }
     return level == 0 ? gcResidential : level <= 2 ? gcStateHighway : gcMajorHighway;

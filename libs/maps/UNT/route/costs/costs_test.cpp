@@ -79,7 +79,7 @@ TEST(Junctions, TurnsCostByAngleSideAndRoads) {
         const Adjacency_t in = c.in.Heading(128), out = c.out.Heading(c.angle);
         EXPECT_EQ(c.cost, RTE_get_turn_cost(s.wa, {s.map, {}, in, out}, c.cfg.cost_type));
         EXPECT_EQ(c.cost, RTE_get_turn_cost(s.wa, {s.map, {}, out, in, Backward}, c.cfg.cost_type));
-        s.map.nod_wa.nod_flags = nod_flag::gcDrivesOnLeft;
+        s.map.nod_wa.nod_flags = graph_flag::gcDrivesOnLeft;
         EXPECT_EQ(c.cost, RTE_get_turn_cost(s.wa, {s.map, {}, in, c.out.Heading(-c.angle)},
                                             c.cfg.cost_type));
     }

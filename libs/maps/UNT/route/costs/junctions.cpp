@@ -53,7 +53,7 @@ std::uint8_t HigherLevel(const Junction_t& junction) {
 // Whether the turn crosses the oncoming traffic.
 bool TurnsToFarSide(const Junction_t& junction) {
     const int angle = junction.Angle();
-    const bool keepsLeft = junction.map.nod_wa.HasFlag(nod_flag::gcDrivesOnLeft);
+    const bool keepsLeft = junction.map.nod_wa.HasFlag(graph_flag::gcDrivesOnLeft);
     return angle == -gcHalfTurn || (keepsLeft ? angle > 0 : angle < 0);
 }
 

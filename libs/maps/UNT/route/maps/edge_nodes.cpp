@@ -20,7 +20,7 @@ struct EdgeNode_t {
 
 unsigned ExtraBitsOf(const MDB_nod_wa_type& nod) {
     const unsigned stated =
-        Bits(nod.nod_flags, nod_flag::gcCoordinateWidthAt, nod_flag::gcCoordinateWidthBits);
+        Bits(nod.nod_flags, graph_flag::gcCoordinateWidthAt, graph_flag::gcCoordinateWidthBits);
     return nod.IsFormat2() ? std::max(stated, gcLeastExtraBits) : 0;
 }
 

@@ -72,7 +72,7 @@ bool IsForAnotherKindOfRoad(const MDB_nod_wa_type& nod, const Restriction_t& res
         return false;
     }
     const std::uint16_t subtype = restriction.restr_subtype;
-    return !IsForRoadsWhere(nod.HasFlag(nod_flag::gcKnowsControlledAccess),
+    return !IsForRoadsWhere(nod.HasFlag(graph_flag::gcKnowsControlledAccess),
                             (adj->access & adj_access::gcControlledAccess) != 0,
                             Bit(subtype, gcForControlledAccessBit),
                             Bit(subtype, gcForOpenAccessBit)) ||

@@ -117,7 +117,7 @@ bool IsClosedToThroughTraffic(const MDB_rte_cfg_type& cfg, const Adjacency_t& ad
 }
 
 bool IsInNoThroughZone(const Map_t& map, const Adjacency_t& adj) {
-    return map.nod_wa.HasFlag(nod_flag::gcNoThroughZones) && adj.Has(adj_access::gcNoThroughZone);
+    return map.nod_wa.HasFlag(graph_flag::gcNoThroughZones) && adj.Has(adj_access::gcNoThroughZone);
 }
 
 // For a long vehicle that is twice its length.

@@ -72,8 +72,9 @@ std::uint64_t ClassChangeCost(const RTE_wa_type& wa, const RTE_olist_entry_type&
 bool IsNearReversal(const MDB_rte_cfg_type& cfg, const MDB_rte_nod_wa_type& map, std::int8_t first,
                     std::int8_t second) {
     const ReversalWindow_t& window = cfg.has_dimensions ? gcTruckReversal : gcCarReversal;
-    const Angles_t& each = map.nod_wa.HasFlag(nod_flag::gcDrivesOnLeft) ? window.each_driving_left
-                                                                        : window.each_driving_right;
+    const Angles_t& each = map.nod_wa.HasFlag(graph_flag::gcDrivesOnLeft)
+                               ? window.each_driving_left
+                               : window.each_driving_right;
     return window.sum.Has(first + second) && each.Has(first) && each.Has(second);
 }
 

@@ -36,7 +36,7 @@ void OpenRoutingGraph(MDB_work_area_type& wa) {
         return;
     }
     wa.map_props = (wa.map_props & ~cPropertyOfGraph) |
-                   (nod.HasFlag(nod_flag::gcDrivesOnLeft) ? cPropertyOfGraph : 0);
+                   (nod.HasFlag(graph_flag::gcDrivesOnLeft) ? cPropertyOfGraph : 0);
     if ((nod.lnk_ext_flags & cMarked) == 0 && mdb_is_unmarked_abe_map(wa.map_family)) {
         nod.lnk_ext_flags |= cMarksOfUnmarkedMaps;
     }
