@@ -73,7 +73,7 @@ public:
 };
 
 void ReadFeatures(const Map_t& map) {
-    const Criteria_t all{24, unt::gcWorldBox};
+    const Criteria_t all{unt::gcFullResolution, unt::gcWorldBox};
     for (Area_t& area : map.FindAreas(all)) {
         map.GetLabel(area, cOptions);
         map.GetAreaHeight(area);
@@ -110,7 +110,7 @@ void LookAround(const MapReference_t& reference, const geo::Position_t& here) {
     unt::MDB_uline_type line;
     unt::MDB_nrst_linfo_type nearest;
     if (map.GetNrstLines(here, line, nearest, 3) && nearest.net_ofs != unt::gcNone) {
-        const Link_t link(reference, nearest.net_ofs, 24, Link_t::Reversed);
+        const Link_t link(reference, nearest.net_ofs, unt::gcFullResolution, Link_t::Reversed);
         link.Label();
         link.polyline(--link.end(), link.begin());
     }
@@ -124,10 +124,12 @@ Steps_t Use(const MadeFamily_t& family) {
     steps.Try([&] { OpenSortWorkArea(id, MapSorting_t::Load(id)); });
     steps.Try([&] { family.Factory().BoundingPolys(); });
     steps.Try([&] { OpenMdrMap(family.id, 7).Copyrights(); });
-    steps.Try([&] { ReadFeatures(family.Factory().OpenMapAt(gcMaps, here, {}, 24)); });
+    steps.Try(
+        [&] { ReadFeatures(family.Factory().OpenMapAt(gcMaps, here, {}, unt::gcFullResolution)); });
     steps.Try([&] {
         MapCaching_t cache(family.Factory(), 40);
-        glo::AutoPtr reference(new MapReference_t(cache, family.Product(), gcMaps, 1, 24));
+        glo::AutoPtr reference(
+            new MapReference_t(cache, family.Product(), gcMaps, 1, unt::gcFullResolution));
         LookAround(*cache.Insert(reference, true), here);
     });
     steps.Try([&] { TrafficMessaging_t((family.bundle / "A.TRF").wstring()); });

@@ -91,7 +91,7 @@ void WalkThroughMap(benchmark::State& state) {
     std::size_t points = 0;
     for (auto _ : state) {
         points = 0;
-        for (const Line_t& line : map.FindLines({24, unt::gcWorldBox})) {
+        for (const Line_t& line : map.FindLines({unt::gcFullResolution, unt::gcWorldBox})) {
             points += line.shape.points.size();
         }
     }

@@ -26,7 +26,6 @@ namespace {
 using Arguments_t = std::vector<std::string>;
 
 constexpr auto cMaps = mpl::ContentCategory_t::Maps;
-constexpr std::uint8_t cFinest = 24;
 constexpr std::size_t cOpenMaps = 40;
 constexpr std::uint32_t cAsShown = unt::lbl_option::gcTitleCase | unt::lbl_option::gcGenericName;
 
@@ -50,7 +49,7 @@ mpl::Map_t MapAt(const std::string& product, const std::string& place) {
         return FactoryOf(product).OpenMap(cMaps, NumberOf<std::uint32_t>(place), {}, {});
     }
     const geo::Position_t position = PositionOf(place);
-    return FactoryOf(product, position).OpenMapAt(cMaps, position, {}, cFinest);
+    return FactoryOf(product, position).OpenMapAt(cMaps, position, {}, unt::gcFullResolution);
 }
 
 void Open(const Arguments_t& arguments, Answer_t& answer) {
@@ -111,7 +110,8 @@ void NearestLine(const mpl::Map_t& map, const geo::Position_t& position, Answer_
         return;
     }
     const mpl::MapReference_t reference(map);
-    const mpl::Link_t link(reference, nearest.net_ofs, cFinest, mpl::Link_t::AsStored);
+    const mpl::Link_t link(reference, nearest.net_ofs, unt::gcFullResolution,
+                           mpl::Link_t::AsStored);
     answer.Line("line", label, NumberWord(link.Id()), NumberWord(link.max_size()));
 }
 
@@ -146,7 +146,7 @@ void Near(const Arguments_t& arguments, Answer_t& answer) {
     const geo::Position_t position = PositionOf(arguments[1]);
     const mpl::Map_t map = MapAt(arguments[0], arguments[1]);
     mpl::SearchCriteria_t criteria(map);
-    criteria.Resolution(cFinest);
+    criteria.Resolution(unt::gcFullResolution);
     criteria.BoundingCircle({position, cOneKilometre});
 
     NearestLine(map, position, answer);

@@ -101,9 +101,8 @@ public:
 private:
     // The base map is that of the first position.
     udb::WaypointId_t NewWaypoint(const std::string& word) {
-        constexpr std::uint8_t cFinest = 24;
         const geo::Position_t position = PositionOf(word);
-        mFactory.OpenBaseMap(position, cFinest, {});
+        mFactory.OpenBaseMap(position, unt::gcFullResolution, {});
         return NewVia(position, mDatabase).key;
     }
     // Or the end.

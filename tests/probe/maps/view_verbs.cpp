@@ -81,7 +81,6 @@ const char* KindOf(const map::NearestResultIntf_t& result) {
 }
 
 void Near(const Arguments_t& arguments, Answer_t& answer) {
-    constexpr std::uint8_t cFinest = 24;
     const geo::Circle_t circle = CircleOf(arguments);
     const mpl::MapFactory_t factory = FactoryOf(arguments[0], circle.centre);
     tdb::ProductSelection_t selection;
@@ -90,8 +89,8 @@ void Near(const Arguments_t& arguments, Answer_t& answer) {
     map::GenerateNearestFilters(selection, areas, lines, points, map::TileType_t::Default);
 
     map::NearestResults_t results;
-    map::FindNear({circle, MapsIn(circle, factory), cFinest}, circle.centre, results, areas, lines,
-                  points);
+    map::FindNear({circle, MapsIn(circle, factory), unt::gcFullResolution}, circle.centre, results,
+                  areas, lines, points);
     while (!results.empty()) {
         const glo::AutoPtr<map::NearestResultIntf_t> result = results.pop();
         answer.Line(KindOf(*result), TextWord(result->Name()),

@@ -28,11 +28,10 @@ bool HasMap(const mpl::MapFactory_t& factory, std::uint32_t regionId, std::uint3
 }
 
 bool HasMapOf(const udb::RouteNode_t& node, std::uint32_t productId, mpl::MapFactory_t& factory) {
-    constexpr std::uint8_t cFinest = 24;
     constexpr std::uint32_t cMargin = 100;  // for a node on the edge of its map
     try {
         factory.ChangeProduct(productId);
-        factory.OpenBaseMap(node.position, cFinest, {});
+        factory.OpenBaseMap(node.position, unt::gcFullResolution, {});
     } catch (const base::except::Exception_t&) {
         return false;
     }

@@ -21,7 +21,6 @@ using unt::Status_t;
 using Reference_t = mpl::MapReference_t;
 
 constexpr auto gcMaps = mpl::ContentCategory_t::Maps;
-constexpr std::uint8_t gcFinest = 24;
 
 bool IsKnown(const unt::MDB_rte_map_nod_info_type* known, std::uint32_t mapId) {
     while (known != nullptr && known->map_id != mapId) {
@@ -199,7 +198,8 @@ Reference_t* SearchMaps_t::NeighbourAt(std::uint32_t region, const scposn_type& 
         return &*cached;
     }
     try {
-        glo::AutoPtr reference(new Reference_t(mCache, mProduct, gcMaps, region, gcFinest));
+        glo::AutoPtr reference(
+            new Reference_t(mCache, mProduct, gcMaps, region, unt::gcFullResolution));
         const mpl::Map_t& map = reference->Map();
         const bool isWanted = map.Info().map_family == family && IsWithin(map, position) &&
                               (map.IsPartial() || reference->HasClipRegions());
@@ -239,7 +239,7 @@ bool SearchMaps_t::TellProgress(std::uint8_t phase, const unt::MDB_rte_node_id_t
 // Null for one that does not open.
 Reference_t* SearchMaps_t::Open(std::uint32_t region) {
     try {
-        return &mpl::UseRegion(mCache, gcMaps, region, gcFinest, true);
+        return &mpl::UseRegion(mCache, gcMaps, region, unt::gcFullResolution, true);
     } catch (const mpl::Exception_t&) {
         return nullptr;
     }

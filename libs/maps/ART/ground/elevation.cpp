@@ -14,7 +14,6 @@ namespace {
 
 using Maps_t = mpl::MapCachingIntf_t;
 
-constexpr std::uint8_t gcFinest = 24;
 constexpr auto gcElevation = mpl::ContentCategory_t::Elevation;
 
 glo::Optional_t<double> Known(double elevation) {
@@ -71,7 +70,8 @@ glo::Optional_t<double> Altitude(const geo::Position_t& position, Maps_t& maps) 
     const mpl::MapFactory_t factory = maps.MapFactory();
     const geo::Box_t box(position, position);
     for (const std::uint32_t region : factory.FindRegions(box, gcElevation)) {
-        const mpl::Map_t map = mpl::UseRegion(maps, gcElevation, region, gcFinest, false).Map();
+        const mpl::Map_t map =
+            mpl::UseRegion(maps, gcElevation, region, unt::gcFullResolution, false).Map();
         if (map.HaveDemData() && !map.IsBaseMap() && map.Extents().Overlaps(box)) {
             if (const auto altitude = Known(map.GetDemElevation(position)); altitude.IsKnown()) {
                 return altitude;

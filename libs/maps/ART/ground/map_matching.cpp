@@ -93,8 +93,7 @@ void MatchLine(const Nearest_t& nearest, udb::Waypoint_t& waypoint) {
 
 void Match(const mpl::Map_t& map, udb::WaypointType_t::Type_t type, udb::Waypoint_t& waypoint) {
     constexpr std::uint32_t cRadius = 1607;  // 15 metres
-    constexpr std::uint8_t cFinest = 24;
-    const Nearest_t nearest({waypoint.Position(), cRadius}, {{map}}, cFinest);
+    const Nearest_t nearest({waypoint.Position(), cRadius}, {{map}}, unt::gcFullResolution);
     switch (type) {
         case udb::WaypointType_t::MapPoint:
             return MatchPoint(nearest, waypoint);

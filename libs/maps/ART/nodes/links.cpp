@@ -13,11 +13,13 @@ const mpl::MapReference_t& Links_t::Map(std::uint32_t mapId) const {
 }
 
 const mpl::Link_t& Links_t::Get(std::uint32_t mapId, std::uint32_t linkId) {
-    constexpr std::uint8_t cFinest = 24;
     const auto key = std::pair(mapId, linkId);
     auto link = mLinks.find(key);
     if (link == mLinks.end()) {
-        link = mLinks.try_emplace(key, Map(mapId), linkId, cFinest, mpl::Link_t::AsStored).first;
+        link =
+            mLinks
+                .try_emplace(key, Map(mapId), linkId, unt::gcFullResolution, mpl::Link_t::AsStored)
+                .first;
     }
     return link->second;
 }

@@ -15,7 +15,7 @@ namespace map {
 
 // Finds what lies nearest to a place, in several maps at once:
 //
-//     const Nearest_t nearest({position, radius}, {{map}}, 24);
+//     const Nearest_t nearest({position, radius}, {{map}}, unt::gcFullResolution);
 //     for (const Nearest_t::NearestPoint_t& point : nearest.NearestPointList({}, {}, 25)) {
 //         Show(point.name, point.distance);
 //     }

@@ -30,7 +30,8 @@ std::vector<Nearest_t::MapInfo_t> MapsOf(const std::string& leaves) {
 
 // Radius in the units of recipes.
 Nearest_t Around(int east, int north, std::uint32_t radius, const std::string& tile) {
-    return {{At(east, north), radius * 256}, MapsOf("leaf 1\ntile T\n" + tile), 24};
+    return {
+        {At(east, north), radius * 256}, MapsOf("leaf 1\ntile T\n" + tile), unt::gcFullResolution};
 }
 
 template <typename Found>
@@ -94,7 +95,7 @@ TEST(NearestLines, OneForEachNameAndAddressesWhereThereAreAny) {
         leaf 2
         tile B
         line 0x16 label=PATH 0,0 100,0)");
-    const Nearest_t nearest({At(50, 1), 20 * 256}, maps, 24);
+    const Nearest_t nearest({At(50, 1), 20 * 256}, maps, unt::gcFullResolution);
     const auto lines = nearest.NearestLineList(true, map::AllLineFilter());
     ASSERT_THAT(NamesOf(lines),
                 ElementsAre(L"11 Elm St", L"Path", L"30 m Contour", L"Depth Contour", L"Oak St"));
@@ -107,7 +108,7 @@ TEST(NearestLines, OneForEachNameAndAddressesWhereThereAreAny) {
     EXPECT_THAT(lines[2].height, testing::Eq(std::optional(30.48)));
 
     EXPECT_EQ(L"Elm St", nearest.NearestLine(false).name);
-    const Nearest_t elsewhere({At(50, 500), 256}, maps, 24);
+    const Nearest_t elsewhere({At(50, 500), 256}, maps, unt::gcFullResolution);
     EXPECT_EQ(L"", elsewhere.NearestLine(true).name);
 }
 
@@ -148,7 +149,7 @@ TEST(NearestAreas, ASectionGoesOnInTheNeighbouringMap) {
     const mpl::MapFactory_t factory = family.Factory();
     const mpl::Map_t map = factory.OpenMap(gcMaps, 1, {}, {});
     const geo::Circle_t circle{At(80, 40), 256};
-    const auto areas = Nearest_t(circle, {{map, 1}}, 24).NearestAreaList({});
+    const auto areas = Nearest_t(circle, {{map, 1}}, unt::gcFullResolution).NearestAreaList({});
     ASSERT_THAT(NamesOf(areas), ElementsAre(L"S1", L"S1"));
     const auto easternmost = [](const Nearest_t::NearestArea_t& found) {
         return std::ranges::max(found.area.points, {}, &scposn_type::lon).lon / 256;
@@ -157,7 +158,9 @@ TEST(NearestAreas, ASectionGoesOnInTheNeighbouringMap) {
     EXPECT_EQ(100, easternmost(areas[0]));
     EXPECT_EQ(140, easternmost(areas[1]));
     // Without its clip area the map goes on beyond the section.
-    EXPECT_EQ(100, easternmost(Nearest_t(circle, {{map}}, 24).NearestAreaList({}).at(1)));
+    EXPECT_EQ(
+        100,
+        easternmost(Nearest_t(circle, {{map}}, unt::gcFullResolution).NearestAreaList({}).at(1)));
 }
 
 TEST(NearestIntersection, NamesEachStreetOnce) {

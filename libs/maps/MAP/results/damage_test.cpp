@@ -54,7 +54,7 @@ void AskForAll(const map::NearestResultIntf_t& result) {
 int Search(const MadeFamily_t& family) {
     try {
         const geo::Position_t here = At(50, 1);
-        const map::Nearest_t nearest({here, 40 * 256}, {{family.Open()}}, 24);
+        const map::Nearest_t nearest({here, 40 * 256}, {{family.Open()}}, unt::gcFullResolution);
         map::NearestResults_t results;
         FindNear(nearest, here, results, {}, {}, {});
         const int count = results.size();

@@ -53,7 +53,7 @@ protected:
         measurement::Units().UpdateAll(measurement::SystemOf(measurement::SystemType_t::Metric));
     }
     void Find(int east, int north) {
-        const map::Nearest_t nearest({At(east, north), 40 * 256}, {{mMap}}, 24);
+        const map::Nearest_t nearest({At(east, north), 40 * 256}, {{mMap}}, unt::gcFullResolution);
         map::FindNear(nearest, At(east, north), mResults, {}, {}, {});
     }
 
@@ -100,7 +100,7 @@ struct View_t : map::DisplayIntf_t {
     explicit View_t(const mpl::Map_t& map) : map(map) {}
     void FindNear(const geo::Circle_t& circle, const geo::Position_t& position,
                   map::NearestResults_t& results) const override {
-        map::FindNear({circle, {{map}}, 24}, position, results, {}, {}, {});
+        map::FindNear({circle, {{map}}, unt::gcFullResolution}, position, results, {}, {}, {});
     }
     mpl::Map_t map;
 };

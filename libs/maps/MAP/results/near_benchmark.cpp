@@ -29,7 +29,8 @@ struct Town_t {
 void FindNear(benchmark::State& state) {
     const Town_t town(state.range(0));
     constexpr std::uint32_t cFiftyMetres = 5359;
-    const map::Nearest_t nearest({town.Middle(), cFiftyMetres}, {{town.map}}, 24);
+    const map::Nearest_t nearest({town.Middle(), cFiftyMetres}, {{town.map}},
+                                 unt::gcFullResolution);
     std::size_t found = 0;
     for (auto _ : state) {
         map::NearestResults_t results;
@@ -45,7 +46,8 @@ void ScanAll(benchmark::State& state) {
     std::size_t found = 0;
     for (auto _ : state) {
         found = 0;
-        for (const mpl::Line_t& line : town.map.FindLines({24, unt::gcWorldBox})) {
+        for (const mpl::Line_t& line :
+             town.map.FindLines({unt::gcFullResolution, unt::gcWorldBox})) {
             found += line.shape.points.size() > 1;
         }
     }

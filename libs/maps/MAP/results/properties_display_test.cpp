@@ -165,13 +165,13 @@ TEST_F(Properties, SoHasWhatAMapTellsBesideIt) {
                          feature + (feature.starts_with("point") ? " 0,0" : " 0,0 9,0 9,9"))
                 .Open();
         std::string page = "(no feature)";
-        for (const mpl::Point_t& point : map.FindPoints({24, unt::gcWorldBox})) {
+        for (const mpl::Point_t& point : map.FindPoints({unt::gcFullResolution, unt::gcWorldBox})) {
             page = PageOf(point, map);
         }
-        for (const mpl::Line_t& line : map.FindLines({24, unt::gcWorldBox})) {
+        for (const mpl::Line_t& line : map.FindLines({unt::gcFullResolution, unt::gcWorldBox})) {
             page = PageOf(line, map, At(0, 0));
         }
-        for (const mpl::Area_t& area : map.FindAreas({24, unt::gcWorldBox})) {
+        for (const mpl::Area_t& area : map.FindAreas({unt::gcFullResolution, unt::gcWorldBox})) {
             page = PageOf(area, map, At(0, 0));
         }
         EXPECT_EQ(c.page, page) << c.feature;

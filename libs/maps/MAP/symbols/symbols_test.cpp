@@ -180,7 +180,8 @@ point 0x103.1 field3=0a00 0,0
 point 0x103.4 field3=0700 1,1)");
     const mpl::Map_t map = family.Open();
     std::vector<int> images;
-    for (const mpl::Point_t& point : map.FindPoints({24, mpl::testing::BoxFrom(-9, -9, 9, 9)})) {
+    for (const mpl::Point_t& point :
+         map.FindPoints({unt::gcFullResolution, mpl::testing::BoxFrom(-9, -9, 9, 9)})) {
         images.push_back(Lookup(map, point));
     }
     EXPECT_THAT(images, ElementsAre(278, 110));
@@ -221,7 +222,8 @@ TEST_F(Symbols, LightsTakeTheColourOfTheirNavaid) {
         "leaf 1\ntile T\npoint 0x101 0,0 "
         "field2=8122000006c1c2c3440b0100000003170200000041090a000214000700\n");
     const mpl::Map_t map = family.Open();
-    const mpl::Point_t light = *map.FindPoints({24, mpl::testing::BoxFrom(-9, -9, 9, 9)}).begin();
+    const mpl::Point_t light =
+        *map.FindPoints({unt::gcFullResolution, mpl::testing::BoxFrom(-9, -9, 9, 9)}).begin();
     const Pixels_t white = Draw(map, light);
     EXPECT_THAT(std::set(white.begin(), white.end()),
                 ElementsAre(cClear, gcBlack.GetValue(), gcWhite.GetValue()));

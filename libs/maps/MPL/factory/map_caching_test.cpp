@@ -16,7 +16,7 @@ using ::testing::ElementsAre;
 using ::testing::IsEmpty;
 
 MapReference_t& Add(MapCaching_t& cache, std::uint32_t region, bool load = true,
-                    std::uint8_t resolution = 24) {
+                    std::uint8_t resolution = unt::gcFullResolution) {
     const tdb::Product_t& product = tdb::ProductDir().FindProduct(cache.MapFactory().ProductId());
     glo::AutoPtr reference(new MapReference_t(cache, product, gcMaps, region, resolution));
     return *cache.Insert(reference, load);

@@ -36,8 +36,6 @@ namespace {
 
 using impl::Reason;
 
-constexpr std::uint8_t cFinest = 24;
-
 // Adds to the errors of `open` what was being opened. A damaged image becomes an error of maps.
 template <typename Open, typename Describe>
 Map_t Reporting(Open open, const wchar_t* ofImage, const wchar_t* ofOthers, Describe describe) {
@@ -301,7 +299,7 @@ MapFactory_t MapFactory() {
 MapFactory_t MapFactory(std::uint32_t productId, const geo::Position_t& position) {
     MapFactory_t factory = MapFactory();
     factory.ChangeProduct(productId);
-    factory.OpenBaseMap(position, cFinest, {});
+    factory.OpenBaseMap(position, unt::gcFullResolution, {});
     return factory;
 }
 
@@ -328,7 +326,7 @@ void SmartMapFactory_t::Restore() {
     mFactory.ChangeProduct(mProductId);
     const bool reopens = mHadBaseMap && !mFactory.BaseMap().IsOpen();
     if (reopens) {
-        mFactory.OpenBaseMap({}, cFinest, {});
+        mFactory.OpenBaseMap({}, unt::gcFullResolution, {});
     }
     if (!mView.empty() && (reopens || !mView.Equals(mFactory.BoundingBoxesSearchBox()))) {
         mFactory.InitBoundingBoxes(mView);

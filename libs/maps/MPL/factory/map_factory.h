@@ -15,7 +15,8 @@ struct MapFactoryImpl_t;
 // Opens the maps of one product at a time, and knows where its regions are.
 //
 //     const MapFactory_t factory = MapFactory(productId, position);
-//     const Map_t map = factory.OpenMapAt(ContentCategory_t::Maps, position, {}, 24);
+//     const Map_t map =
+//         factory.OpenMapAt(ContentCategory_t::Maps, position, {}, unt::gcFullResolution);
 //
 // This is a handle: copies share the factory, which ends with the last of them. So keep one for the
 // length of a task. A factory and its maps belong to one thread; the maps may outlive it.

@@ -85,11 +85,13 @@ TEST(MapFactory, TheLowestRegionThatOpensAndCoversWins) {
         line 6 0,0 50,50)");
     MapFactory_t factory = MapFactory();
     factory.ChangeProduct(family.ProductId());
-    EXPECT_THAT(ReasonOf<MapException_t>([&] { factory.OpenMapAt(gcMaps, At(9, 9), {}, 24); }),
+    EXPECT_THAT(ReasonOf<MapException_t>(
+                    [&] { factory.OpenMapAt(gcMaps, At(9, 9), {}, unt::gcFullResolution); }),
                 StartsWith(L"Regions (0):\n"));
-    factory.OpenBaseMap({}, 24, {});
-    EXPECT_EQ(3, factory.OpenMapAt(gcMaps, At(9, 9), {}, 24).Id());
-    EXPECT_THAT(ReasonOf<MapException_t>([&] { factory.OpenMapAt(gcMaps, At(80, 9), {}, 24); }),
+    factory.OpenBaseMap({}, unt::gcFullResolution, {});
+    EXPECT_EQ(3, factory.OpenMapAt(gcMaps, At(9, 9), {}, unt::gcFullResolution).Id());
+    EXPECT_THAT(ReasonOf<MapException_t>(
+                    [&] { factory.OpenMapAt(gcMaps, At(80, 9), {}, unt::gcFullResolution); }),
                 StartsWith(L"Regions (2):\n1\n2\nOpening map at (lat,lon): 0.000193119, "));
 
     EXPECT_EQ(L"B", factory.OpenMap(gcMaps, 3, 4u, {}).Name());
@@ -132,10 +134,10 @@ TEST(MapFactory, TheViewGoesWithTheBaseMapAndComesBackWithTheGuard) {
         factory.ChangeProduct(other.ProductId());
         EXPECT_EQ(nullptr, factory.BoundingBoxes(gcMaps));
     }
-    factory.VerifyBaseMap(At(5, 5), 24);
+    factory.VerifyBaseMap(At(5, 5), unt::gcFullResolution);
     EXPECT_EQ(2, factory.BoundingBoxes(ContentCategory_t::Elevation)->size());
 
-    factory.VerifyBaseMap(At(-850, 5), 24);
+    factory.VerifyBaseMap(At(-850, 5), unt::gcFullResolution);
     EXPECT_EQ(L"WEST", factory.BaseMap().Name());
     EXPECT_EQ(nullptr, factory.BoundingBoxes(gcMaps));
     EXPECT_THAT(factory.BoundingPolys(), IsEmpty());

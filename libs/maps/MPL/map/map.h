@@ -42,7 +42,7 @@ using TextEntityWorkspace_t = unt::MDB_txt_unpck_ws_type;
 
 // One open map: a tile, a base map or a chart.
 //
-//     for (Line_t& line : map.FindLines({24, box})) {
+//     for (Line_t& line : map.FindLines({unt::gcFullResolution, box})) {
 //         Show(line.shape.points, map.GetLabelAndId(line, unt::lbl_option::gcTitleCase).first);
 //     }
 //

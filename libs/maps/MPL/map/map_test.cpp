@@ -91,7 +91,7 @@ TEST(Map, AFailedOpeningLeavesItClosed) {
 
 TEST(Map, CopiesShareFilesAndSearchStateButNoLabels) {
     Map_t map = MapOf("tile T\nlevel 1 bits=20\nregion\nlevel 0\npoint 1 label=ONE\\x1D1 5,5");
-    const std::uint32_t label = AllOf(map.FindPoints({24, cWorld}))[0].label_ref;
+    const std::uint32_t label = AllOf(map.FindPoints({unt::gcFullResolution, cWorld}))[0].label_ref;
     EXPECT_EQ(L"ONE", map.GetLabel(label, 0));
     EXPECT_EQ(L"One", map.GetLabel(label, unt::lbl_option::gcTitleCase));
     EXPECT_EQ(L"1", map.GetLabelAbbrOrText(label));
@@ -113,7 +113,8 @@ TEST(Map, CopiesShareFilesAndSearchStateButNoLabels) {
 
 TEST(Map, ALabelHasAtMost150Characters) {
     const Map_t map = MapOf("tile T\npoint 1 label=" + std::string(150, 'A') + " 5,5");
-    EXPECT_EQ(std::wstring(150, L'A'), map.GetLabel(AllOf(map.FindPoints({24, cWorld}))[0], 0));
+    EXPECT_EQ(std::wstring(150, L'A'),
+              map.GetLabel(AllOf(map.FindPoints({unt::gcFullResolution, cWorld}))[0], 0));
 }
 
 TEST(Map, IterationsLeaveTheirCriteriaUnlessTheseArePutBack) {
@@ -131,8 +132,8 @@ TEST(Map, IterationsLeaveTheirCriteriaUnlessTheseArePutBack) {
     map.ExclusionaryBoundingBox(excluded);
     {
         const SearchCriteria_t restored(map);
-        EXPECT_EQ(2, AllOf(map.FindAreas({24, cWorld, second})).size());
-        EXPECT_TRUE(map.FindAreas({24, geo::Box_t()}).empty());
+        EXPECT_EQ(2, AllOf(map.FindAreas({unt::gcFullResolution, cWorld, second})).size());
+        EXPECT_TRUE(map.FindAreas({unt::gcFullResolution, geo::Box_t()}).empty());
         const auto coarse = AllOf(map.FindAreas({21, BoxFrom(0, 0, 9, 9)}));
         ASSERT_EQ(1, coarse.size());
         EXPECT_EQ(3, map.Area(coarse[0].feature_ref).type);
@@ -175,14 +176,14 @@ TEST(Map, HeightsAndDepthsComeFromTheLabelLast) {
         const Map_t map =
             MapOf(std::string("tile T\n") + c.feature + (kind == "poin" ? " 0,0" : " 0,0 9,0 9,9"));
         std::vector<double> found;
-        for (const Area_t& area : map.FindAreas({24, cWorld})) {
+        for (const Area_t& area : map.FindAreas({unt::gcFullResolution, cWorld})) {
             found = {map.GetAreaHeight(area), map.GetAreaDepth(area)};
         }
-        for (const Line_t& line : map.FindLines({24, cWorld})) {
+        for (const Line_t& line : map.FindLines({unt::gcFullResolution, cWorld})) {
             const std::wstring label = map.GetLabelAndId(line, 0).first;
             found = {map.GetLineHeight(line, label), map.GetLineDepth(line, label)};
         }
-        for (const Point_t& point : map.FindPoints({24, cWorld})) {
+        for (const Point_t& point : map.FindPoints({unt::gcFullResolution, cWorld})) {
             const std::wstring label = map.GetLabel(point, 0);
             found = {map.GetPointHeight(point, label), map.GetPointDepth(point, label)};
         }
@@ -203,7 +204,7 @@ TEST(Map, ElevationsOutliveTheCopyThatPreparedThem) {
         elevation 0 0,100 step=100 near=1 lowest=0 highest=99
         samples 0 0 none
         samples 0 0 none)");
-    Map_t(map).InitializeDem(24);
+    Map_t(map).InitializeDem(unt::gcFullResolution);
     EXPECT_NEAR(0, map.GetDemElevation(At(50, 50)), 0.31);
     EXPECT_TRUE(std::isnan(map.GetDemElevation(At(900, 50))));
     EXPECT_TRUE(map.HaveElevationData());
@@ -258,7 +259,7 @@ TEST(Map, TheHouseNumberGoesWhereTheCountryPutsIt) {
     for (const auto& c : cases) {
         const Map_t map =
             MapOf(std::string("tile T ") + c.tile + "\npoint " + c.point + " label=INN 0,0");
-        const Point_t point = AllOf(map.FindPoints({24, cWorld}))[0];
+        const Point_t point = AllOf(map.FindPoints({unt::gcFullResolution, cWorld}))[0];
         EXPECT_EQ(c.address, unt::SystemTextIn(map.ExtendedPoint(point, 0).street_txt));
         const auto raw = map.ExtendedPoint(point, unt::lbl_option::gcRaw).street_txt;
         EXPECT_EQ(c.address, unt::Widened(unt::TextIn(raw), map.WorkArea().code_page));
@@ -300,9 +301,9 @@ TEST(Map, FeaturesMayHaveTheirOwnLookAndAClearance) {
         line 0x41.1 0,0 9,9
         point 0x103.1 field1=02080000090201 field3=3412 0,0
         point 0x103.1 0,0)");
-    const std::vector<Area_t> areas = AllOf(map.FindAreas({24, cWorld}));
-    std::vector<Line_t> lines = AllOf(map.FindLines({24, cWorld}));
-    const std::vector<Point_t> points = AllOf(map.FindPoints({24, cWorld}));
+    const std::vector<Area_t> areas = AllOf(map.FindAreas({unt::gcFullResolution, cWorld}));
+    std::vector<Line_t> lines = AllOf(map.FindLines({unt::gcFullResolution, cWorld}));
+    const std::vector<Point_t> points = AllOf(map.FindPoints({unt::gcFullResolution, cWorld}));
 
     std::uint8_t fill = 0;
     std::uint32_t symbol = 0;
@@ -365,7 +366,7 @@ TEST(Map, ALightHasItsSectorsFlashesAndNavaid) {
         "tile T\npoint 0x101 0,0 class=e01d000900641000d0a70083433f0581 "
         "field2=8122000006c1c2c3440b0100000003170200000041090a000214000700\n"
         "point 0x101 9,9");
-    const std::vector<Point_t> points = AllOf(map.FindPoints({24, cWorld}));
+    const std::vector<Point_t> points = AllOf(map.FindPoints({unt::gcFullResolution, cWorld}));
     EXPECT_THAT(AllOf(map.FindLightSectors(points[0].aux)),
                 ElementsAre(FieldsAre(100, 2000, 1, _), FieldsAre(2000, 100, 2, _)));
     EXPECT_THAT(AllOf(map.FindLightFlashes(points[0].aux)),

@@ -35,7 +35,7 @@ protected:
         return nearest;
     }
     Link_t HighStreet(Link_t::Direction_t direction) const {
-        return {mReference, LineNear(At(50, 0)).net_ofs, 24, direction};
+        return {mReference, LineNear(At(50, 0)).net_ofs, unt::gcFullResolution, direction};
     }
 
     const MadeFamily_t mFamily{gcProduct + R"(
@@ -65,7 +65,8 @@ TEST_F(Roads, ALinkIsOneRunOfPointsInEitherDirection) {
     EXPECT_THAT(Eastings(HighStreet(Link_t::Reversed)),
                 ElementsAre(500, 400, 300, 200, 200, 100, 0));
 
-    const Link_t ramp(mReference, LineNear(At(200, 300)).net_ofs, 24, Link_t::AsStored);
+    const Link_t ramp(mReference, LineNear(At(200, 300)).net_ofs, unt::gcFullResolution,
+                      Link_t::AsStored);
     EXPECT_TRUE(ramp.IsRamp() && ramp.IsUnnamed());
 }
 
@@ -96,7 +97,7 @@ TEST_F(Roads, LinesAreCountedInTheStoredOrderAndOnlyWhereTheyAreDrawn) {
     const MapReference_t reference(family.Open());
     const Map_t& map = reference.Map();
     std::vector<Line_t> lines;
-    for (const Line_t& line : map.FindLines({24, unt::gcWorldBox})) {
+    for (const Line_t& line : map.FindLines({unt::gcFullResolution, unt::gcWorldBox})) {
         lines.push_back(line);
     }
     const std::uint32_t linkId = lines.at(0).net_ofs;
@@ -166,7 +167,8 @@ TEST_F(Roads, ALineLearnsItsLabelAndItsPlaceOnTheLink) {
 TEST_F(Roads, IdsFromAStoredRouteMayBeWrong) {
     unt::MDB_ulnk_hdr_type header;
     EXPECT_THROW(mMap.GetLnkHdr(unt::gcNone, false, header), MdbException_t);
-    EXPECT_THROW(Link_t(mReference, 70000, 24, Link_t::AsStored), MdbException_t);
+    EXPECT_THROW(Link_t(mReference, 70000, unt::gcFullResolution, Link_t::AsStored),
+                 MdbException_t);
     EXPECT_THROW(mMap.GetNodeSegpointIdx(LineNear(At(50, 0)).net_ofs, unt::gcNone), MdbException_t);
 }
 

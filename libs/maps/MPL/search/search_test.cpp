@@ -455,7 +455,7 @@ TEST(BesideStreet, StopsAtAPoleAndWrapsAtTheMeridian) {
 TEST(MapPlaces, SplitTheLocationOfAPointAndListJapaneseAddresses) {
     const MadeFamily_t family(cTowns);
     const Map_t map = family.Open();
-    const Point_t inn = *map.FindPoints({24, unt::gcWorldBox}).begin();
+    const Point_t inn = *map.FindPoints({unt::gcFullResolution, unt::gcWorldBox}).begin();
     std::wstring street, city, state, code = L"kept", country, phone;
     map.LocationInfo(map.ExtendedPoint(inn, 0), street, city, state, code, country, phone);
     EXPECT_THAT((std::vector{street, city, state, code, country, phone}),

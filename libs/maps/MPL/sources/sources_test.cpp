@@ -95,12 +95,12 @@ TEST_F(MapsDatabase, ChoosesTheBestMapOnlyFromACompleteList) {
     const std::string sound = Content(L"C.RGN");
     Put(L"C.RGN", "damaged");
     const MapsDatabase_t database = Folder();
-    EXPECT_THROW(database.FindBestMap(1, At(9, 9), 24), MdbException_t);
+    EXPECT_THROW(database.FindBestMap(1, At(9, 9), unt::gcFullResolution), MdbException_t);
 
     Put(L"C.RGN", sound);
-    EXPECT_EQ(L"D", database.FindBestMap(1, At(9, 9), 24));
+    EXPECT_EQ(L"D", database.FindBestMap(1, At(9, 9), unt::gcFullResolution));
     EXPECT_EQ(L"B", database.FindBestMap(1, At(9, 9), 18));
-    EXPECT_EQ(L"A", database.FindBestMap(1, At(-500, 9), 24));
+    EXPECT_EQ(L"A", database.FindBestMap(1, At(-500, 9), unt::gcFullResolution));
 }
 
 TEST(DataFactory, TellsThatTheLibraryWasNotStarted) {

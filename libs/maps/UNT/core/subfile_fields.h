@@ -21,6 +21,9 @@ namespace unt {
 inline constexpr std::size_t gcLevelCount = 9;
 inline constexpr std::uint8_t gcHighestLevel = gcLevelCount - 1;
 
+// The resolution of the most detailed maps, in bits of a coordinate.
+inline constexpr std::uint8_t gcFullResolution = 24;
+
 template <typename Value>
 using PerLevel_t = std::array<Value, gcLevelCount>;
 

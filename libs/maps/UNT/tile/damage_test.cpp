@@ -71,7 +71,7 @@ public:
         wa.bldg_hgt_fltr_on = true;
         ReadTables();
         for (const int step : {1, 0}) {
-            MDB_set_rsltn(wa, 24, step);
+            MDB_set_rsltn(wa, gcFullResolution, step);
             ReadFeatures();
         }
         ReadDirectly();

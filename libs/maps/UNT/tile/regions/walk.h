@@ -7,8 +7,6 @@
 // Choosing a level and a search box, and walking over the regions that they select.
 namespace unt {
 
-inline constexpr std::uint8_t gcFullResolution = 24;  // of the most detailed maps
-
 // Chooses the most detailed level whose resolution is at most `bits`, or else the coarsest, and
 // then goes `step` levels up (coarser) or down. Only levels with features count, and the highest
 // level of several is reached only by a step. Gives the resolution of the level chosen.
