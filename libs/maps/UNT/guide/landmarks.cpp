@@ -16,12 +16,12 @@ Status_t ReadLanguage(LandmarkNames_t& names) {
 
 std::uint8_t LandmarkTypeOf(const MDB_rte_restriction_type& landmark) {
     std::uint8_t code = 0;
-    mdb_set_landmark_type(code, Bits(landmark.restr_w1, 0, 2));
+    mdb_set_landmark_type(code, landmark.LandmarkKind());
     return code;
 }
 
 std::uint16_t LandmarkFlagsOf(const MDB_rte_restriction_type& landmark) {
-    return Bits(landmark.restr_w1, 2, 6) | (Bit(landmark.restr_subtype, 4) ? gcCueSuppressed : 0) |
+    return landmark.LandmarkRank() | (Bit(landmark.restr_subtype, 4) ? gcCueSuppressed : 0) |
            gcCueIsLandmark;
 }
 
@@ -99,13 +99,13 @@ Status_t MDB_rte_get_natural_guidance_info(const MDB_rte_nod_wa_type& map,
     UNT_TRY(MDB_get_node_info(map, block, node));
     UNT_TRY(MDB_rte_get_restr(map, block, landmark, input.restriction, nullptr,
                               MDB_rte_restr_type_mask_guidance_only));
-    info = {input.restriction,        landmark.restr_w4,         landmark.restr_val4,
-            landmark.restr_w2,        LandmarkFlagsOf(landmark), landmark.restr_w3,
-            LandmarkTypeOf(landmark), landmark.restr_posn};
-    if (landmark.restr_w5_pos != gcNone) {
+    info = {input.restriction,           landmark.LandmarkLabel(),  landmark.restr_val4,
+            landmark.LandmarkDistance(), LandmarkFlagsOf(landmark), landmark.PrepositionNumber(),
+            LandmarkTypeOf(landmark),    landmark.restr_posn};
+    if (landmark.LandmarkNamesPos() != gcNone) {
         const std::uint32_t widths = map.nod_wa.restr_fmt_bits;
         UNT_TRY(mdb_rte_get_natural_guidance_preferred_lbl_id(
-            {map.nod_wa.nod_file, landmark.restr_w5_pos, Bits(widths, 4, 5) + 1,
+            {map.nod_wa.nod_file, landmark.LandmarkNamesPos(), Bits(widths, 4, 5) + 1,
              Bits(widths, 19, 3) + 1},
             language, info.label));
     }

@@ -224,7 +224,7 @@ private:
     bool HasArrivingStretch(const MDB_rte_restriction_type& rule) const {
         for (std::size_t k = 0; k + 1 < rule.restr_node_cnt; ++k) {
             if (IsArrivingStretch(rule, k, k + 1) ||
-                (rule.restr_bit1 && IsArrivingStretch(rule, k + 1, k))) {
+                (rule.IsBothWays() && IsArrivingStretch(rule, k + 1, k))) {
                 return true;
             }
         }
@@ -247,7 +247,7 @@ private:
                 NoteSpan(Bits(rule.restr_subtype, 4, 6), further);
                 break;
             case restr_type::gcTrafficControl:
-                NoteSign(rule.restr_byte2);
+                NoteSign(rule.ControlKind());
                 break;
             case restr_type::gcGuidanceCue:
                 NoteLandmark(rule, further);
@@ -284,9 +284,9 @@ private:
         MDB_rte_natural_guidance_preposition_type preposition;
         if (mPassage.natural_guidance && mNotes.landmarks.size() < gcMostLandmarks &&
             MDB_get_language(*mWa.tile->user_hndl, language) == Status_t::Ok &&
-            mdb_rte_get_natural_guidance_preposition(*mWa.tile, rule.restr_w3, language,
+            mdb_rte_get_natural_guidance_preposition(*mWa.tile, rule.PrepositionNumber(), language,
                                                      preposition) == Status_t::Ok) {
-            mNotes.landmarks.push_back({{rule.restr_ofs, mPassage.node, rule.restr_w2,
+            mNotes.landmarks.push_back({{rule.restr_ofs, mPassage.node, rule.LandmarkDistance(),
                                          LandmarkFlagsOf(rule), LandmarkTypeOf(rule), true},
                                         further});
         }

@@ -151,7 +151,7 @@ Status_t Tolls_t::HeedCharge(const Adj_t& onward, const MDB_rte_restriction_type
         return Status_t::Ok;
     }
     if (rule.restr_type == restr_type::gcToll && rule.HasVignetteId()) {
-        charges.zone = rule.restr_val2;
+        charges.zone = rule.VignetteId();
         return Status_t::NotFound;
     }
     return IsCongestionCharge(rule) && !charges.congestion

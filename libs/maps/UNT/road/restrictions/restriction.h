@@ -49,7 +49,7 @@ inline constexpr std::uint8_t gcCount = 36;  // a map may hold higher ones, whic
 enum class RestrictionLevel_t : std::uint8_t { Link = 0, Block = 1, Map = 2 };
 
 // A place in it counts from the start of the NOD file, and tells where data lie that are read when
-// they are needed.
+// they are needed. Members whose names say little are read through the functions below.
 struct MDB_rte_restriction_type {
     static constexpr std::size_t cMaxNodes = 32;
 
@@ -76,25 +76,36 @@ struct MDB_rte_restriction_type {
     std::uint8_t restr_byte1 = 0;       // the speed of gcAdminSpeed and gcSpeedLimit
     std::uint8_t restr_byte2 = 0;       // the kind of gcTrafficControl
     std::uint8_t restr_lane_byte = 0;   // of gcGuidanceLanes: their width and count
-    std::uint16_t restr_val3 = 0;       // of gcGuidanceValue
+    std::uint16_t restr_val3 = 0;       // of gcGuidanceValue; what it says is not known
     std::uint32_t restr_val1 = 0;       // of gcToll: its fee in the toll databases
     std::uint32_t restr_val2 = 0;       // of gcToll: its vignette
-    std::uint32_t restr_val4 = gcNone;  // of gcGuidanceCue and gcNearbyPoint
+    std::uint32_t restr_val4 = gcNone;  // of gcGuidanceCue and gcNearbyPoint; not known either
 
-    // Of gcGuidanceCue.
-    std::uint16_t restr_w1 = 0, restr_w3 = 0;
-    std::uint32_t restr_w4 = gcNone;
-    std::uint32_t restr_w5_pos = gcNone;
-    std::uint32_t restr_w2 = 0;
-    scposn_type restr_posn{gcUnsetLat, 0};
+    // Of gcGuidanceCue, which is a landmark.
+    std::uint16_t restr_w1 = 0;             // its kind and rank, and which of the others are stored
+    std::uint16_t restr_w3 = 0;             // its preposition
+    std::uint32_t restr_w4 = gcNone;        // its label
+    std::uint32_t restr_w5_pos = gcNone;    // its names in other languages
+    std::uint32_t restr_w2 = 0;             // how far away it is
+    scposn_type restr_posn{gcUnsetLat, 0};  // where it stands
 
     std::uint8_t restr_byte4 = 0;  // of gcLaneMarkings: their count, and their place
     std::uint32_t restr_b29_pos = gcNone;
     std::uint32_t restr_propane_pos = gcNone;
 
     constexpr bool IsTimed() const { return restr_dtm_pos != 0; }
+    constexpr bool IsBothWays() const { return restr_bit1; }
+    constexpr bool IsInGroup() const { return restr_last_flag; }
 
-    // Of a toll: which of its two ids it stores.
+    // Of gcAdminSpeed and gcSpeedLimit, as it is stored.
+    constexpr std::uint8_t SpeedCode() const { return restr_byte1; }
+    // Of gcTrafficControl: a stop sign, for example.
+    constexpr std::uint8_t ControlKind() const { return restr_byte2; }
+
+    // Of a toll: its fee in the toll databases, and its vignette; 0 for none.
+    constexpr std::uint32_t FeeId() const { return restr_val1; }
+    constexpr std::uint32_t VignetteId() const { return restr_val2; }
+    // Which of the two it stores.
     constexpr bool HasVignetteId() const { return Bits(restr_subtype, 4, 4) == 6; }
     constexpr bool HasFeeId() const { return Bits(restr_subtype, 4, 4) == 7; }
 
@@ -105,11 +116,19 @@ struct MDB_rte_restriction_type {
     // Whether it lies on the one stretch between two nodes, and holds for travel from the first to
     // the second.
     constexpr bool HoldsFromTo(std::uint32_t from, std::uint32_t to) const {
-        return restr_bit1 ? Joins(from, to) : Leads(from, to);
+        return IsBothWays() ? Joins(from, to) : Leads(from, to);
     }
     constexpr bool HoldsFromTo(std::uint32_t from, std::uint32_t to, std::uint32_t link) const {
         return HoldsFromTo(from, to) && restr_links[0] == link;
     }
+
+    // Of a landmark. Its rank has a priority in 4 bits, and above them a class.
+    constexpr std::uint8_t LandmarkKind() const { return Bits(restr_w1, 0, 2); }
+    constexpr std::uint8_t LandmarkRank() const { return Bits(restr_w1, 2, 6); }
+    constexpr std::uint32_t LandmarkDistance() const { return restr_w2; }
+    constexpr std::uint16_t PrepositionNumber() const { return restr_w3; }
+    constexpr std::uint32_t LandmarkLabel() const { return restr_w4; }
+    constexpr std::uint32_t LandmarkNamesPos() const { return restr_w5_pos; }  // or gcNone
 
 private:
     constexpr bool Leads(std::uint32_t from, std::uint32_t to) const {

@@ -136,7 +136,7 @@ bool IsTypeIgnored(const MDB_rte_cfg_type& cfg, const MDB_nod_wa_type& nod,
 bool IsDroppedByDimensionFlag(const Restriction_t& restriction,
                               const std::optional<MDB_rte_transport_type>& transport) {
     if (restriction.restr_type == gcTrafficControl) {
-        return !IsOneOf(restriction.restr_byte2, gcKeptTrafficControls);
+        return !IsOneOf(restriction.ControlKind(), gcKeptTrafficControls);
     }
     if (restriction.restr_type == gcTransportLimit &&
         TransportTypeOf(restriction) == transport_type::gcSpeed) {

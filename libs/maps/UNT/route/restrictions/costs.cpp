@@ -167,7 +167,7 @@ std::uint32_t get_restriction_time_cost(const MDB_rte_cfg_type& cfg,
                        ? LocalAccessCost(cfg, restriction, passage.adj)
                        : AccessCost(cfg, restriction);
         case gcToll:
-            return VignetteCost(cfg, restriction.restr_val2, passage.adj);
+            return VignetteCost(cfg, restriction.VignetteId(), passage.adj);
         case gcTransportLimit:
             return TransportCost(cfg, restriction, details);
         case gcAvoidable:

@@ -51,7 +51,7 @@ void AddFeeFromDatabase(const MDB_rte_nod_wa_type& map, RTE_wa_type& search,
     Money_t& money = *search.money_ids;
     std::int32_t fee = 0;
     std::int16_t currency = 0;
-    if (map.user_hndl == nullptr || MDB_dtf_get_fee(*map.user_hndl, *search.cfg, toll.restr_val1,
+    if (map.user_hndl == nullptr || MDB_dtf_get_fee(*map.user_hndl, *search.cfg, toll.FeeId(),
                                                     position, fee, currency) != Status_t::Ok) {
         return CountFee(money);
     }

@@ -115,7 +115,7 @@ private:
     void Apply(const Restriction_t& restriction, const RestrictionDetails_t& details) {
         const MDB_rte_cfg_type& cfg = *mStart.rte_cfg;
         mGoal.goal_flags &= ~goal_flag::gcInRestrictionGroup;
-        mGoal.goal_flags |= restriction.restr_last_flag ? goal_flag::gcInRestrictionGroup : 0;
+        mGoal.goal_flags |= restriction.IsInGroup() ? goal_flag::gcInRestrictionGroup : 0;
 
         if (restriction.restr_type == restr_type::gcDirectionOfTravel) {
             // Without a date nobody knows which way a timed one runs.
@@ -142,7 +142,7 @@ private:
     }
 
     void LowerSpeed(End_t& end, const Restriction_t& restriction, SpeedPair_t speed) {
-        const bool leadsThere = restriction.restr_bit1 || restriction.restr_nodes[1] == end.node;
+        const bool leadsThere = restriction.IsBothWays() || restriction.restr_nodes[1] == end.node;
         speed = SpeedAsDriven(restriction, speed, end.ownClass);
         if (leadsThere && IsLowerPair(speed, end.lowest)) {
             end.lowest = speed;

@@ -51,7 +51,7 @@ bool LiesOnPath(const Restriction_t& restriction, const PathQuery_t& query) {
     if (query.required && !IsAmong(query, *query.required, chain)) {
         return false;
     }
-    if (restriction.restr_bit1) {
+    if (restriction.IsBothWays()) {
         return restriction.Joins(AnchorOf(query).node, NeighbourOf(query).node);
     }
     if (chain.size() < 2 || chain.size() > query.nodes.size()) {
@@ -90,7 +90,7 @@ Status_t JudgePath(const PathQuery_t& query, const MDB_rte_cfg_type& cfg, RTE_wa
     UNT_TRY(at.Read(map, wa, AnchorOf(query).node,
                     {.all_segments = true, .node = NeighbourOf(query).node}));
     const auto judge = [&](const Restriction_t& restriction) {
-        const bool isMalformed = restriction.restr_bit1 && restriction.restr_node_cnt != 2;
+        const bool isMalformed = restriction.IsBothWays() && restriction.restr_node_cnt != 2;
         if (!isMalformed && (!LiesOnPath(restriction, query) ||
                              (query.skip_single_links && restriction.restr_node_cnt == 2))) {
             return Status_t::Ok;
@@ -178,7 +178,7 @@ Status_t RTE_is_seg_in_restr_group(RTE_wa_type& wa, std::int16_t mapIndex, std::
     Approach_t at;
     UNT_TRY(at.Read(*map, &wa, node, {.all_segments = true, .node = previous, .link_id = link}));
     const auto look = [&](const Restriction_t& restriction) {
-        if (restriction.restr_last_flag && restriction.HoldsFromTo(previous, node, link)) {
+        if (restriction.IsInGroup() && restriction.HoldsFromTo(previous, node, link)) {
             RestrictionDetails_t details;
             UNT_TRY(Counts(&wa, *wa.cfg, *map, at, restriction, wa.goal_pos, details, inGroup));
         }

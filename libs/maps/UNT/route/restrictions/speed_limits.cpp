@@ -179,7 +179,7 @@ AdminSpeed_t admin_speeds_type::Effective() const {
 // Its byte has the speed in steps of 5 in bits 0 to 4, the unit in bit 5 and the flag in bit 6.
 void fetch_and_update_admin_speeds(const Restriction_t& restriction, admin_speeds_type& speeds,
                                    AdminSlot_t slot) {
-    const std::uint8_t stored = restriction.restr_byte1;
+    const std::uint8_t stored = restriction.SpeedCode();
     const std::uint8_t speed = Bits(stored, 0, 5) * gcSpeedStepSize;
     const AdminSpeed_t limit{speed != 0 ? speed : gcUnlimitedSpeed, Bit(stored, 5), Bit(stored, 6)};
     AdminSpeed_t& lowest = speeds.slots[static_cast<std::size_t>(slot)];

@@ -40,7 +40,7 @@ Status_t AddTollsOfStretch(RTE_wa_type* search, const MDB_rte_cfg_type& cfg,
         if (!toll.HoldsFromTo(from, to, link)) {
             return Status_t::Ok;
         }
-        if (cfg.toll_paid && toll.restr_val2 != 0) {
+        if (cfg.toll_paid && toll.VignetteId() != 0) {
             tolls.vignette = true;
             return Status_t::NotFound;
         }

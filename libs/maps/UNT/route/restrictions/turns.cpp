@@ -27,7 +27,7 @@ constexpr unsigned gcThroughTrafficBit = 7;
 
 TrafficControl_t ControlOf(const Restriction_t& restriction) {
     constexpr std::uint8_t cStopKind = 20, cYieldKind = 42;
-    switch (restriction.restr_byte2) {
+    switch (restriction.ControlKind()) {
         case cStopKind:
             return TrafficControl_t::StopSign;
         case cYieldKind:
@@ -176,7 +176,7 @@ private:
     }
 
     Status_t Match(const Restriction_t& restriction, const Adjacency_t& adj, bool& matches) const {
-        if (restriction.restr_bit1) {
+        if (restriction.IsBothWays()) {
             matches = restriction.HoldsFromTo(Here(), adj.first_node, adj.link_id);
             return restriction.restr_node_cnt == 2 ? Status_t::Ok : Status_t::Failure;
         }
@@ -283,12 +283,12 @@ private:
         const std::uint32_t cost =
             get_restriction_cost(mWa, restriction, rule.details, mAt.map,
                                  {&mAdjs[i], mAt.site.node.posn, mAt.mode, &move.zone});
-        move.in_group |= restriction.restr_last_flag;
+        move.in_group |= restriction.IsInGroup();
         move.is_marked |= type == restr_type::gcLinkMark;
-        move.has_vignette |= type == restr_type::gcToll && restriction.restr_val2 != 0;
+        move.has_vignette |= type == restr_type::gcToll && restriction.VignetteId() != 0;
         mBarsPropane[i] = mBarsPropane[i] || type == restr_type::gcPropane;
 
-        const bool isPricedAsGroup = restriction.restr_last_flag && mCfg.sol_penalty_on;
+        const bool isPricedAsGroup = restriction.IsInGroup() && mCfg.sol_penalty_on;
         if (cost == gcForbidden || !isPricedAsGroup) {
             move.cost = std::max(move.cost, cost);
         }
