@@ -35,7 +35,7 @@ bool IsAboutBack(std::uint8_t turn) {
 Status_t FuseUTurn(Pass_t& pass, std::size_t index) {
     Node_t &a = pass.nodes[index], &b = pass.nodes[index + 1];
     if (std::uint8_t turn = 0;
-        pass.mwa.cfg.uturn_exempt && Has(a, route_node_flag::gcLinkAttribute)) {
+        pass.mwa.cfg.uturn_exempt && Has(a, route_node_flag::gcSharpTurnAllowed)) {
         UNT_TRY(JointTurn(pass, index, turn));
         if (IsAboutBack(turn)) {
             Fuse(a, b, UTurn);

@@ -189,7 +189,7 @@ private:
 
     void SetLinkFlags() {
         SetFlag(Node(), route_node_flag::gcToll, Leaving().is_toll);
-        SetFlag(Node(), route_node_flag::gcLinkAttribute, Leaving().has_attribute);
+        SetFlag(Node(), route_node_flag::gcSharpTurnAllowed, Leaving().allows_sharp_turns);
         SetFlag(Node(), route_node_flag::gcGuidanceAttribute4,
                 (mStretch.at_next & gcKeepSegment) != 0);
         SetFlag(Node(), route_node_flag::gcGuidanceAttribute0,

@@ -17,7 +17,7 @@ constexpr std::uint16_t gcWiderCarpoolClasses = gcCarpoolClasses | 1 << 2;
 std::size_t RoadCategoryOf(const MDB_lnk_rte_info_ex_wa_t& link, const MDB_nod_wa_type& nod) {
     using namespace road_category;
     const bool marksControlledAccess = nod.HasFlag(graph_flag::gcKnowsControlledAccess);
-    if (link.ri_b13 || (link.road_class == 4 && !marksControlledAccess)) {
+    if (link.HasControlledAccess() || (link.road_class == 4 && !marksControlledAccess)) {
         return gcInterstate;
     }
     return link.road_class == 0   ? gcResidential

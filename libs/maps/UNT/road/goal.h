@@ -17,6 +17,7 @@ inline constexpr std::uint32_t gcMovedOntoNode = 1 << 10;
 inline constexpr std::uint32_t gcControlledAccess = 1 << 11;
 inline constexpr std::uint32_t gcIsStop = 1 << 26;  // `node_a` is one of public transport
 inline constexpr std::uint32_t gcInNoThroughZone = 1 << 27;
+inline constexpr std::uint32_t gcLaneGuidance = 1 << 28;
 inline constexpr std::uint32_t gcInEnvironmentalZone = 1 << 29;
 inline constexpr std::uint32_t gcInRestrictionGroup = 1 << 30;
 inline constexpr std::uint32_t gcInAccessGroup = 1U << 31;

@@ -41,11 +41,13 @@ std::uint32_t GoalFlagsOf(const MDB_lnk_rte_info_ex_wa_t& road, std::uint8_t kin
                           const MDB_nod_wa_type& nod) {
     const std::uint32_t speed =
         road.spd_class | road.spd_cat_lmt << gcFieldBits | road.spd_cat_lmt_hi << 2 * gcFieldBits;
-    return When(road.ri_b3, gcOneWay) | Bits(kind, 0, gcFieldBits) << gcLinkKindAt |
-           road.road_class << gcLevelAt | When(road.ri_b13, gcControlledAccess) |
+    return When(road.IsOneWay(), gcOneWay) | Bits(kind, 0, gcFieldBits) << gcLinkKindAt |
+           road.road_class << gcLevelAt | When(road.HasControlledAccess(), gcControlledAccess) |
            speed << gcSpeedTowardsAAt | speed << gcSpeedTowardsBAt |
-           When(road.ri_b23 && nod.HasFlag(graph_flag::gcNoThroughZones), gcInNoThroughZone) |
-           When(road.ri_a2_b2, 1u << 28) | When(road.ri_a2_b4, 1u << 31);
+           When(road.IsInNoThroughZone() && nod.HasFlag(graph_flag::gcNoThroughZones),
+                gcInNoThroughZone) |
+           When(road.HasLaneGuidance(), gcLaneGuidance) |
+           When(road.IsInAccessGroup(), gcInAccessGroup);
 }
 
 // Makes a goal of one candidate. Its rules take away directions; NotFound when none is left.

@@ -17,10 +17,6 @@ namespace {
 constexpr int gcNearlyStraight = 16, gcNear = 48, gcAhead = 80;
 constexpr std::size_t gcMostLandmarks = 10;
 
-bool IsMarked(const Adj_t& adj) {
-    return Bit(adj.level_ext, 15);
-}
-
 // A branch of a node, as one of a divided road that ends at another.
 struct Crossing_t {
     bool qualifies = false;
@@ -48,10 +44,10 @@ Crossing_t is_qualified_for_doubly_digitized_t_junc(rte_maneuver_wa_type& mwa, s
                 crossing.connector = &adj - adjs.data();
                 found = true;
             }
-        } else if ((isOpen || IsMarked(adj)) && Within(off, gcNear + 1, gcAhead)) {
+        } else if ((isOpen || adj.IsMarked()) && Within(off, gcNear + 1, gcAhead)) {
             ++perpendicular;
-        } else if (IsMarked(adj) && off >= cNearlyBack) {
-            hasTwin |= IsMarked(reference);
+        } else if (adj.IsMarked() && off >= cNearlyBack) {
+            hasTwin |= reference.IsMarked();
         } else if (off <= gcNearlyStraight && isOpen && isConnector) {
             found = !found;
             crossing.connector = found ? &adj - adjs.data() : crossing.connector;
@@ -333,7 +329,7 @@ private:
             ++mOut.branch_count;
             mOut.enterable_count += isOpen;
             mOut.ahead_count += isOpen && off <= gcAhead;
-            if (isOpen || (countMarked && IsMarked(adj))) {
+            if (isOpen || (countMarked && adj.IsMarked())) {
                 mOut.ahead_near_count += Within(off, 1, gcNear);
                 mOut.ahead_wide_count += Within(off, gcNear + 1, gcAhead);
             }

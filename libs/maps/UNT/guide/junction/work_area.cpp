@@ -37,10 +37,10 @@ Status_t ReadLinkInfo(const rte_maneuver_wa_type& mwa, MDB_work_area_type& tile,
     link.name = read.header.lbl.front().lbl_ref;
     link.speed_class = info.spd_class;
     link.road_class = info.road_class;
-    link.road_change = info.ri_b12;
-    link.is_toll = info.ri_b7;
-    link.is_carriageway = info.ri_b3;
-    link.has_attribute = info.ri_b24;
+    link.is_tunnel = info.IsTunnel();
+    link.is_toll = info.IsToll();
+    link.is_carriageway = info.IsOneWay();
+    link.allows_sharp_turns = info.AllowsSharpTurns();
     return Status_t::Ok;
 }
 

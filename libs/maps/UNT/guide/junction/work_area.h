@@ -30,8 +30,8 @@ struct _guidance_link_info_type {
     bool direction = false;
     std::uint8_t kind = 0, speed_class = 0, road_class = 0;
     std::uint8_t guidance = 0;  // of its segment at the node
-    bool road_change = false;   // an attribute whose beginning and end are announced
-    bool is_toll = false, is_carriageway = false, has_attribute = false;
+    bool is_tunnel = false;     // whose beginning and end are announced
+    bool is_toll = false, is_carriageway = false, allows_sharp_turns = false;
     bool has_sign = false;
     bool ends_are_nodes = false;
 

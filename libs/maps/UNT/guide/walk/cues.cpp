@@ -31,11 +31,11 @@ Cue_t CueOfRoad(const Passage_t& passage, const rte_topology_type& t, std::uint8
     if (feature != 0) {
         return MakeCue(passage, cue_type::gcLight + feature - 1, gcAtNode);
     }
-    if (in.road_change) {
-        return MakeCue(passage, cue_type::gcRoadChange, out.road_change ? gcThrough : gcBefore,
+    if (in.is_tunnel) {
+        return MakeCue(passage, cue_type::gcRoadChange, out.is_tunnel ? gcThrough : gcBefore,
                        in.link_id);
     }
-    if (out.road_change) {
+    if (out.is_tunnel) {
         return MakeCue(passage, cue_type::gcRoadChange, gcBehind, out.link_id);
     }
     if (!IsUnpaved(t.arriving_branch) && IsUnpaved(t.leaving_branch)) {

@@ -59,7 +59,7 @@ Node_t SplitOff(Node_t& first, std::uint32_t node, std::uint32_t kept) {
 Status_t DescribePassedNode(rte_maneuver_wa_type& mwa, const Node_t& before, Node_t& node) {
     UNT_TRY(get_maneuver_adj(mwa, node.node_id));
     node.position = mwa.site.node.posn;
-    node.flags |= before.flags & (route_node_flag::gcToll | route_node_flag::gcLinkAttribute |
+    node.flags |= before.flags & (route_node_flag::gcToll | route_node_flag::gcSharpTurnAllowed |
                                   route_node_flag::gcInEnvironmentalZone);
     const Adj_t* const onward = FindAdjacency(mwa.Adjs(), node.link_id, DirectionOf(node));
     const Adj_t* const back = FindAdjacency(mwa.Adjs(), node.link_id, !DirectionOf(node));

@@ -40,16 +40,15 @@ Status_t JudgeAvoidance(MDB_work_area_type& wa, const MDB_uline_type& line,
         UNT_TRY(ReadLink(wa, line.net_ofs, link));
         UNT_TRY(MDB_get_lnk_rte_info_ex(wa, link, road));
     }
-    const bool isTunnel = line.road_flag2 != 0;
-    const bool hasSurface = road.blk_flag3_b6 && road.lnk_attrs2_lo < cSurfaces;
-    avoided =
-        (options.line_class_avoid &&
-         Avoids(options.line_class_avoid, LinkTypeOf(line.shape.type))) ||
-        (options.road_class_avoid &&
-         Avoids(options.road_class_avoid, RoadCategoryOf(road, wa.nod_wa))) ||
-        (hasSurface && Avoids(options.surface_avoid, road.lnk_attrs2_lo)) ||
-        (isTunnel && options.tunnel_avoid && *options.tunnel_avoid == avoidance::gcAvoidStrongly) ||
-        (options.vehicle_type && HasMotor(*options.vehicle_type) && BarsThroughTraffic(road));
+    const bool hasSurface = road.KnowsSurface() && road.SurfaceClass() < cSurfaces;
+    avoided = (options.line_class_avoid &&
+               Avoids(options.line_class_avoid, LinkTypeOf(line.shape.type))) ||
+              (options.road_class_avoid &&
+               Avoids(options.road_class_avoid, RoadCategoryOf(road, wa.nod_wa))) ||
+              (hasSurface && Avoids(options.surface_avoid, road.SurfaceClass())) ||
+              (line.IsTunnel() && options.tunnel_avoid &&
+               *options.tunnel_avoid == avoidance::gcAvoidStrongly) ||
+              (options.vehicle_type && HasMotor(*options.vehicle_type) && BarsThroughTraffic(road));
     return Status_t::Ok;
 }
 
@@ -160,7 +159,7 @@ Status_t LinkHasLabelBodyContainedWithinString(MDB_work_area_type& wa, std::uint
 Status_t FillAddressPreferenceForLinfo(MDB_work_area_type& wa, const MDB_uline_type& line,
                                        std::wstring_view street, MDB_nrst_linfo_type& info) {
     bool isContained = false;
-    if (!Bit(line.road_attrs[0], 0)) {
+    if (!line.HasControlledAccess()) {
         UNT_TRY(LinkHasLabelBodyContainedWithinString(wa, line.net_ofs, street, isContained));
     }
     info.name_mismatch = !isContained;

@@ -62,15 +62,15 @@ struct MDB_adj_node_info_type {
     std::uint8_t end_heading = 0;
     std::uint8_t curve = 0;  // the straight line's share of the length, in 1/256
     std::uint16_t access = 0;
-    std::uint8_t format_bits = 0;  // what the reader of format 2 notes for itself
-    std::uint8_t adj_lnk_byte2 = 0;
-    std::uint16_t level_ext = 0;  // bits 0 to 5 go on with the access classes of `flags`
-    std::uint8_t adj_lnk_byte = 0;
-    std::uint16_t speed = 0;    // tenths of a metre a second; 0 until the search assigns it
-    std::uint8_t list_pos = 0;  // among the node's records
-    std::uint8_t link_pos = 0;  // among the node's links
-    std::int16_t adj_flags3 = 0;
-    std::int16_t adj_lnk_extra = 0;
+    std::uint8_t format_bits = 0;    // what the reader of format 2 notes for itself
+    std::uint8_t adj_lnk_byte2 = 0;  // bits 0 and 1 are not known; bit 2: a footpath
+    std::uint16_t level_ext = 0;     // bits 0 to 5 go on with the access classes of `flags`
+    std::uint8_t adj_lnk_byte = 0;   // not known
+    std::uint16_t speed = 0;         // tenths of a metre a second; 0 until the search assigns it
+    std::uint8_t list_pos = 0;       // among the node's records
+    std::uint8_t link_pos = 0;       // among the node's links
+    std::int16_t adj_flags3 = 0;     // bit 0: in an access group
+    std::int16_t adj_lnk_extra = 0;  // not known
     std::uint32_t adj_popularity_no = 0;
 
     // The search has rules for these, but no reader sets them: where maps keep them is not known.
@@ -93,6 +93,12 @@ struct MDB_adj_node_info_type {
     }
     constexpr bool Has(std::uint16_t accessBit) const { return (access & accessBit) != 0; }
     constexpr bool IsInAccessGroup() const { return Bit(adj_flags3, 0); }
+    constexpr bool HasLaneGuidance() const { return Bit(level_ext, 7); }
+    // What the mark means is not known. The rules that heed it would suit a carriageway of a
+    // divided road.
+    constexpr bool IsMarked() const { return Bit(level_ext, 15); }
+    // Nobody knows what for. Such roads cost a walker more where there is public transport.
+    constexpr bool IsFlaggedForWalkers() const { return Bits(adj_lnk_byte2, 0, 3) == 1; }
     constexpr std::uint8_t SurfaceClass() const {
         return Bits(flags, adj_flag::gcSurfaceAt, adj_flag::gcSurfaceBits);
     }

@@ -241,7 +241,7 @@ Status_t MDB_get_lnk_rte_info(MDB_work_area_type& wa, MDB_ulnk_hdr_type& link,
     UNT_TRY(MDB_get_lnk_rte_info_ex(wa, link, info));
     Give(roadClass, info.road_class);
     Give(speedClass, info.spd_class);
-    Give(oneWay, info.ri_b3);
+    Give(oneWay, info.IsOneWay());
     return Status_t::Ok;
 }
 

@@ -28,19 +28,20 @@ Status_t MDB_get_lnk_rte_info(MDB_work_area_type& wa, MDB_ulnk_hdr_type& link,
                               bool* oneWay = nullptr);
 
 // `ri_bN` is bit N of the link record's `lnk_attrs`, and `ri_a2_bN` of its `lnk_attrs2`. Format 1
-// has few of them.
+// has few of them. The functions below tell what they mean; a bit that has neither a function nor a
+// comment is passed on without being understood.
 struct MDB_lnk_rte_info_ex_wa_t {
     std::uint8_t road_class = 0, spd_class = 0;
     std::uint8_t spd_cat_lmt = 0;  // 7: none
     bool spd_cat_lmt_hi = false;   // it is in miles an hour
     std::uint8_t guid_attrs = 0;   // of the segment that was asked for
 
-    bool ri_b3 = false;  // one-way
-    bool ri_b7 = false;  // toll
+    bool ri_b3 = false, ri_b7 = false;
     bool ri_b12 = false, ri_b13 = false, ri_b14 = false;
-    bool ri_b20x = false;  // as the block means it
+    bool ri_b20x = false;  // a truck route; the bit as the block means it
     bool ri_b21 = false, ri_b22 = false, ri_b23 = false, ri_b24 = false;
-    bool ri_b26 = false, ri_b27 = false, ri_b28 = false, ri_b29 = false, ri_b30 = false;
+    bool ri_b26 = false;  // urban
+    bool ri_b27 = false, ri_b28 = false, ri_b29 = false, ri_b30 = false;
     bool blk_flag3_b6 = false;  // the block states `lnk_attrs2_lo`
     std::uint8_t lnk_attrs2_lo = 0;
     bool ri_a2_b2 = false, ri_a2_b3 = false, ri_a2_b4 = false;
@@ -53,6 +54,18 @@ struct MDB_lnk_rte_info_ex_wa_t {
     // The caller's pointers, each of which may be null.
     std::uint8_t* lnk_kind_out = nullptr;
     bool* both_ends_out = nullptr;
+
+    constexpr bool IsOneWay() const { return ri_b3; }
+    constexpr bool IsToll() const { return ri_b7; }
+    constexpr bool IsTunnel() const { return ri_b12; }
+    constexpr bool HasControlledAccess() const { return ri_b13; }
+    constexpr bool IsInNoThroughZone() const { return ri_b23; }  // in a map that marks such zones
+    constexpr bool AllowsSharpTurns() const { return ri_b24; }
+    constexpr bool HasLaneGuidance() const { return ri_a2_b2; }
+    constexpr bool IsInAccessGroup() const { return ri_a2_b4; }
+
+    constexpr bool KnowsSurface() const { return blk_flag3_b6; }
+    constexpr std::uint8_t SurfaceClass() const { return lnk_attrs2_lo; }
 };
 
 Status_t MDB_get_lnk_rte_info_ex2(MDB_work_area_type& wa, MDB_ulnk_hdr_type& link,

@@ -71,7 +71,7 @@ struct MDB_rte_node_block_type {
 
     std::uint32_t lnk_info_pos = 0, ext_node_pos = 0;
     std::uint8_t lnk_info_cnt = 0, ext_node_cnt = 0;
-    std::uint8_t frmt1_attr = 0;
+    std::uint8_t frmt1_attr = 0;  // how many of the links are ferries; only of format 1
     std::uint32_t restr_area_pos = 0, restr_area_len = 0;  // what the block's nodes refer to
 
     // From here on all is format 2 only.
@@ -85,11 +85,10 @@ struct MDB_rte_node_block_type {
     std::uint16_t lnk_info_bits = 0;
     std::uint32_t lnk_base = 0;  // of relative link ids
     std::uint8_t lnk_opt_mask1 = 0, lnk_opt_mask2 = 0, blk_attr3 = 0;
-    bool blk_bool2 = false;  // they have `lnk_extra`
-    bool blk_bool4 = false;  // and `popularity_no`
+    bool blk_bool2 = false, blk_bool4 = false;
 
-    bool blk_bool1 = false;       // the restrictions of links have a trailing byte
-    bool blk_restr_flag = false;  // and so have those of the whole block
+    bool blk_bool1 = false;
+    bool blk_restr_flag = false;  // the restrictions of the whole block have a flag byte
     std::uint32_t blk_restr_pos = 0, blk_restr_len = 0;
 
     std::uint16_t prfrd_cnt = 0, prfrd_bits = 0;
@@ -99,6 +98,10 @@ struct MDB_rte_node_block_type {
     // By kind.
     std::array<std::int16_t, gcElevationKinds> elev_base = {gcUnknownElevation, gcUnknownElevation,
                                                             gcUnknownElevation};
+
+    constexpr bool LinksHaveExtra() const { return blk_bool2; }       // that is, `lnk_extra`
+    constexpr bool LinksHavePopularity() const { return blk_bool4; }  // `popularity_no`
+    constexpr bool LinkRestrictionsHaveFlags() const { return blk_bool1; }
 };
 
 // In a node's `flags`.

@@ -44,7 +44,8 @@ struct MDB_ulnk_hdr_type {
     std::uint32_t lnk_id = gcNone;  // set by the caller
     std::array<Label_t, gcLinkLabels> lbl{};
     std::uint32_t lnk_len = 0;  // in semicircles; 0 in format 2
-    bool rte_flag_a = false, rte_flag_b = false;
+    bool rte_flag_a = false;    // a tunnel
+    bool rte_flag_b = false;    // not known; the user's routes keep it
     bool has_adr = false;
     bool lnk_flag_c = false;  // side A begins with even house numbers, not with odd ones
     bool has_nod = false;
@@ -60,12 +61,12 @@ struct MDB_ulnk_hdr_type {
     FilePos_t adr_pos = 0;  // of the address data; in format 1 the pointer into NOD follows
     MDB_bbox_type lnk_bbox = gcWorldBox;
     std::array<std::uint8_t, gcLinkLabels> lbl_nibble{}, lbl_extra{};
-    bool lnk_flag_d = false;
+    bool lnk_flag_d = false;  // one-way; format 2 has that in the routing graph
 
     // Only of format 2.
     std::uint8_t guid_kind = 0, lnk_dir_kind = 0;
     FilePos_t guid_pos = 0;
-    bool lnk_flag_e = false;
+    bool lnk_flag_e = false;  // its kind, where its type tells none; what kind 1 is is not known
     std::int16_t nod_lnk_info = -1;       // its index in its node block; see LocateLinkInGraph()
     std::uint32_t nod_blk_ndx = gcNone;   // its node block in the table of locations
     std::uint32_t rel_lnk_id = gcNone;    // the next link of the road's chain

@@ -136,9 +136,9 @@ void RecordReader_t::TakeLastFields(Record_t& link) {
     link.lnk_byte = Take((mBlock.blk_flags2 & blk_flag2::gcLinkByte) != 0 ? 8 : 0);
     link.lnk_attrs2 |= Placed(TakeGroup(mBlock.blk_attr3), cThirdGroup);
     link.act_mrk_ndx = Take(std::bit_width(mBlock.act_mrk.cnt));
-    link.lnk_extra = Take(mBlock.blk_bool2 ? extraBits : 0);
+    link.lnk_extra = Take(mBlock.LinksHaveExtra() ? extraBits : 0);
     Take(unusedBits);
-    link.popularity_no = Take(mBlock.blk_bool4 ? popularityBits : 0);
+    link.popularity_no = Take(mBlock.LinksHavePopularity() ? popularityBits : 0);
 }
 
 Status_t RecordReader_t::LookUpClass(std::uint32_t entry, Record_t& link) const {

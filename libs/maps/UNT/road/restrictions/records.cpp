@@ -172,7 +172,7 @@ public:
         }
         UNT_TRY(ReadDataBeforeFlags());
         FlagByte_t flags;
-        UNT_TRY(FetchIf(mBlock.blk_bool1, mIn, flags.byte));
+        UNT_TRY(FetchIf(mBlock.LinkRestrictionsHaveFlags(), mIn, flags.byte));
         mOut.restr_last_flag = flags.IsInGroup();
         mOut.restr_flags |= flags.AccessClass12();
         return ReadDataBehindFlags(flags);
@@ -260,7 +260,7 @@ private:
     // Only reading it tells where it ends.
     Status_t NoteTransportLimit() {
         mOut.restr_xport_pos = PlaceOf(mIn);
-        if (mBlock.blk_bool1) {
+        if (mBlock.LinkRestrictionsHaveFlags()) {
             MDB_rte_transport_type passed;
             return mdb_rte_get_transport_info_with_end_location(mIn.file, mOut, passed,
                                                                 mIn.fbuf_pos);

@@ -44,7 +44,7 @@ float MDB_get_transport_value_as_weight(const MDB_rte_transport_type& transport)
 }
 
 float MDB_get_transport_weight_per_num_axles_weight(const MDB_rte_transport_type& transport) {
-    return WeightOf(transport.value2);
+    return WeightOf(transport.WeightByAxles());
 }
 
 float MDB_get_transport_value_as_length(const MDB_rte_transport_type& transport,

@@ -40,9 +40,16 @@ struct MDB_rte_transport_type {
     std::int32_t lat = 0, lon = 0;  // where the limit ends
     std::uint8_t type = 0;          // the kind of limit
     std::uint8_t subtype = 0;       // the kind of vehicle or load that it concerns
-    std::uint8_t flag = 0;          // the value is metric
-    std::uint16_t value2 = 0;       // the weight that goes with a number of axles
+    std::uint8_t flag = 0;
+    std::uint16_t value2 = 0;
     std::uint8_t flag2 = 0;
+
+    constexpr bool IsMetric() const { return flag != 0; }
+
+    // Of gcWeightByAxles, where the value is a number of axles: the weight that goes with it, and
+    // whether that holds for any number.
+    constexpr std::uint16_t WeightByAxles() const { return value2; }
+    constexpr bool HoldsForAnyAxles() const { return flag2 != 0; }
 };
 
 enum class TransportValue_t : std::uint8_t {

@@ -20,9 +20,6 @@ namespace {
 using Record_t = _mdb_rte_node_link_t;
 using Map_t = MDB_rte_nod_wa_type;
 
-// In an adjacency's `level_ext`.
-constexpr std::uint16_t gcHasLaneGuidance = 1 << 7;
-
 // The way from one node of a route to the next, as one of the two lists it.
 struct Way_t {
     NodeSite_t site;
@@ -320,7 +317,7 @@ std::uint32_t StretchFlags(const MDB_rte_cfg_type& cfg, const Map_t& map,
            when(adj.Has(adj_access::gcControlledAccess), route_node_flag::gcControlledAccess) |
            when(type == link_type::gcFerry || type == link_type::gcCableCar,
                 route_node_flag::gcFerry) |
-           when((adj.level_ext & gcHasLaneGuidance) != 0, route_node_flag::gcLaneGuidance) |
+           when(adj.HasLaneGuidance(), route_node_flag::gcLaneGuidance) |
            when(!IsOpenTo(cfg, adj.AccessClasses(), map.nod_wa), route_node_flag::gcRestricted);
 }
 

@@ -32,9 +32,8 @@ std::uint8_t ClassOf(const Adjacency_t& adj) {
 bool IsOneWay(const Adjacency_t& adj) {
     return (adj.flags & (adj_flag::gcClosedForward | adj_flag::gcClosedBackward)) != 0;
 }
-bool HasTopFlag(const Adjacency_t& adj) {
-    constexpr unsigned cTopBit = 15;
-    return Bit(adj.level_ext, cTopBit);
+bool IsMarked(const Adjacency_t& adj) {
+    return adj.IsMarked();
 }
 
 // How many of the two links have a property.
@@ -125,7 +124,7 @@ struct Turn_t {
         constexpr std::array<unsigned, 3> cEighthsByOneWays = {8, 6, 4};
         const int oneWays = CountOf(junction, IsOneWay);
         const unsigned eighths =
-            cEighthsByOneWays[oneWays] + (oneWays == 2 ? CountOf(junction, HasTopFlag) : 0);
+            cEighthsByOneWays[oneWays] + (oneWays == 2 ? CountOf(junction, IsMarked) : 0);
         return std::max<std::uint64_t>(cost * eighths / 8, 1);
     }
 
@@ -171,7 +170,7 @@ bool IsOffTheWay(const Junction_t& junction, const Adjacency_t& street) {
 struct CrossingStreets_t {
     unsigned count = 0;
     std::uint8_t speed_class = 0, level = 0;  // the highest
-    bool all_one_way = true, all_top = true;
+    bool all_one_way = true, all_marked = true;
 };
 
 CrossingStreets_t CrossingStreetsOf(const MDB_rte_cfg_type& cfg, const Junction_t& junction) {
@@ -187,7 +186,7 @@ CrossingStreets_t CrossingStreetsOf(const MDB_rte_cfg_type& cfg, const Junction_
             streets.speed_class = std::max(streets.speed_class, ClassOf(street));
             streets.level = std::max(streets.level, street.LinkLevel());
             streets.all_one_way &= IsOneWay(street);
-            streets.all_top &= HasTopFlag(street);
+            streets.all_marked &= IsMarked(street);
         }
     }
     return streets;
@@ -213,7 +212,7 @@ std::uint64_t EasedForSmallCrossing(const Junction_t& junction, const CrossingSt
         cost = half(cost);
     }
     if (streets.all_one_way) {
-        cost = streets.all_top ? cost * 3 / 4 : half(cost);
+        cost = streets.all_marked ? cost * 3 / 4 : half(cost);
     }
     return cost;
 }

@@ -28,8 +28,6 @@ constexpr unsigned gcForOpenAccessBit = 8;
 constexpr unsigned gcForRoadKindAt = 9;
 enum class RoadKind_t { Interstate, MarkedHighway, UnmarkedHighway, Other };
 
-constexpr unsigned gcHighwayMarkBit = 15;  // in an adjacency's `level_ext`
-
 // With `dimension_flag`, only these are of interest.
 constexpr std::uint8_t gcKeptTrafficControls[] = {20, 27, 28, 29, 33, 42};
 constexpr std::uint8_t gcKeptWarnings[] = {17, 18, 19, 20, 21, 23};
@@ -56,9 +54,9 @@ bool IsOfKind(const MDB_adj_node_info_type& adj, RoadKind_t kind) {
         case RoadKind_t::Interstate:
             return type == gcInterstate;
         case RoadKind_t::MarkedHighway:
-            return isHighway && Bit(adj.level_ext, gcHighwayMarkBit);
+            return isHighway && adj.IsMarked();
         case RoadKind_t::UnmarkedHighway:
-            return isHighway && !Bit(adj.level_ext, gcHighwayMarkBit);
+            return isHighway && !adj.IsMarked();
         default:
             return type > gcStateHighway && type < link_type::gcCount && type != gcCableCar &&
                    type != gcFerry && type != gcTrail;

@@ -60,7 +60,7 @@ struct LimitTest_t {
             case gcAxles:
                 return !HasValue() || Axles() < gcLeastAxles || Axles() < (limit.value + 1) % 256;
             case gcWeightByAxles:
-                return !HasValue() || !HasAxlesOfLimit() || KeepsWeight(limit.value2);
+                return !HasValue() || !HasAxlesOfLimit() || KeepsWeight(limit.WeightByAxles());
             default:
                 return gcFirstTruckBan <= limit.type && limit.type <= gcLastTruckBan && PassesBan();
         }
@@ -71,9 +71,9 @@ private:
     std::uint16_t Hazards() const { return MDB_rte_get_hazard_mask(cfg); }
     std::uint32_t Axles() const { return cfg.restr_aux_a; }
 
-    // The limit is for up to so many axles, or with `flag2` for any number.
+    // The limit is for up to so many axles, or for any number.
     bool HasAxlesOfLimit() const {
-        return Axles() >= gcLeastAxles && (Axles() <= limit.value + 1 || limit.flag2 != 0);
+        return Axles() >= gcLeastAxles && (Axles() <= limit.value + 1 || limit.HoldsForAnyAxles());
     }
 
     bool IsLocalTraffic() const {
@@ -87,7 +87,7 @@ private:
     }
 
     std::uint64_t Metric(std::uint64_t weight) const {
-        return limit.flag != 0 ? weight : (weight * gcTonnesPerTon + gcScale / 2) / gcScale;
+        return limit.IsMetric() ? weight : (weight * gcTonnesPerTon + gcScale / 2) / gcScale;
     }
 
     // A limit for dangerous goods is about the load alone, whatever value it has.
@@ -103,7 +103,7 @@ private:
         return (own != 0 && own <= most) || (restriction.IsTimed() && IsLocalTraffic());
     }
     bool KeepsLength(std::uint16_t own) const {
-        return !HasValue() || Keeps(own, Centimetres(limit.value, limit.flag != 0));
+        return !HasValue() || Keeps(own, Centimetres(limit.value, limit.IsMetric()));
     }
     bool KeepsWeight(std::uint32_t most) const {
         return Keeps(WeightInTenths(cfg), Metric(most * gcTenths));

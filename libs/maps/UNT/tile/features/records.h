@@ -46,9 +46,9 @@ struct mdb_ual_type_tag {
     geo::Box_t BoundingBox() const;
 };
 
-// What a line has beside its shape.
+// What a line has beside its shape. The road fields come only from the routing graph.
 struct LineAttributes_t {
-    std::uint8_t road_flag0 = 0;  // like the other road fields, only from the routing graph
+    std::uint8_t road_flag0 = 0;  // the mark of which MDB_adj_node_info_type::IsMarked() tells
     bool one_way = false;
     std::uint8_t road_flag2 = 0;  // a tunnel
     // Whether access is controlled; the speed class (3 bits) and limit (4); the link's index in its
@@ -56,6 +56,9 @@ struct LineAttributes_t {
     std::array<std::uint8_t, 4> road_attrs{};
     std::uint32_t net_ofs = gcNone;  // its link in NET, which then has its labels
     std::uint32_t lnk_ref = gcNone;  // its splits, for MDB_get_2d_line_splits()
+
+    constexpr bool IsTunnel() const { return road_flag2 != 0; }
+    constexpr bool HasControlledAccess() const { return Bit(road_attrs[0], 0); }
 };
 
 struct MDB_uline_type : LineAttributes_t {

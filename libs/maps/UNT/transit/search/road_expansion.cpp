@@ -30,11 +30,6 @@ bool IsClosedToWalkers(const Adjacency_t& road) {
     return Bit(road.AccessClasses(), vehicle::gcPedestrian);
 }
 
-// Nobody knows what for; such roads cost more where there is public transport.
-bool IsFlagged(const Adjacency_t& road) {
-    return Bits(road.adj_lnk_byte2, 0, 3) == 1;
-}
-
 class RoadExpansion_t {
 public:
     RoadExpansion_t(Workspace_t& ws, Entry_t& entry)
@@ -254,7 +249,7 @@ private:
             cost += 4 * seconds;
         }
         bool isCovered = false;
-        if (IsFlagged(road)) {
+        if (road.IsFlaggedForWalkers()) {
             UNT_TRY(HasTransit(slot, isCovered));
         }
         cost += isCovered ? cfg.flagged_walk_factor * seconds : 0;
