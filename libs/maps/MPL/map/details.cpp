@@ -66,11 +66,11 @@ std::vector<EntryPoint_t> Map_t::GetEntryPoints(const Point_t& point) const {
     }
     const unt::MDB_upinfo_tag_type details =
         ReadDetails(*this, point, lbl_option::gcTitleCase | lbl_option::gcShieldAsIcon);
-    if (details.blk8_pos == 0) {
+    unt::MDB_entry_pnt_sws_type entry;
+    entry.pinfo = details.Entrances();
+    if (!entry.pinfo) {
         return {};
     }
-    unt::MDB_entry_pnt_sws_type entry;
-    entry.pinfo = {details.blk8_byte, details.blk8_bit, details.blk8_pos};
 
     std::vector<EntryPoint_t> entries;
     for (Status_t status = MDB_get_1st_entry_point(WorkArea(), entry); status == Status_t::Ok;

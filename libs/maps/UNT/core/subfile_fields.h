@@ -205,8 +205,9 @@ struct LblFields_t {
     Table_t lbl_tbl292;  // the word dictionary of labels
     Table_t phone1, phone2, pcode_fndr, pref_city_skey, housing_area_skey, intsct_info;
     Table_t photo;
-    std::uint32_t photo_w14 = 0, photo_w18 = 0;
-    Table_t cntry_info, lbl_tbl422, lbl_tbl434, lcl_flds, phone_fmt;
+    std::uint32_t photo_w14 = 0, photo_w18 = 0;  // where the photos' bytes begin, and how many
+    Table_t cntry_info, lbl_tbl434, lcl_flds, phone_fmt;
+    Table_t lbl_tbl422;  // time zones
     Table_t lbl_tbl472, lbl_tbl486, lbl_tbl498, metrics3d, region_iso, jcv_path1, jcv_path2;
     Table_t lbl_tbl570, lbl_tbl582, lbl_tbl596;
     std::uint32_t lbl_tbl596_w14 = 0, lbl_tbl596_w18 = 0;

@@ -101,7 +101,7 @@ private:
     Status_t TestCategory() {
         MDB_upinfo_tag_type info;
         UNT_TRY(MDB_get_pinfo(mWa, info, mPoint));
-        UNT_TRY(PassIf(mInput.cat_mask == gcNone || (mInput.cat_mask & info.blk6_flags) != 0));
+        UNT_TRY(PassIf(mInput.cat_mask == gcNone || (mInput.cat_mask & info.Categories()) != 0));
         if (mInput.pattern.empty()) {
             return Status_t::Ok;
         }

@@ -45,7 +45,7 @@ struct MDB_nrst_pnt_input_type {
     std::int32_t heading = 0, tolerance = 0;
     std::string_view exit_name{};  // empty: any
 
-    std::uint32_t cat_mask = gcNone;  // one of these bits of `blk6_flags`; gcNone: any
+    std::uint32_t cat_mask = gcNone;  // one of these categories; gcNone: any
     bool need_phone = false;
 
     // One of the point's names must contain the pattern, which is in capitals; empty: any.

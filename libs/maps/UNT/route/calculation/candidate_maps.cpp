@@ -26,9 +26,8 @@ void LimitMapCount(MDB_rte_cfg_type& cfg) {
 auto RankOf(const MDB_rte_map_info_type& map) {
     const std::uint16_t family = map.info.map_family;
     const bool isPreferred = map.preferred_family != nullptr && *map.preferred_family == family;
-    const int drawPriority = map.info.info_b10;
-    return std::tuple(!map.caller_preferred, map.is_base_map, -drawPriority, !isPreferred,
-                      family != gcBestFamily, family != gcSecondFamily, family);
+    return std::tuple(!map.caller_preferred, map.is_base_map, -map.info.DrawPriority(),
+                      !isPreferred, family != gcBestFamily, family != gcSecondFamily, family);
 }
 
 bool HoldsSortPoint(const MDB_rte_map_info_type& map) {

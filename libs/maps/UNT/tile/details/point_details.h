@@ -2,8 +2,10 @@
 
 #include <array>
 #include <cstdint>
+#include <optional>
 
 #include "UNT/core/work_area.h"
+#include "UNT/tile/entry_points.h"
 #include "UNT/tile/features/records.h"
 
 // What a point of interest has beside its name. A standard point has it in a record of LBL, an
@@ -41,8 +43,8 @@ struct MDB_upinfo_tag_type {
 
     std::uint16_t blk6_len = 0;
     std::uint32_t blk6_pos = 0;
-    std::uint32_t blk6_flags = 0;  // the categories that a search may ask for
-    std::uint32_t blk6_tail = gcNone;
+    std::uint32_t blk6_flags = 0;
+    std::uint32_t blk6_tail = gcNone;  // not known
 
     std::uint32_t biz_a = gcNone, biz_b = gcNone, biz_c = 0;
     std::uint8_t biz_flags = 0, biz_d = 0, biz_e = 0;
@@ -51,6 +53,7 @@ struct MDB_upinfo_tag_type {
     std::uint8_t photo_byte = 0;
     std::uint32_t photo_list_pos = 0, list2_pos = 0;  // in LBL
 
+    // Where its entrances lie.
     std::uint8_t blk8_byte = 0;
     std::uint8_t blk8_bit = 0;  // in RGN the block may begin inside a byte: that bit, plus 8
     std::uint32_t blk8_pos = 0;
@@ -67,6 +70,11 @@ struct MDB_upinfo_tag_type {
     std::uint32_t ext_a = gcNone, ext_b = gcNone, ext_c = gcNone;
 
     unsigned PhotoCount() const { return Bits(photo_byte, 0, 3); }
+    std::uint32_t Categories() const { return blk6_flags; }  // a bit for each, for searches
+    std::optional<EntryPointsPlace_t> Entrances() const {
+        return blk8_pos != 0 ? std::optional(EntryPointsPlace_t{blk8_byte, blk8_bit, blk8_pos})
+                             : std::nullopt;
+    }
 };
 
 inline void mdb_init_upinfo(MDB_upinfo_tag_type& info, std::uint32_t nameLabel) {

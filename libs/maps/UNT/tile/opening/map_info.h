@@ -30,8 +30,7 @@ inline constexpr std::uint16_t gcMarineChartKind = 18;
 struct MDB_map_info_tag_type {
     std::uint8_t rsltn_cnt = 0;
     PerLevel_t<std::uint8_t> rsltn{};  // of the levels that have features, the most detailed first
-    std::uint8_t info_b10 = 0;
-    std::uint8_t info_b11 = 0;
+    std::uint8_t info_b10 = 0, info_b11 = 0;
     std::uint16_t map_kind = 0;
     std::uint8_t scale_byte = 0;  // 255 less twenty times the scale's logarithm; 0: not stated
     std::uint8_t first_bits = 0;  // of the finest coordinates, extra resolution included
@@ -41,9 +40,12 @@ struct MDB_map_info_tag_type {
     std::uint16_t date_code = 0;  // years since 1900, times 16, plus the month
     std::uint16_t map_family = 0;
     std::uint32_t info_w44 = 0;  // bits 0-23 describe the elevation data; the others are flags
-    std::uint32_t info_w48 = 0;
-    std::uint32_t info_w52 = 0;
+    std::uint32_t info_w48 = 0;  // not known, like `info_b11`
+    std::uint32_t info_w52 = 0;  // more flags
     std::uint8_t crtn_day = 0, crtn_hour = 0, crtn_min = 0, crtn_sec = 0;
+
+    // Of several maps of a place, the highest comes first.
+    constexpr std::uint8_t DrawPriority() const { return info_b10; }
 };
 
 // `copyrights` receives the labels of the first copyright notices; entries beyond the last notice
