@@ -41,7 +41,7 @@ public:
         for (; mIndex < mNodes.size(); ++mIndex) {
             UNT_TRY(VisitNode());
         }
-        if (mWa.cfg.spare_flag && mWa.cfg.maneuver_flag != 0) {
+        if (mWa.cfg.ShowsLanesOnlyAtManeuvers()) {
             DropLanesWithoutManeuver(mNodes);
             MergePlainNodes(mPass);
         }
@@ -161,7 +161,7 @@ private:
         if (mCues.IsOn()) {
             mCues.Collect(passage, mStep.topology, notes);
         }
-        if (mWa.cfg.spare_flag) {
+        if (mWa.cfg.LooksForLanes()) {
             mLanes.SetState(mNodes, mIndex, notes.lanes);
         }
         if (mStep.topology.span) {

@@ -256,7 +256,7 @@ private:
     }
 
     void NoteSpan(std::uint8_t code, std::uint32_t further) {
-        if (mWa.cfg.curvy_flag && !mOut.span &&
+        if (mWa.cfg.HeedsManeuverSpans() && !mOut.span &&
             (code < BeforeBorder || Within(code, KeepLeft, TollBooth))) {
             mOut.span = true;
             mOut.span_code = code;

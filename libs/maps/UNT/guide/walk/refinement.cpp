@@ -224,7 +224,7 @@ void AnnounceChanges(const MDB_rte_cfg_type& cfg, const Step_t& step, Node_t& no
     }
     if (in.is_tunnel != out.is_tunnel) {
         SetCode(node, RoadChange | (in.is_tunnel ? gcAttributeEnds : 0));
-    } else if (Bits(cfg.spare_word, 0, 8) != 0 && out.is_toll && !in.is_toll) {
+    } else if (cfg.AnnouncesTollRoads() && out.is_toll && !in.is_toll) {
         SetCode(node, Straight);
     }
 }

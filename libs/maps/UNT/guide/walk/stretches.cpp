@@ -179,7 +179,7 @@ bool compare_elevations(std::int16_t a, std::int16_t b, const MDB_rte_cfg_type& 
 bool MergeIfPlain(Pass_t& pass, std::size_t index) {
     using namespace route_node_flag;
     const MDB_rte_cfg_type& cfg = pass.mwa.cfg;
-    if (cfg.compact_flag || index == 0 || pass.nodes.IsLast(index)) {
+    if (cfg.KeepsAllNodes() || index == 0 || pass.nodes.IsLast(index)) {
         return false;
     }
     Node_t& before = pass.nodes[index - 1];

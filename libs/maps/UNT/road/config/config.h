@@ -5,6 +5,7 @@
 
 #include "GEO/position.h"
 #include "UNT/core/box.h"
+#include "UNT/core/bytes.h"
 #include "UNT/core/math/dates.h"
 #include "UNT/road/config/fuel_tables.h"
 #include "UNT/road/config/speed_classes.h"
@@ -215,14 +216,14 @@ struct MDB_rte_cfg_type {
     bool seasonal_allowed = false;  // seasonal closures are not avoided
     bool uturn_exempt = false;      // links marked for it may be turned into sharply
     bool cfg_snap_relax = false;    // a via or destination may lie on a road that is closed
-    bool compact_flag = false;
-    bool spare_flag_b = true;  // preferred links and speeds go by stable segment ids
+    bool compact_flag = false;      // nodes where the route just goes on stay in it
+    bool spare_flag_b = true;       // preferred links and speeds go by stable segment ids
 
     // The lengths that a route may have when distance is minimised.
     std::uint32_t min_distance = 0;
     std::uint32_t max_distance = gcForbidden;
 
-    bool list_flag_a = false;       // a short route is not tried again
+    bool list_flag_a = false;       // a roundabout route is not tried again
     bool list_flag_b = false;       // the closed lists are validated at every step
     bool prune_when_full = true;    // rather than give up when the list memory runs out
     std::uint8_t spare_flag_c = 0;  // carried
@@ -316,7 +317,7 @@ struct MDB_rte_cfg_type {
     // The caller's costs for links.
     bool dyn_cost_on = true;
     std::int32_t dyn_cost_default = gcForbiddenSigned;  // when the caller answers -1
-    bool traffic_flag = false;
+    bool traffic_flag = false;                          // traffic lights and signs cost time
 
     // Traffic lights and signs. A lane factor is in 1/256 of the cost, for each speed class that
     // the crossing road has more.
@@ -396,6 +397,27 @@ struct MDB_rte_cfg_type {
     std::uint32_t approvals = 0;  // a bit for each kind
 
     bool log_route_nodes() const { return log_switches[0]; }
+
+    // For members whose names don't tell what they mean.
+    bool BarsNoThroughZones() const { return drv_flag; }
+    bool LooksForLanes() const { return spare_flag; }
+    bool ShowsLanesOnlyAtManeuvers() const { return spare_flag && maneuver_flag != 0; }
+    bool AnnouncesTollRoads() const { return Bits(spare_word, 0, 8) != 0; }
+    bool HeedsManeuverSpans() const { return curvy_flag; }
+    bool KeepsAllNodes() const { return compact_flag; }
+    bool GoesByStableIds() const { return spare_flag_b; }
+    bool AcceptsRoundaboutRoutes() const { return list_flag_a; }
+    bool ValidatesLists() const { return list_flag_b; }
+    bool ChargesZones() const { return sol_flag; }
+    unsigned DepthModulus() const { return spare_level != 0 ? spare_level : 1; }
+
+    std::uint32_t TimedDirectionCost() const { return restr_time_a; }
+    std::uint32_t TimedRuleCost() const { return restr_time_b; }
+    std::uint32_t ClosureCost() const { return restr_time_c; }
+    std::uint32_t WarningCost() const { return restr_aux_d; }
+
+    unsigned AxleCount() const { return restr_aux_a; }
+    bool IgnoresTunnelLimits() const { return restr_aux_c == 1; }
 };
 
 void MDB_init_route_config(MDB_rte_cfg_type& cfg);

@@ -262,7 +262,7 @@ Status_t Compaction_t::LookForJoin(const Record_t& record, const Map_t& map, con
 }
 
 bool Compaction_t::CanMerge(const Record_t& previous, const Record_t& record) const {
-    return !wa.cfg->compact_flag && record.next != nullptr && GoesOnAlike(previous, record) &&
+    return !wa.cfg->KeepsAllNodes() && record.next != nullptr && GoesOnAlike(previous, record) &&
            !IsJoin(record) && (record.flags & route_node_flag::gcPassesVia) == 0;
 }
 

@@ -134,8 +134,10 @@ Status_t Assemble(SearchSpace_t& space, const RouteAttempt_t& attempt, MDB_rte_t
     const MDB_rte_goal_type& destination = *attempt.destination.goal;
     TracedRoute_t traced;
     UNT_TRY(FindRecords(space, attempt, traced));
-    traced.header.start_flag = wa.cfg->drv_flag && start.Has(goal_flag::gcInNoThroughZone);
-    traced.header.goal_flag = wa.cfg->drv_flag && destination.Has(goal_flag::gcInNoThroughZone);
+    traced.header.start_flag =
+        wa.cfg->BarsNoThroughZones() && start.Has(goal_flag::gcInNoThroughZone);
+    traced.header.goal_flag =
+        wa.cfg->BarsNoThroughZones() && destination.Has(goal_flag::gcInNoThroughZone);
 
     std::byte* roomEnd = nullptr;
     UNT_TRY(LayOutRoute(wa, traced, route, roomEnd));

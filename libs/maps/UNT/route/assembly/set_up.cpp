@@ -53,7 +53,7 @@ std::uint32_t PaceOfHeuristic(unsigned metresPerSecond) {
 }
 
 bool UsesStableIds(const RTE_wa_type& wa) {
-    return wa.cfg->spare_flag_b && wa.g2s_params.provide != nullptr;
+    return wa.cfg->GoesByStableIds() && wa.g2s_params.provide != nullptr;
 }
 
 // Links around both ends that were driven at about the hours of this trip.
@@ -130,7 +130,7 @@ void init_search_work_area(RTE_wa_type& wa, RTE_srch_wa_type& search) {
     search.best_remaining = wa.goal_distance;
     search.max_route_level = 0;
     search.cost_ceiling = origin.access_ok ? 0 : gcForbidden;
-    search.zone_barred = cfg.drv_flag;
+    search.zone_barred = cfg.BarsNoThroughZones();
     search.expansions_while_pending = search.stall_count = search.pending_jump_count = 0;
     search.transition_count = 0;
     search.jumps_added = search.frontier_pruned = false;
@@ -298,7 +298,8 @@ Status_t SearchSpace_t::OpenPreferredLinks(Carver_t& carver) {
     constexpr std::size_t cShareOfMemory = 10;
     const MDB_rte_cfg_type& cfg = *wa.cfg;
     const bool byStableIds = UsesStableIds(wa);
-    if (!cfg.pref_links_on || !cfg.pref_date || !cfg.pref_time || cfg.spare_flag_b != byStableIds) {
+    if (!cfg.pref_links_on || !cfg.pref_date || !cfg.pref_time ||
+        cfg.GoesByStableIds() != byStableIds) {
         return Status_t::Ok;
     }
     MDB_pref_link_wa_type& links = mPreferredLinks;

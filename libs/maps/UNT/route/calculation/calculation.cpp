@@ -243,8 +243,8 @@ RouteCode_t Calculation_t::Prepare() {
         return code;
     }
     // The base map knows no no-through zones, and nothing of a goal that is more than a point.
-    mIsFallbackAllowed =
-        !(mPrepared.no_base_fallback && mCfg.drv_flag) && mRequest.ext_goal_ctx == nullptr;
+    mIsFallbackAllowed = !(mPrepared.no_base_fallback && mCfg.BarsNoThroughZones()) &&
+                         mRequest.ext_goal_ctx == nullptr;
     if (!mIsFallbackAllowed &&
         (IsInBaseMap(mRequest.start_goal) || IsInBaseMap(mRequest.goal_goal))) {
         return RouteCode_t::NoRoute;
@@ -402,7 +402,8 @@ bool Calculation_t::RetryRoundaboutRoute() {
     constexpr std::uint8_t cSpeedStep = 4;
 
     if (mRequest.stats.highest_level == 0 || mClosingsLeft == 0 || !mVias.empty() ||
-        mCfg.list_flag_a || !IsRoundabout() || std::exchange(mHasRetriedRoundabout, true)) {
+        mCfg.AcceptsRoundaboutRoutes() || !IsRoundabout() ||
+        std::exchange(mHasRetriedRoundabout, true)) {
         return false;
     }
     mFirstWay = {Settings(), mRequest.stats.solution_cost};

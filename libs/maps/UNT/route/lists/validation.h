@@ -15,10 +15,10 @@ bool rte_validate_clist_for_srch_wa(const RTE_srch_wa_type& search,
                                     rte_clist_validation_options_tag options = {});
 bool rte_validate_clist_entry_priority(const RTE_clist_entry_type& entry);
 
-// With the configuration's `list_flag_b`.
+// If the configuration wants that.
 inline void AssertListsIfAsked(const RTE_wa_type& wa,
                                rte_clist_validation_options_tag options = {}) {
-    if (wa.cfg != nullptr && wa.cfg->list_flag_b) {
+    if (wa.cfg != nullptr && wa.cfg->ValidatesLists()) {
         MDB_utl_assert_impl(rte_validate_clists(wa, options));
     }
 }

@@ -64,7 +64,7 @@ std::uint32_t ReservedUseCost(const MDB_rte_cfg_type& cfg, const Restriction_t& 
     if (IsCongestionCharge(restriction)) {
         return PaysCongestionCharges(cfg) ? TollCost(cfg, cfg.toll_level, adj) : 0;
     }
-    return cfg.avoid_carpool && cfg.vehicle_type != vehicle::gcCarpool ? cfg.restr_time_c : 0;
+    return cfg.avoid_carpool && cfg.vehicle_type != vehicle::gcCarpool ? cfg.ClosureCost() : 0;
 }
 
 // The table begins with an entry that is no class's.
@@ -83,7 +83,7 @@ std::uint32_t AccessCost(const MDB_rte_cfg_type& cfg, const Restriction_t& restr
         return 0;
     }
     if (restriction.IsTimed()) {
-        return cfg.restr_time_b;
+        return cfg.TimedRuleCost();
     }
     return isSeasonal && IsOpenSeason(cfg.depart_date) ? 0 : ClosedRoadCost(cfg);
 }
@@ -128,7 +128,7 @@ std::uint32_t TransportCost(const MDB_rte_cfg_type& cfg, const Restriction_t& re
     if (type <= gcLastTruckBan) {
         return cfg.dimension_costs[gcWeightCost];
     }
-    return type == gcWarning ? cfg.restr_aux_d : 0;
+    return type == gcWarning ? cfg.WarningCost() : 0;
 }
 
 std::uint32_t PropaneCost(const MDB_rte_cfg_type& cfg, const RestrictionDetails_t& details) {
@@ -157,11 +157,11 @@ std::uint32_t get_restriction_time_cost(const MDB_rte_cfg_type& cfg,
         case gcWait:
             return cfg.window_secs[std::min(subtype, cfg.window_secs.size() - 1)];
         case gcDirectionOfTravel:
-            return restriction.IsTimed() ? cfg.restr_time_a : gcForbidden;
+            return restriction.IsTimed() ? cfg.TimedDirectionCost() : gcForbidden;
         case gcReservedUse:
             return ReservedUseCost(cfg, restriction, passage.adj);
         case gcBannedMove:
-            return restriction.IsTimed() ? cfg.restr_time_b : cfg.restr_time_c;
+            return restriction.IsTimed() ? cfg.TimedRuleCost() : cfg.ClosureCost();
         case gcAccess:
             return IsTruckNearDestination(cfg, factor, destination, passage)
                        ? LocalAccessCost(cfg, restriction, passage.adj)

@@ -355,7 +355,7 @@ Status_t rte_apply_turn_restrictions(RTE_wa_type& wa, const TurnSite_t& at, Adja
         ChargeGroups(wa, at, adjs, rules);
     }
     UNT_TRY(pass.ApplyAreaRules());
-    if (wa.cfg->sol_flag) {
+    if (wa.cfg->ChargesZones()) {
         ChargeZones(wa, at, rules);
     }
     pass.ApplyAdminSpeeds();

@@ -58,7 +58,8 @@ struct LimitTest_t {
             case gcLoad:
                 return PassesWithLoad();
             case gcAxles:
-                return !HasValue() || Axles() < gcLeastAxles || Axles() < (limit.value + 1) % 256;
+                return !HasValue() || cfg.AxleCount() < gcLeastAxles ||
+                       cfg.AxleCount() < (limit.value + 1) % 256;
             case gcWeightByAxles:
                 return !HasValue() || !HasAxlesOfLimit() || KeepsWeight(limit.WeightByAxles());
             default:
@@ -69,11 +70,11 @@ struct LimitTest_t {
 private:
     bool HasValue() const { return HasTransportValue(restriction); }
     std::uint16_t Hazards() const { return MDB_rte_get_hazard_mask(cfg); }
-    std::uint32_t Axles() const { return cfg.restr_aux_a; }
 
     // The limit is for up to so many axles, or for any number.
     bool HasAxlesOfLimit() const {
-        return Axles() >= gcLeastAxles && (Axles() <= limit.value + 1 || limit.HoldsForAnyAxles());
+        return cfg.AxleCount() >= gcLeastAxles &&
+               (cfg.AxleCount() <= limit.value + 1 || limit.HoldsForAnyAxles());
     }
 
     bool IsLocalTraffic() const {
@@ -132,7 +133,8 @@ private:
             case gcHazardClass:
                 return !HasValue() || PassesHazardClass();
             default:
-                return (IsTunnelCategory(limit.subtype) && cfg.restr_aux_c == 1) || PassesBan();
+                return (IsTunnelCategory(limit.subtype) && cfg.IgnoresTunnelLimits()) ||
+                       PassesBan();
         }
     }
 

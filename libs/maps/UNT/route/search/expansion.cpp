@@ -172,7 +172,7 @@ void CompleteEntry(Move_t& move) {
     const ExpandedNode_t& node = move.from;
     const Open_t& entry = node.entry;
     Open_t& next = move.next;
-    const unsigned modulus = std::max<unsigned>(move.cfg.spare_level, 1);
+    const unsigned modulus = move.cfg.DepthModulus();
     next.entry_flags.backward = !node.IsForward();
     next.entry_flags.route_level = node.level;
     next.entry_flags.depth_mod = std::min((entry.entry_flags.depth_mod + 1U) % modulus, cMostDepth);
@@ -215,8 +215,8 @@ Status_t OpenEntry(Move_t& move) {
     if (move.access.IsOpen() && !move.is_transition) {
         search.cost_ceiling = std::min(search.cost_ceiling, next.cost);
     }
-    search.zone_barred |=
-        move.cfg.drv_flag && !move.is_transition && !IsInNoThroughZone(*node.map, move.adj);
+    search.zone_barred |= move.cfg.BarsNoThroughZones() && !move.is_transition &&
+                          !IsInNoThroughZone(*node.map, move.adj);
     UNT_TRY(EstimateRest(wa, search, next.stage_byte.shape_stage, move.far_end, node.level,
                          next.h_cost));
     if (next.h_cost > gcForbidden - next.cost) {

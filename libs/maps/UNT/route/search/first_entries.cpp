@@ -84,7 +84,7 @@ std::uint32_t CostToEnd(RTE_wa_type& wa, const RTE_srch_wa_type& search, bool a)
     const MDB_rte_cfg_type& cfg = *wa.cfg;
     const Goal_t& goal = OriginOf(wa, search);
     std::int64_t penalty = a ? goal.side_val_a : goal.side_val_b;
-    if (cfg.sol_flag && wa.IsForward(search) &&
+    if (cfg.ChargesZones() && wa.IsForward(search) &&
         search.target_goal->Has(goal_flag::gcInEnvironmentalZone)) {
         penalty += cfg.sol_time;
     }

@@ -216,7 +216,8 @@ Status_t AddZonePenalty(Meeting_t& meeting) {
     RTE_wa_type& wa = meeting.wa;
     const RTE_seg_id_type key = meeting.closed->Key();
     const bool isOpenInside = meeting.open.link_attrs.environmental_zone;
-    if (!wa.cfg->sol_flag || !meeting.closed->HasLink() || isOpenInside == meeting.IsForward()) {
+    if (!wa.cfg->ChargesZones() || !meeting.closed->HasLink() ||
+        isOpenInside == meeting.IsForward()) {
         return Status_t::Ok;
     }
     Map_t* map = nullptr;

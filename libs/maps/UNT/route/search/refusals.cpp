@@ -35,7 +35,7 @@ bool IsRestricted(const Move_t& move) {
 }
 
 bool EntersNoThroughZone(const Move_t& move) {
-    return move.cfg.drv_flag && move.from.search.zone_barred &&
+    return move.cfg.BarsNoThroughZones() && move.from.search.zone_barred &&
            IsInNoThroughZone(*move.from.map, move.adj);
 }
 
