@@ -28,10 +28,12 @@ struct TRF_wa_type {
 };
 
 struct trf_cntry_tbl_rec_type {
-    std::uint16_t cntry_idx = 0;  // set by the caller; from 0
-    std::uint8_t cntry_b2 = 0, cntry_b3 = 0, posn_bits = 0, cntry_b5 = 0;
+    std::uint16_t cntry_idx = 0;                            // set by the caller; from 0
+    std::uint8_t cntry_b2 = 0, cntry_b3 = 0, cntry_b5 = 0;  // three codes that tell it from others
+    std::uint8_t posn_bits = 0;
     std::uint8_t info_widths = 0;  // two bits for each table: the bytes of a reference, less 1
-    std::uint32_t cntry_v1 = 0, cntry_v2 = 0, cntry_v3 = 0, cntry_v4 = 0;  // moved to the top bits
+    std::uint32_t cntry_v1 = 0, cntry_v2 = 0, cntry_v3 = 0,
+                  cntry_v4 = 0;  // bounds, in the top bits
 
     // From the start of the file. With a record size of 0, the counts of locations and roads stay
     // as the caller had them.

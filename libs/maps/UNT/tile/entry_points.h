@@ -15,7 +15,8 @@ struct EntryPointsPlace_t {
     std::uint32_t offset = 0;
 };
 
-// An entrance. All but its position and number is delivered as it is stored.
+// An entrance. All but its position and number is delivered as it is stored, without being
+// understood.
 struct EntryPoint_t {
     std::int32_t lat = 0;
     std::int32_t lon = 0;

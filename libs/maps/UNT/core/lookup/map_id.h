@@ -74,6 +74,8 @@ struct QmapRouteNode_t {
     std::int32_t node_id = 0;
     std::int32_t along_dist = 0;
     std::uint8_t maneuver = 0;
+    // Known are nf1: the whole link; nf2: from the backward search; nf4: controlled access; nf5:
+    // lane guidance; nf6: a toll; nf7: a junction view.
     bool nf1 = false, nf2 = false, nf3 = false, nf4 = false, nf5 = false;
     bool nf6 = false, nf7 = false;  // count only without nf8
     bool nf8 = false;
