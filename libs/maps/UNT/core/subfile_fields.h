@@ -209,8 +209,9 @@ struct LblFields_t {
     Table_t cntry_info, lbl_tbl434, lcl_flds, phone_fmt;
     Table_t lbl_tbl422;  // time zones
     Table_t lbl_tbl472, lbl_tbl486, lbl_tbl498, metrics3d, region_iso, jcv_path1, jcv_path2;
-    Table_t lbl_tbl570, lbl_tbl582, lbl_tbl596;
-    std::uint32_t lbl_tbl596_w14 = 0, lbl_tbl596_w18 = 0;
+    Table_t lbl_tbl570, lbl_tbl582;
+    Table_t lbl_tbl596;                                    // the prepositions of landmarks
+    std::uint32_t lbl_tbl596_w14 = 0, lbl_tbl596_w18 = 0;  // where their texts begin; not known
     Table_t lbl_tbl618, toll_cntry;
     std::uint16_t toll_cntry_h8 = 0, toll_cntry_h10 = 0;
     Table_t lbl_grp;  // its flags hold the widths of a group's fields

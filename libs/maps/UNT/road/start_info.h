@@ -39,6 +39,8 @@ struct MDB_rte_start_info_type {
     std::wstring street_name{};  // empty: any
     std::uint8_t dest_type = 0;
     const MapLink_t* link_ref = nullptr;
+
+    bool IsStart() const { return snap_flag; }
 };
 
 }  // namespace unt

@@ -37,7 +37,7 @@ struct StartOptions_t : mdb_get_nrst_lines_options_type {
             start.check_access && cfg && cfg->cfg_snap_relax && HasMotor(cfg->vehicle_type);
         street_name = start.street_name;
         prefer_addr_line = !street_name.empty();
-        prefer_parking = start.dest_type == dest_type::gcPlace && !start.snap_flag;
+        prefer_parking = start.dest_type == dest_type::gcPlace && !start.IsStart();
         FillAvoidances(start.dest_type, cfg);
         dsrd_id = start.link_ref ? &link : nullptr;
         return start.link_ref ? mdb_get_link_base_id(wa, start.link_ref->link_id, link.id)

@@ -119,7 +119,7 @@ private:
     // Only a way that is closed to all motor traffic forbids a direction here.
     Status_t ApplyAccess(const MDB_rte_nod_wa_type& map, const End_t& end) {
         const bool countsLast =
-            mStart.snap_flag || mStart.rte_cfg->vehicle_type == cMotorTraffic.back();
+            mStart.IsStart() || mStart.rte_cfg->vehicle_type == cMotorTraffic.back();
         const auto vehicles = std::span(cMotorTraffic).first(cMotorTraffic.size() - !countsLast);
         const auto isClosed = [&](const MDB_adj_node_info_type& way) {
             return IsClosedToAll(way, vehicles, map.nod_wa);
@@ -164,7 +164,7 @@ private:
             return Status_t::Ok;
         }
         const bool drivesOnLeft = mWa.nod_wa.HasFlag(graph_flag::gcDrivesOnLeft);
-        End_t& across = (mCandidate.side != 0) == (drivesOnLeft == mStart.snap_flag) ? mB : mA;
+        End_t& across = (mCandidate.side != 0) == (drivesOnLeft == mStart.IsStart()) ? mB : mA;
         if (mStart.side_value == gcNone) {
             Forbid(across);
         } else {
@@ -215,7 +215,7 @@ private:
 
 bool MindsAccess(const MDB_rte_start_info_type& start) {
     return start.check_access && start.rte_cfg &&
-           (!start.rte_cfg->cfg_snap_relax || start.snap_flag);
+           (!start.rte_cfg->cfg_snap_relax || start.IsStart());
 }
 
 Status_t nrst_lines_filter_take_one(MDB_work_area_type& wa, const MDB_rte_start_info_type& start,

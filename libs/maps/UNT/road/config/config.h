@@ -415,8 +415,14 @@ struct MDB_rte_cfg_type {
     std::uint32_t TimedRuleCost() const { return restr_time_b; }
     std::uint32_t ClosureCost() const { return restr_time_c; }
     std::uint32_t WarningCost() const { return restr_aux_d; }
+    std::uint32_t StopSignCost() const { return sign_cost_2; }
+    std::uint32_t YieldSignCost() const { return sign_cost_3; }
+    std::uint32_t StopSignLaneFactor() const { return sign_lane_factor_2; }
+    std::uint32_t YieldSignLaneFactor() const { return sign_lane_factor_3; }
 
     unsigned AxleCount() const { return restr_aux_a; }
+    bool IgnoresSpeedLimits() const { return ped_flags[0]; }
+    bool IgnoresVehicleNotices() const { return ped_flags[1]; }
     bool IgnoresTunnelLimits() const { return restr_aux_c == 1; }
 };
 

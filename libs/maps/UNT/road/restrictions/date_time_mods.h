@@ -48,6 +48,11 @@ struct MDB_dtm_type {
     std::uint32_t dtm_first = 0, dtm_last = 0;
     // From the second event to the first means: not from the first to the second.
     std::uint16_t dtm_start_min = 0, dtm_end_min = gcLastMinuteOfDay;
+
+    // Of a toll's: what is paid while it is in force, and in which toll system.
+    constexpr bool HasFee() const { return dtm_has_extra; }
+    constexpr std::uint32_t FeeSystem() const { return dtm_extra; }
+    constexpr std::uint32_t FeeAmount() const { return dtm_extra_b; }
 };
 
 // The time to ask about. Each part may be missing: without a date every rule is in force, and

@@ -303,8 +303,8 @@ std::uint32_t rte_get_traffic_sign_cost(const RTE_wa_type& wa, const Junction_t&
         return 0;
     }
     const std::uint32_t wait =
-        isStop ? WithLaneFactor(junction, cfg.sign_cost_2, cfg.sign_lane_factor_2)
-               : WithLaneFactor(junction, cfg.sign_cost_3, cfg.sign_lane_factor_3);
+        isStop ? WithLaneFactor(junction, cfg.StopSignCost(), cfg.StopSignLaneFactor())
+               : WithLaneFactor(junction, cfg.YieldSignCost(), cfg.YieldSignLaneFactor());
     return wait * (PaysAccessPenalty(cfg, junction.map) ? 3 : 1);
 }
 

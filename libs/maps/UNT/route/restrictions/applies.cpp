@@ -121,9 +121,9 @@ bool IsTypeIgnored(const MDB_rte_cfg_type& cfg, const MDB_nod_wa_type& nod,
         case gcToll:
             return IsTollIgnored(cfg, nod, restriction);
         case gcSpeedLimit:
-            return cfg.ped_flags[0];
+            return cfg.IgnoresSpeedLimits();
         case gcVehiclesOnlyNotice:
-            return cfg.ped_flags[1];
+            return cfg.IgnoresVehicleNotices();
         case gcTrafficControl:  // is for guidance, but costs time too
             return false;
         default:

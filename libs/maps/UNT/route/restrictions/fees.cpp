@@ -60,12 +60,12 @@ void AddFeeFromDatabase(const MDB_rte_nod_wa_type& map, RTE_wa_type& search,
 }
 
 void AddFeeOfModifier(Money_t& money, Payment_t payment, const MDB_dtm_type& mod) {
-    const std::uint32_t system = mod.dtm_extra;
-    const std::uint32_t amount = mod.dtm_extra_b;
+    const std::uint32_t system = mod.FeeSystem();
+    const std::uint32_t amount = mod.FeeAmount();
     if (payment == Payment_t::AtOnce) {
         return AddFee(money, FeeKind_t::Fixed, amount);
     }
-    if (!mod.dtm_has_extra) {
+    if (!mod.HasFee()) {
         return;
     }
     const bool wasEntered = WasEntered(money, system);

@@ -95,7 +95,7 @@ private:
     }
 
     std::uint32_t MinutesToGoal() const {
-        if (mStart.snap_flag || mStart.trip_start == nullptr) {
+        if (mStart.IsStart() || mStart.trip_start == nullptr) {
             return 0;
         }
         const std::uint64_t metres = MDB_estimate_distance(*mStart.trip_start, mGoal.posn);
@@ -156,7 +156,7 @@ private:
         if (mTravel == Travel_t::BothWays) {
             return;
         }
-        const bool closesA = (mTravel == Travel_t::FromAToB) == mStart.snap_flag;
+        const bool closesA = (mTravel == Travel_t::FromAToB) == mStart.IsStart();
         if (!(closesA ? mA : mB).holdsGoal) {
             mGoal.goal_flags &= ~(closesA ? goal_flag::gcTowardsA : goal_flag::gcTowardsB);
         }

@@ -217,7 +217,7 @@ Cost_t JunctionTerm(const Move_t& move, Cost_t) {
         return 0;
     }
     const unsigned eighths = GoesStraightOn(move) ? 6 : node.own_count == 3 ? 7 : 8;
-    return move.cfg.sign_cost_2 * eighths / 8;
+    return move.cfg.StopSignCost() * eighths / 8;
 }
 
 // The surcharges, which don't count towards `max_distance`.
