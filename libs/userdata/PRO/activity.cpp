@@ -2,9 +2,10 @@
 
 #include <algorithm>
 #include <initializer_list>
+#include <iterator>
 #include <vector>
 
-#include "PRO/impl/avoidances.h"
+#include "UDB/routes/avoidances.h"
 #include "UDB/routes/vehicle_codes.h"
 #include "WIN/files/workspace.h"
 #include "base/except.h"
@@ -61,6 +62,7 @@ constexpr Activity_t cActivities[] = {
     {L"Off Roading",     "IDS_PRO_PROFILEOFFROAD",        Vehicle_t::OffRoad,        cWithEngine | cHighways},
 };
 // clang-format on
+static_assert(std::size(cActivities) == static_cast<int>(ProfileVehicleType_t::Last) + 1);
 
 // 25, 35, 45, 58 and 67 miles an hour.
 constexpr double cSpeeds[Preferences_t::gcSpeedCategories] = {111.76, 156.464, 201.168, 259.2832,
@@ -77,7 +79,7 @@ bool IsOnFoot(Vehicle_t vehicle) {
 udb::RoutePreferences_t MakeDefaults(ProfileVehicleType_t activity) {
     const Activity_t& row = cActivities[static_cast<int>(activity)];
     udb::RoutePreferences_t defaults;
-    for (const impl::Avoidance_t& avoidance : impl::gcAvoidances) {
+    for (const udb::Avoidance_t& avoidance : udb::gcAvoidances) {
         (defaults.*avoidance.set)((row.avoids & Bit(avoidance.property)) != 0);
     }
     defaults.UseAutoroute(activity != ProfileVehicleType_t::Direct);

@@ -4,7 +4,7 @@
 
 #include <utility>
 
-#include "PRO/impl/avoidances.h"
+#include "UDB/routes/avoidances.h"
 
 namespace pro {
 namespace {
@@ -15,7 +15,7 @@ using Property_t = Preferences_t::Property_t;
 // The fourteen avoidances and "along roads" as digits, then calculation type and vehicle.
 std::string Describe(const Preferences_t& preferences) {
     std::string text;
-    for (const impl::Avoidance_t& avoidance : impl::gcAvoidances) {
+    for (const udb::Avoidance_t& avoidance : udb::gcAvoidances) {
         text += (preferences.*avoidance.get)() ? '1' : '0';
     }
     return text + (preferences.UseAutoroute() ? "1 " : "0 ") +

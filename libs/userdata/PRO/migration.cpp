@@ -1,5 +1,5 @@
 // How the profile manager brings what older versions stored, or what was damaged, up to date.
-#include "PRO/impl/avoidances.h"
+#include "PRO/impl/copying.h"
 #include "PRO/impl/keys.h"
 #include "PRO/profile_manager.h"
 #include "UDB/routes/profiles.h"
@@ -28,7 +28,7 @@ void ResetWhatIsFixed(const Preferences_t& defaults, Preferences_t& preferences)
     if (isFixed(Property_t::CalcType)) {
         preferences.CalcType(defaults.CalcType());
     }
-    for (const impl::Avoidance_t& avoidance : impl::gcAvoidances) {
+    for (const udb::Avoidance_t& avoidance : udb::gcAvoidances) {
         if (isFixed(avoidance.property)) {
             impl::CopyAvoidance(avoidance, defaults, preferences);
         }

@@ -4,7 +4,7 @@
 #include <limits>
 #include <optional>
 
-#include "PRO/impl/avoidances.h"
+#include "PRO/impl/copying.h"
 #include "PRO/impl/keys.h"
 #include "UDB/routes/profiles.h"
 #include "WIN/files/file_names.h"
@@ -176,7 +176,7 @@ void ProfileManager_t::ResetProfile(int id) {
 }
 
 void ProfileManager_t::MigratePreferences(const Preferences_t& source, Preferences_t& target) {
-    for (const impl::Avoidance_t& avoidance : impl::gcAvoidances) {
+    for (const udb::Avoidance_t& avoidance : udb::gcAvoidances) {
         impl::CopyAvoidance(avoidance, source, target);
     }
     impl::CopySpeeds(source, target);

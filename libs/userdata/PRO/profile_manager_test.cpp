@@ -8,9 +8,11 @@
 #include <functional>
 #include <tuple>
 
+#include "UDB/routes/avoidances.h"
 #include "WIN/files/file_operations.h"
 #include "WIN/files/folders.h"
 #include "base/except.h"
+#include "base/string.h"
 #include "plat/defaults.h"
 
 namespace pro {
@@ -77,6 +79,18 @@ TEST_F(ProfileManagerTest, StoresEachValueWithItsNameAndWidth) {
 
     manager.ResetProfile(5);
     EXPECT_EQ(7500, ProfileManager_t().Preferences(5).Weight());
+}
+
+TEST_F(ProfileManagerTest, StoresEachAvoidanceByItself) {
+    for (const udb::Avoidance_t& avoidance : udb::gcAvoidances) {
+        SCOPED_TRACE(avoidance.name);
+        const win::RegKey_t key = Key(L"Settings/" + base::string::StrToWStr(avoidance.name));
+        RegistryRoutePreferences_t changed(key, Activity_t::Direct);
+        DirectRoutePreferences_t expected;
+        (changed.*avoidance.set)(true);
+        (expected.*avoidance.set)(true);
+        EXPECT_TRUE(expected.Equals(RegistryRoutePreferences_t(key, Activity_t::Direct)));
+    }
 }
 
 TEST_F(ProfileManagerTest, RepairsDamagedValuesAtTheStart) {

@@ -1,8 +1,10 @@
+#include <algorithm>
 #include <functional>
 
 #include "PRO/profile_manager.h"
 #include "UDB/database/database.h"
 #include "UDB/database/route_profiles.h"
+#include "UDB/routes/avoidances.h"
 #include "probe/commands.h"
 
 namespace probe {
@@ -42,20 +44,32 @@ Preference_t Speed(int number) {
 #define STORED_AS(name, member) Named(name, &Preferences_t::member, &Preferences_t::member)
 #define STORED(member) STORED_AS(#member, member)
 
-// clang-format off
-const Preference_t cPreferences[] = {
-    STORED(AvoidTollRoads), STORED(AvoidUnpavedRoads), STORED(AvoidUTurns),
-    STORED(AvoidCarpoolLanes), STORED(AvoidFerries), STORED(AvoidSeasonalClosures),
-    STORED(AvoidInterstates), STORED(AvoidMajorHighways), STORED(AvoidStateHighways),
-    STORED(AvoidResidentialRoads), STORED(AvoidClimbingPaths), STORED(AvoidCableCars),
-    STORED(AvoidRoundabouts), STORED(AvoidNarrowRoads),
-    STORED(UseAutoroute), STORED(CalcType), STORED(VehicleType),
-    Speed(1), Speed(2), Speed(3), Speed(4), Speed(5),
-    STORED(ElevationType), STORED(Height), STORED(Length), STORED(Width),
-    STORED_AS("WeightTons", Weight), STORED(WeightPerAxle), STORED(NumberOfTrailers),
-    STORED_AS("HazardType", HazmatType), STORED(TruckType),
-};
-// clang-format on
+std::vector<Preference_t> MakePreferences() {
+    std::vector<Preference_t> preferences;
+    for (const udb::Avoidance_t& each : udb::gcAvoidances) {
+        preferences.push_back(Named(each.name, each.get, each.set));
+    }
+    // clang-format off
+    preferences.insert(preferences.end(), {
+        STORED(UseAutoroute), STORED(CalcType), STORED(VehicleType),
+        Speed(1), Speed(2), Speed(3), Speed(4), Speed(5),
+        STORED(ElevationType), STORED(Height), STORED(Length), STORED(Width),
+        STORED_AS("WeightTons", Weight), STORED(WeightPerAxle), STORED(NumberOfTrailers),
+        STORED_AS("HazardType", HazmatType), STORED(TruckType),
+    });
+    // clang-format on
+    return preferences;
+}
+
+const std::vector<Preference_t> cPreferences = MakePreferences();
+
+const Preference_t& PreferenceOf(const std::string& name) {
+    const auto found = std::ranges::find(cPreferences, name, &Preference_t::name);
+    if (found == cPreferences.end()) {
+        throw WrongArguments_t();
+    }
+    return *found;
+}
 
 int Id(const std::string& word) {
     return NumberOf<int>(word);
@@ -72,7 +86,7 @@ void List(const Arguments_t&, Answer_t& answer) {
 void Get(const Arguments_t& arguments, Answer_t& answer) {
     const Preferences_t& preferences = ProfileManager().Preferences(Id(arguments[0]));
     if (arguments.size() > 1) {
-        answer.Line(RowOf(cPreferences, arguments[1]).get(preferences));
+        answer.Line(PreferenceOf(arguments[1]).get(preferences));
         return;
     }
     for (const Preference_t& each : cPreferences) {
@@ -81,8 +95,7 @@ void Get(const Arguments_t& arguments, Answer_t& answer) {
 }
 
 void Set(const Arguments_t& arguments, Answer_t& answer) {
-    RowOf(cPreferences, arguments[1])
-        .set(ProfileManager().Preferences(Id(arguments[0])), arguments[2]);
+    PreferenceOf(arguments[1]).set(ProfileManager().Preferences(Id(arguments[0])), arguments[2]);
     answer.Ok();
 }
 

@@ -3,7 +3,9 @@
 #include <gtest/gtest.h>
 
 #include <cmath>
+#include <tuple>
 
+#include "UDB/routes/avoidances.h"
 #include "UDB/routes/route_preferences.h"
 
 namespace {
@@ -15,6 +17,14 @@ Preferences_t For(Vehicle_t vehicle) {
     Preferences_t preferences;
     preferences.VehicleType(vehicle);
     return preferences;
+}
+
+// All that avoidances change.
+auto Avoided(const Preferences_t& preferences) {
+    const auto config = art::RouteConfig(preferences);
+    return std::tuple(config->link_type_levels, config->road_class_levels, config->surface_levels,
+                      config->narrow_level, config->toll_level, config->avoid_carpool,
+                      config->allow_u_turns, config->seasonal_allowed);
 }
 
 }  // namespace
@@ -92,6 +102,14 @@ TEST(RouteConfig, AvoidsWhatTheUserAvoids) {
     EXPECT_EQ(254, hike->narrow_level);
     EXPECT_EQ(254, hike->link_type_levels[unt::link_type::gcMajorHighway]);
     EXPECT_EQ(255, hike->link_type_levels[unt::link_type::gcUnpaved]);
+}
+
+TEST(RouteConfig, HeedsEachAvoidance) {
+    for (const udb::Avoidance_t& avoidance : udb::gcAvoidances) {
+        Preferences_t preferences;
+        (preferences.*avoidance.set)(true);
+        EXPECT_NE(Avoided({}), Avoided(preferences)) << avoidance.name;
+    }
 }
 
 TEST(RouteConfig, OnlyTrucksAndMotorHomesHaveDimensions) {

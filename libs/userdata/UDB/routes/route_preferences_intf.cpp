@@ -1,7 +1,10 @@
 #include "UDB/routes/route_preferences_intf.h"
 
+#include <algorithm>
 #include <cmath>
 #include <tuple>
+
+#include "UDB/routes/avoidances.h"
 
 namespace udb {
 
@@ -41,15 +44,10 @@ RoadAvoids_t AvoidsOf(RoadPref_t preference) {
     return {};
 }
 
-auto AllButSpeeds(const RoutePreferencesIntf_t& of) {
-    return std::tuple(of.AvoidTollRoads(), of.AvoidUnpavedRoads(), of.AvoidUTurns(),
-                      of.AvoidCarpoolLanes(), of.AvoidFerries(), of.AvoidSeasonalClosures(),
-                      of.AvoidInterstates(), of.AvoidMajorHighways(), of.AvoidStateHighways(),
-                      of.AvoidResidentialRoads(), of.AvoidClimbingPaths(), of.AvoidCableCars(),
-                      of.AvoidRoundabouts(), of.AvoidNarrowRoads(), of.UseAutoroute(),
-                      of.CalcType(), of.VehicleType(), of.ElevationType(), of.Height(), of.Length(),
-                      of.Width(), of.Weight(), of.WeightPerAxle(), of.NumberOfTrailers(),
-                      of.HazmatType(), of.TruckType());
+auto Others(const RoutePreferencesIntf_t& of) {
+    return std::tuple(of.UseAutoroute(), of.CalcType(), of.VehicleType(), of.ElevationType(),
+                      of.Height(), of.Length(), of.Width(), of.Weight(), of.WeightPerAxle(),
+                      of.NumberOfTrailers(), of.HazmatType(), of.TruckType());
 }
 
 }  // namespace
@@ -61,7 +59,10 @@ bool RoutePreferencesIntf_t::Equals(const RoutePreferencesIntf_t& other) const {
             return false;
         }
     }
-    return AllButSpeeds(*this) == AllButSpeeds(other);
+    const auto isAlike = [&](const Avoidance_t& avoidance) {
+        return (this->*avoidance.get)() == (other.*avoidance.get)();
+    };
+    return std::ranges::all_of(gcAvoidances, isAlike) && Others(*this) == Others(other);
 }
 
 void RoutePreferencesIntf_t::MigrateAvoidsFromRoadPrefs(RoadPref_t preference) {

@@ -42,7 +42,7 @@ public:
         MajorRoadsOnly = 2
     };
 
-    // Names one of the preferences.
+    // Names one of the preferences. All that can be avoided is listed in avoidances.h.
     enum class Property_t : int {
         AvoidTollRoads = 0,
         AvoidUnpavedRoads = 1,

@@ -1,3 +1,4 @@
+#include "UDB/routes/avoidances.h"
 #include "UDB/routes/route.h"
 #include "UDB/routes/route_id.h"
 #include "UDB/routes/route_stats.h"
@@ -105,6 +106,20 @@ TEST(RouteForm, Preferences) {
     preferences.NumberOfTrailers(0);
     preferences.CustomSpeed(RoutePreferences_t::CustomSpeedCat_t::Last, 1);
     EXPECT_TRUE(old.Equals(preferences));
+}
+
+TEST(RouteForm, HoldsEachAvoidance) {
+    const Form_t present{DatabaseInfo().dataVersion.version.number};
+    for (const Avoidance_t& avoidance : gcAvoidances) {
+        SCOPED_TRACE(avoidance.name);
+        RoutePreferences_t preferences;
+        (preferences.*avoidance.set)(true);
+        const RoutePreferencesIntf_t& source = preferences;
+        const auto stored = Read<RoutePreferences_t>(Written(preferences, present), present);
+        EXPECT_FALSE(source.Equals(RoutePreferences_t()));
+        EXPECT_TRUE(source.Equals(RoutePreferences_t(source)));
+        EXPECT_TRUE(source.Equals(stored));
+    }
 }
 
 TEST(RouteForm, Routes) {

@@ -228,7 +228,7 @@ bool HasInk(const gdi::CGImage& picture) {
 TEST_F(Symbols, EveryBuiltInPictureIsThere) {
     const WaypointImages_t waypoints;
     std::map<std::vector<std::uint32_t>, int> seen;
-    for (int symbol = 0; symbol <= 265; ++symbol) {
+    for (int symbol = 0; symbol <= static_cast<int>(Symbol_t::LastBuiltIn); ++symbol) {
         const gdi::CGImageRef picture = waypoints.ImageItem(Symbol_t{symbol})->Image().Picture();
         EXPECT_TRUE(picture->Width() == 16 && picture->Height() == 16 && HasInk(*picture))
             << symbol;

@@ -112,6 +112,9 @@ TEST(Symbol, EachHasAName) {
         names[static_cast<int>(symbol)] = name;
     }
     EXPECT_EQ(names.size(), 330u);
+    for (int number = -1; number <= static_cast<int>(Symbol_t::LastCustom) + 1; ++number) {
+        EXPECT_EQ(names.contains(number), IsValid(Symbol_t{number})) << number;
+    }
     EXPECT_EQ(SymbolImageMap().at(Symbol_t{63}), L"IDS_UDB_84 ");
     const std::map<int, std::wstring> some = {
         {0, L"Anchor"},   {107, L"Airport"},      {141, L"Flag, Blue"},
