@@ -1,4 +1,6 @@
 // Positions as grids write them, and the datums they refer to.
+#include <iterator>
+
 #include "GEO/datums.h"
 #include "GEO/line.h"
 #include "GEO/magnetic_variation.h"
@@ -11,7 +13,7 @@ namespace {
 
 using Arguments_t = std::vector<std::string>;
 
-constexpr const char* cGridNames[geo::gcGridCount] = {
+constexpr const char* cGridNames[] = {
     "BritNational",  "GaussKrueger",  "IndiaZone0",    "IndiaZoneIA",   "IndiaZoneIB",
     "IndiaZoneIIA",  "IndiaZoneIIB",  "IndiaZoneIIIA", "IndiaZoneIIIB", "IndiaZoneIVA",
     "IndiaZoneIVB",  "IndoEquatLCO",  "IndoIrianLCO",  "IndoSouthLCO",  "IrishTransMerc",
@@ -22,6 +24,7 @@ constexpr const char* cGridNames[geo::gcGridCount] = {
     "IcelandicGrid", "Usng",          "SwedishRT99",   "NewZealandTM",  "Beijing54",
     "Xian80",        "IrishTM",       "GoogleDms",     "GoogleDmm",
 };
+static_assert(std::size(cGridNames) == geo::gcGridCount);
 
 // The numbers of one kind go from 0 to below the count.
 template <typename Enumeration>

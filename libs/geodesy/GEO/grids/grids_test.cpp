@@ -47,6 +47,8 @@ TEST(Grids, AreFoundByTheirNumber) {
     }
     EXPECT_EQ(&Grid(Grids_t::Utm), &Grid(Grids_t::Utm));
     EXPECT_EQ(0u, geo::GridTable().count(Grids_t::UserGrid));  // belongs to the settings
+    constexpr int cOfSettings = 4;
+    EXPECT_EQ(geo::gcGridCount - cOfSettings, std::ssize(geo::GridTable()));
 }
 
 // The numbers come from GeographicLib and PROJ, which may round the last digit another way.
