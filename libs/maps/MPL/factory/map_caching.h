@@ -44,6 +44,10 @@ private:
 // Owns the map references of one task, one for each map id, and decides which of their maps are
 // open. Those that the task drops go to a second level, with their maps closed, from where it can
 // take them back for a while. A cache belongs to the thread of its factory.
+//
+// It serves tasks that read many maps of a product, such as a route's calculation. Searches by name
+// keep theirs open in mdr_maps.h. The engine's search for a route has a cache of its own, for the
+// routing graphs: UNT/route/maps/map_cache.h.
 class MapCachingIntf_t {
 public:
     using iterator = ReferenceIterator_t<MapReference_t>;

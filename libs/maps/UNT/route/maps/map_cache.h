@@ -14,6 +14,9 @@
 // takes its work area for another map. That map keeps its index, and is opened again when it is
 // asked for. So **a pointer to a work area holds only until the next call to the cache.**
 //
+// Above the engine two other caches keep whole maps open: MPL/factory/map_caching.h for tasks such
+// as the calculation that this search is part of, and MPL/factory/mdr_maps.h for searches by name.
+//
 // Every `stats` may be null.
 namespace unt {
 
