@@ -9,8 +9,8 @@
 #include <string>
 #include <vector>
 
+#include "RTE/assembly/random_network.h"
 #include "UNT/road/graph/testing.h"
-#include "UNT/route/assembly/random_network.h"
 #include "support/map_writer/map_writer.h"
 #include "support/probe.h"
 

@@ -2,7 +2,7 @@
 
 #include <filesystem>
 
-#include "UNT/guide/views/file.h"
+#include "RTE/guide/views/file.h"
 #include "UNT/tile/opening/open.h"
 #include "UNT/tile/regions/walk.h"
 

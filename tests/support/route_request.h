@@ -6,7 +6,7 @@
 #include <string>
 #include <vector>
 
-#include "UNT/route/calculation/calculation.h"
+#include "RTE/calculation/calculation.h"
 #include "support/folder_host.h"
 
 // Route calculations over the tiles of a folder. Link with `route_request`.

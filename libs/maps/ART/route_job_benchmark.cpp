@@ -5,7 +5,7 @@
 #include "ART/builder/search_maps.h"
 #include "ART/testing.h"
 #include "PRO/profile_manager.h"
-#include "UNT/route/calculation/calculation.h"
+#include "RTE/calculation/calculation.h"
 
 namespace {
 

@@ -2,12 +2,12 @@
 #include <array>
 #include <set>
 
+#include "RTE/maps/edge_nodes.h"
 #include "UNT/core/text/encoding.h"
 #include "UNT/road/graph/adjacencies.h"
 #include "UNT/road/graph/link_attributes.h"
 #include "UNT/road/graph/link_nodes.h"
 #include "UNT/road/graph/nodes.h"
-#include "UNT/route/maps/edge_nodes.h"
 #include "UNT/tile/features/features.h"
 #include "UNT/tile/labels.h"
 #include "probe/commands.h"

@@ -1,10 +1,10 @@
 // Guidance: maneuvers, signs and junction views.
 #include <cmath>
 
+#include "RTE/guide/signs/next_sign.h"
+#include "RTE/guide/signs/signs.h"
+#include "RTE/guide/views/images.h"
 #include "UNT/core/text/encoding.h"
-#include "UNT/guide/signs/next_sign.h"
-#include "UNT/guide/signs/signs.h"
-#include "UNT/guide/views/images.h"
 #include "probe/commands.h"
 #include "probe/maps/route_query.h"
 #include "probe/maps/route_settings.h"

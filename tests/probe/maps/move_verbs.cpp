@@ -5,9 +5,9 @@
 #include <string>
 #include <vector>
 
+#include "RTE/search/explain.h"
+#include "RTE/snapping/snapping.h"
 #include "UNT/core/math/geometry.h"
-#include "UNT/route/search/explain.h"
-#include "UNT/snapping/snapping.h"
 #include "UNT/tile/opening/open.h"
 #include "probe/commands.h"
 #include "probe/maps/route_query.h"

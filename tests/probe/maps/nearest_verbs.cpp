@@ -2,6 +2,7 @@
 #include <array>
 #include <vector>
 
+#include "RTE/snapping/snapping.h"
 #include "UNT/core/text/collation.h"
 #include "UNT/core/text/encoding.h"
 #include "UNT/nearest/address/house_numbers.h"
@@ -13,7 +14,6 @@
 #include "UNT/nearest/points.h"
 #include "UNT/nearest/road_types.h"
 #include "UNT/road/start_info.h"
-#include "UNT/snapping/snapping.h"
 #include "UNT/tile/details/point_details.h"
 #include "UNT/tile/features/features.h"
 #include "UNT/tile/names/feature_names.h"

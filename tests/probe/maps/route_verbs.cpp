@@ -2,9 +2,9 @@
 #include <map>
 #include <sstream>
 
-#include "UNT/route/assembly/route_chain.h"
-#include "UNT/route/tracks/conversion.h"
-#include "UNT/route/tracks/entries.h"
+#include "RTE/assembly/route_chain.h"
+#include "RTE/tracks/conversion.h"
+#include "RTE/tracks/entries.h"
 #include "probe/commands.h"
 #include "probe/maps/route_query.h"
 #include "probe/maps/route_settings.h"

@@ -1,6 +1,6 @@
 // The restrictions of a tile's roads, through the engine alone.
-#include "UNT/route/restrictions/node_site.h"
-#include "UNT/route/restrictions/vehicle.h"
+#include "RTE/restrictions/node_site.h"
+#include "RTE/restrictions/vehicle.h"
 #include "probe/commands.h"
 #include "probe/maps/route_settings.h"
 #include "probe/maps/tile_words.h"

@@ -6,10 +6,10 @@
 
 #include "GLO/time.h"
 #include "MPL/exception.h"
+#include "RTE/transit/moment.h"
 #include "UNT/core/work_area.h"
 #include "UNT/index/file/work_area.h"
 #include "UNT/tile/opening/open.h"
-#include "UNT/transit/moment.h"
 #include "base/chrono.h"
 #include "plat/fs.h"
 #include "probe/words.h"

@@ -1,11 +1,11 @@
 // Public transport: what a transit file holds.
 #include <array>
 
+#include "RTE/transit/moves/adjacencies.h"
+#include "RTE/transit/queries/departures.h"
+#include "RTE/transit/tables/stops.h"
+#include "RTE/transit/tables/strands.h"
 #include "UNT/core/text/encoding.h"
-#include "UNT/transit/moves/adjacencies.h"
-#include "UNT/transit/queries/departures.h"
-#include "UNT/transit/tables/stops.h"
-#include "UNT/transit/tables/strands.h"
 #include "probe/commands.h"
 #include "probe/maps/tile_words.h"
 #include "support/route_request.h"

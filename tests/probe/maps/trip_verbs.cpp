@@ -1,7 +1,7 @@
 // Public transport: trips.
-#include "UNT/transit/search/calculation.h"
-#include "UNT/transit/solutions/solution.h"
-#include "UNT/transit/tables/tables.h"
+#include "RTE/transit/search/calculation.h"
+#include "RTE/transit/solutions/solution.h"
+#include "RTE/transit/tables/tables.h"
 #include "probe/commands.h"
 #include "probe/maps/number_members.h"
 #include "probe/maps/route_query.h"

@@ -8,12 +8,12 @@
 #include <tuple>
 #include <utility>
 
+#include "RTE/transit/tables/stops.h"
+#include "RTE/transit/tables/strands.h"
 #include "UNT/core/testing.h"
 #include "UNT/road/graph/node_extras.h"
 #include "UNT/road/graph/testing.h"
 #include "UNT/tile/features/features.h"
-#include "UNT/transit/tables/stops.h"
-#include "UNT/transit/tables/strands.h"
 #include "support/map_writer/map_writer.h"
 
 namespace {

@@ -10,7 +10,7 @@
 #include "MPL/filters.h"
 #include "MPL/host.h"
 #include "MPL/map/search_criteria.h"
-#include "UNT/guide/views/file.h"
+#include "RTE/guide/views/file.h"
 #include "UNT/tile/regions/walk.h"
 
 namespace art {

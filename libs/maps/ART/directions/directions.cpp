@@ -4,7 +4,7 @@
 #include <cmath>
 
 #include "MPL/text/title_case.h"
-#include "UNT/guide/maneuver.h"
+#include "RTE/guide/maneuver.h"
 #include "UNT/road/config/config.h"
 #include "base/resource.h"
 

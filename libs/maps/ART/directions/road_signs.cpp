@@ -6,8 +6,8 @@
 
 #include "ART/directions/directions.h"
 #include "MPL/exception.h"
+#include "RTE/guide/signs/signs.h"
 #include "UNT/core/text/encoding.h"
-#include "UNT/guide/signs/signs.h"
 #include "UNT/nearest/road_types.h"
 #include "base/resource.h"
 

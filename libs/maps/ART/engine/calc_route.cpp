@@ -8,10 +8,10 @@
 #include "ART/engine/work_area.h"
 #include "ART/nodes/route_nodes.h"
 #include "MPL/exception.h"
+#include "RTE/calculation/calculation.h"
+#include "RTE/tracks/conversion.h"
+#include "RTE/tracks/points.h"
 #include "TDB/product_dir.h"
-#include "UNT/route/calculation/calculation.h"
-#include "UNT/route/tracks/conversion.h"
-#include "UNT/route/tracks/points.h"
 
 namespace art {
 

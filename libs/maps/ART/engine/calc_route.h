@@ -7,7 +7,7 @@
 #include "ART/nodes/links.h"
 #include "ART/nodes/node.h"
 #include "GEO/polyline.h"
-#include "UNT/route/calculation/request.h"
+#include "RTE/calculation/request.h"
 
 namespace art {
 

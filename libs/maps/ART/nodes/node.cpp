@@ -4,8 +4,8 @@
 #include <iterator>
 
 #include "MPL/exception.h"
+#include "RTE/guide/maneuver.h"
 #include "UNT/core/lookup/map_id.h"
-#include "UNT/guide/maneuver.h"
 
 namespace art {
 

@@ -5,10 +5,10 @@
 
 #include "ART/exception.h"
 #include "MPL/exception.h"
-#include "UNT/guide/maneuver.h"
+#include "RTE/guide/maneuver.h"
+#include "RTE/search/first_entries.h"
 #include "UNT/road/along/link_points.h"
 #include "UNT/road/graph/link_nodes.h"
-#include "UNT/route/search/first_entries.h"
 
 namespace art {
 

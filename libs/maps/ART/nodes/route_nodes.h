@@ -2,8 +2,8 @@
 
 #include "ART/nodes/links.h"
 #include "ART/nodes/node.h"
+#include "RTE/records/route.h"
 #include "UNT/road/goal.h"
-#include "UNT/route/records/route.h"
 
 namespace art {
 

@@ -47,7 +47,7 @@ private:
 //
 // It serves tasks that read many maps of a product, such as a route's calculation. Searches by name
 // keep theirs open in mdr_maps.h. The engine's search for a route has a cache of its own, for the
-// routing graphs: UNT/route/maps/map_cache.h.
+// routing graphs: RTE/maps/map_cache.h.
 class MapCachingIntf_t {
 public:
     using iterator = ReferenceIterator_t<MapReference_t>;

@@ -19,7 +19,7 @@ Map_t OpenMdrMap(std::uint16_t familyId, std::uint32_t mapId);
 bool IsMapResultACity(std::uint16_t type);
 
 // The maps that one thread's searches by name used last, so that going to and fro opens each once.
-// Other tasks have map_caching.h, and the engine's search for a route UNT/route/maps/map_cache.h.
+// Other tasks have map_caching.h, and the engine's search for a route RTE/maps/map_cache.h.
 class MdrMapCache_t {
 public:
     static constexpr std::size_t cCapacity = 64;

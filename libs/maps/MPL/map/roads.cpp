@@ -6,9 +6,9 @@
 
 #include "MPL/impl/steps.h"
 #include "MPL/map/map.h"
+#include "RTE/guide/signs/next_sign.h"
 #include "UNT/core/bits/byte_reader.h"
 #include "UNT/core/text/encoding.h"
-#include "UNT/guide/signs/next_sign.h"
 #include "UNT/road/along/cross_references.h"
 #include "UNT/road/along/link_points.h"
 #include "UNT/road/graph/link_nodes.h"

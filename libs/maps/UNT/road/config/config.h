@@ -291,7 +291,7 @@ struct MDB_rte_cfg_type {
     std::uint8_t pref_min_count = 3;
     const std::uint32_t* pref_min_traveled = nullptr;
 
-    // Guidance. The indexes of `attr_enable` are in guide/maneuver.h.
+    // Guidance. The indexes of `attr_enable` are in RTE/guide/maneuver.h.
     std::array<bool, 4> attr_enable = {true, true, true, true};
     std::uint8_t lane_flavour = 0;  // which of a map's two kinds of lane data counts
     bool plain_forced = false;      // a maneuver that a map forces counts without a subtype too
