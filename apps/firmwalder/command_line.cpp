@@ -6,7 +6,6 @@
 #include <limits>
 #include <optional>
 
-#include "DXH/finding/finders.h"
 #include "DXH/kinds/invalid_xml_device.h"
 #include "DXH/kinds/mass_storage.h"
 #include "DXH/kinds/usb_gps.h"
@@ -58,46 +57,37 @@ plat::BackgroundProgram ProgressBar() {
 
 using Device_t = glo::SmartPtr_t<dxh::Device_t>;
 
+template <typename Kind>
+bool Is(const Device_t& device) {
+    return dynamic_cast<const Kind*>(device.Get()) != nullptr;
+}
+
 // The first one of that kind, with that unit id if one is asked for.
 template <typename Kind>
 Device_t FindDevice(const dxh::Devices_t& devices, const std::optional<std::uint32_t>& unitId) {
     const auto found = std::ranges::find_if(devices, [&](const Device_t& device) {
-        return dynamic_cast<const Kind*>(device.Get()) != nullptr &&
-               (!unitId || device->ReceiveUnitId() == *unitId);
+        return Is<Kind>(device) && (!unitId || device->ReceiveUnitId() == *unitId);
     });
     return found == devices.end() ? Device_t() : *found;
 }
 
-dxh::Devices_t Search(const dxh::Finders_t& finders) {
+// The device that the arguments ask for; empty when it is not there. A volume with a damaged
+// description comes last: nobody knows its unit id.
+Device_t FindWantedDevice(const Arguments_t& arguments) {
     tui::ConsoleMessageBox_t box;
     dxh::Devices_t devices;
-    dxh::AppendAvailableDevices(devices, finders, box, true, false);
-    return devices;
-}
-
-Device_t FirstDamagedVolume() {
-    dxh::Finders_t finders;
-    finders.push_back(dxh::InvalidMassStorageFinder_t());
-    const dxh::Devices_t devices = Search(finders);
-    return devices.empty() ? Device_t() : devices.front();
-}
-
-// The device that the arguments ask for; empty when it is not there.
-Device_t FindWantedDevice(const Arguments_t& arguments) {
-    dxh::Finders_t finders;
-    finders.push_back(dxh::UsbFinder_t());
-    finders.push_back(dxh::BrelkoMassStorageFinder_t());
-    const dxh::Devices_t devices = Search(finders);
+    dxh::AppendAvailableDevices(devices, *BrelkoDevice::createDeviceFinders(), box, true, false);
+    const Device_t damaged = FindDevice<dxh::InvalidMassStorage_t>(devices, {});
+    std::erase_if(devices, Is<dxh::InvalidMassStorage_t>);
     if (arguments.onlyUsb) {
         return FindDevice<dxh::UsbGps_t>(devices, arguments.unitId);
     }
     if (arguments.onlyMassStorage) {
         const auto volume = FindDevice<dxh::BrelkoMassStorage_t>(devices, arguments.unitId);
-        // A damaged description tells no unit id: such a volume is taken whatever id is asked for.
-        return volume ? volume : FirstDamagedVolume();
+        return volume ? volume : damaged;  // whatever unit id is asked for
     }
     const auto device = FindDevice<dxh::Device_t>(devices, arguments.unitId);
-    return device || arguments.unitId ? device : FirstDamagedVolume();
+    return device || arguments.unitId ? device : damaged;
 }
 
 // "041201000420.rgn" is version 4.20 for part number 006-B0412-00. -1 for any other file, and for

@@ -2,6 +2,7 @@
 
 #include <algorithm>
 
+#include "DXH/finding/finders.h"
 #include "DXH/kinds/invalid_xml_device.h"
 #include "DXH/kinds/mass_storage.h"
 #include "DXH/kinds/usb_gps.h"
@@ -55,6 +56,14 @@ std::string UpdateLockOf(std::uint32_t unitId, const std::wstring& place) {
     return base::file::SystemPath(
         win::ApplicationCachePath(L"Locks") +
         (unitId != 0 ? std::to_wstring(unitId) : base::file::SafeComponent(place)));
+}
+
+glo::SmartPtr_t<dxh::Finders_t> BrelkoDevice::createDeviceFinders() {
+    const glo::SmartPtr_t<dxh::Finders_t> finders = new dxh::Finders_t;
+    finders->push_back(dxh::UsbFinder_t());
+    finders->push_back(dxh::BrelkoMassStorageFinder_t());
+    finders->push_back(dxh::InvalidMassStorageFinder_t());
+    return finders;
 }
 
 std::shared_ptr<BrelkoDevice> BrelkoDevice::initWithDevice(

@@ -6,6 +6,7 @@
 #include <vector>
 
 #include "DXH/device.h"
+#include "DXH/finding/finder.h"
 #include "GLO/exception.h"
 #include "GLO/optional.h"
 #include "IOA/product_inventory.h"
@@ -56,6 +57,9 @@ std::string UpdateLockOf(std::uint32_t unitId, const std::wstring& place = {});
 // a derived class when they fail; what can be cancelled takes the cancel test of its caller.
 class BrelkoDevice {
 public:
+    // A finder for each kind of device that this program updates. A new kind gets one here, and a
+    // subclass in `initWithDevice`.
+    static glo::SmartPtr_t<dxh::Finders_t> createDeviceFinders();
     // Creates the matching subclass; null for a device that can't be updated.
     static std::shared_ptr<BrelkoDevice> initWithDevice(
         const glo::SmartPtr_t<dxh::Device_t>& device);

@@ -4,7 +4,6 @@
 #include <algorithm>
 #include <typeinfo>
 
-#include "DXH/finding/finders.h"
 #include "GLO/time.h"
 #include "NET/exception.h"
 #include "UPD/exception.h"
@@ -191,15 +190,11 @@ void FirmwalderWindowController::refreshDeviceList() {
 }
 
 void FirmwalderWindowController::scan() {
-    dxh::Finders_t finders;
-    finders.push_back(dxh::UsbFinder_t());
-    finders.push_back(dxh::BrelkoMassStorageFinder_t());
-    finders.push_back(dxh::InvalidMassStorageFinder_t());
     MessageBox_t box(&mWindow);
     dxh::Devices_t found;
     std::vector<std::shared_ptr<BrelkoDevice>> devices;
     try {
-        dxh::AppendAvailableDevices(found, finders, box, true, false);
+        dxh::AppendAvailableDevices(found, *BrelkoDevice::createDeviceFinders(), box, true, false);
     } catch (const glo::Exception_t& exception) {
         LogCaught("FirmwalderWindowController::scan", exception);
     }
