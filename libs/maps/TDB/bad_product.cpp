@@ -2,16 +2,18 @@
 
 #include <cstdio>
 #include <cstdlib>
+#include <filesystem>
 #include <optional>
 
 #include "TDB/bundles/installed_products.h"
 #include "TDB/impl/paths.h"
 #include "TUI/alert.h"
 #include "WIN/desktop.h"
-#include "WIN/files/file_operations.h"
 #include "base/files/path.h"
 #include "base/resource.h"
 #include "base/shutdown.h"
+#include "plat/fs.h"
+#include "plat/utf8.h"
 
 namespace tdb {
 
@@ -21,26 +23,25 @@ constexpr base::string::TextTable_t Text("tdb");
 constexpr base::string::TextTable_t CommonText("Arvine");
 
 // Empty for the root, and for a path of one component.
-std::wstring ParentOf(const std::wstring& path) {
-    const std::wstring withoutSlash = path.substr(0, path.find_last_not_of(L'/') + 1);
-    const std::wstring folder = base::file::PathComponents_t(withoutSlash).directory;
-    return folder.size() > 1 ? folder.substr(0, folder.size() - 1) : folder;
+std::filesystem::path ParentOf(const std::filesystem::path& path) {
+    return path.has_relative_path() ? path.parent_path() : std::filesystem::path();
 }
 
-std::optional<std::wstring> BundleInMapsFolder(const std::wstring& path) {
+std::optional<std::filesystem::path> BundleInMapsFolder(const std::wstring& path) {
     for (const std::wstring& maps : win::AllAppSupportPaths(gcMapsFolder)) {
         const std::wstring folder = impl::AsFolder(maps);
         if (path.starts_with(folder) && path.size() > folder.size()) {
-            return path.substr(0, path.find(L'/', folder.size()));
+            return base::file::SystemPath(path.substr(0, path.find(L'/', folder.size())));
         }
     }
     return std::nullopt;
 }
 
-// The path's parent, or what lies further up if the folder of that is gone.
-std::wstring AncestorInExistingFolder(const std::wstring& path) {
-    std::wstring item = ParentOf(path);
-    while (!ParentOf(item).empty() && !win::DirectoryExists(ParentOf(item))) {
+// The folder's parent, or what lies further up if the folder of that is gone.
+std::filesystem::path AncestorInExistingFolder(const std::wstring& folder) {
+    const std::filesystem::path withEndingSlash = base::file::SystemPath(folder) + "/";
+    std::filesystem::path item = ParentOf(ParentOf(withEndingSlash));
+    while (!ParentOf(item).empty() && !plat::fs::IsFolder(ParentOf(item))) {
         item = ParentOf(ParentOf(item));
     }
     return item;
@@ -61,10 +62,11 @@ void HandleBadProduct(const BadProductInstallation_t& error) {
 }
 
 void RevealInstallation(const std::wstring& productFolder) {
-    const std::wstring item =
+    const std::filesystem::path item =
         BundleInMapsFolder(productFolder).value_or(AncestorInExistingFolder(productFolder));
-    if (const std::wstring folder = ParentOf(item); !folder.empty()) {
-        win::Desktop().Reveal(item, folder);
+    if (const std::filesystem::path folder = ParentOf(item); !folder.empty()) {
+        win::Desktop().Reveal(plat::ReadableWide(item.native()),
+                              plat::ReadableWide(folder.native()));
     } else if (const auto maps = win::UsersAppSupportPath(gcMapsFolder)) {
         win::OpenFile(*maps, {}, true);
     }
