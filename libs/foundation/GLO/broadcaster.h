@@ -36,7 +36,6 @@ public:
 
     // While notifications are off, nobody is told anything.
     void TurnNotifications(bool on) { mAreNotificationsOn = on; }
-    bool AreNotificationsOn() const { return mAreNotificationsOn; }
 
 protected:
     // Calls the function with each observer. When one throws, the others are not called any more.

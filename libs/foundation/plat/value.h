@@ -33,8 +33,6 @@ public:
     Value(Array list) : mValue(std::move(list)) {}
     Value(Dictionary dictionary) : mValue(std::move(dictionary)) {}
 
-    bool IsNothing() const { return std::holds_alternative<std::monostate>(mValue); }
-
     // The value as exactly that kind, null when it is another. Kinds: bool, std::int64_t, double,
     // Date, std::string, Data, Array, Dictionary.
     template <typename Kind>

@@ -67,7 +67,6 @@ public:
     const Product_t* ProductIfAny(std::uint32_t id) const;
     const Family_t* FamilyIfAny(std::uint16_t id) const;
     bool HasProduct(std::uint32_t id) const { return ProductIfAny(id) != nullptr; }
-    bool HasFamily(std::uint16_t id) const { return FamilyIfAny(id) != nullptr; }
 
     // The products that are there at this moment, by ascending id.
     std::vector<const Product_t*> Products() const;
