@@ -80,7 +80,7 @@ std::shared_ptr<BrelkoDevice> BrelkoDevice::initWithDevice(
     return nullptr;
 }
 
-void BrelkoDevice::Identify(const std::wstring& alias, const std::wstring& productName,
+void BrelkoDevice::identify(const std::wstring& alias, const std::wstring& productName,
                             const std::wstring& partNumber, std::uint16_t version,
                             bool hasInventory) {
     upd::UnitProduct_t product(alias, productName, partNumber, L"USB");
@@ -91,11 +91,11 @@ void BrelkoDevice::Identify(const std::wstring& alias, const std::wstring& produ
     mSupportsMultipleRegions = hasInventory;
 }
 
-const BrelkoSystemUpdate& BrelkoDevice::DownloadedSystemUpdate() const {
+const BrelkoSystemUpdate& BrelkoDevice::downloadedSystemUpdate() const {
     if (mSystemUpdate == nullptr || mSystemUpdate->filePath().empty()) {
         throw glo::Exception_t(__FILE__, __LINE__, L"No system software was downloaded");
     }
-    mSystemUpdate->CheckFile();  // it may have lain there for a while
+    mSystemUpdate->checkFile();  // it may have lain there for a while
     return *mSystemUpdate;
 }
 
@@ -181,7 +181,7 @@ bool BrelkoDevice::loadAdditionalSoftwareUpdates(upd::ServerSession_t& session) 
         if (!mSupportsMultipleRegions) {
             return !mAdditionalUpdates.empty();
         }
-        return FindAdditionalUpdates(session, mProductList);
+        return findAdditionalUpdates(session, mProductList);
     });
 }
 
@@ -200,10 +200,10 @@ std::vector<upd::UnitProduct_t> BrelkoDevice::productsOf(
     return products;
 }
 
-bool BrelkoDevice::FindAdditionalUpdates(upd::ServerSession_t& session,
+bool BrelkoDevice::findAdditionalUpdates(upd::ServerSession_t& session,
                                          const std::vector<upd::UnitProduct_t>& otherProducts) {
     mAdditionalUpdates.clear();
-    ioa::ProductInventory_t inventory = Inventory();
+    ioa::ProductInventory_t inventory = productInventory();
     inventory.TrimInventoryList();
     std::vector<upd::UnitProduct_t> products = productsOf(inventory);
     products.insert(products.end(), otherProducts.begin(), otherProducts.end());

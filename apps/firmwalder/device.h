@@ -131,12 +131,12 @@ protected:
     BrelkoDevice() = default;
 
     // What the server is asked about: the system software. The version counts in hundredths.
-    void Identify(const std::wstring& alias, const std::wstring& productName,
+    void identify(const std::wstring& alias, const std::wstring& productName,
                   const std::wstring& partNumber, std::uint16_t version, bool hasInventory);
     void setUnitId(std::uint32_t unitId) { mUnitId = unitId; }
     void setCurrentVersion(std::uint16_t version) { mCurrentVersion = version; }
     // The system software with its file. Throws when none was downloaded, or the file has changed.
-    const BrelkoSystemUpdate& DownloadedSystemUpdate() const;
+    const BrelkoSystemUpdate& downloadedSystemUpdate() const;
 
     // The lock to hold for a whole installation: another run of this program would mix its software
     // with ours. Throws, and notes the error, when another one is under way.
@@ -145,12 +145,12 @@ protected:
     // Finds out what the device is now: it may have restarted. Throws when it is gone.
     virtual void lookAgain() {}
     virtual bool findWaitingUpdate() const { return false; }
-    virtual ioa::ProductInventory_t Inventory() const = 0;
+    virtual ioa::ProductInventory_t productInventory() const = 0;
     // Notes the result in the update, or throws.
     virtual void installUpdate(BrelkoUpdate& update, BrelkoProgressController& progress) = 0;
 
     // Asks about the inventory's software, besides the given products.
-    bool FindAdditionalUpdates(upd::ServerSession_t& session,
+    bool findAdditionalUpdates(upd::ServerSession_t& session,
                                const std::vector<upd::UnitProduct_t>& otherProducts);
 
     Updates_t mAdditionalUpdates;

@@ -5,34 +5,34 @@
 namespace app {
 
 void TSErrorReportController::reportCrash() {
-    if (!Offer(TSErrorReporter())) {
+    if (!offer(TSErrorReporter())) {
         err::DeleteExistingCrashLog();  // the next start sees it as a new one
     }
 }
 
 void TSErrorReportController::reportWithException(const base::except::Exception_t& exception,
                                                   const std::wstring& additionalInfo) {
-    Offer(TSErrorReporter(exception, additionalInfo));
+    offer(TSErrorReporter(exception, additionalInfo));
 }
 
 void TSErrorReportController::reportWithClientError(const err::ClientError_t& error) {
-    Offer(TSErrorReporter(error));
+    offer(TSErrorReporter(error));
 }
 
 void TSErrorReportController::reportWithTitle(const std::wstring& title,
                                               const std::wstring& errorDescription,
                                               const std::wstring& additionalInfo,
                                               const std::vector<std::wstring>& filesToAttach) {
-    Offer(TSErrorReporter(title, additionalInfo, filesToAttach), errorDescription);
+    offer(TSErrorReporter(title, additionalInfo, filesToAttach), errorDescription);
 }
 
 // False when the user was not asked.
-bool TSErrorReportController::Offer(TSErrorReporter reporter,
+bool TSErrorReportController::offer(TSErrorReporter reporter,
                                     const std::wstring& errorDescription) {
     if (!reporter.isVersionVerifiable()) {
         return false;
     }
-    mWindow.OfferReport(reporter, errorDescription);
+    mWindow.offerReport(reporter, errorDescription);
     return true;
 }
 

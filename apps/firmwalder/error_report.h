@@ -12,7 +12,7 @@ public:
     virtual ~ErrorReportWindowIntf_t() = default;
     // Lets the user decide about the report, or shows that there is a newer version
     // (`isLatestVersion`), and waits for the answer. The description may be empty.
-    virtual void OfferReport(TSErrorReporter& reporter, const std::wstring& errorDescription) = 0;
+    virtual void offerReport(TSErrorReporter& reporter, const std::wstring& errorDescription) = 0;
 };
 
 // Offers the user to report an error, unless the update server can't be asked whether this version
@@ -32,7 +32,7 @@ public:
                          const std::vector<std::wstring>& filesToAttach = {});
 
 private:
-    bool Offer(TSErrorReporter reporter, const std::wstring& errorDescription = {});
+    bool offer(TSErrorReporter reporter, const std::wstring& errorDescription = {});
 
     ErrorReportWindowIntf_t& mWindow;
 };

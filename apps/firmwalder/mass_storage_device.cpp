@@ -55,12 +55,12 @@ void CopyNext(std::uint64_t size, bin::istream& in, fil::File_t& out) {
 }  // namespace
 
 std::wstring BrelkoVolumeDevice::displayName() const {
-    return deviceName() + L" (" + VolumePrefix() + L")";
+    return deviceName() + L" (" + volumePrefix() + L")";
 }
 
 bool BrelkoVolumeDevice::unMountAndEject() {
     const std::error_code error =
-        plat::volumes::Eject(glo::string(VolumePrefix(), win::gcEncodingUtf8));
+        plat::volumes::Eject(glo::string(volumePrefix(), win::gcEncodingUtf8));
     if (error) {
         base::system::Log(base::system::LogLevel::Warning,
                           "The volume can't be ejected: " + error.message());
@@ -69,8 +69,8 @@ bool BrelkoVolumeDevice::unMountAndEject() {
 }
 
 bool BrelkoVolumeDevice::isDeviceAvailable() const {
-    return iom::FindAllRemovableVolumes().contains(VolumePrefix()) &&
-           win::DirectoryExists(VolumePrefix());
+    return iom::FindAllRemovableVolumes().contains(volumePrefix()) &&
+           win::DirectoryExists(volumePrefix());
 }
 
 // The device installs the file when it restarts; until then it keeps its old version.
@@ -78,7 +78,7 @@ void BrelkoVolumeDevice::installSystemSoftwareWithUpdateFile(const std::wstring&
                                                              BrelkoProgressController& progress) {
     Logged("BrelkoVolumeDevice::installSystemSoftware", [&] {
         const auto lock = lockForUpdate();
-        const auto* const downloaded = path.empty() ? &DownloadedSystemUpdate() : nullptr;
+        const auto* const downloaded = path.empty() ? &downloadedSystemUpdate() : nullptr;
         const win::SmartTempFile_t payload(L"tmp", 0);
         std::wstring source = downloaded != nullptr ? downloaded->filePath() : path;
         if (dxh::IsUpdateFile(source, downloaded != nullptr ? ServerFileName(*downloaded) : path)) {
@@ -136,11 +136,11 @@ void BrelkoVolumeDevice::installUpdate(BrelkoUpdate& update, BrelkoProgressContr
 
 // The volume may be mounted elsewhere the next time.
 std::wstring BrelkoVolumeDevice::onVolume(const std::wstring& destination) const {
-    return destination.substr(VolumePrefix().size());
+    return destination.substr(volumePrefix().size());
 }
 
 std::wstring BrelkoVolumeDevice::findPlace(const std::wstring& partNumber) {
-    const std::wstring place = LocationForUpdate(partNumber);
+    const std::wstring place = locationForUpdate(partNumber);
     if (place.empty()) {
         setRecentTransferError(kBREErrorTransferErrorNoPlace);
         return {};
@@ -157,21 +157,22 @@ std::wstring BrelkoVolumeDevice::findPlace(const std::wstring& partNumber) {
 // A device may leave the file where it is after installing it. It tells another version then.
 bool BrelkoVolumeDevice::isWaiting(const std::wstring& destination,
                                    const upd::WaitingUpdate_t& update) const {
-    return Files().FileExists(destination) && Files().FileSize(destination) == update.size &&
-           InstalledVersion(update.partNumber) == update.replacedVersion;
+    return deviceFiles().FileExists(destination) &&
+           deviceFiles().FileSize(destination) == update.size &&
+           installedVersion(update.partNumber) == update.replacedVersion;
 }
 
 // The same version again would change nothing that the device tells, so nobody could know whether
 // it is still waiting.
 bool BrelkoVolumeDevice::findWaitingUpdate() const {
     try {
-        const std::wstring place = LocationForUpdate(partNumber());
+        const std::wstring place = locationForUpdate(partNumber());
         const auto update =
             place.empty() ? std::nullopt : upd::WaitingUpdate(unitId(), onVolume(place));
         return update && update->partNumber == partNumber() && update->version &&
                *update->version >= systemUpdate()->versionNumber() &&
                *update->version != update->replacedVersion && isWaiting(place, *update) &&
-               std::abs(Files().FileStamp(place).modified - update->modified) < cSameTime;
+               std::abs(deviceFiles().FileStamp(place).modified - update->modified) < cSameTime;
     } catch (const glo::CommunicationsError_t&) {  // whoever uses the device next will tell
         return false;
     }
@@ -192,11 +193,11 @@ void BrelkoVolumeDevice::transferQCDFile(const std::wstring& source,
         throw;
     }
     mHasTakenUpdate = true;
-    const dxh::FileStamp_t file = Files().FileStamp(destination);
+    const dxh::FileStamp_t file = deviceFiles().FileStamp(destination);
     upd::SetWaitingUpdate(unitId(), onVolume(destination),
                           {.partNumber = update.partNumber,
                            .size = file.size,
-                           .replacedVersion = InstalledVersion(update.partNumber),
+                           .replacedVersion = installedVersion(update.partNumber),
                            .version = update.version,
                            .modified = file.modified});
 }
@@ -212,7 +213,7 @@ void BrelkoVolumeDevice::sendFile(const std::wstring& source, const std::wstring
     if (file.Size() == 0) {
         throw glo::Exception_t(__FILE__, __LINE__, L"The update file is empty");
     }
-    const dxh::DeviceXferIntf_t& files = Files();
+    const dxh::DeviceXferIntf_t& files = deviceFiles();
     files.RemoveUnfinished(destination);
     if (file.Size() >= files.FreeSpace(destination)) {
         setRecentTransferError(kBREErrorTransferErrorDeviceFull);
@@ -260,14 +261,14 @@ BrelkoMassStorageDevice::BrelkoMassStorageDevice(
 
 void BrelkoMassStorageDevice::describe() {
     setUnitId(mDevice->ReceiveUnitId());
-    Identify(mDevice->DisplayName(), mDevice->ModelDescription(), mDevice->PartNumber(),
+    identify(mDevice->DisplayName(), mDevice->ModelDescription(), mDevice->PartNumber(),
              mDevice->ModelVersion(), true);
 }
 
 bool BrelkoMassStorageDevice::loadAdditionalSoftwareUpdates(upd::ServerSession_t& session) {
     return Logged("BrelkoMassStorageDevice::loadAdditionalSoftwareUpdates", [&] {
         if (mAdditionalUpdates.empty()) {
-            return FindAdditionalUpdates(session, {});
+            return findAdditionalUpdates(session, {});
         }
         std::erase_if(mAdditionalUpdates,
                       [](const auto& update) { return update->isSuccessfullyUpdated(); });
@@ -284,7 +285,7 @@ void BrelkoMassStorageDevice::lookAgain() {
     // A copy of the device's files, on a stick perhaps, has the same id.
     std::ranges::stable_partition(found.Devices(), [&](const auto& device) {
         return device->template GetIntf<dxh::BrelkoMassStorage_t>().VolumePrefix() ==
-               VolumePrefix();
+               volumePrefix();
     });
     auto* device = dynamic_cast<dxh::BrelkoMassStorage_t*>(found.Device(mDevice->ReceiveUnitId()));
     if (device == nullptr) {
@@ -294,15 +295,15 @@ void BrelkoMassStorageDevice::lookAgain() {
     describe();
 }
 
-std::wstring BrelkoMassStorageDevice::LocationForUpdate(const std::wstring& partNumber) const {
+std::wstring BrelkoMassStorageDevice::locationForUpdate(const std::wstring& partNumber) const {
     return mDevice->LocationForUpdate(partNumber, cUpdateFolder, cUpdateFile);
 }
 
-std::uint16_t BrelkoMassStorageDevice::InstalledVersion(const std::wstring& partNumber) const {
+std::uint16_t BrelkoMassStorageDevice::installedVersion(const std::wstring& partNumber) const {
     if (partNumber == mDevice->PartNumber()) {
         return mDevice->ModelVersion();
     }
-    const auto regions = Inventory().regions;
+    const auto regions = productInventory().regions;
     const auto region = std::ranges::find(regions, partNumber, &ioa::RegionInfo_t::partNumber);
     return region == regions.end() ? 0 : region->version;
 }
@@ -310,11 +311,11 @@ std::uint16_t BrelkoMassStorageDevice::InstalledVersion(const std::wstring& part
 BrelkoInvalidMassStorageDevice::BrelkoInvalidMassStorageDevice(
     const glo::SmartPtr_t<dxh::InvalidMassStorage_t>& device)
     : mDevice(device) {
-    Identify(device->DisplayName(), displayName(), device->PartNumber(), 0, true);
+    identify(device->DisplayName(), displayName(), device->PartNumber(), 0, true);
 }
 
 void BrelkoInvalidMassStorageDevice::lookAgain() {
-    if (dxh::PartNumberFromInvalidXml(dxh::BrelkoDeviceFilePath(VolumePrefix())) != partNumber()) {
+    if (dxh::PartNumberFromInvalidXml(dxh::BrelkoDeviceFilePath(volumePrefix())) != partNumber()) {
         throw glo::CommunicationsError_t(__FILE__, __LINE__, L"Another device is in its place");
     }
 }

@@ -11,7 +11,7 @@ namespace app {
 class BrelkoVolumeDevice : public BrelkoDevice {
 public:
     std::wstring displayName() const override;  // "Model X (/media/MODELX/)"
-    std::wstring place() const override { return VolumePrefix(); }
+    std::wstring place() const override { return volumePrefix(); }
     bool unMountAndEject() override;
     bool isEjected() const override {
         return (mHasTakenUpdate || isUpdateWaiting()) && !isDeviceAvailable();
@@ -24,14 +24,14 @@ public:
     std::wstring waitingFile() const override { return mWaitingFile; }
 
 protected:
-    virtual std::wstring VolumePrefix() const = 0;
-    virtual const dxh::DeviceXferIntf_t& Files() const = 0;
+    virtual std::wstring volumePrefix() const = 0;
+    virtual const dxh::DeviceXferIntf_t& deviceFiles() const = 0;
     // Where an update goes; empty when the device has no place for it. Tells what the last
     // `lookAgain` found.
-    virtual std::wstring LocationForUpdate(const std::wstring& partNumber) const = 0;
+    virtual std::wstring locationForUpdate(const std::wstring& partNumber) const = 0;
     // The version of that part in the description, as of the last `lookAgain`; 0 when it tells
     // none.
-    virtual std::uint16_t InstalledVersion(const std::wstring&) const { return 0; }
+    virtual std::uint16_t installedVersion(const std::wstring&) const { return 0; }
     void installUpdate(BrelkoUpdate& update, BrelkoProgressController& progress) override;
     bool findWaitingUpdate() const override;
 
@@ -65,13 +65,13 @@ public:
     bool loadAdditionalSoftwareUpdates(upd::ServerSession_t& session) override;
 
 protected:
-    std::wstring VolumePrefix() const override { return mDevice->VolumePrefix(); }
-    const dxh::DeviceXferIntf_t& Files() const override { return mDevice->GetFileXferIntf(); }
+    std::wstring volumePrefix() const override { return mDevice->VolumePrefix(); }
+    const dxh::DeviceXferIntf_t& deviceFiles() const override { return mDevice->GetFileXferIntf(); }
     // Finds the volume by its unit id: it may be mounted elsewhere now.
     void lookAgain() override;
-    std::wstring LocationForUpdate(const std::wstring& partNumber) const override;
-    std::uint16_t InstalledVersion(const std::wstring& partNumber) const override;
-    ioa::ProductInventory_t Inventory() const override {
+    std::wstring locationForUpdate(const std::wstring& partNumber) const override;
+    std::uint16_t installedVersion(const std::wstring& partNumber) const override;
+    ioa::ProductInventory_t productInventory() const override {
         return mDevice->ReceiveProductInventory();
     }
 
@@ -91,13 +91,13 @@ public:
     std::wstring partNumber() const override { return mDevice->PartNumber(); }
 
 protected:
-    std::wstring VolumePrefix() const override { return mDevice->VolumePrefix(); }
-    const dxh::DeviceXferIntf_t& Files() const override { return mDevice->GetFileXferIntf(); }
+    std::wstring volumePrefix() const override { return mDevice->VolumePrefix(); }
+    const dxh::DeviceXferIntf_t& deviceFiles() const override { return mDevice->GetFileXferIntf(); }
     void lookAgain() override;
-    std::wstring LocationForUpdate(const std::wstring&) const override {
+    std::wstring locationForUpdate(const std::wstring&) const override {
         return mDevice->LocationForUpdate();
     }
-    ioa::ProductInventory_t Inventory() const override {
+    ioa::ProductInventory_t productInventory() const override {
         return mDevice->ReceiveProductInventory();
     }
 

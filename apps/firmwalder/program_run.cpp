@@ -29,14 +29,14 @@ bool IsFile(const std::string& path) {
 void OfferDownloadedVersion(ProgramWindowIntf_t& window, UPDAutoUpdateController& controller,
                             const std::string& archive) {
     constexpr int cInstall = 0;
-    const int button = window.Alert(
+    const int button = window.alert(
         Text("Upgrade Available"),
         Text("A newer version has been downloaded", base::system::AppMetaData().productName),
         {Text("Install Now"), base::string::GetWResource("TS_mac", "Quit", __FILE__, __LINE__)});
     if (button == cInstall) {
         controller.launchFileFromDiskImageAndQuit(plat::ReadableWide(archive));
     } else {
-        window.Terminate();
+        window.terminate();
     }
 }
 

@@ -23,7 +23,7 @@ using testing::ElementsAre;
 using testing::UnorderedElementsAre;
 
 class User_t : public SelfUpdateUser_t<app::ProgramWindowIntf_t> {
-    void OfferReport(TSErrorReporter& reporter, const std::wstring& errorDescription) override {
+    void offerReport(TSErrorReporter& reporter, const std::wstring& errorDescription) override {
         Note((reporter.isAboutCrash() ? "crash" : "error") + plat::ReadableUtf8(errorDescription));
     }
 };

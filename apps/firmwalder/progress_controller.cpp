@@ -80,7 +80,7 @@ BrelkoProgressController::View_t BrelkoProgressController::View_t::Of(
                                phase == Phase_t::Delay || phase == cVerifying};
 }
 
-std::optional<BrelkoProgressController::View_t> BrelkoProgressController::Look() const {
+std::optional<BrelkoProgressController::View_t> BrelkoProgressController::look() const {
     std::shared_ptr<NetProgress_t> download;
     std::shared_ptr<IoaRgnProgress_t> transfer;
     {
@@ -109,17 +109,17 @@ void IoaRgnProgress_t::Update() const {
 
 std::shared_ptr<NetProgress_t> BrelkoProgressController::watchNewNetProgress() {
     auto progress = std::make_shared<NetProgress_t>(*this);
-    Watch(progress, nullptr);
+    watch(progress, nullptr);
     return progress;
 }
 
 std::shared_ptr<IoaRgnProgress_t> BrelkoProgressController::watchNewIoaRgnProgress() {
     auto progress = std::make_shared<IoaRgnProgress_t>(*this);
-    Watch(nullptr, progress);
+    watch(nullptr, progress);
     return progress;
 }
 
-void BrelkoProgressController::Watch(std::shared_ptr<NetProgress_t> download,
+void BrelkoProgressController::watch(std::shared_ptr<NetProgress_t> download,
                                      std::shared_ptr<IoaRgnProgress_t> transfer) {
     {
         const std::lock_guard lock(mMutex);
@@ -140,17 +140,17 @@ void BrelkoProgressController::update() {
 }
 
 int BrelkoProgressController::value() const {
-    const auto view = Look();
+    const auto view = look();
     return view ? view->percent : 0;
 }
 
 std::wstring BrelkoProgressController::remainingTime() const {
-    const auto view = Look();
+    const auto view = look();
     return view ? view->remainingTime : std::wstring();
 }
 
 std::wstring BrelkoProgressController::completion() const {
-    const auto view = Look();
+    const auto view = look();
     if (!view) {
         return {};
     }
@@ -163,17 +163,17 @@ std::wstring BrelkoProgressController::completion() const {
 }
 
 std::wstring BrelkoProgressController::phase() const {
-    const auto view = Look();
+    const auto view = look();
     return view && *view->phase != '\0' ? Text(view->phase) : std::wstring();
 }
 
 bool BrelkoProgressController::isInstalling() const {
-    const auto view = Look();
+    const auto view = look();
     return view && view->isInstalling;
 }
 
 bool BrelkoProgressController::isIndeterminate() const {
-    const auto view = Look();
+    const auto view = look();
     return view && view->isIndeterminate;
 }
 

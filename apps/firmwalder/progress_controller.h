@@ -60,8 +60,8 @@ public:
 
 private:
     struct View_t;
-    std::optional<View_t> Look() const;
-    void Watch(std::shared_ptr<NetProgress_t> download, std::shared_ptr<IoaRgnProgress_t> transfer);
+    std::optional<View_t> look() const;
+    void watch(std::shared_ptr<NetProgress_t> download, std::shared_ptr<IoaRgnProgress_t> transfer);
 
     mutable std::mutex mMutex;  // of what is watched
     std::shared_ptr<NetProgress_t> mNetProgress;

@@ -35,7 +35,7 @@ std::wstring VersionText(std::uint16_t version) {
     return base::system::DeviceStringFromVersion({Major(version), Minor(version)});
 }
 
-const upd::UnitRegionUpdate_t& BrelkoUpdate::Region() const {
+const upd::UnitRegionUpdate_t& BrelkoUpdate::offeredRegion() const {
     if (mOffer.regionUpdates.empty()) {
         throw net::HttpException_t(__FILE__, __LINE__, {}, L"The update has no file");
     }
@@ -43,17 +43,17 @@ const upd::UnitRegionUpdate_t& BrelkoUpdate::Region() const {
 }
 
 std::wstring BrelkoUpdate::version() const {
-    return mOffer.regionUpdates.empty() ? mOffer.version : Region().region.VersionString();
+    return mOffer.regionUpdates.empty() ? mOffer.version : offeredRegion().region.VersionString();
 }
 
 std::uint16_t BrelkoUpdate::versionNumber() const {
-    const upd::UnitRegion_t& region = Region().region;
+    const upd::UnitRegion_t& region = offeredRegion().region;
     return static_cast<std::uint16_t>(region.VersionMajor() * gcMinorVersions +
                                       region.VersionMinor());
 }
 
 std::wstring BrelkoUpdate::name() const {
-    return mOffer.regionUpdates.empty() ? std::wstring() : Region().description;
+    return mOffer.regionUpdates.empty() ? std::wstring() : offeredRegion().description;
 }
 
 std::wstring BrelkoUpdate::estimatedDownloadTime() const {
@@ -63,7 +63,7 @@ std::wstring BrelkoUpdate::estimatedDownloadTime() const {
 std::wstring BrelkoUpdate::formattedReleaseInfo() const {
     std::wstring info = Text("No change history was found for this update.");
     if (!mOffer.regionUpdates.empty()) {
-        const upd::UnitRegionUpdate_t& region = Region();
+        const upd::UnitRegionUpdate_t& region = offeredRegion();
         info = region.changeDescription.value_or(info);
         if (region.notes) {
             info = *region.notes + L"<hr />" + info;
@@ -76,9 +76,9 @@ std::wstring BrelkoUpdate::resultText() const {
     return mResult ? InstallResultString(static_cast<int>(*mResult)) : Text("Not installed");
 }
 
-void BrelkoUpdate::Download(const std::wstring& target, net::Progress_t& progress,
+void BrelkoUpdate::download(const std::wstring& target, net::Progress_t& progress,
                             thr::CancelRequested_t& cancelRequested) {
-    const upd::UnitRegionUpdate_t& region = Region();
+    const upd::UnitRegionUpdate_t& region = offeredRegion();
     mFilePath.clear();
     upd::DownloadFile(region.location, target, &progress, cancelRequested);
     CheckDigest(target, region);
@@ -89,20 +89,20 @@ void BrelkoUpdate::removeFile() {
     upd::RemoveOldFirmwareUpdateFile(std::exchange(mFilePath, {}));
 }
 
-void BrelkoUpdate::CheckFile() const {
-    CheckDigest(mFilePath, Region());
+void BrelkoUpdate::checkFile() const {
+    CheckDigest(mFilePath, offeredRegion());
 }
 
 bool BrelkoUpdate::downloadUpdate(net::Progress_t& progress,
                                   thr::CancelRequested_t& cancelRequested) {
     mResult = InstallResult_t::Failed;
     try {
-        const std::wstring name = upd::DownloadFileName(Region().location);
+        const std::wstring name = upd::DownloadFileName(offeredRegion().location);
         if (name.empty()) {
             mResult = InstallResult_t::FileAccessError;
             return false;
         }
-        Download(upd::LocalFirmwareFolder() + name, progress, cancelRequested);
+        download(upd::LocalFirmwareFolder() + name, progress, cancelRequested);
         return true;
     } catch (const upd::UpdateFailure_t&) {  // no folder to download into
         mResult = InstallResult_t::FileAccessError;
@@ -122,7 +122,7 @@ bool BrelkoSystemUpdate::downloadUpdate(net::Progress_t& progress,
                                         thr::CancelRequested_t& cancelRequested) {
     return Logged("BrelkoSystemUpdate::downloadUpdate", [&] {
         upd::RemoveOldFirmwareUpdate();
-        Download(upd::LocalFirmwareUpdatePath(), progress, cancelRequested);
+        download(upd::LocalFirmwareUpdatePath(), progress, cancelRequested);
         return true;
     });
 }

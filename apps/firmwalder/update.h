@@ -44,7 +44,7 @@ public:
     std::uint8_t ownRegion() const { return mOwnRegion; }
     // Whether the update is for the region of the device's own part. The server may name another
     // one, which holds other software.
-    bool isForOwnRegion() const { return Region().region.Id() == mOwnRegion; }
+    bool isForOwnRegion() const { return offeredRegion().region.Id() == mOwnRegion; }
     const std::wstring& licenseLink() const { return mOffer.licenseLocation; }
     std::wstring name() const;
     std::wstring size() const { return mOffer.ProductUpdatesSizeString(); }
@@ -66,7 +66,7 @@ public:
     void removeFile();
 
     // Throws when the file is not the downloaded one any more.
-    void CheckFile() const;
+    void checkFile() const;
 
     // Downloads the file and compares it with the server's digest. False on failure, which the
     // result then tells; a request to cancel is one.
@@ -74,10 +74,10 @@ public:
 
 protected:
     // Throws whatever goes wrong.
-    void Download(const std::wstring& target, net::Progress_t& progress,
+    void download(const std::wstring& target, net::Progress_t& progress,
                   thr::CancelRequested_t& cancelRequested);
     // The first region is the one that is installed. Throws glo::Exception_t without any.
-    const upd::UnitRegionUpdate_t& Region() const;
+    const upd::UnitRegionUpdate_t& offeredRegion() const;
 
 private:
     upd::UnitFirmwareUpdate_t mOffer;

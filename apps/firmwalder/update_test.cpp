@@ -89,7 +89,7 @@ TEST_F(Update, LeavesAFileThatMayBeInUseUntilTheNextOneIsWhole) {
         EXPECT_EQ("hello", std::string(std::istreambuf_iterator<char>(inUse), {}));
         inUse.clear();
     }
-    EXPECT_THROW(first.CheckFile(), net::Exception_t);
+    EXPECT_THROW(first.checkFile(), net::Exception_t);
 }
 
 TEST_F(Update, TwoWindowsCanDownloadTheSameFile) {

@@ -36,7 +36,7 @@ bool IsPackage(const std::wstring& path) {
 
 BrelkoUsbDevice::BrelkoUsbDevice(const glo::SmartPtr_t<dxh::UsbGps_t>& device) : mDevice(device) {
     setUnitId(device->UnitId());
-    Identify(device->DisplayName(), device->ModelDescription(), device->PartNumber(),
+    identify(device->DisplayName(), device->ModelDescription(), device->PartNumber(),
              device->ModelVersion(), device->Supports(dxh::Capability_t::ProductInventory));
 }
 
@@ -72,7 +72,7 @@ void BrelkoUsbDevice::installSystemSoftwareWithUpdateFile(const std::wstring& pa
         const auto lock = lockForUpdate();  // the unit is open to others between two regions
         if (path.empty()) {
             openLink();
-            const BrelkoSystemUpdate& update = DownloadedSystemUpdate();
+            const BrelkoSystemUpdate& update = downloadedSystemUpdate();
             transferSystemSoftware(update.filePath(), *watched);
             setCurrentVersion(update.versionNumber());
             return;

@@ -25,7 +25,7 @@ public:
     void uploadRegion(const glo::Optional_t<short>& region) { mUploadRegion = region; }
 
 protected:
-    ioa::ProductInventory_t Inventory() const override {
+    ioa::ProductInventory_t productInventory() const override {
         return mDevice->ReceiveProductInventory();
     }
     void installUpdate(BrelkoUpdate& update, BrelkoProgressController& progress) override;

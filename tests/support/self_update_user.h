@@ -41,17 +41,17 @@ protected:
     }
 
 private:
-    int Alert(const std::wstring& message, const std::wstring&,
+    int alert(const std::wstring& message, const std::wstring&,
               const std::vector<std::wstring>&) override {
         return Ask(plat::ReadableUtf8(message));
     }
-    bool AcceptsOffer(const typename Window::Offer_t& offer) override {
+    bool acceptsOffer(const typename Window::Offer_t& offer) override {
         return Ask("offer: " + plat::ReadableUtf8(offer.changes)) == 0;
     }
-    void ShowChanges(const std::wstring& html) override { Note(plat::ReadableUtf8(html)); }
+    void showChanges(const std::wstring& html) override { Note(plat::ReadableUtf8(html)); }
     void startProgressWindow(UPDAutoUpdateController&) override {}
     void endProgressWindow() override {}
-    void Terminate() override { Note("the end"); }
+    void terminate() override { Note("the end"); }
 
     int Ask(const std::string& question) {
         Note(question);

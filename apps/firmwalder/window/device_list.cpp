@@ -28,7 +28,7 @@ public:
     QSize sizeHint(const QStyleOptionViewItem& option, const QModelIndex& index) const override {
         const QWidget& view = *static_cast<const QAbstractScrollArea*>(option.widget)->viewport();
         const QRect room(0, 0, view.width(), cAsLongAsNeeded);
-        return {view.width(), Lay(nullptr, room, option, index) + 2 * Margin(option)};
+        return {view.width(), lay(nullptr, room, option, index) + 2 * marginOf(option)};
     }
 
     void paint(QPainter* painter, const QStyleOptionViewItem& option,
@@ -43,28 +43,28 @@ public:
         painter->save();
         painter->setPen(
             option.palette.color(group, isSelected ? QPalette::HighlightedText : QPalette::Text));
-        Lay(painter, option.rect, option, index);
+        lay(painter, option.rect, option, index);
         painter->restore();
     }
 
 private:
-    static int Margin(const QStyleOptionViewItem& option) {
+    static int marginOf(const QStyleOptionViewItem& option) {
         return Scaled(cMargin, *option.widget);
     }
 
     // Gives the height of both texts, and draws them if there is a painter.
-    static int Lay(QPainter* painter, const QRect& room, const QStyleOptionViewItem& option,
+    static int lay(QPainter* painter, const QRect& room, const QStyleOptionViewItem& option,
                    const QModelIndex& index) {
-        const int margin = Margin(option);
+        const int margin = marginOf(option);
         const QRect inner = room.adjusted(margin, margin, -margin, -margin);
         QFont nameFont = option.font;
         nameFont.setBold(true);
-        const int height = LayText(painter, inner, index.data(Qt::DisplayRole), nameFont);
-        return height + LayText(painter, inner.adjusted(0, height, 0, 0), index.data(cPlaceRole),
+        const int height = layText(painter, inner, index.data(Qt::DisplayRole), nameFont);
+        return height + layText(painter, inner.adjusted(0, height, 0, 0), index.data(cPlaceRole),
                                 option.font);
     }
 
-    static int LayText(QPainter* painter, const QRect& room, const QVariant& text,
+    static int layText(QPainter* painter, const QRect& room, const QVariant& text,
                        const QFont& font) {
         QTextLayout layout(text.toString(), font);
         QTextOption wrapping;

@@ -39,8 +39,8 @@ public:
     }
     void reject() override {}
 
-    void Add(QWidget* widget) { mLayout->addWidget(widget); }
-    QPushButton* AddButton(const char* name, const char* key) {
+    void add(QWidget* widget) { mLayout->addWidget(widget); }
+    QPushButton* addButton(const char* name, const char* key) {
         auto* button = mButtons->addButton(Q(ArvineText(key)), QDialogButtonBox::ActionRole);
         button->setObjectName(name);
         return button;
@@ -64,19 +64,19 @@ void showErrorReport(QWidget* window, const ReportOffer_t& offer,
     auto* dialog = new ReportDialog(window);
     dialog->setObjectName(cFrame);
     if (!offer.errorDescription.empty()) {
-        dialog->Add(Label("mErrorDescriptionTextField", offer.errorDescription));
+        dialog->add(Label("mErrorDescriptionTextField", offer.errorDescription));
     }
-    dialog->Add(Title("mReportErrorMsg",
+    dialog->add(Title("mReportErrorMsg",
                       ArvineText(offer.isAboutCrash ? "report_crash_msg" : "report_error_msg")));
-    dialog->Add(Label("mUserDescriptionLabel", ArvineText("problem_description")));
+    dialog->add(Label("mUserDescriptionLabel", ArvineText("problem_description")));
     auto* description = new QPlainTextEdit;
     description->setObjectName("mUserDescription");
     description->setAccessibleName(Q(ArvineText("problem_description")));
     description->setTabChangesFocus(true);
     description->setMinimumHeight(Scaled(cDescriptionHeight, *description));
-    dialog->Add(description);
+    dialog->add(description);
     const auto add = [&](const char* name, const char* key, ReportChoice_t choice) {
-        QObject::connect(dialog->AddButton(name, key), &QPushButton::clicked, dialog, [=] {
+        QObject::connect(dialog->addButton(name, key), &QPushButton::clicked, dialog, [=] {
             base::settings::SetString(cFrame, dialog->saveGeometry().toBase64().toStdString());
             dialog->accept();
             done(choice, description->toPlainText().toStdWString());
@@ -95,13 +95,13 @@ void showErrorReport(QWidget* window, const ReportOffer_t& offer,
 void showUpdatesNotice(QWidget* window, std::function<void()> done) {
     auto* dialog = new ReportDialog(window);
     dialog->setObjectName("mUpdatesNotifyWindow");
-    dialog->Add(Title("mUpdatesNotifyMsg", ArvineText("software_out_of_date")));
+    dialog->add(Title("mUpdatesNotifyMsg", ArvineText("software_out_of_date")));
     const QString address = Q(usg::WebSiteRoot());
     auto* link = new QLabel(gui::hyperlinkWithURL(address, address));
     link->setObjectName("mUrlTextField");
     link->setOpenExternalLinks(true);
-    dialog->Add(link);
-    QObject::connect(dialog->AddButton("mUpdatesNotifyOkButton", "ok"), &QPushButton::clicked,
+    dialog->add(link);
+    QObject::connect(dialog->addButton("mUpdatesNotifyOkButton", "ok"), &QPushButton::clicked,
                      dialog, [=] {
                          dialog->accept();
                          done();

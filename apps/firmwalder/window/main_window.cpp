@@ -117,7 +117,7 @@ MainWindow::MainWindow(WindowActionsIntf_t& actions) : mActions(actions) {
     setObjectName("window");
     setWindowTitle("Firmwalder");
     setWindowIcon(QIcon(Q(win::AppResourcePathNonLocalized(L"Firmwalder.png"))));
-    mPanes = new HoldingSplitView(SystemPane(), AdditionalPane());
+    mPanes = new HoldingSplitView(systemPane(), additionalPane());
     mPanes->setHandleWidth(Scaled(cHandle, *this));
     const int most = RoomOnScreen(*this).height() * 2 / 5;  // the frame needs room, too
     mPanes->setMinimumHeights(std::min(Scaled(gcSmall.systemView + cHeading, *this), most),
@@ -128,25 +128,25 @@ MainWindow::MainWindow(WindowActionsIntf_t& actions) : mActions(actions) {
     const int margin = Scaled(cMargin, *this);
     layout->setContentsMargins(2 * margin, margin, 2 * margin, margin);
     layout->setSpacing(2 * margin);
-    layout->addWidget(DevicesPane());
+    layout->addWidget(devicesPane());
     layout->addWidget(mPanes, 1);
     setCentralWidget(content);
-    resize(NormalWidth(), Scaled(gcSmall.window, *this));
+    resize(normalWidth(), Scaled(gcSmall.window, *this));
     setState(State_t::Scanning);
     setBusy(false);
     if (win::DebugServer().IsEnabled()) {
-        AddDeveloperKeys();
+        addDeveloperKeys();
     }
 }
 
 // Enough for lines of a good length, if the screen has room for them.
-int MainWindow::NormalWidth() const {
+int MainWindow::normalWidth() const {
     const int least = Scaled(cListWidth + cPaneWidth, *this);
     const int good = Scaled(cListWidth, *this) + cGoodLine * fontMetrics().averageCharWidth();
     return std::min(std::max(least, good), RoomOnScreen(*this).width());
 }
 
-void MainWindow::AddDeveloperKeys() {
+void MainWindow::addDeveloperKeys() {
     const std::pair<int, void (MainWindow::*)()> keys[] = {
         {Qt::Key_Right, &MainWindow::nextStateClicked},
         {Qt::Key_Left, &MainWindow::previousStateClicked},
@@ -158,7 +158,7 @@ void MainWindow::AddDeveloperKeys() {
     }
 }
 
-QWidget* MainWindow::DevicesPane() {
+QWidget* MainWindow::devicesPane() {
     mDevices = new DeviceList;
     mDevices->setObjectName("devicesNSArrayController");
     mDevices->setAccessibleName(Q(Text("Your Devices")));
@@ -189,7 +189,7 @@ QWidget* MainWindow::DevicesPane() {
     return pane;
 }
 
-QWidget* MainWindow::SystemPane() {
+QWidget* MainWindow::systemPane() {
     mSystemNotes = new HtmlView;
     mSystemNotes->setObjectName("systemSoftwareUpdateChangeHistory");
     mSystemNotes->setAccessibleName(Q(Text("What is new")));
@@ -251,7 +251,7 @@ QWidget* MainWindow::SystemPane() {
     return Pane("System Software", mSystemPane, "systemView");
 }
 
-QWidget* MainWindow::AdditionalPane() {
+QWidget* MainWindow::additionalPane() {
     const auto page = [this](const char* name) { return Page_t(name, mActions); };
     mAdditionalPane = Pages(
         "additionalUpdatesPane",
@@ -266,14 +266,14 @@ QWidget* MainWindow::AdditionalPane() {
              .Busy()
              .Button("cancelAdditionalSoftwareCheck", "Cancel", &A::cancelAdditionalSoftwareCheck)
              .Done(),
-         UpdatesPage(),
+         updatesPage(),
          page(kStageAdditionalSoftwareDownloadingAndInstalling)
              .Progress()
              .Note(cInstallationNote)
              .Button("cancelAdditionalSoftwareDownload", "Cancel",
                      &A::cancelAdditionalSoftwareDownload)
              .Done(),
-         ResultsPage(),
+         resultsPage(),
          page(kStageAdditionalSoftwareUpdatesNotFound)
              .Title("text", "No new additional software was found.")
              .Button("retryAdditionalSoftwareCheck", "Check Again",
@@ -289,17 +289,17 @@ QWidget* MainWindow::AdditionalPane() {
     return Pane("Additional Software", mAdditionalPane, "additionsView");
 }
 
-QWidget* MainWindow::UpdatesPage() {
+QWidget* MainWindow::updatesPage() {
     mUpdateTable =
         new TextTable("additionalUpdatesController", {"Name", "Version", "Size", "Download Time"});
     connect(mUpdateTable, &QTableWidget::itemChanged, [this](QTableWidgetItem* item) {
         if (item->column() == 0) {
             mUpdates[static_cast<std::size_t>(item->row())]->setSelected(item->checkState() ==
                                                                          Qt::Checked);
-            EnableInstallation();
+            enableInstallation();
         }
     });
-    connect(mUpdateTable, &QTableWidget::currentCellChanged, [this](int row) { ShowNotesOf(row); });
+    connect(mUpdateTable, &QTableWidget::currentCellChanged, [this](int row) { showNotesOf(row); });
     mAdditionalNotes = new HtmlView;
     mAdditionalNotes->setObjectName("additionalSoftwareUpdateChangeHistory");
     mAdditionalNotes->setAccessibleName(Q(Text("What is new")));
@@ -310,7 +310,7 @@ QWidget* MainWindow::UpdatesPage() {
         .Done();
 }
 
-QWidget* MainWindow::ResultsPage() {
+QWidget* MainWindow::resultsPage() {
     mResultTable = new TextTable("additionalUpdatesStatusTable", {"Name", "Result"});
     mResultTable->setWordWrap(false);
     return Page_t(kStageAdditionalSoftwareInstallResults, mActions)
@@ -334,36 +334,36 @@ void MainWindow::setState(State_t state) {
             ->setText(Q(Text("No updates are available for your product.")));
     }
     if (stage->size != nullptr) {
-        ApplySize(*stage->size);
+        applySize(*stage->size);
     }
-    DescribeButtons();
+    describeButtons();
     if (stage->systemPage != nullptr &&
         std::ranges::none_of(mSystemPane->currentWidget()->findChildren<QPushButton*>(),
                              &QPushButton::isEnabled)) {
-        FocusTitle({});
+        focusTitle({});
     }
 }
 
 void MainWindow::nextStateClicked() {
     const int state = static_cast<int>(mState);
-    StepTo(state < cLastState ? state + 1 : 0);
+    stepTo(state < cLastState ? state + 1 : 0);
 }
 
 void MainWindow::previousStateClicked() {
     const int state = static_cast<int>(mState);
-    StepTo(state > 0 ? state - 1 : cLastState);
+    stepTo(state > 0 ? state - 1 : cLastState);
 }
 
-void MainWindow::StepTo(int state) {
+void MainWindow::stepTo(int state) {
     base::system::LogFormat(base::system::LogLevel::Info, "The current UI state is: %d", state);
     setState(static_cast<State_t>(state));
 }
 
 void MainWindow::resizeLarge() {
-    ApplySize(gcLarge);
+    applySize(gcLarge);
 }
 
-void MainWindow::ApplySize(const WindowSize_t& size) {
+void MainWindow::applySize(const WindowSize_t& size) {
     if (!isMaximized() && !isFullScreen()) {
         resize(width(), std::min(Scaled(size.window, *this), RoomOnScreen(*this).height()));
     }
@@ -374,20 +374,20 @@ void MainWindow::ApplySize(const WindowSize_t& size) {
 }
 
 void MainWindow::setBusy(bool busy) {
-    EnableButtons(busy, busy);
+    enableButtons(busy, busy);
     mDevices->setEnabled(!busy);
     mUpdateTable->setEnabled(!busy);  // its ticks are being read
     if (!busy) {
-        EnableInstallation();
-        GiveFocus();
+        enableInstallation();
+        giveFocus();
     }
 }
 
 void MainWindow::showCancelling() {
-    EnableButtons(true, false);
+    enableButtons(true, false);
 }
 
-void MainWindow::EnableButtons(bool busy, bool canCancel) {
+void MainWindow::enableButtons(bool busy, bool canCancel) {
     for (auto* button : centralWidget()->findChildren<QPushButton*>()) {
         const bool isCancel = button->objectName().startsWith("cancel");
         button->setEnabled(isCancel ? canCancel : !busy);
@@ -399,7 +399,7 @@ void MainWindow::EnableButtons(bool busy, bool canCancel) {
 
 // Who walks through the devices goes on doing so. Everybody else is led to the next step, or to
 // what the window says: a screen reader reads out what has the focus.
-void MainWindow::GiveFocus() {
+void MainWindow::giveFocus() {
     QWidget* next = nullptr;
     for (auto* button : mPanes->findChildren<QPushButton*>()) {
         if (button->isDefault() && button->isVisible()) {
@@ -411,12 +411,12 @@ void MainWindow::GiveFocus() {
     } else if (next != nullptr) {
         next->setFocus();
     } else {
-        FocusTitle(Texts());
+        focusTitle(shownTexts());
     }
 }
 
-void MainWindow::DescribeButtons() {
-    const QString texts = Texts();
+void MainWindow::describeButtons() {
+    const QString texts = shownTexts();
     for (auto* button : mPanes->findChildren<QPushButton*>()) {
         if (button->accessibleDescription() != texts) {  // each change may be read out
             button->setAccessibleDescription(texts);
@@ -425,7 +425,7 @@ void MainWindow::DescribeButtons() {
 }
 
 // Of the system software's page. It is read out as its own text, which may change, or as that name.
-void MainWindow::FocusTitle(const QString& name) {
+void MainWindow::focusTitle(const QString& name) {
     if (const auto texts = TextsOf(*mSystemPane); !texts.empty()) {
         texts.front()->setAccessibleName(name);
         texts.front()->setFocus();
@@ -433,7 +433,7 @@ void MainWindow::FocusTitle(const QString& name) {
 }
 
 // All that both panes say at the moment.
-QString MainWindow::Texts() const {
+QString MainWindow::shownTexts() const {
     QStringList lines;
     for (const auto* pane : {mSystemPane, mAdditionalPane}) {
         if (pane->currentWidget()->isAncestorOf(mResultTable)) {
@@ -506,17 +506,17 @@ void MainWindow::showAdditionalUpdates(const BrelkoDevice::Updates_t& updates) {
     }
     mUpdateTable->fitColumns();
     mUpdateTable->setCurrentCell(0, 0);
-    ShowNotesOf(0);
+    showNotesOf(0);
 }
 
-void MainWindow::ShowNotesOf(int row) {
+void MainWindow::showNotesOf(int row) {
     if (row >= 0 && static_cast<std::size_t>(row) < mUpdates.size()) {
         mAdditionalNotes->show(mUpdates[static_cast<std::size_t>(row)]->formattedReleaseInfo());
     }
 }
 
 // There is nothing to install until the user has chosen something.
-void MainWindow::EnableInstallation() {
+void MainWindow::enableInstallation() {
     findChild<QPushButton*>("updateAdditionalSoftware")
         ->setEnabled(
             std::ranges::any_of(mUpdates, [](const auto& update) { return update->isSelected(); }));
@@ -551,7 +551,7 @@ void MainWindow::showProgress(const BrelkoProgressController& progress) {
     for (auto* label : findChildren<QLabel*>("completion")) {
         label->setText(isCounted ? Q(progress.completion()) : QString());
     }
-    DescribeButtons();
+    describeButtons();
 }
 
 void MainWindow::showInstallationNote(const std::wstring& text) {

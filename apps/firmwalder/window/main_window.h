@@ -58,22 +58,22 @@ protected:
     void closeEvent(QCloseEvent* event) override;
 
 private:
-    QWidget* DevicesPane();
-    QWidget* SystemPane();
-    QWidget* AdditionalPane();
-    QWidget* UpdatesPage();
-    QWidget* ResultsPage();
-    int NormalWidth() const;
-    void AddDeveloperKeys();
-    void StepTo(int state);
-    void ApplySize(const WindowSize_t& size);
-    void ShowNotesOf(int row);
-    void EnableInstallation();
-    void EnableButtons(bool busy, bool canCancel);
-    void GiveFocus();
-    void FocusTitle(const QString& name);
-    void DescribeButtons();
-    QString Texts() const;
+    QWidget* devicesPane();
+    QWidget* systemPane();
+    QWidget* additionalPane();
+    QWidget* updatesPage();
+    QWidget* resultsPage();
+    int normalWidth() const;
+    void addDeveloperKeys();
+    void stepTo(int state);
+    void applySize(const WindowSize_t& size);
+    void showNotesOf(int row);
+    void enableInstallation();
+    void enableButtons(bool busy, bool canCancel);
+    void giveFocus();
+    void focusTitle(const QString& name);
+    void describeButtons();
+    QString shownTexts() const;
 
     WindowActionsIntf_t& mActions;
     State_t mState = State_t::DeviceGone;

@@ -26,7 +26,7 @@ constexpr std::chrono::milliseconds cUpdatePause(100);
 // Opens a sheet on the main thread, which hands the answer to the function that it is given, and
 // waits for it here.
 template <typename Answer, typename Open>
-Answer ProgramWindow_t::WaitForUser(Open open) {
+Answer ProgramWindow_t::waitForUser(Open open) {
     const auto answer = std::make_shared<std::promise<Answer>>();
     const auto tryToOpen = [&] {
         if (mIsUpdatingDevice()) {
@@ -41,10 +41,10 @@ Answer ProgramWindow_t::WaitForUser(Open open) {
     return answer->get_future().get();
 }
 
-std::pair<ReportChoice_t, std::wstring> ProgramWindow_t::AskAboutReport(
+std::pair<ReportChoice_t, std::wstring> ProgramWindow_t::askAboutReport(
     const ReportOffer_t& offer) {
     const err::UnseenCrash_t crash(offer.isAboutCrash);
-    return WaitForUser<std::pair<ReportChoice_t, std::wstring>>([&](auto answer) {
+    return waitForUser<std::pair<ReportChoice_t, std::wstring>>([&](auto answer) {
         showErrorReport(&mWindow, offer,
                         [answer](ReportChoice_t choice, const std::wstring& description) {
                             answer({choice, description});
@@ -95,14 +95,14 @@ ProgramWindow_t::ProgramWindow_t(QWidget& window, std::function<bool()> isUpdati
 
 ProgramWindow_t::~ProgramWindow_t() = default;
 
-void ProgramWindow_t::OfferReport(TSErrorReporter& reporter, const std::wstring& errorDescription) {
+void ProgramWindow_t::offerReport(TSErrorReporter& reporter, const std::wstring& errorDescription) {
     if (!reporter.isLatestVersion()) {
         const err::UnseenCrash_t crash(reporter.isAboutCrash());
-        WaitForUser<bool>(
+        waitForUser<bool>(
             [this](auto answer) { showUpdatesNotice(&mWindow, [answer] { answer(true); }); });
         return;
     }
-    const auto [choice, description] = AskAboutReport({.errorDescription = errorDescription,
+    const auto [choice, description] = askAboutReport({.errorDescription = errorDescription,
                                                        .isAboutCrash = reporter.isAboutCrash(),
                                                        .canWait = !reporter.hasErrorReportXml()});
     switch (choice) {
@@ -118,24 +118,24 @@ void ProgramWindow_t::OfferReport(TSErrorReporter& reporter, const std::wstring&
     }
 }
 
-int ProgramWindow_t::Alert(const std::wstring& message, const std::wstring& text,
+int ProgramWindow_t::alert(const std::wstring& message, const std::wstring& text,
                            const std::vector<std::wstring>& buttons) {
-    return WaitForUser<int>([&](auto answer) {
+    return waitForUser<int>([&](auto answer) {
         showQuestion(&mWindow, message, text, buttons.empty() ? std::vector{Text("OK")} : buttons,
                      answer);
     });
 }
 
-bool ProgramWindow_t::AcceptsOffer(const Offer_t& offer) {
-    return WaitForUser<SheetCode_t>([&](auto answer) {
+bool ProgramWindow_t::acceptsOffer(const Offer_t& offer) {
+    return waitForUser<SheetCode_t>([&](auto answer) {
                showNotesAgreement(&mWindow, offer.text, offer.changes,
                                   {offer.accept, offer.acceptTip},
                                   {offer.decline, offer.declineTip}, answer);
            }) == SheetCode_t::Agreed;
 }
 
-void ProgramWindow_t::ShowChanges(const std::wstring& html) {
-    WaitForUser<SheetCode_t>([&](auto answer) {
+void ProgramWindow_t::showChanges(const std::wstring& html) {
+    waitForUser<SheetCode_t>([&](auto answer) {
         showNotesAgreement(&mWindow, Text("What is new"), html, {Text("OK"), {}}, {}, answer);
     });
 }
@@ -149,7 +149,7 @@ void ProgramWindow_t::endProgressWindow() {
 }
 
 // Other sheets may be open, which `quit` would ask whether they want to close.
-void ProgramWindow_t::Terminate() {
+void ProgramWindow_t::terminate() {
     const NoInstallation_t hold;
     OnMainThread([this] {
         mWindow.close();

@@ -21,22 +21,22 @@ public:
     ProgramWindow_t(QWidget& window, std::function<bool()> isUpdatingDevice);
     ~ProgramWindow_t() override;
 
-    void OfferReport(TSErrorReporter& reporter, const std::wstring& errorDescription) override;
+    void offerReport(TSErrorReporter& reporter, const std::wstring& errorDescription) override;
 
-    int Alert(const std::wstring& message, const std::wstring& text,
+    int alert(const std::wstring& message, const std::wstring& text,
               const std::vector<std::wstring>& buttons) override;
-    bool AcceptsOffer(const Offer_t& offer) override;
-    void ShowChanges(const std::wstring& html) override;
+    bool acceptsOffer(const Offer_t& offer) override;
+    void showChanges(const std::wstring& html) override;
     void startProgressWindow(UPDAutoUpdateController& update) override;
     void endProgressWindow() override;
-    void Terminate() override;
+    void terminate() override;
 
 private:
     class ProgressWindow_t;
 
     template <typename Answer, typename Open>
-    Answer WaitForUser(Open open);
-    std::pair<ReportChoice_t, std::wstring> AskAboutReport(const ReportOffer_t& offer);
+    Answer waitForUser(Open open);
+    std::pair<ReportChoice_t, std::wstring> askAboutReport(const ReportOffer_t& offer);
 
     QWidget& mWindow;
     const std::function<bool()> mIsUpdatingDevice;

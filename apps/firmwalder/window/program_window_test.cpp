@@ -49,7 +49,7 @@ TEST_F(ProgramWindow, ACrashIsOfferedAgainOnlyWhenTheUserWantsThat) {
     ASSERT_TRUE(err::DetectCrashLogAtStart());
     const auto offer = [this] {
         TSErrorReporter reporter;
-        mWindow.OfferReport(reporter, {});
+        mWindow.offerReport(reporter, {});
         return true;
     };
     Answer("Report Later", offer);
@@ -69,17 +69,17 @@ TEST_F(ProgramWindow, ACrashIsOfferedAgainOnlyWhenTheUserWantsThat) {
 }
 
 TEST_F(ProgramWindow, AsksAboutUpdatesOfTheProgram) {
-    EXPECT_EQ(1, Answer("Later", [this] { return mWindow.Alert(L"New", {}, {L"Now", L"Later"}); }));
-    EXPECT_EQ(0, Answer("OK", [this] { return mWindow.Alert(L"Failed", {}, {}); }));
+    EXPECT_EQ(1, Answer("Later", [this] { return mWindow.alert(L"New", {}, {L"Now", L"Later"}); }));
+    EXPECT_EQ(0, Answer("OK", [this] { return mWindow.alert(L"Failed", {}, {}); }));
     const app::ProgramWindow_t::Offer_t offer{L"New", L"<b>Faster</b>", L"Get It", {}, L"No", {}};
-    EXPECT_TRUE(Answer("Get It", [&] { return mWindow.AcceptsOffer(offer); }));
-    EXPECT_FALSE(Answer("No", [&] { return mWindow.AcceptsOffer(offer); }));
+    EXPECT_TRUE(Answer("Get It", [&] { return mWindow.acceptsOffer(offer); }));
+    EXPECT_FALSE(Answer("No", [&] { return mWindow.acceptsOffer(offer); }));
 }
 
 TEST_F(ProgramWindow, AnotherErrorIsDescribedAndIsNoCrash) {
     auto answer = std::async(std::launch::async, [this] {
         TSErrorReporter reporter(L"Title", L"more");
-        mWindow.OfferReport(reporter, L"No room");
+        mWindow.offerReport(reporter, L"No room");
     });
     EXPECT_TRUE(WaitUntil([this] { return mWidget.findChild<QDialog*>() != nullptr; }));
     EXPECT_EQ("No room", mWidget.findChild<QLabel*>("mErrorDescriptionTextField")->text());
@@ -94,13 +94,13 @@ TEST_F(ProgramWindow, AsksNothingWhileADeviceIsBeingUpdated) {
         EXPECT_EQ(nullptr, mWidget.findChild<QDialog*>());
         mIsUpdatingDevice = false;
     });
-    Answer("Now", [this] { return mWindow.Alert(L"New", {}, {L"Now"}); });
+    Answer("Now", [this] { return mWindow.alert(L"New", {}, {L"Now"}); });
     EXPECT_FALSE(mIsUpdatingDevice);
 }
 
 TEST_F(ProgramWindow, EndsTheProgramAfterTheInstallation) {
     std::optional<app::Installation_t> installation(std::in_place);
-    auto ending = std::async(std::launch::async, [this] { mWindow.Terminate(); });
+    auto ending = std::async(std::launch::async, [this] { mWindow.terminate(); });
     QTimer::singleShot(300, [&] { installation.reset(); });
     QApplication::exec();
     EXPECT_FALSE(installation.has_value());

@@ -79,12 +79,12 @@ void ProgressDialogController::showProgressText() {
     mTextfield2->show();
 }
 
-bool ProgressDialogController::IsIndefinite() const {
+bool ProgressDialogController::isIndefinite() const {
     return mProgressIndicator->maximum() == 0;
 }
 
 void ProgressDialogController::startIndefiniteProgress() {
-    if (!IsIndefinite()) {
+    if (!isIndefinite()) {
         startIndefiniteProgressShowAllText();
         hideProgressText();
     }

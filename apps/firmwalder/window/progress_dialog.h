@@ -50,7 +50,7 @@ public:
 
 private:
     ProgressDialogController();
-    bool IsIndefinite() const;
+    bool isIndefinite() const;
 
     QDialog mWindow;
     QLabel* mTextfield1;

@@ -111,7 +111,7 @@ void UPDAutoUpdateController::loadApplicationUpdatesFailed(const std::exception&
     }
     if (!isSilent()) {
         if (parseError.empty()) {
-            mWindow.Alert(Text("checking_for_updates_failed"),
+            mWindow.alert(Text("checking_for_updates_failed"),
                           Text("we_were_unable_to_detect_if_any_new_updates_are_available_please_"
                                "visit_tolvanpage_to_check_for_any_updates"),
                           {});
@@ -152,7 +152,7 @@ void UPDAutoUpdateController::loadApplicationUpdatesComplete() {
     }
     if (!mApplicationUpdate) {
         if (!mAutoUpdate) {
-            mWindow.Alert(Text("software_is_up_to_date"),
+            mWindow.alert(Text("software_is_up_to_date"),
                           Text("there_are_no_updates_currently_available_for_this_software"), {});
         }
         Post("UpdateCheckComplete");
@@ -191,7 +191,7 @@ bool UPDAutoUpdateController::acceptsOffer() {
         Text("install_the_new_version_of_param_immediately", program),
         Text(mIsRelease ? "cancel" : "quit"),
         Text("install_the_update_next_time_you_launch_param", program)};
-    while (!mWindow.AcceptsOffer(offer)) {
+    while (!mWindow.acceptsOffer(offer)) {
         if (mIsRelease) {
             Post("UpdateCheckComplete");
             return false;
@@ -212,7 +212,7 @@ void UPDAutoUpdateController::downloadApplicationUpdateInBackground() {
         archive = downloadApplicationUpdate();
     } catch (const std::exception&) {  // it wrote itself to the log
         if (!isSilent()) {
-            mWindow.Alert(Text("download_failed"),
+            mWindow.alert(Text("download_failed"),
                           Text("please_manually_download_the_new_version_of_param_from_tolvanpage",
                                mProductName),
                           {});
@@ -270,12 +270,12 @@ void UPDAutoUpdateController::displayModalDownloadedUpdateWindow(const std::wstr
     enum Button_t { InstallNow = 0, MoreInfo = 1 };
     int button = MoreInfo;
     while (button == MoreInfo) {
-        button = mWindow.Alert(
+        button = mWindow.alert(
             Text("update_available"),
             Text("a_newer_version_of_param_has_been_downloaded_from_tolvanpage", mProductName),
             {Text("install_now"), Text("more_info"), Text("install_later")});
         if (button == MoreInfo) {
-            mWindow.ShowChanges(file().changeDescriptionFile);
+            mWindow.showChanges(file().changeDescriptionFile);
         }
     }
     if (button == InstallNow) {
@@ -287,7 +287,7 @@ void UPDAutoUpdateController::displayModalDownloadedUpdateWindow(const std::wstr
 
 void UPDAutoUpdateController::launchFileFromDiskImageAndQuit(const std::wstring& archive) {
     if (mInstaller.Open(archive)) {
-        mWindow.Terminate();
+        mWindow.terminate();
     } else {
         askToQuit(Text("new_version_refused"),
                   Text("new_version_of_param_refused_reason", mProductName));
@@ -304,13 +304,13 @@ bool UPDAutoUpdateController::cancel() {
 
 bool UPDAutoUpdateController::askToQuit(const std::wstring& message, const std::wstring& text) {
     constexpr int cQuit = 0;
-    const int button = mWindow.Alert(message, text, {Text("quit"), Text("continue_update")});
+    const int button = mWindow.alert(message, text, {Text("quit"), Text("continue_update")});
     if (button != cQuit) {
         return false;
     }
     Post("UpdateCheckCanceled");
     Post("UpdateCheckComplete");
-    mWindow.Terminate();
+    mWindow.terminate();
     return true;
 }
 

@@ -31,17 +31,17 @@ public:
     virtual ~AutoUpdateWindowIntf_t() = default;
 
     // Waits for the answer: the number of the button, from 0. Without buttons there is an "OK".
-    virtual int Alert(const std::wstring& message, const std::wstring& text,
+    virtual int alert(const std::wstring& message, const std::wstring& text,
                       const std::vector<std::wstring>& buttons) = 0;
-    virtual bool AcceptsOffer(const Offer_t& offer) = 0;     // waits
-    virtual void ShowChanges(const std::wstring& html) = 0;  // waits until the user has read them
+    virtual bool acceptsOffer(const Offer_t& offer) = 0;     // waits
+    virtual void showChanges(const std::wstring& html) = 0;  // waits until the user has read them
 
     // Shows the update's progress, which changes all the time, until it is hidden. Told again for
     // each step.
     virtual void startProgressWindow(UPDAutoUpdateController& update) = 0;
     virtual void endProgressWindow() = 0;
 
-    virtual void Terminate() = 0;  // ends the program
+    virtual void terminate() = 0;  // ends the program
 };
 
 }  // namespace upd
