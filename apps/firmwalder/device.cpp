@@ -95,7 +95,6 @@ const BrelkoSystemUpdate& BrelkoDevice::downloadedSystemUpdate() const {
     if (mSystemUpdate == nullptr || mSystemUpdate->filePath().empty()) {
         throw glo::Exception_t(__FILE__, __LINE__, L"No system software was downloaded");
     }
-    mSystemUpdate->checkFile();  // it may have lain there for a while
     return *mSystemUpdate;
 }
 

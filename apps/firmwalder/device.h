@@ -135,7 +135,7 @@ protected:
                   const std::wstring& partNumber, std::uint16_t version, bool hasInventory);
     void setUnitId(std::uint32_t unitId) { mUnitId = unitId; }
     void setCurrentVersion(std::uint16_t version) { mCurrentVersion = version; }
-    // The system software with its file. Throws when none was downloaded, or the file has changed.
+    // Throws when none was downloaded.
     const BrelkoSystemUpdate& downloadedSystemUpdate() const;
 
     // The lock to hold for a whole installation: another run of this program would mix its software

@@ -18,6 +18,7 @@
 #include "WIN/files/temp_file.h"
 #include "base/log.h"
 #include "firmwalder/exception_logger.h"
+#include "plat/utf8.h"
 #include "plat/volumes.h"
 
 namespace app {
@@ -79,8 +80,10 @@ void BrelkoVolumeDevice::installSystemSoftwareWithUpdateFile(const std::wstring&
     Logged("BrelkoVolumeDevice::installSystemSoftware", [&] {
         const auto lock = lockForUpdate();
         const auto* const downloaded = path.empty() ? &downloadedSystemUpdate() : nullptr;
+        const auto file =
+            downloaded != nullptr ? std::optional(downloaded->checkFile()) : std::nullopt;
         const win::SmartTempFile_t payload(L"tmp", 0);
-        std::wstring source = downloaded != nullptr ? downloaded->filePath() : path;
+        std::wstring source = file ? plat::ReadableWide(file->Path()) : path;
         if (dxh::IsUpdateFile(source, downloaded != nullptr ? ServerFileName(*downloaded) : path)) {
             extractPayload(source, payload.Path());
             source = payload.Path();
@@ -103,8 +106,7 @@ void BrelkoVolumeDevice::installSystemSoftwareWithUpdateFile(const std::wstring&
 
 void BrelkoVolumeDevice::installUpdate(BrelkoUpdate& update, BrelkoProgressController& progress) {
     update.setSuccessfullyUpdated(InstallResult_t::FileAccessError);
-    std::wstring source = update.filePath();
-    if (source.empty()) {
+    if (update.filePath().empty()) {
         return;
     }
     if (!isDeviceAvailable()) {
@@ -118,14 +120,18 @@ void BrelkoVolumeDevice::installUpdate(BrelkoUpdate& update, BrelkoProgressContr
         update.setSuccessfullyUpdated(InstallResult_t::TransferError);
         return;
     }
+    std::optional<plat::fs::Held> file;
+    std::wstring source;
     const win::SmartTempFile_t payload(L"tmp", 0);
-    if (dxh::IsUpdateFile(source)) {
-        try {
+    try {
+        file.emplace(update.checkFile());
+        source = plat::ReadableWide(file->Path());
+        if (dxh::IsUpdateFile(source, update.filePath())) {
             extractPayload(source, payload.Path());
-        } catch (const base::except::Exception_t&) {
-            return;
+            source = payload.Path();
         }
-        source = payload.Path();
+    } catch (const base::except::Exception_t&) {
+        return;
     }
     update.setSuccessfullyUpdated(InstallResult_t::Failed);  // unless it gets there
     transferQCDFile(source, destination,

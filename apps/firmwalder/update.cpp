@@ -8,9 +8,11 @@
 #include "UPD/downloads.h"
 #include "UPD/exception.h"
 #include "WIN/files/md5.h"
+#include "base/files/path.h"
 #include "base/metadata.h"
 #include "firmwalder/exception_logger.h"
 #include "firmwalder/text.h"
+#include "plat/utf8.h"
 
 namespace app {
 
@@ -89,8 +91,13 @@ void BrelkoUpdate::removeFile() {
     upd::RemoveOldFirmwareUpdateFile(std::exchange(mFilePath, {}));
 }
 
-void BrelkoUpdate::checkFile() const {
-    CheckDigest(mFilePath, offeredRegion());
+plat::fs::Held BrelkoUpdate::checkFile() const {
+    plat::fs::Held file(base::file::SystemPath(mFilePath));
+    if (file.Error()) {
+        throw net::HttpReadFailure_t(__FILE__, __LINE__, offeredRegion().location);
+    }
+    CheckDigest(plat::ReadableWide(file.Path()), offeredRegion());
+    return file;
 }
 
 bool BrelkoUpdate::downloadUpdate(net::Progress_t& progress,

@@ -6,6 +6,7 @@
 
 #include "UPD/unit_update.h"
 #include "firmwalder/progress_controller.h"
+#include "plat/held.h"
 
 namespace app {
 
@@ -65,8 +66,10 @@ public:
 
     void removeFile();
 
-    // Throws when the file is not the downloaded one any more.
-    void checkFile() const;
+    // Holds the downloaded file. Whoever installs it reads it by the path of what is held, since
+    // another run of the program may put its own file in its place. Throws when that has happened
+    // already.
+    plat::fs::Held checkFile() const;
 
     // Downloads the file and compares it with the server's digest. False on failure, which the
     // result then tells; a request to cancel is one.

@@ -81,6 +81,7 @@ TEST_F(Update, LeavesAFileThatMayBeInUseUntilTheNextOneIsWhole) {
     app::BrelkoUpdate first(Offer("signs.bin", digest));
     ASSERT_TRUE(first.downloadUpdate(*mProgress.watchNewNetProgress(), mCancelled));
     std::ifstream inUse(plat::ReadableUtf8(first.filePath()));
+    const plat::fs::Held checked = first.checkFile();
     for (const char* answer : {R"({"trouble": {"/files/signs.bin": {"cut": 3}}})", "{}"}) {
         mServer.Offer(answer);
         mServer.AddFile("signs.bin", "other");
@@ -90,6 +91,8 @@ TEST_F(Update, LeavesAFileThatMayBeInUseUntilTheNextOneIsWhole) {
         inUse.clear();
     }
     EXPECT_THROW(first.checkFile(), net::Exception_t);
+    std::ifstream installed(checked.Path());
+    EXPECT_EQ("hello", std::string(std::istreambuf_iterator<char>(installed), {}));
 }
 
 TEST_F(Update, TwoWindowsCanDownloadTheSameFile) {

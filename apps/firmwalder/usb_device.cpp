@@ -12,6 +12,7 @@
 #include "base/log.h"
 #include "firmwalder/exception_logger.h"
 #include "firmwalder/installation.h"
+#include "plat/utf8.h"
 
 namespace app {
 
@@ -28,8 +29,8 @@ constexpr bool IsForFirmware(std::uint8_t region) {
 }
 
 // Also one that is called like an image: in one piece it would ruin whatever region it goes to.
-bool IsPackage(const std::wstring& path) {
-    return dxh::IsUpdateFile(path) || dxh::IsUpdateFile(path, {});
+bool IsPackage(const std::wstring& path, const std::wstring& name) {
+    return dxh::IsUpdateFile(path, name) || dxh::IsUpdateFile(path, {});
 }
 
 }  // namespace
@@ -73,7 +74,8 @@ void BrelkoUsbDevice::installSystemSoftwareWithUpdateFile(const std::wstring& pa
         if (path.empty()) {
             openLink();
             const BrelkoSystemUpdate& update = downloadedSystemUpdate();
-            transferSystemSoftware(update.filePath(), *watched);
+            const plat::fs::Held file = update.checkFile();
+            transferSystemSoftware(plat::ReadableWide(file.Path()), update.filePath(), *watched);
             setCurrentVersion(update.versionNumber());
             return;
         }
@@ -82,7 +84,7 @@ void BrelkoUsbDevice::installSystemSoftwareWithUpdateFile(const std::wstring& pa
             transferBinFile(path, region, *watched, [] {});
         } else {
             requireFirmware(path);
-            transferSystemSoftware(path, *watched);
+            transferSystemSoftware(path, path, *watched);
         }
         setCurrentVersion(0);  // nobody knows what the file held
     });
@@ -97,37 +99,42 @@ void BrelkoUsbDevice::requireFirmware(const std::wstring& path) {
     const auto isCalled = [&](const wchar_t* wanted) {
         return glo::WNoCaseEqualTo_t()(extension, wanted);
     };
-    if (!isCalled(L"") && !isCalled(L".bin") && !isCalled(L".img") && !IsPackage(path)) {
+    if (!isCalled(L"") && !isCalled(L".bin") && !isCalled(L".img") && !IsPackage(path, path)) {
         setRecentTransferError(kBREErrorTransferErrorNoFirmware);
         throw glo::Exception_t(__FILE__, __LINE__, L"The file is no firmware: " + path);
     }
 }
 
-void BrelkoUsbDevice::transferSystemSoftware(const std::wstring& path, Progress_t& progress) {
-    transfer(path, cFirmwareRegion, progress, [this] { upd::SetUnfinishedUpdate(unitId(), true); });
+void BrelkoUsbDevice::transferSystemSoftware(const std::wstring& path, const std::wstring& name,
+                                             Progress_t& progress) {
+    transfer(path, name, cFirmwareRegion, progress,
+             [this] { upd::SetUnfinishedUpdate(unitId(), true); });
     upd::SetUnfinishedUpdate(unitId(), false);
 }
 
 void BrelkoUsbDevice::installUpdate(BrelkoUpdate& update, BrelkoProgressController& progress) {
-    const std::wstring& path = update.filePath();
-    if (path.empty()) {
+    const std::wstring& name = update.filePath();
+    if (name.empty()) {
         update.setSuccessfullyUpdated(InstallResult_t::FileAccessError);
         return;
     }
-    if (!IsPackage(path) && (!update.isForOwnRegion() || IsForFirmware(update.ownRegion()))) {
+    const plat::fs::Held file = update.checkFile();
+    const std::wstring path = plat::ReadableWide(file.Path());
+    if (!IsPackage(path, name) && (!update.isForOwnRegion() || IsForFirmware(update.ownRegion()))) {
         base::system::Log(base::system::LogLevel::Warning,
                           "Server and unit name no region that an update may replace");
         update.setSuccessfullyUpdated(InstallResult_t::Failed);
         return;
     }
     const auto lock = lockForUpdate();
-    transfer(path, update.ownRegion(), *progress.watchNewIoaRgnProgress(), [] {});
+    transfer(path, name, update.ownRegion(), *progress.watchNewIoaRgnProgress(), [] {});
     update.setSuccessfullyUpdated(InstallResult_t::Success);
 }
 
-void BrelkoUsbDevice::transfer(const std::wstring& path, std::uint16_t region, Progress_t& progress,
+void BrelkoUsbDevice::transfer(const std::wstring& path, const std::wstring& name,
+                               std::uint16_t region, Progress_t& progress,
                                const Announcing_t& announcing) {
-    if (IsPackage(path)) {
+    if (IsPackage(path, name)) {
         transferRgnPkgFile(path, progress, announcing);
     } else {
         transferBinFile(path, region, progress, announcing);

@@ -40,10 +40,12 @@ private:
     void requireFirmware(const std::wstring& path);
     // From the first announcement of the transfer until it has come to its end, it counts as
     // unfinished.
-    void transferSystemSoftware(const std::wstring& path, Progress_t& progress);
-    // Sends a package to the regions that it names, and any other file to the given one.
-    void transfer(const std::wstring& path, std::uint16_t region, Progress_t& progress,
-                  const Announcing_t& announcing);
+    void transferSystemSoftware(const std::wstring& path, const std::wstring& name,
+                                Progress_t& progress);
+    // Sends a package to the regions that it names, and any other file to the given one. The name
+    // helps to tell them apart: the path may be that of a held file.
+    void transfer(const std::wstring& path, const std::wstring& name, std::uint16_t region,
+                  Progress_t& progress, const Announcing_t& announcing);
     void transferRgnPkgFile(const std::wstring& path, Progress_t& progress,
                             const Announcing_t& announcing);
     void transferBinFile(const std::wstring& path, std::uint16_t region, Progress_t& progress,
