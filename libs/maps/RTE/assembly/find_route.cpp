@@ -161,6 +161,8 @@ Status_t mdb_find_route(const RouteAttempt_t& attempt, MDB_rte_type*& route) {
         });
         Status_t status = space->SetUp();
         status = status == Status_t::Ok ? Assemble(*space, attempt, assembled) : status;
+        // A caller that cancels a route search is told of a failure. Only a query over a database
+        // that was broken off for it has a status of its own.
         UNT_TRY(status == Status_t::Cancelled ? Status_t::Failure : status);
     }
     route = mdb_move_rte(RoutePlaceIn(attempt.buffer), *assembled);
