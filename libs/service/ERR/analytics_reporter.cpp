@@ -111,7 +111,7 @@ void TSAnalyticsReporter::onAppStartup(bool recordsMaps) {
     if (willSendAppAnalytics()) {
         sendUsageReportIfExists();  // what earlier runs have left
         if (mHasCrashed) {
-            RecordCrash();
+            recordCrash();
         }
         collectSystemInfo();
         if (recordsMaps) {
@@ -132,7 +132,7 @@ bool TSAnalyticsReporter::willSendAppAnalytics() {
     return usg::AnalyticsCollector().ShouldCollectInfo();
 }
 
-void TSAnalyticsReporter::RecordCrash() {
+void TSAnalyticsReporter::recordCrash() {
     mAppUsageDBMgr.createUsageHistory(L"crash_time", L"detected_on_startup");
     usg::AnalyticsCollector().RecordUsageData(L"crash_reported");
 }

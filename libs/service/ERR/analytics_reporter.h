@@ -34,7 +34,7 @@ public:
 
 private:
     TSAnalyticsReporter() = default;
-    void RecordCrash();
+    void recordCrash();
 
     TSAppUsageDBManager& mAppUsageDBMgr = TSAppUsageDBManager::sharedInstance();
     std::mutex mSending;

@@ -171,14 +171,14 @@ bool TSErrorReporter::isVersionVerifiable() {
 }
 
 void TSErrorReporter::sendReportWithUserDescription(const std::wstring& description) {
-    if (const std::optional<std::wstring> report = FinishedReport(description)) {
-        Upload(*report);
+    if (const std::optional<std::wstring> report = finishedReport(description)) {
+        upload(*report);
     } else if (mIsAboutCrash) {
         deleteExistingCrashLog();
     }
 }
 
-std::optional<std::wstring> TSErrorReporter::FinishedReport(const std::wstring& description) const {
+std::optional<std::wstring> TSErrorReporter::finishedReport(const std::wstring& description) const {
     static std::mutex oneAtATime;  // they share one file
     const std::scoped_lock lock(oneAtATime);
     // Whether there is one decides what the report is about. Other reports have come and gone since
@@ -209,11 +209,11 @@ void TSErrorReporter::removeReport() {
 }
 
 void TSErrorReporter::postXMLFile() {
-    Upload(TakeReport(err::ErrorReportPath()));
+    upload(TakeReport(err::ErrorReportPath()));
 }
 
-void TSErrorReporter::Upload(const std::wstring& report) const {
-    const auto post = [report, subject = Subject(), isAboutCrash = mIsAboutCrash] {
+void TSErrorReporter::upload(const std::wstring& report) const {
+    const auto post = [report, subject = mailSubject(), isAboutCrash = mIsAboutCrash] {
         Post(report, subject, isAboutCrash);
     };
     if (err::HasMailDispatch()) {
@@ -223,7 +223,7 @@ void TSErrorReporter::Upload(const std::wstring& report) const {
     }
 }
 
-std::wstring TSErrorReporter::Subject() const {
+std::wstring TSErrorReporter::mailSubject() const {
     std::wstring subject = err::ReportSubject();
     if (mLineNum != 0) {
         subject +=

@@ -44,9 +44,9 @@ public:
     void removeReport();
 
 private:
-    std::optional<std::wstring> FinishedReport(const std::wstring& description) const;
-    void Upload(const std::wstring& report) const;
-    std::wstring Subject() const;
+    std::optional<std::wstring> finishedReport(const std::wstring& description) const;
+    void upload(const std::wstring& report) const;
+    std::wstring mailSubject() const;
 
     std::wstring mFileName;  // of the source, or a title
     unsigned short mLineNum = 0;

@@ -17,7 +17,7 @@ QValidator::State FormatterValidator_t::validate(QString& text, int& cursor) con
 
 FormattedField_t::FormattedField_t(std::unique_ptr<AFXGenericFormatter> formatter, QWidget* parent)
     : QLineEdit(parent), mFormatter(std::move(formatter)), mValidator(*mFormatter) {
-    connect(this, &QLineEdit::returnPressed, &mValidator, [this] { Commit(); });
+    connect(this, &QLineEdit::returnPressed, &mValidator, [this] { commit(); });
     connect(this, &QLineEdit::textChanged, &mValidator, [this] { mIsEdited = true; });
 }
 
@@ -42,12 +42,12 @@ void FormattedField_t::focusInEvent(QFocusEvent* event) {
 
 void FormattedField_t::focusOutEvent(QFocusEvent* event) {
     if (event->reason() != Qt::PopupFocusReason) {
-        Commit();
+        commit();
     }
     QLineEdit::focusOutEvent(event);
 }
 
-void FormattedField_t::Commit() {
+void FormattedField_t::commit() {
     setObjectValue(mIsEdited ? mFormatter->getObjectValue(text()) : mValue);
 }
 

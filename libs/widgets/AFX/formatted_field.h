@@ -32,7 +32,7 @@ public:
 private:
     void focusInEvent(QFocusEvent* event) override;
     void focusOutEvent(QFocusEvent* event) override;
-    void Commit();
+    void commit();
 
     std::unique_ptr<AFXGenericFormatter> mFormatter;
     FormatterValidator_t mValidator;

@@ -61,7 +61,7 @@ Value_t AFXGenericFormatter::getObjectValue(const QString& text) const {
 }
 
 bool AFXGenericFormatter::isPartialStringValid(QString& text) const {
-    const QString valid = ValidCharacters();
+    const QString valid = validCharacters();
     const qsizetype length = text.size();
     if (!valid.isEmpty() && !text.isEmpty()) {
         text.removeIf([&](QChar character) { return !valid.contains(character); });
@@ -85,7 +85,7 @@ QString AFXDistanceFormatter::stringForObjectValue(double value) {
     if (mUnitSizePreference == ByValue) {
         mIsMajor = units.IsMajor(value);
     }
-    const auto isMajor = UsesMajor();
+    const auto isMajor = usesMajor();
     if (!isMajor || !mPrintUnits) {
         return editingStringForObjectValue(value);
     }
@@ -97,11 +97,11 @@ QString AFXDistanceFormatter::stringForObjectValue(double value) {
 }
 
 QString AFXDistanceFormatter::editingStringForObjectValue(double value) {
-    return UsesMajor().has_value() ? asStringWithoutUnits(value) : QString();
+    return usesMajor().has_value() ? asStringWithoutUnits(value) : QString();
 }
 
 Value_t AFXDistanceFormatter::getObjectValue(const QString& text) const {
-    const auto isMajor = UsesMajor();
+    const auto isMajor = usesMajor();
     if (!isMajor) {
         return clipToLimits(std::nullopt);
     }
@@ -111,16 +111,16 @@ Value_t AFXDistanceFormatter::getObjectValue(const QString& text) const {
 }
 
 QString AFXDistanceFormatter::asStringWithoutUnits(double value) const {
-    return Text(UsesMajor().value_or(mIsMajor)
+    return Text(usesMajor().value_or(mIsMajor)
                     ? Distances().ToMajorString(value, cFixed, mDecimalPlaces)
                     : Distances().ToMinorString(value, cFixed, mDecimalPlaces));
 }
 
-QString AFXDistanceFormatter::ValidCharacters() const {
+QString AFXDistanceFormatter::validCharacters() const {
     return cUnsigned;
 }
 
-std::optional<bool> AFXDistanceFormatter::UsesMajor() const {
+std::optional<bool> AFXDistanceFormatter::usesMajor() const {
     switch (mUnitSizePreference) {
         case Major:
             return true;
@@ -146,7 +146,7 @@ Value_t AFXSpeedFormatter::getObjectValue(const QString& text) const {
     return clipToLimits(Speeds().MajorToValue(LeadingNumber(text)));
 }
 
-QString AFXSpeedFormatter::ValidCharacters() const {
+QString AFXSpeedFormatter::validCharacters() const {
     return cUnsigned;
 }
 
@@ -162,7 +162,7 @@ Value_t AFXDistanceFormatterGeo::getObjectValue(const QString& text) const {
     return clipToLimits(LeadingNumber(text));
 }
 
-QString AFXDistanceFormatterGeo::ValidCharacters() const {
+QString AFXDistanceFormatterGeo::validCharacters() const {
     return cSigned;
 }
 
@@ -185,7 +185,7 @@ Value_t AFXLongitudeFormatter::getObjectValue(const QString& text) const {
     return clipToLimits(letter == East() ? number : -number);
 }
 
-QString AFXLongitudeFormatter::ValidCharacters() const {
+QString AFXLongitudeFormatter::validCharacters() const {
     const QString letters = East() + West();
     return cSigned + letters + letters.toLower();
 }
@@ -199,7 +199,7 @@ Value_t AFXIntegerFormatter::getObjectValue(const QString& text) const {
     return clipToLimits(WholePart(cWhole.match(text).captured().toDouble()));
 }
 
-QString AFXIntegerFormatter::ValidCharacters() const {
+QString AFXIntegerFormatter::validCharacters() const {
     return cSigned;
 }
 

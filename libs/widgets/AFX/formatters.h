@@ -36,7 +36,7 @@ public:
 protected:
     AFXGenericFormatter(int decimalPlaces, bool printUnits)
         : mDecimalPlaces(decimalPlaces), mPrintUnits(printUnits) {}
-    virtual QString ValidCharacters() const { return {}; }  // empty for all
+    virtual QString validCharacters() const { return {}; }  // empty for all
 
     int mDecimalPlaces = 0;
     bool mPrintUnits = true;
@@ -56,8 +56,8 @@ public:
     QString asStringWithoutUnits(double value) const;
 
 private:
-    QString ValidCharacters() const override;
-    std::optional<bool> UsesMajor() const;
+    QString validCharacters() const override;
+    std::optional<bool> usesMajor() const;
 
     int mUnitSizePreference = ByValue;
     bool mIsMajor = false;
@@ -71,7 +71,7 @@ public:
     Value_t getObjectValue(const QString& text) const override;
 
 private:
-    QString ValidCharacters() const override;
+    QString validCharacters() const override;
 };
 
 // Shows the user's unit, but edits and reads the stored one.
@@ -88,7 +88,7 @@ public:
     Value_t getObjectValue(const QString& text) const override;
 
 private:
-    QString ValidCharacters() const override;
+    QString validCharacters() const override;
 };
 
 // "W122.5000". Reads a sign too. An empty text is 0 whatever the limits.
@@ -99,7 +99,7 @@ public:
     Value_t getObjectValue(const QString& text) const override;
 
 private:
-    QString ValidCharacters() const override;
+    QString validCharacters() const override;
 };
 
 // Whole numbers, which stop at the ends of 32 bits.
@@ -111,7 +111,7 @@ public:
     Value_t getObjectValue(const QString& text) const override;
 
 private:
-    QString ValidCharacters() const override;
+    QString validCharacters() const override;
 
     int mDigits = 2;
 };

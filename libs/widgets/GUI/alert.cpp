@@ -96,26 +96,26 @@ std::unique_ptr<NSAlert> NSAlert::gui_alertWithError(const NSError* error) {
 
 long NSAlert::runModal() {
     exec();
-    return Response();
+    return response();
 }
 
 void NSAlert::gui_beginSheetModalForWindow(QWidget& window, Completion_t completion) {
     // Qt tells of the end before it notes which button it was, so we look a moment later.
     connect(
-        this, &QDialog::finished, this, [this, done = std::move(completion)] { done(Response()); },
+        this, &QDialog::finished, this, [this, done = std::move(completion)] { done(response()); },
         static_cast<Qt::ConnectionType>(Qt::QueuedConnection | Qt::SingleShotConnection));
-    BecomeSheetOf(window);
+    becomeSheetOf(window);
     show();
 }
 
 long NSAlert::runModalSheetForWindowSynchronous(QWidget& window) {
-    BecomeSheetOf(window);
+    becomeSheetOf(window);
     return runModal();
 }
 
 void NSAlert::setVisible(bool visible) {
     if (visible) {
-        FitIntoScreen();
+        fitIntoScreen();
     }
     QMessageBox::setVisible(visible);
 }
@@ -130,7 +130,7 @@ void NSAlert::showEvent(QShowEvent* event) {
 }
 
 // Texts that would push the buttons out of the screen scroll. QMessageBox still owns their labels.
-void NSAlert::FitIntoScreen() {
+void NSAlert::fitIntoScreen() {
     constexpr int cTextWidth = 500;  // at which the box wraps its texts
     const int room = screen()->availableGeometry().height() * 2 / 3;
     auto* const message = findChild<QLabel*>("qt_msgbox_label");
@@ -155,13 +155,13 @@ void NSAlert::FitIntoScreen() {
 }
 
 // The window does not become its parent, which would own it.
-void NSAlert::BecomeSheetOf(QWidget& window) {
+void NSAlert::becomeSheetOf(QWidget& window) {
     QDialog::setWindowModality(Qt::WindowModal);
     createWinId();
     windowHandle()->setTransientParent(window.window()->windowHandle());
 }
 
-long NSAlert::Response() const {
+long NSAlert::response() const {
     // No button was pressed when the program ends under the box.
     const QAbstractButton* const chosen = clickedButton() ? clickedButton() : escapeButton();
     const auto found = std::ranges::find(mButtons, chosen);

@@ -46,9 +46,9 @@ public:
 private:
     void setVisible(bool visible) override;
     void showEvent(QShowEvent* event) override;
-    void FitIntoScreen();
-    void BecomeSheetOf(QWidget& window);
-    long Response() const;
+    void fitIntoScreen();
+    void becomeSheetOf(QWidget& window);
+    long response() const;
 
     std::vector<QPushButton*> mButtons;
     std::chrono::duration<double> mTimeout;

@@ -49,7 +49,7 @@ WINFileWatcher::WINFileWatcher(WINFileWatcherProtocol* delegate,
         mFiles.emplace(base::file::SystemPath(folder + parts.BaseExtension()), std::move(file));
     }
     mWatch = mLoop.Watch(mWatcher->Descriptor(), plat::RunLoop::gcReadable,
-                         [this](unsigned) { Collect(); });
+                         [this](unsigned) { collect(); });
 }
 
 void WINFileWatcher::shutdown() {
@@ -65,7 +65,7 @@ void WINFileWatcher::shutdown() {
     mDelegate = nullptr;
 }
 
-void WINFileWatcher::Collect() {
+void WINFileWatcher::collect() {
     for (const plat::fs::Change& change : mWatcher->Take()) {
         const auto found = mFiles.find(change.path);
         if (found == mFiles.end()) {
@@ -76,13 +76,13 @@ void WINFileWatcher::Collect() {
         if (!mLoop.IsTimerRunning(file.timer)) {
             const bool isUrgent = mReports == Reports_t::AtOnce && change.kind != Kind::Moved;
             file.timer = mLoop.StartTimer(isUrgent ? cOneWrite : cLatency, false,
-                                          [this, &file] { Report(file); });
+                                          [this, &file] { report(file); });
         }
     }
 }
 
 // The delegate may end the watching: nothing of this object is touched after a call to it.
-void WINFileWatcher::Report(File_t& file) {
+void WINFileWatcher::report(File_t& file) {
     const auto changes = std::exchange(file.changes, {});
     const auto areAll = [&](Kind kind) {
         return std::count(changes.begin(), changes.end(), kind) == std::ssize(changes);

@@ -57,8 +57,8 @@ private:
 
     WINFileWatcher(WINFileWatcherProtocol* delegate, const std::vector<std::wstring>& paths,
                    Reports_t reports, plat::fs::Watcher::Whose whose, plat::RunLoop& loop);
-    void Collect();
-    void Report(File_t& file);
+    void collect();
+    void report(File_t& file);
 
     WINFileWatcherProtocol* mDelegate;
     const Reports_t mReports;

@@ -14,9 +14,9 @@ WINFolderWatcher::WINFolderWatcher(WINFolderWatcherProtocol* delegate, const std
       mTrace(base::file::SystemPath(path)),
       mLoop(plat::RunLoop::Current()),
       mWatcher(plat::fs::Watcher::Make(plat::fs::Watcher::Whose::Everybodys)) {
-    AddWithFoldersBelow(base::file::SystemPath(path));
+    addWithFoldersBelow(base::file::SystemPath(path));
     mWatch = mLoop.Watch(mWatcher->Descriptor(), plat::RunLoop::gcReadable,
-                         [this](unsigned) { Collect(); });
+                         [this](unsigned) { collect(); });
 }
 
 void WINFolderWatcher::shutdown() {
@@ -27,7 +27,7 @@ void WINFolderWatcher::shutdown() {
     }
 }
 
-void WINFolderWatcher::AddWithFoldersBelow(const std::string& folder) {
+void WINFolderWatcher::addWithFoldersBelow(const std::string& folder) {
     mWatcher->Add(folder);
     std::vector<std::string> names;
     plat::fs::List(folder, names);
@@ -35,25 +35,25 @@ void WINFolderWatcher::AddWithFoldersBelow(const std::string& folder) {
         plat::fs::Status status;
         const std::string path = folder + "/" + name;
         if (!plat::fs::GetStatus(path, status, false) && status.kind == plat::fs::Kind::Folder) {
-            AddWithFoldersBelow(path);
+            addWithFoldersBelow(path);
         }
     }
 }
 
-void WINFolderWatcher::Collect() {
+void WINFolderWatcher::collect() {
     constexpr std::chrono::milliseconds cLatency(1000);
     mWatcher->Take();
     if (!mLoop.IsTimerRunning(mTimer)) {
-        mTimer = mLoop.StartTimer(cLatency, false, [this] { Report(); });
+        mTimer = mLoop.StartTimer(cLatency, false, [this] { report(); });
     }
 }
 
-void WINFolderWatcher::Report() {
+void WINFolderWatcher::report() {
     const std::string now = mTrace.Path();
     if (now.empty()) {
         return;
     }
-    AddWithFoldersBelow(now);  // there may be new ones
+    addWithFoldersBelow(now);  // there may be new ones
     if (now == plat::fs::Trace(base::file::SystemPath(mPath)).Path()) {
         mDelegate->folderContentsChanged(*this);
     } else {

@@ -33,9 +33,9 @@ public:
     WINFolderWatcherProtocol* delegate() const { return mDelegate; }
 
 private:
-    void AddWithFoldersBelow(const std::string& folder);
-    void Collect();
-    void Report();
+    void addWithFoldersBelow(const std::string& folder);
+    void collect();
+    void report();
 
     WINFolderWatcherProtocol* mDelegate;
     const std::wstring mPath;

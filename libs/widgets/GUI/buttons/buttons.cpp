@@ -127,7 +127,7 @@ QAbstractButton& GUIDarkSegmentedControl::addSegment(const QString& label, int w
 }
 
 GUIDarkColorWell::GUIDarkColorWell(QWidget* parent) : QAbstractButton(parent) {
-    connect(this, &QAbstractButton::clicked, this, [this] { AskForColor(); });
+    connect(this, &QAbstractButton::clicked, this, [this] { askForColor(); });
 }
 
 void GUIDarkColorWell::setColor(const QColor& color) {
@@ -148,7 +148,7 @@ void GUIDarkColorWell::paintEvent(QPaintEvent* /*event*/) {
     box(Inset(rect(), cRim), mColor, scStrokeColor);
 }
 
-void GUIDarkColorWell::AskForColor() {
+void GUIDarkColorWell::askForColor() {
     auto* dialog = new QColorDialog(mColor, this);
     dialog->setAttribute(Qt::WA_DeleteOnClose);
     connect(dialog, &QColorDialog::colorSelected, this, [this](const QColor& chosen) {

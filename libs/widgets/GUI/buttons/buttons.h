@@ -79,7 +79,7 @@ public:
 
 private:
     void paintEvent(QPaintEvent* event) override;
-    void AskForColor();
+    void askForColor();
 
     QColor mColor = Qt::white;
 };

@@ -53,7 +53,7 @@ void GUIScrubberCell::drawBarInside(QPainter& painter, QRectF rect, const QSlide
                     : QRectF(knob, bar.y(), bar.width() - knob, bar.height()),
          getRightGradientOrDefault());
     if (willDrawVideoSection) {
-        PaintShape(painter, VideoSection(bar), videoSectionGradient.Downwards(bar));
+        PaintShape(painter, videoSection(bar), videoSectionGradient.Downwards(bar));
     }
 }
 
@@ -67,7 +67,7 @@ void GUIScrubberCell::drawKnob(QPainter& painter, bool isHighlighted) const {
 }
 
 // An end is round where it is an end of the bar.
-QPainterPath GUIScrubberCell::VideoSection(const QRectF& bar) const {
+QPainterPath GUIScrubberCell::videoSection(const QRectF& bar) const {
     if (mVideoStartPoint < 0 && mVideoEndPoint < 1) {
         return {};
     }
@@ -107,7 +107,7 @@ void GUIScrubber::removeVideoGradientSection() {
 }
 
 void GUIScrubber::paintEvent(QPaintEvent* /*event*/) {
-    UpdateKnob();
+    updateKnob();
     QPainter painter(this);
     PaintFocus(painter, *this, rect(), palette().window().color());
     cell.drawBarInside(painter, rect(), *this);
@@ -124,20 +124,20 @@ void GUIScrubber::paintEvent(QPaintEvent* /*event*/) {
 
 // Styles take a click beside the knob for a step. We bring the knob there, and have it pressed.
 void GUIScrubber::mousePressEvent(QMouseEvent* event) {
-    const QRect knob = Part(QStyle::SC_SliderHandle);
+    const QRect knob = part(QStyle::SC_SliderHandle);
     const QPoint point = event->position().toPoint();
     if (event->button() != Qt::LeftButton || knob.contains(point)) {
         QSlider::mousePressEvent(event);
         return;
     }
-    const QRect groove = Part(QStyle::SC_SliderGroove);
+    const QRect groove = part(QStyle::SC_SliderGroove);
     const bool isVertical = orientation() == Qt::Vertical;
     const QPoint place = point - groove.topLeft() - QRect({}, knob.size()).center();
     const QSize way = groove.size() - knob.size();
     setSliderPosition(QStyle::sliderValueFromPosition(
         minimum(), maximum(), isVertical ? place.y() : place.x(),
         isVertical ? way.height() : way.width(), isVertical != invertedAppearance()));
-    QMouseEvent onKnob(event->type(), Part(QStyle::SC_SliderHandle).center(),
+    QMouseEvent onKnob(event->type(), part(QStyle::SC_SliderHandle).center(),
                        event->globalPosition(), event->button(), event->buttons(),
                        event->modifiers());
     QSlider::mousePressEvent(&onKnob);
@@ -145,17 +145,17 @@ void GUIScrubber::mousePressEvent(QMouseEvent* event) {
 
 void GUIScrubber::sliderChange(SliderChange change) {
     QSlider::sliderChange(change);
-    UpdateKnob();
+    updateKnob();
 }
 
-QRect GUIScrubber::Part(QStyle::SubControl part) const {
+QRect GUIScrubber::part(QStyle::SubControl part) const {
     QStyleOptionSlider option;
     initStyleOption(&option);
     return style()->subControlRect(QStyle::CC_Slider, &option, part, this);
 }
 
-void GUIScrubber::UpdateKnob() {
-    const QRectF knob = Part(QStyle::SC_SliderHandle);
+void GUIScrubber::updateKnob() {
+    const QRectF knob = part(QStyle::SC_SliderHandle);
     if (knob == cell.knobRect) {
         return;
     }

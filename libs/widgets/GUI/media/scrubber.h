@@ -32,7 +32,7 @@ public:
     float barHeight = 8;
 
 private:
-    QPainterPath VideoSection(const QRectF& bar) const;
+    QPainterPath videoSection(const QRectF& bar) const;
 
     double mVideoStartPoint = 0;
     double mVideoEndPoint = 0;
@@ -66,8 +66,8 @@ private:
     void paintEvent(QPaintEvent* event) override;
     void mousePressEvent(QMouseEvent* event) override;
     void sliderChange(SliderChange change) override;
-    QRect Part(QStyle::SubControl part) const;
-    void UpdateKnob();
+    QRect part(QStyle::SubControl part) const;
+    void updateKnob();
 
     GUIScrubberDelegate* mScrubberDelegate = nullptr;
 };

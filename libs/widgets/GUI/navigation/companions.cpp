@@ -15,7 +15,7 @@ namespace gui {
 GUIEditableLabel::GUIEditableLabel(QWidget* parent) : QLineEdit(parent) {
     QPalette colors = palette();
     colors.setColor(QPalette::Base, Qt::transparent);
-    SetLook({colors, font(), false});
+    setLook({colors, font(), false});
     connect(this, &QLineEdit::returnPressed, this, [this] { clearFocus(); });
     connect(this, &QLineEdit::textChanged, this, [this] {
         if (!mOriginalLook) {
@@ -28,7 +28,7 @@ void GUIEditableLabel::focusInEvent(QFocusEvent* event) {
     constexpr double cRoomForFrame = 5;  // points
     constexpr double cSmallestLegible = 7;
     if (event->reason() == Qt::ActiveWindowFocusReason && !mOriginalLook) {
-        PassFocusOn();
+        passFocusOn();
         return;
     }
     if (!mOriginalLook) {
@@ -39,7 +39,7 @@ void GUIEditableLabel::focusInEvent(QFocusEvent* event) {
         const double size = QFontInfo(font()).pointSizeF();
         editing.font.setPointSizeF(
             std::max(size - cRoomForFrame, std::min(size, cSmallestLegible)));
-        SetLook(editing);
+        setLook(editing);
     }
     QLineEdit::focusInEvent(event);
 }
@@ -48,14 +48,14 @@ void GUIEditableLabel::focusOutEvent(QFocusEvent* event) {
     const bool isBackSoon =
         event->reason() == Qt::PopupFocusReason || event->reason() == Qt::ActiveWindowFocusReason;
     if (mOriginalLook && !isBackSoon) {
-        SetLook(*std::exchange(mOriginalLook, std::nullopt));
+        setLook(*std::exchange(mOriginalLook, std::nullopt));
         home(false);
     }
     QLineEdit::focusOutEvent(event);
 }
 
 // To the next control that Tab reaches and that is no such label, if there is one.
-void GUIEditableLabel::PassFocusOn() {
+void GUIEditableLabel::passFocusOn() {
     const auto takesFocus = [](const QWidget& control) {
         return control.focusPolicy() & Qt::TabFocus && control.isEnabled() && control.isVisible() &&
                dynamic_cast<const GUIEditableLabel*>(&control) == nullptr;
@@ -71,7 +71,7 @@ void GUIEditableLabel::PassFocusOn() {
     }
 }
 
-void GUIEditableLabel::SetLook(const Look_t& look) {
+void GUIEditableLabel::setLook(const Look_t& look) {
     setPalette(look.palette);
     setFont(look.font);
     setFrame(look.hasFrame);

@@ -26,8 +26,8 @@ private:
 
     void focusInEvent(QFocusEvent* event) override;
     void focusOutEvent(QFocusEvent* event) override;
-    void PassFocusOn();
-    void SetLook(const Look_t& look);
+    void passFocusOn();
+    void setLook(const Look_t& look);
 
     std::optional<Look_t> mOriginalLook;  // while it is edited
 };

@@ -53,8 +53,8 @@ GUINavigationViewController::GUINavigationViewController(QWidget* parent)
     mProgress.setEndValue(1.0);
     mProgress.setDuration(static_cast<int>(slideAnimationDuration.count()));
     mProgress.setEasingCurve(QEasingCurve::InOutQuad);
-    connect(&mProgress, &QVariantAnimation::valueChanged, this, [this] { PlaceViews(); });
-    connect(&mProgress, &QVariantAnimation::finished, this, [this] { FinishSlide(); });
+    connect(&mProgress, &QVariantAnimation::valueChanged, this, [this] { placeViews(); });
+    connect(&mProgress, &QVariantAnimation::finished, this, [this] { finishSlide(); });
 }
 
 void GUINavigationViewController::push(QWidget& view, const QString& title) {
@@ -71,14 +71,14 @@ void GUINavigationViewController::push(QWidget& view, const QString& title, QWid
         return;
     }
     while (mSlide) {
-        FinishSlide();
+        finishSlide();
     }
     const GUIStackItem item{&view, title, actionView};
     if (mStack.empty()) {
-        ShowView(item);
+        showView(item);
         addActionView(actionView);
     } else {
-        StartSlide({mStack.back(), item, Side_t::Right});
+        startSlide({mStack.back(), item, Side_t::Right});
     }
     mStack.push_back(item);
     refreshBackButton();
@@ -89,14 +89,14 @@ std::optional<GUIStackItem> GUINavigationViewController::pop() {
         return std::nullopt;
     }
     while (mSlide) {
-        FinishSlide();
+        finishSlide();
     }
     if (mStack.size() < 2) {
         return std::nullopt;
     }
     const GUIStackItem old = mStack.back();
     mStack.pop_back();
-    StartSlide({old, mStack.back(), Side_t::Left});
+    startSlide({old, mStack.back(), Side_t::Left});
     addActionView(mStack.back().actionView);
     refreshBackButton();
     return old;
@@ -108,7 +108,7 @@ void GUINavigationViewController::showNewBaseView(QWidget& view, const QString& 
         return;
     }
     while (mSlide) {
-        FinishSlide();
+        finishSlide();
     }
     if (delegate != nullptr) {
         delegate->willShowNewBaseView(&view);
@@ -116,7 +116,7 @@ void GUINavigationViewController::showNewBaseView(QWidget& view, const QString& 
     Hide(currentView());
     setActionViewHidden(true);
     mStack = {{&view, title, actionView}};
-    ShowView(mStack.back());
+    showView(mStack.back());
     fadeView(view, 0, 1, gcAnimationDuration);
     addActionView(actionView);
     refreshBackButton();
@@ -160,13 +160,13 @@ void GUINavigationViewController::setActionViewHidden(bool hidden) {
 }
 
 void GUINavigationViewController::resizeEvent(QResizeEvent* /*event*/) {
-    LayOut();
+    layOut();
 }
 
 void GUINavigationViewController::changeEvent(QEvent* event) {
     QWidget::changeEvent(event);
     if (event->type() == QEvent::FontChange || event->type() == QEvent::LayoutDirectionChange) {
-        LayOut();
+        layOut();
     }
 }
 
@@ -180,7 +180,7 @@ void GUINavigationViewController::refreshBackButton() {
             fadeView(*mBackButton, 1, 0, gcAnimationDuration, [this] { mBackButton->hide(); });
         }
     }
-    LayOut();
+    layOut();
 }
 
 void GUINavigationViewController::addActionView(QWidget* view) {
@@ -191,25 +191,25 @@ void GUINavigationViewController::addActionView(QWidget* view) {
     }
 }
 
-void GUINavigationViewController::ShowView(const GUIStackItem& item) {
+void GUINavigationViewController::showView(const GUIStackItem& item) {
     if (item.view) {
         item.view->setParent(mContent);
         item.view->show();
     }
 }
 
-void GUINavigationViewController::StartSlide(const Slide_t& slide) {
+void GUINavigationViewController::startSlide(const Slide_t& slide) {
     if (delegate != nullptr) {
         delegate->navigationViewWillSwitchFrom(slide.from.view, slide.to.view);
     }
     Hide(slide.from.actionView);
-    ShowView(slide.to);
+    showView(slide.to);
     fadeView(*mTitleLabel, 0, 1, slideAnimationDuration);
     mSlide = slide;
     mProgress.start();
 }
 
-void GUINavigationViewController::FinishSlide() {
+void GUINavigationViewController::finishSlide() {
     const Slide_t slide = *std::exchange(mSlide, std::nullopt);
     mProgress.stop();
     if (slide.from.view != slide.to.view) {
@@ -218,14 +218,14 @@ void GUINavigationViewController::FinishSlide() {
     if (slide.side == Side_t::Right) {
         addActionView(slide.to.actionView);
     }
-    LayOut();
+    layOut();
     if (delegate != nullptr) {
         delegate->navigationViewDidSwitchFrom(slide.from.view, slide.to.view);
     }
 }
 
 // The title is in the middle of the bar, or as near to it as button and action view let it.
-void GUINavigationViewController::LayOut() {
+void GUINavigationViewController::layOut() {
     const int barHeight = std::max(cLeastBarHeight, mBackButton->sizeHint().height() + cBarMargin);
     const QRect bar(0, 0, width(), barHeight);
     mTitleBar->setGeometry(bar);
@@ -233,17 +233,17 @@ void GUINavigationViewController::LayOut() {
 
     const QString title = mStack.empty() ? QString() : mStack.back().title;
     const int titleWidth = mTitleLabel->fontMetrics().horizontalAdvance(title) + 2 * cBarMargin;
-    const int end = PlaceActionView(bar);
-    const int start = PlaceBackButton(bar, end, titleWidth);
+    const int end = placeActionView(bar);
+    const int start = placeBackButton(bar, end, titleWidth);
     const int shownWidth = std::clamp(titleWidth, 0, std::max(end - start, 0));
     const int x = std::clamp((width() - shownWidth) / 2, start, std::max(end - shownWidth, start));
     mTitleFrame = QStyle::visualRect(layoutDirection(), bar, {x, 0, shownWidth, barHeight});
     ShowShortened(*mTitleLabel, title, titleWidth - shownWidth);
-    PlaceViews();
+    placeViews();
 }
 
 // Gives where the room for the title ends.
-int GUINavigationViewController::PlaceActionView(const QRect& bar) {
+int GUINavigationViewController::placeActionView(const QRect& bar) {
     QWidget* action = mStack.empty() ? nullptr : mStack.back().actionView.data();
     if (action == nullptr || action->parentWidget() != mTitleBar) {
         return bar.width();
@@ -261,7 +261,7 @@ int GUINavigationViewController::PlaceActionView(const QRect& bar) {
 
 // Gives where the room for the title starts. A button that would leave too little is shortened so
 // far that the title can be in the middle, but not below a third of the bar.
-int GUINavigationViewController::PlaceBackButton(const QRect& bar, int titleEnd, int titleWidth) {
+int GUINavigationViewController::placeBackButton(const QRect& bar, int titleEnd, int titleWidth) {
     if (mStack.size() < 2) {
         return 0;
     }
@@ -278,7 +278,7 @@ int GUINavigationViewController::PlaceBackButton(const QRect& bar, int titleEnd,
     return cBarMargin + width;
 }
 
-void GUINavigationViewController::PlaceViews() {
+void GUINavigationViewController::placeViews() {
     const auto place = [this](QWidget* view, double widthsToTheRight) {
         if (view != nullptr) {
             view->setGeometry(mContent->rect().translated(qRound(widthsToTheRight * width()), 0));

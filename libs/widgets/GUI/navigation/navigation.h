@@ -69,13 +69,13 @@ private:
     void changeEvent(QEvent* event) override;
     void refreshBackButton();
     void addActionView(QWidget* view);
-    void ShowView(const GUIStackItem& item);
-    void StartSlide(const Slide_t& slide);
-    void FinishSlide();
-    void LayOut();
-    int PlaceActionView(const QRect& bar);
-    int PlaceBackButton(const QRect& bar, int titleEnd, int titleWidth);
-    void PlaceViews();
+    void showView(const GUIStackItem& item);
+    void startSlide(const Slide_t& slide);
+    void finishSlide();
+    void layOut();
+    int placeActionView(const QRect& bar);
+    int placeBackButton(const QRect& bar, int titleEnd, int titleWidth);
+    void placeViews();
 
     QWidget* mTitleBar;
     QLabel* mTitleLabel;

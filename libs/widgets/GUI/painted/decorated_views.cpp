@@ -43,7 +43,7 @@ void GUIGradientView::setFillColor(const QColor& color) {
 void GUIGradientView::paintEvent(QPaintEvent* /*event*/) {
     QPainter painter(this);
     const QRectF shape = Inset(rect(), mLook.strokeColor.isValid() ? gcHalfLine : 0);
-    PaintShape(painter, Rounded(shape, mLook.cornerRadius), Fill(), mLook.strokeColor);
+    PaintShape(painter, Rounded(shape, mLook.cornerRadius), fill(), mLook.strokeColor);
 
     const auto line = [&](const QColor& color, const QString& text, const QRectF& place) {
         if (color.isValid() || !text.isNull()) {
@@ -59,7 +59,7 @@ void GUIGradientView::paintEvent(QPaintEvent* /*event*/) {
     line(mLook.rightLineColor, mLook.rightLineColorString, {w - 1, top, 1, h});
 }
 
-QBrush GUIGradientView::Fill() const {
+QBrush GUIGradientView::fill() const {
     if (mLook.startColor.isValid()) {
         return Gradient_t{mLook.startColor, ColorOr(mLook.endColor, mLook.startColor)}.Downwards(
             rect());

@@ -29,7 +29,7 @@ public:
 
 private:
     void paintEvent(QPaintEvent* event) override;
-    QBrush Fill() const;
+    QBrush fill() const;
 
     Look_t mLook;
 };

@@ -126,7 +126,7 @@ void GUIProgressTextFieldCell::drawWithFrame(QPainter& painter,
     if (isSmall()) {
         QStyleOptionViewItem small = option;
         small.font.setPointSizeF(QFontInfo(option.font).pointSizeF() * cSmallFontShare);
-        const QRect bar = DrawBar(painter, option, frames.text);
+        const QRect bar = drawBar(painter, option, frames.text);
         painter.setClipRegion(QRegion(option.rect) - bar);
         PaintText(painter, small, text, stringValue);
         painter.setClipRect(bar);
@@ -139,7 +139,7 @@ void GUIProgressTextFieldCell::drawWithFrame(QPainter& painter,
 }
 
 // Gives the part that is done.
-QRect GUIProgressTextFieldCell::DrawBar(QPainter& painter, const QStyleOptionViewItem& option,
+QRect GUIProgressTextFieldCell::drawBar(QPainter& painter, const QStyleOptionViewItem& option,
                                         const QRect& frame) const {
     const bool isOnDark = IsDark(GroundColor(option));
     const Gradient_t track = isOnDark ? Gradient_t{White(0.1f, 0.4f), White(0.1f, 0.4f)}

@@ -44,7 +44,7 @@ public:
     QPixmap image;
 
 private:
-    QRect DrawBar(QPainter& painter, const QStyleOptionViewItem& option, const QRect& frame) const;
+    QRect drawBar(QPainter& painter, const QStyleOptionViewItem& option, const QRect& frame) const;
 
     static constexpr std::uint32_t cComplete = 100;
 

@@ -50,7 +50,7 @@ public:
             return QStringListModel::data(index, role);
         }
         QTextDocument text;
-        mList.FillRow(text, index.row());
+        mList.fillRow(text, index.row());
         return text.toPlainText().remove(QChar::ObjectReplacementCharacter).trimmed();
     }
 
@@ -66,7 +66,7 @@ public:
     void paint(QPainter* painter, const QStyleOptionViewItem& option,
                const QModelIndex& index) const override {
         QTextDocument text;
-        mList.FillRow(text, index.row());
+        mList.fillRow(text, index.row());
         const QRect frame = option.rect.adjusted(cTextIndent, 0, -cTextIndent, 0);
         text.setTextWidth(frame.width());
         if (option.state.testFlag(QStyle::State_Selected)) {
@@ -136,17 +136,17 @@ void GUIResultTableViewController::close() {
 void GUIResultTableViewController::setValues(std::vector<QTextDocumentFragment> values) {
     mValues = std::move(values);
     mLargestValue.reset();
-    Reload();
+    reload();
 }
 
 void GUIResultTableViewController::setShowMoreEnabled(bool enabled) {
     mShowMoreEnabled = enabled;
-    Reload();
+    reload();
 }
 
 void GUIResultTableViewController::setHasYelpResults(bool hasResults) {
     mHasYelpResults = hasResults;
-    Reload();
+    reload();
 }
 
 void GUIResultTableViewController::makeTableFirstResponder() {
@@ -162,9 +162,9 @@ void GUIResultTableViewController::rowSelected() {
     if (row < 0) {
         return;
     }
-    if (IsMoreRow(row)) {
+    if (isMoreRow(row)) {
         mDelegate.moreSelected();
-    } else if (row >= ValueCount()) {
+    } else if (row >= valueCount()) {
         win::OpenLink(plat::ReadableWide(
             base::settings::GetString(gcReviewServiceKey, cDefaultReviewService)));
     } else if (!mDelegate.rowSelected(row)) {
@@ -185,16 +185,16 @@ void GUIResultTableViewController::upPressedOnFirstRow() {
 }
 
 int GUIResultTableViewController::numberOfRowsInTableView() const {
-    return mValues.empty() ? 0 : ValueCount() + int{mShowMoreEnabled} + int{mHasYelpResults};
+    return mValues.empty() ? 0 : valueCount() + int{mShowMoreEnabled} + int{mHasYelpResults};
 }
 
 // Laying out a long list takes a while.
-const QSizeF& GUIResultTableViewController::LargestValue() const {
+const QSizeF& GUIResultTableViewController::largestValue() const {
     if (!mLargestValue) {
         mLargestValue = {0, 0};
-        for (int row = 0; row < ValueCount(); ++row) {
+        for (int row = 0; row < valueCount(); ++row) {
             QTextDocument text;
-            FillRow(text, row);
+            fillRow(text, row);
             mLargestValue = mLargestValue->expandedTo({text.idealWidth(), text.size().height()});
         }
     }
@@ -220,7 +220,7 @@ bool GUIResultTableViewController::eventFilter(QObject* watched, QEvent* event) 
     return true;
 }
 
-void GUIResultTableViewController::FillRow(QTextDocument& document, int row) const {
+void GUIResultTableViewController::fillRow(QTextDocument& document, int row) const {
     document.setDocumentMargin(0);
     document.setDefaultFont(mTable->font());
     QTextOption oneLine;
@@ -230,9 +230,9 @@ void GUIResultTableViewController::FillRow(QTextDocument& document, int row) con
     }
     document.setDefaultTextOption(oneLine);
     QTextCursor cursor(&document);
-    if (row < ValueCount()) {
+    if (row < valueCount()) {
         cursor.insertFragment(mValues[static_cast<std::size_t>(row)]);
-    } else if (IsMoreRow(row)) {
+    } else if (isMoreRow(row)) {
         cursor.insertText(localizedText("gui", "more"));
     } else {
         AddAttribution(cursor);
@@ -241,12 +241,12 @@ void GUIResultTableViewController::FillRow(QTextDocument& document, int row) con
 
 void GUIResultTableViewController::tableViewSelectionDidChange() {
     const int row = mTable->selectedRow();
-    if (!mShowMoreEnabled || (row >= 0 && row < ValueCount())) {
+    if (!mShowMoreEnabled || (row >= 0 && row < valueCount())) {
         mDelegate.rowHighlighted(row);
     }
 }
 
-void GUIResultTableViewController::Reload() {
+void GUIResultTableViewController::reload() {
     const int more = numberOfRowsInTableView() - mRows->rowCount();
     if (more > 0) {
         mRows->insertRows(mRows->rowCount(), more);
@@ -259,9 +259,9 @@ void GUIResultTableViewController::Reload() {
 
 void GUIResultTableViewController::refreshFrame() {
     const int rowHeight =
-        std::max({cRowHeight, mTable->fontMetrics().height(), qCeil(LargestValue().height())});
+        std::max({cRowHeight, mTable->fontMetrics().height(), qCeil(largestValue().height())});
     mTable->verticalHeader()->setDefaultSectionSize(rowHeight);
-    const int rows = numberOfRowsInTableView() - std::max(ValueCount() - cMostValuesInView, 0);
+    const int rows = numberOfRowsInTableView() - std::max(valueCount() - cMostValuesInView, 0);
     const QScreen* screen = QApplication::screenAt(mWindow.pos());
     const QRect room = (screen != nullptr ? screen : mWindow.screen())->availableGeometry();
     const int height = std::clamp(room.y() + room.height() - mWindow.y(), 0, rows * rowHeight);

@@ -55,7 +55,7 @@ public:
     void upPressedOnFirstRow() override;
 
     int numberOfRowsInTableView() const;
-    float maxValueWidth() const { return static_cast<float>(LargestValue().width()); }
+    float maxValueWidth() const { return static_cast<float>(largestValue().width()); }
     QWidget& window() { return mWindow; }
 
 private:
@@ -64,12 +64,12 @@ private:
 
     bool canBecomeKeyWindow() const override { return false; }
     bool eventFilter(QObject* watched, QEvent* event) override;
-    int ValueCount() const { return static_cast<int>(mValues.size()); }
-    bool IsMoreRow(int row) const { return mShowMoreEnabled && row == ValueCount(); }
-    void FillRow(QTextDocument& document, int row) const;
-    const QSizeF& LargestValue() const;
+    int valueCount() const { return static_cast<int>(mValues.size()); }
+    bool isMoreRow(int row) const { return mShowMoreEnabled && row == valueCount(); }
+    void fillRow(QTextDocument& document, int row) const;
+    const QSizeF& largestValue() const;
     void tableViewSelectionDidChange();
-    void Reload();
+    void reload();
     void refreshFrame();
 
     GUIResultTableDelegateProtocol& mDelegate;

@@ -51,7 +51,7 @@ CollectionTableViewDelegate* CollectionTableView::collectionTableViewDelegate() 
 }
 
 void CollectionTableView::reloadData() {
-    ClearSelectionState();
+    clearSelectionState();
     mPreDragSelection = {};
     layoutTable();
 }
@@ -59,11 +59,11 @@ void CollectionTableView::reloadData() {
 void CollectionTableView::layoutTable() {
     const auto* delegate = collectionTableViewDelegate();
     if (const auto* items = delegate != nullptr ? delegate->tableItems() : nullptr) {
-        mColumnCount = FittingColumns();
+        mColumnCount = fittingColumns();
         mColumnWidth = std::max(delegate->itemViewSize().width(), 0);
         rebuildDisplayTableContents(*items);
     }
-    UpdateScrollBar();
+    updateScrollBar();
     viewport()->update();
 }
 
@@ -79,37 +79,37 @@ std::size_t CollectionTableView::itemIndexForColumn(std::size_t column, std::siz
 std::size_t CollectionTableView::tableViewItemIndexForColumn(std::size_t column,
                                                              std::size_t row) const {
     const std::size_t item = itemIndexForColumn(column, row);
-    return item == NSNotFound || IsHeader(item) ? NSNotFound : mDisplayIndexes[item];
+    return item == NSNotFound || isHeader(item) ? NSNotFound : mDisplayIndexes[item];
 }
 
 std::size_t CollectionTableView::columnForItemIndex(std::size_t item) const {
-    return item < ItemCount() ? mDisplayIndexes[item] % mColumnCount : NSNotFound;
+    return item < itemCount() ? mDisplayIndexes[item] % mColumnCount : NSNotFound;
 }
 
 std::size_t CollectionTableView::rowForItemIndex(std::size_t item) const {
-    return item < ItemCount() ? mDisplayIndexes[item] / mColumnCount : NSNotFound;
+    return item < itemCount() ? mDisplayIndexes[item] / mColumnCount : NSNotFound;
 }
 
 std::size_t CollectionTableView::itemIndexAtPoint(const QPoint& screenPoint) const {
-    return ItemAt(viewport()->mapFromGlobal(screenPoint));
+    return itemAt(viewport()->mapFromGlobal(screenPoint));
 }
 
 QRect CollectionTableView::frameForItemIndex(std::size_t item) const {
-    if (item >= ItemCount()) {
+    if (item >= itemCount()) {
         return {};
     }
     const std::size_t row = rowForItemIndex(item);
     const int pitch = mColumnWidth + intercellSpacing.width();
     const QRect frame(static_cast<int>(columnForItemIndex(item)) * pitch,
                       mRowTops[row] - verticalScrollBar()->value(),
-                      IsHeader(item) ? viewport()->width() : mColumnWidth,
+                      isHeader(item) ? viewport()->width() : mColumnWidth,
                       mRowTops[row + 1] - mRowTops[row] - intercellSpacing.height());
     return QStyle::visualRect(layoutDirection(), viewport()->rect(), frame);
 }
 
 TableCellView_t CollectionTableView::tableCellViewAtIndex(std::size_t item) const {
     const auto* items = mDelegate != nullptr ? mDelegate->tableItems() : nullptr;
-    if (items == nullptr || item >= std::min(items->size(), ItemCount())) {
+    if (items == nullptr || item >= std::min(items->size(), itemCount())) {
         return {};
     }
     return (*items)[item]->makeTableCellView(*this);
@@ -147,8 +147,8 @@ QPixmap CollectionTableView::overlayDragImage(QPixmap image, std::size_t selecte
 
 void CollectionTableView::paintEvent(QPaintEvent* event) {
     QPainter painter(viewport());
-    const std::size_t end = std::min(RowAt(event->rect().bottom()) + 1, rowCount());
-    for (std::size_t row = RowAt(event->rect().top()); row < end; ++row) {
+    const std::size_t end = std::min(rowAt(event->rect().bottom()) + 1, rowCount());
+    for (std::size_t row = rowAt(event->rect().top()); row < end; ++row) {
         CollectionTableRowView{*this, row}.drawSelectedViewItemBackground(painter);
         for (std::size_t column = 0; column < mColumnCount; ++column) {
             const std::size_t item = itemIndexForColumn(column, row);
@@ -160,19 +160,19 @@ void CollectionTableView::paintEvent(QPaintEvent* event) {
         }
     }
     PaintFocus(painter, *this,
-               mSelection.empty() ? viewport()->rect() : frameForItemIndex(CurrentItem()),
+               mSelection.empty() ? viewport()->rect() : frameForItemIndex(currentItem()),
                palette().base().color());
 }
 
 void CollectionTableView::resizeEvent(QResizeEvent* /*event*/) {
-    UpdateScrollBar();
+    updateScrollBar();
     if (width() != mLastWidth && !mLayoutTableTimer.isActive()) {
         mLayoutTableTimer.start(cRelayoutDelay);
     }
     mLastWidth = width();
 }
 
-std::size_t CollectionTableView::FittingColumns() const {
+std::size_t CollectionTableView::fittingColumns() const {
     const int itemWidth = mDelegate != nullptr ? mDelegate->itemViewSize().width() : 0;
     const int room = displayWidth();
     if (itemWidth <= 0 || room <= itemWidth) {
@@ -192,7 +192,7 @@ void CollectionTableView::rebuildDisplayTableContents(
     for (const auto& item : items) {
         const bool isHeader = mDelegate->isItemGroupHeader(*item);
         if (isHeader) {
-            mHeaders.push_back(ItemCount());
+            mHeaders.push_back(itemCount());
             fillRow();
         }
         if (mDisplayList.size() == rowCount() * mColumnCount) {
@@ -200,33 +200,33 @@ void CollectionTableView::rebuildDisplayTableContents(
             mRowTops.push_back(mRowTops.back() + height + intercellSpacing.height());
         }
         mDisplayIndexes.push_back(mDisplayList.size());
-        mDisplayList.push_back(ItemCount() - 1);
+        mDisplayList.push_back(itemCount() - 1);
         if (isHeader) {
             fillRow();
         }
     }
 }
 
-void CollectionTableView::UpdateScrollBar() {
+void CollectionTableView::updateScrollBar() {
     verticalScrollBar()->setPageStep(viewport()->height());
     verticalScrollBar()->setRange(0, std::max(mRowTops.back() - viewport()->height(), 0));
 }
 
-bool CollectionTableView::IsHeader(std::size_t item) const {
+bool CollectionTableView::isHeader(std::size_t item) const {
     return std::ranges::binary_search(mHeaders, item);
 }
 
-std::size_t CollectionTableView::RowAt(int viewportY) const {
+std::size_t CollectionTableView::rowAt(int viewportY) const {
     const int y = viewportY + verticalScrollBar()->value();
     const auto below = std::ranges::upper_bound(mRowTops, y);
     return y < 0 ? NSNotFound : static_cast<std::size_t>(below - mRowTops.begin() - 1);
 }
 
-std::size_t CollectionTableView::ItemAt(const QPoint& viewportPoint) const {
+std::size_t CollectionTableView::itemAt(const QPoint& viewportPoint) const {
     const int pitch = std::max(mColumnWidth + intercellSpacing.width(), 1);
     const int x = QStyle::visualPos(layoutDirection(), viewport()->rect(), viewportPoint).x();
     const auto column = static_cast<std::size_t>(x / pitch);
-    return x >= 0 && column < mColumnCount ? itemIndexForColumn(column, RowAt(viewportPoint.y()))
+    return x >= 0 && column < mColumnCount ? itemIndexForColumn(column, rowAt(viewportPoint.y()))
                                            : NSNotFound;
 }
 

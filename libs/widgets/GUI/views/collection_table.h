@@ -88,7 +88,7 @@ public:
     void layoutTable();
 
     int displayWidth() const;
-    std::size_t columnCount() const { return mColumnCount > 0 ? mColumnCount : FittingColumns(); }
+    std::size_t columnCount() const { return mColumnCount > 0 ? mColumnCount : fittingColumns(); }
     std::size_t rowCount() const { return mRowTops.size() - 1; }
     const std::vector<std::size_t>& tableViewItems() const { return mDisplayList; }  // item indexes
     std::size_t itemIndexForColumn(std::size_t column, std::size_t row) const;
@@ -128,28 +128,28 @@ private:
     void focusInEvent(QFocusEvent* event) override;
     void focusOutEvent(QFocusEvent* event) override;
 
-    std::size_t FittingColumns() const;
+    std::size_t fittingColumns() const;
     void rebuildDisplayTableContents(const CollectionTableViewDelegate::Items_t& items);
-    void UpdateScrollBar();
-    std::size_t ItemCount() const { return mDisplayIndexes.size(); }
-    bool IsHeader(std::size_t item) const;
-    std::size_t RowAt(int viewportY) const;
-    std::size_t ItemAt(const QPoint& viewportPoint) const;
+    void updateScrollBar();
+    std::size_t itemCount() const { return mDisplayIndexes.size(); }
+    bool isHeader(std::size_t item) const;
+    std::size_t rowAt(int viewportY) const;
+    std::size_t itemAt(const QPoint& viewportPoint) const;
 
-    void ClearSelectionState();
-    void Click(std::size_t item, bool toggles, bool extends);
-    void Toggle(std::size_t item);
-    std::size_t CurrentItem() const;  // the one among the selected that has the focus
-    void ShowMenuAt(const QInputEvent& event, const QPoint& viewportPoint);
-    void ShowMenuBesideSelection(const QInputEvent& event);
-    void ShowMenu(const QInputEvent& event, const QPoint& viewportPoint);
-    QPixmap DragImage(const QMouseEvent& event, QPoint& offset);
+    void clearSelectionState();
+    void click(std::size_t item, bool toggles, bool extends);
+    void toggle(std::size_t item);
+    std::size_t currentItem() const;  // the one among the selected that has the focus
+    void showMenuAt(const QInputEvent& event, const QPoint& viewportPoint);
+    void showMenuBesideSelection(const QInputEvent& event);
+    void showMenu(const QInputEvent& event, const QPoint& viewportPoint);
+    QPixmap dragImage(const QMouseEvent& event, QPoint& offset);
 
     // Where an arrow key leads, past all headers; NSNotFound at the edge.
-    std::size_t ItemAbove(std::size_t item) const;
-    std::size_t ItemBelow(std::size_t item) const;
-    std::size_t ItemBefore(std::size_t item) const;
-    std::size_t ItemAfter(std::size_t item) const;
+    std::size_t itemAbove(std::size_t item) const;
+    std::size_t itemBelow(std::size_t item) const;
+    std::size_t itemBefore(std::size_t item) const;
+    std::size_t itemAfter(std::size_t item) const;
 
     CollectionTableViewDelegate* mDelegate = nullptr;
     std::size_t mColumnCount = 0;

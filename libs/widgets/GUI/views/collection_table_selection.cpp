@@ -15,7 +15,7 @@ void CollectionTableView::selectItemsWithIndexSet(IndexSet_t items) {
 }
 
 void CollectionTableView::selectItemsInclusivelyFromIndex(std::size_t first, std::size_t last) {
-    const std::size_t end = last < ItemCount() ? last + 1 : ItemCount();
+    const std::size_t end = last < itemCount() ? last + 1 : itemCount();
     IndexSet_t items;
     for (auto header = std::ranges::lower_bound(mHeaders, first); first < end;) {
         const std::size_t stop = header != mHeaders.end() ? std::min(*header++, end) : end;
@@ -28,7 +28,7 @@ void CollectionTableView::selectItemsInclusivelyFromIndex(std::size_t first, std
 }
 
 void CollectionTableView::selectControlClickAtIndex(std::size_t item) {
-    if (item < ItemCount() && !IsHeader(item) && !mSelection.contains(item) &&
+    if (item < itemCount() && !isHeader(item) && !mSelection.contains(item) &&
         mDelegate != nullptr && mDelegate->canSelectIndexes(IndexSet_t(item)).value_or(false)) {
         selectOneIndex(item);
     }
@@ -36,13 +36,13 @@ void CollectionTableView::selectControlClickAtIndex(std::size_t item) {
 
 void CollectionTableView::deselectAll() {
     if (allowsEmptySelection) {
-        ClearSelectionState();
+        clearSelectionState();
         mPreDragSelection = {};
     }
 }
 
 bool CollectionTableView::canDragRowsAtPoint(const QPoint& viewportPoint) const {
-    const std::size_t item = ItemAt(viewportPoint);
+    const std::size_t item = itemAt(viewportPoint);
     const bool wasJustDeselected = !mSelection.contains(item) && mPreDragSelection.contains(item);
     return item != NSNotFound && !wasJustDeselected && mDelegate != nullptr &&
            !mDelegate->selectionContainsMissingObjects(mSelection);
@@ -58,22 +58,22 @@ void CollectionTableView::mousePressEvent(QMouseEvent* event) {
     mPreDragSelection = mSelection;
     mDragStart.reset();
     if (keys.testFlag(Qt::MetaModifier)) {
-        ShowMenuAt(*event, point);
+        showMenuAt(*event, point);
         return;
     }
-    std::size_t item = ItemAt(point);
+    std::size_t item = itemAt(point);
     if (item != NSNotFound && mDelegate != nullptr &&
         !mDelegate->canSelectIndexes(IndexSet_t(item)).value_or(true)) {
         item = NSNotFound;
     }
     const bool toggles = keys.testFlag(Qt::ControlModifier) || commandClickDefault;
-    Click(item, toggles, keys.testFlag(Qt::ShiftModifier) && !toggles);
+    click(item, toggles, keys.testFlag(Qt::ShiftModifier) && !toggles);
     mDragStart = point;
 }
 
 void CollectionTableView::mouseDoubleClickEvent(QMouseEvent* event) {
-    const std::size_t item = ItemAt(event->position().toPoint());
-    if (event->button() == Qt::LeftButton && item != NSNotFound && !IsHeader(item) &&
+    const std::size_t item = itemAt(event->position().toPoint());
+    if (event->button() == Qt::LeftButton && item != NSNotFound && !isHeader(item) &&
         mDelegate != nullptr && mDelegate->takesDoubleClicks()) {
         mPreDragSelection = mSelection;
         selectOneIndex(item);
@@ -96,7 +96,7 @@ void CollectionTableView::mouseMoveEvent(QMouseEvent* event) {
     QPoint offset;
     auto* drag = new QDrag(this);
     drag->setMimeData(data.release());
-    drag->setPixmap(DragImage(*event, offset));
+    drag->setPixmap(dragImage(*event, offset));
     drag->setHotSpot(offset);
     mDragStart.reset();
     drag->exec(Qt::CopyAction | Qt::MoveAction, Qt::CopyAction);
@@ -104,9 +104,9 @@ void CollectionTableView::mouseMoveEvent(QMouseEvent* event) {
 
 void CollectionTableView::contextMenuEvent(QContextMenuEvent* event) {
     if (event->reason() == QContextMenuEvent::Keyboard) {
-        ShowMenuBesideSelection(*event);
+        showMenuBesideSelection(*event);
     } else {
-        ShowMenuAt(*event, viewport()->mapFromGlobal(event->globalPos()));
+        showMenuAt(*event, viewport()->mapFromGlobal(event->globalPos()));
     }
 }
 
@@ -116,19 +116,19 @@ void CollectionTableView::keyPressEvent(QKeyEvent* event) {
         key = key == Qt::Key_Left ? Qt::Key_Right : Qt::Key_Left;
     }
     const bool goesBack = key == Qt::Key_Up || key == Qt::Key_Left;
-    if (!(goesBack || key == Qt::Key_Down || key == Qt::Key_Right) || ItemCount() == 0) {
+    if (!(goesBack || key == Qt::Key_Down || key == Qt::Key_Right) || itemCount() == 0) {
         return;
     }
     const std::size_t first = mSelection.firstIndex();
     const std::size_t last = mSelection.lastIndex();
     const std::size_t from = mSelection.empty() ? mAnchor : goesBack ? first : last;
-    if (from >= ItemCount()) {
-        Click(IsHeader(0) ? ItemAfter(0) : 0, false, false);
+    if (from >= itemCount()) {
+        click(isHeader(0) ? itemAfter(0) : 0, false, false);
         scrollRowToVisible(rowForItemIndex(mAnchor));
         return;
     }
-    const std::size_t to = goesBack ? (key == Qt::Key_Up ? ItemAbove(from) : ItemBefore(from))
-                                    : (key == Qt::Key_Down ? ItemBelow(from) : ItemAfter(from));
+    const std::size_t to = goesBack ? (key == Qt::Key_Up ? itemAbove(from) : itemBefore(from))
+                                    : (key == Qt::Key_Down ? itemBelow(from) : itemAfter(from));
     if (mSelection.empty() || !event->modifiers().testFlag(Qt::ShiftModifier)) {
         mAnchor = to != NSNotFound ? to : from;
         selectOneIndex(mAnchor);
@@ -147,21 +147,21 @@ void CollectionTableView::focusOutEvent(QFocusEvent* /*event*/) {
     viewport()->update();
 }
 
-void CollectionTableView::ClearSelectionState() {
+void CollectionTableView::clearSelectionState() {
     mAnchor = NSNotFound;
     selectItemsWithIndexSet({});
 }
 
-void CollectionTableView::Click(std::size_t item, bool toggles, bool extends) {
+void CollectionTableView::click(std::size_t item, bool toggles, bool extends) {
     const bool isSelected = mSelection.contains(item);
     if (!toggles && !extends && !isSelected) {
-        ClearSelectionState();
+        clearSelectionState();
     }
     if (item == NSNotFound) {
         return;
     }
     if (toggles) {
-        Toggle(item);
+        toggle(item);
     } else if (!isSelected) {
         const bool isRange = extends && !mSelection.empty();
         selectItemsInclusivelyFromIndex(isRange ? std::min(mSelection.firstIndex(), item) : item,
@@ -170,7 +170,7 @@ void CollectionTableView::Click(std::size_t item, bool toggles, bool extends) {
     }
 }
 
-void CollectionTableView::Toggle(std::size_t item) {
+void CollectionTableView::toggle(std::size_t item) {
     viewport()->update();
     if (!mSelection.contains(item)) {
         mSelection.add(item, item);
@@ -180,25 +180,25 @@ void CollectionTableView::Toggle(std::size_t item) {
     mAnchor = mAnchor == item ? mSelection.lastIndex() : mAnchor;
 }
 
-std::size_t CollectionTableView::CurrentItem() const {
+std::size_t CollectionTableView::currentItem() const {
     return mSelection.contains(mAnchor) ? mAnchor : mSelection.firstIndex();
 }
 
 // What the user chooses is done to the selection, so there is no menu over an item outside it.
-void CollectionTableView::ShowMenuAt(const QInputEvent& event, const QPoint& viewportPoint) {
-    const std::size_t item = ItemAt(viewportPoint);
+void CollectionTableView::showMenuAt(const QInputEvent& event, const QPoint& viewportPoint) {
+    const std::size_t item = itemAt(viewportPoint);
     selectControlClickAtIndex(item);
     if (item == NSNotFound || mSelection.contains(item)) {
-        ShowMenu(event, viewportPoint);
+        showMenu(event, viewportPoint);
     }
 }
 
-void CollectionTableView::ShowMenuBesideSelection(const QInputEvent& event) {
-    scrollRowToVisible(rowForItemIndex(CurrentItem()));
-    ShowMenu(event, frameForItemIndex(CurrentItem()).center());
+void CollectionTableView::showMenuBesideSelection(const QInputEvent& event) {
+    scrollRowToVisible(rowForItemIndex(currentItem()));
+    showMenu(event, frameForItemIndex(currentItem()).center());
 }
 
-void CollectionTableView::ShowMenu(const QInputEvent& event, const QPoint& viewportPoint) {
+void CollectionTableView::showMenu(const QInputEvent& event, const QPoint& viewportPoint) {
     if (mDelegate == nullptr || mSelection.empty()) {
         return;
     }
@@ -209,8 +209,8 @@ void CollectionTableView::ShowMenu(const QInputEvent& event, const QPoint& viewp
     }
 }
 
-QPixmap CollectionTableView::DragImage(const QMouseEvent& event, QPoint& offset) {
-    const QRect cell = frameForItemIndex(ItemAt(*mDragStart));
+QPixmap CollectionTableView::dragImage(const QMouseEvent& event, QPoint& offset) {
+    const QRect cell = frameForItemIndex(itemAt(*mDragStart));
     offset = *mDragStart - cell.topLeft();
     if (const auto image = mDelegate->dragImageForSelectedIndexes(mSelection, event, offset)) {
         return *image;
@@ -218,39 +218,39 @@ QPixmap CollectionTableView::DragImage(const QMouseEvent& event, QPoint& offset)
     return overlayDragImage(viewport()->grab(cell), mSelection.count());
 }
 
-std::size_t CollectionTableView::ItemAbove(std::size_t item) const {
-    const std::size_t above = ItemBefore(itemIndexForColumn(0, rowForItemIndex(item)));
+std::size_t CollectionTableView::itemAbove(std::size_t item) const {
+    const std::size_t above = itemBefore(itemIndexForColumn(0, rowForItemIndex(item)));
     if (above == NSNotFound || columnForItemIndex(above) <= columnForItemIndex(item)) {
         return above;
     }
     return above - (columnForItemIndex(above) - columnForItemIndex(item));
 }
 
-std::size_t CollectionTableView::ItemBelow(std::size_t item) const {
+std::size_t CollectionTableView::itemBelow(std::size_t item) const {
     std::size_t row = rowForItemIndex(item) + 1;
-    while (IsHeader(itemIndexForColumn(0, row))) {
+    while (isHeader(itemIndexForColumn(0, row))) {
         ++row;
     }
     std::size_t below = itemIndexForColumn(0, row);
     for (std::size_t steps = columnForItemIndex(item);
-         steps > 0 && below + 1 < ItemCount() && !IsHeader(below + 1); --steps) {
+         steps > 0 && below + 1 < itemCount() && !isHeader(below + 1); --steps) {
         ++below;
     }
     return below;
 }
 
-std::size_t CollectionTableView::ItemBefore(std::size_t item) const {
+std::size_t CollectionTableView::itemBefore(std::size_t item) const {
     while (item > 0) {
-        if (!IsHeader(--item)) {
+        if (!isHeader(--item)) {
             return item;
         }
     }
     return NSNotFound;
 }
 
-std::size_t CollectionTableView::ItemAfter(std::size_t item) const {
-    while (++item < ItemCount()) {
-        if (!IsHeader(item)) {
+std::size_t CollectionTableView::itemAfter(std::size_t item) const {
+    while (++item < itemCount()) {
+        if (!isHeader(item)) {
             return item;
         }
     }

@@ -53,23 +53,23 @@ void GUIFadeWindowController::awakeFromNib() {
 }
 
 void GUIFadeWindowController::showWindow() {
-    const bool fades = CanFade() && !mWindow->isVisible();
-    ShowWithOpacity(fades ? 0 : 1);
+    const bool fades = canFade() && !mWindow->isVisible();
+    showWithOpacity(fades ? 0 : 1);
     if (fades) {
-        FadeTo(1, cFadeInDuration);
+        fadeTo(1, cFadeInDuration);
     }
 }
 
 void GUIFadeWindowController::showWindowWithoutAnimation() {
-    ShowWithOpacity(1);
+    showWithOpacity(1);
 }
 
 void GUIFadeWindowController::close() {
-    if (!CanFade() || !mWindow->isVisible()) {
+    if (!canFade() || !mWindow->isVisible()) {
         closeWithoutAnimation();
     } else if (!mCloseTimer.isActive()) {
         mCloseTimer.start(cCloseDelay);
-        FadeTo(0, cFadeOutDuration);
+        fadeTo(0, cFadeOutDuration);
     }
 }
 
@@ -88,7 +88,7 @@ bool GUIFadeWindowController::eventFilter(QObject* /*watched*/, QEvent* event) {
     return true;
 }
 
-bool GUIFadeWindowController::CanFade() const {
+bool GUIFadeWindowController::canFade() const {
     if (!mAwakeFromNibCalled) {
         win::Log(
             L"TSFadeWindowController's awakeFromNib wasn't called, won't fade. Try adding [super "
@@ -97,7 +97,7 @@ bool GUIFadeWindowController::CanFade() const {
     return mAwakeFromNibCalled;
 }
 
-void GUIFadeWindowController::FadeTo(double opacity, std::chrono::milliseconds duration) {
+void GUIFadeWindowController::fadeTo(double opacity, std::chrono::milliseconds duration) {
     mFade.stop();
     mFade.setStartValue(mWindow->windowOpacity());
     mFade.setEndValue(opacity);
@@ -105,7 +105,7 @@ void GUIFadeWindowController::FadeTo(double opacity, std::chrono::milliseconds d
     mFade.start();
 }
 
-void GUIFadeWindowController::ShowWithOpacity(double opacity) {
+void GUIFadeWindowController::showWithOpacity(double opacity) {
     mCloseTimer.stop();
     mFade.stop();
     mWindow->setWindowOpacity(opacity);

@@ -33,9 +33,9 @@ protected:
     bool eventFilter(QObject* watched, QEvent* event) override;
 
 private:
-    bool CanFade() const;
-    void FadeTo(double opacity, std::chrono::milliseconds duration);
-    void ShowWithOpacity(double opacity);
+    bool canFade() const;
+    void fadeTo(double opacity, std::chrono::milliseconds duration);
+    void showWithOpacity(double opacity);
 
     std::unique_ptr<QWidget> mWindow;
     QPropertyAnimation mFade;

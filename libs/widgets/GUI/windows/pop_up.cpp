@@ -115,7 +115,7 @@ void GUIPopUpWindowController::updatePopUp() {
 }
 
 void GUIPopUpWindowController::close() {
-    CloseChildWindows();
+    closeChildWindows();
     GUIFadeWindowController::close();
 }
 
@@ -140,7 +140,7 @@ bool GUIPopUpWindowController::eventFilter(QObject* watched, QEvent* event) {
 }
 
 void GUIPopUpWindowController::popUpWillClose() {
-    CloseChildWindows();
+    closeChildWindows();
     if (parentWindow) {
         removeChildWindow(*parentWindow, window());
     }
@@ -149,7 +149,7 @@ void GUIPopUpWindowController::popUpWillClose() {
     }
 }
 
-void GUIPopUpWindowController::CloseChildWindows() {
+void GUIPopUpWindowController::closeChildWindows() {
     for (QWidget* child : childWindows(window())) {
         child->close();
     }

@@ -83,7 +83,7 @@ private:
     void windowWillShow() override;
     bool eventFilter(QObject* watched, QEvent* event) override;
     void popUpWillClose();
-    void CloseChildWindows();
+    void closeChildWindows();
 
     GUIPopUpView* mPopUpView;
     QScrollArea* mScrollView;

@@ -55,7 +55,7 @@ void GUIMouseTipWindowController::showTipText(const QString& text) {
     const QSize needed = mTextField->sizeHint();
     mTextField->resize(needed.width() + 2 * cTipMargin, std::max(needed.height(), cLeastTipHeight));
     mWindow.resize(mTextField->size());
-    FollowPointer();
+    followPointer();
     mWindow.setWindowOpacity(1);
     mWindow.show();
     mTimer.start(cTick);
@@ -76,7 +76,7 @@ void GUIMouseTipWindowController::applicationDidBecomeActive() {
 }
 
 void GUIMouseTipWindowController::timerFired() {
-    FollowPointer();
+    followPointer();
     mElapsedTime += cTick;
     if (mElapsedTime <= cTipLife) {
         return;
@@ -88,7 +88,7 @@ void GUIMouseTipWindowController::timerFired() {
     }
 }
 
-void GUIMouseTipWindowController::FollowPointer() {
+void GUIMouseTipWindowController::followPointer() {
     mWindow.move(QCursor::pos() + cPointerToBottomLeft +
                  QPoint(tipOffset.width(), -tipOffset.height() - mWindow.height()));
 }
@@ -104,14 +104,14 @@ GUITextPopoverController::GUITextPopoverController()
 void GUITextPopoverController::showTextPopover(const QString& text, const QRect& rect,
                                                const QWidget& view, Qt::Edge preferredEdge,
                                                bool isCritical) {
-    SetContent(text, Qt::PlainText, isCritical);
+    setContent(text, Qt::PlainText, isCritical);
     mPopover.showRelativeToRect(rect, view, preferredEdge);
 }
 
 void GUITextPopoverController::showAttributedTextPopover(const QString& html, const QRect& rect,
                                                          const QWidget& view,
                                                          Qt::Edge preferredEdge, bool isCritical) {
-    SetContent(html, Qt::RichText, isCritical);
+    setContent(html, Qt::RichText, isCritical);
     mPopover.showRelativeToRect(rect, view, preferredEdge);
 }
 
@@ -128,7 +128,7 @@ void GUITextPopoverController::sizePopoverToFit() {
     }
 }
 
-void GUITextPopoverController::SetContent(const QString& text, Qt::TextFormat format,
+void GUITextPopoverController::setContent(const QString& text, Qt::TextFormat format,
                                           bool isCritical) {
     mImageView->setPixmap(
         imageNamed(isCritical ? "notif_icon_critical" : "notif_icon_informative"));

@@ -29,7 +29,7 @@ private:
     GUIMouseTipWindowController();
     bool canBecomeKeyWindow() const override { return false; }
     void timerFired();
-    void FollowPointer();
+    void followPointer();
 
     GUIGlassWindow mWindow;
     QLabel* mTextField;
@@ -52,7 +52,7 @@ public:
     Popover_t& popover() { return mPopover; }
 
 private:
-    void SetContent(const QString& text, Qt::TextFormat format, bool isCritical);
+    void setContent(const QString& text, Qt::TextFormat format, bool isCritical);
 
     Popover_t mPopover;
     QLabel* mImageView;

@@ -67,7 +67,7 @@ bool AddressLinkCache::addLinkIdToCache(std::uint32_t mapId, std::uint32_t link,
 }
 
 bool AddressLinkCache::checkThisIterationForLink(std::uint32_t mapId, std::uint32_t link) const {
-    const MapIdCacheInfo* const info = Find(mapId);
+    const MapIdCacheInfo* const info = find(mapId);
     return info && std::ranges::count(info->links, link) != 0;
 }
 
@@ -83,7 +83,7 @@ Status_t AddressLinkCache::getMapIdsForIteration(std::vector<std::uint32_t>& map
 
 Status_t AddressLinkCache::getDesiredAddressForMap(std::uint32_t mapId,
                                                    MapIdCacheInfo& info) const {
-    const MapIdCacheInfo* const found = mIsFilled ? Find(mapId) : nullptr;
+    const MapIdCacheInfo* const found = mIsFilled ? find(mapId) : nullptr;
     info = found ? *found : MapIdCacheInfo();
     return found ? Status_t::Ok : Status_t::NotFound;
 }
@@ -95,7 +95,7 @@ void AddressLinkCache::setSearchIteration(std::uint32_t iteration) {
     }
 }
 
-const AddressLinkCache::MapIdCacheInfo* AddressLinkCache::Find(std::uint32_t mapId) const {
+const AddressLinkCache::MapIdCacheInfo* AddressLinkCache::find(std::uint32_t mapId) const {
     const bool isKnown = mIteration < mRings.size() && mRings[mIteration].maps.contains(mapId);
     return isKnown ? &mRings[mIteration].maps.at(mapId) : nullptr;
 }

@@ -61,7 +61,7 @@ private:
         std::map<std::uint32_t, MapIdCacheInfo> maps = {};
     };
 
-    const MapIdCacheInfo* Find(std::uint32_t mapId) const;
+    const MapIdCacheInfo* find(std::uint32_t mapId) const;
 
     bool mDoIterations;
     bool mExactMatchFound = false;
