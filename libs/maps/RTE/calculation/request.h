@@ -51,7 +51,7 @@ inline constexpr std::uint32_t gcCarpoolLanes = 1 << 12;
 inline constexpr std::uint32_t gcLinkTypes = 1 << 13;
 inline constexpr std::uint32_t gcSurfaces = 1 << 14;
 inline constexpr std::uint32_t gcDynamicCosts = 1 << 15;
-inline constexpr std::uint32_t gcLastSurface = 1 << 16;
+inline constexpr std::uint32_t gcLastSurface = 1 << 16;  // tunnels
 inline constexpr std::uint32_t gcVignettes = 1 << 17;
 inline constexpr std::uint32_t gcPropane = 1 << 18;
 }  // namespace relaxed

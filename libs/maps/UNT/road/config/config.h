@@ -301,7 +301,9 @@ struct MDB_rte_cfg_type {
     // Avoidance levels.
     std::uint8_t narrow_level = avoidance::gcAvoidStrongly;
     std::array<std::uint8_t, link_type::gcCount> link_type_levels{};
-    std::array<std::uint8_t, 4> surface_levels{};  // by grade; 1 and 2 are unpaved
+    // By grade, of which 1 and 2 are unpaved. The last is that of tunnels: gcAvoidStrongly forbids
+    // them, and a lower level does nothing.
+    std::array<std::uint8_t, 4> surface_levels{};
 
     // Files of costs between partitions, as a lower bound for long trips.
     bool use_ppd = true;
