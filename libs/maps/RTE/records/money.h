@@ -8,7 +8,7 @@
 
 namespace unt {
 
-// Where a fee comes from.
+// Where a fee comes from: a toll database, or else the map.
 enum class FeeKind_t : std::uint8_t { None = 0, Database = 1, Fixed = 2, ByEntry = 3 };
 
 // The sum of the fees of one kind and currency. One without either is empty.

@@ -7,6 +7,7 @@
 #include "RTE/restrictions/node_site.h"
 
 // Adds up the tolls of a route that was found, in the search's `money_ids`, which must be there.
+// The configuration's vignettes change what the search prefers, but not this sum.
 //
 // The forward half of a route is gone through from each node back to the one before it, and the
 // backward half from each to the next.

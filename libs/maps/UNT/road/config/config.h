@@ -334,7 +334,7 @@ struct MDB_rte_cfg_type {
     std::array<std::uint32_t, 4> window_secs = {1200, 600, 2400, 600};
 
     // Tolls.
-    bool toll_paid = false;  // links that the caller marks as passed cost no toll
+    bool toll_paid = false;  // vignettes are priced, in place of their roads' tolls
     const Vignette_t* vignettes = nullptr;
     std::uint32_t vignette_count = 0;
 
