@@ -7,6 +7,8 @@
 // between them ("GPX", "gpx") and stays as it is: some devices look for exactly that.
 namespace dxh {
 
+// The description file, by which a storage is known as that of a device. IOM/volumes.cpp and
+// MTP/objects/tree.cpp stand below this library, and spell it for themselves.
 inline constexpr wchar_t gcBrelkoDeviceXmlRelativePath[] = L"Brelko/BrelkoDevice.xml";
 inline constexpr wchar_t gcBrelkoDeviceFileName[] = L"BrelkoDevice.XML";  // in a proxy's folder
 inline constexpr wchar_t gcCardIdFileRelativePath[] = L"Id.txt";
