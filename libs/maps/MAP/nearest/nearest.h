@@ -42,7 +42,7 @@ public:
                                                     0xFF,       0xFF,       0xFFFF, 0xFFFF};
 
         std::uint32_t index = unt::gcNone;
-        glo::Optional_t<mpl::Map_t> map;  // known in everything that was found
+        glo::Optional_t<mpl::Map_t> map;  // known in all that was found, which keeps it open
         std::uint32_t clipRegion = unt::gcNone;
         std::uint16_t type = 0;
         std::uint8_t subtype = 0;
