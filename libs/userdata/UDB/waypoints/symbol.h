@@ -7,7 +7,8 @@
 
 namespace udb {
 
-// The picture that marks a waypoint. Only the numbers that the code speaks of have names here.
+// The picture that marks a waypoint. Only the numbers that the code speaks of have names here. What
+// the others show is told by the texts (udb.strings): look there before you add one.
 enum class Symbol_t : int {
     FirstBuiltIn = 0,
     Dot = 18,  // of via points, and in the place of symbols that an old file can't hold
