@@ -35,7 +35,7 @@ public:
         AfterMapBorder = 21,
         StartOfLeg = 22,
         EndOfLeg = 23,
-        KeepLeft = 24,
+        KeepLeft = 24,  // at forks of any roads, not only motorways
         KeepRight = 25,
         RoadChange = 26,
         TollBooth = 27
