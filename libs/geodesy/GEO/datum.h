@@ -39,7 +39,7 @@ inline constexpr Spheroid_t gcTaiwan{6378155, 1 / 298.25};
 inline constexpr Spheroid_t gcXian1980{6378140, 1 / 298.25722101};  // one digit short of GRS 80
 
 // The datums that positions can be shown in, by the numbers that the settings keep: all from 0 to
-// 131. Only those that the code refers to have a name here; datums.h has the table.
+// 131. Only those that the code refers to have a name here; datums.cpp has the table.
 enum class Datums_t : int {
     Ch1903 = 25,
     Netherlands = 32,
