@@ -19,7 +19,8 @@ inline constexpr SearchType_t gcFromNearestName = 0;  // and on to the end of th
 inline constexpr SearchType_t gcOnlyMatchingNames = 3;
 
 // The beginning of a name, as it was typed. It is kept in capitals and in the encoding of the map
-// or index, and cut to the longest name that those can have.
+// or index, and cut to the longest name that those can have. No other spelling of it is tried, such
+// as ST for SAINT.
 class NameCriteria_t {
 public:
     NameCriteria_t(const std::wstring& text, unsigned int encoding, SearchType_t type);

@@ -6,7 +6,7 @@
 #include <string_view>
 #include <vector>
 
-// Compares names that may be misspelt. Characters are bytes.
+// Compares names that may be misspelt. Characters are bytes. No search by name uses it.
 namespace unt {
 
 // How many characters must be put in, taken out or changed to make one text the other. Once that is
