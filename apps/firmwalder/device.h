@@ -124,7 +124,8 @@ public:
     virtual bool isEjected() const { return false; }
 
     virtual bool isDeviceAvailable() const = 0;
-    // Gives a device that restarts half a minute to come back.
+    // Gives a device that restarts half a minute to come back. It enters no phase, so the user goes
+    // on seeing the one before.
     bool waitForAvailability() const;
 
 protected:

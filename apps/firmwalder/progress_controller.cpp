@@ -7,6 +7,7 @@ namespace app {
 
 namespace {
 
+// By the numbers of net::Phase_t and thr::TransferPhase_t.
 constexpr const char* cNetPhases[] = {"Initializing...", "Connecting to server...",
                                       "Downloading...", "Updating...", "Updating..."};
 
