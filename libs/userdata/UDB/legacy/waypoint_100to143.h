@@ -22,8 +22,8 @@ struct WaypointId100to143_t {
 
     // By name, whatever the case. Nodes may share a name, so then by their feature.
     friend bool operator<(const WaypointId100to143_t& a, const WaypointId100to143_t& b) {
-        return std::tie(a.name.UpperStr(), a.mapId, a.linkId, a.extFeatureId.Bytes()) <
-               std::tie(b.name.UpperStr(), b.mapId, b.linkId, b.extFeatureId.Bytes());
+        return std::forward_as_tuple(a.name.UpperStr(), a.mapId, a.linkId, a.extFeatureId.Bytes()) <
+               std::forward_as_tuple(b.name.UpperStr(), b.mapId, b.linkId, b.extFeatureId.Bytes());
     }
 
     Name_t name;

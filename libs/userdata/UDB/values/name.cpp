@@ -11,7 +11,7 @@ void Name_t::Str(const std::wstring& text) {
     // These six in every locale: a file must give the same keys wherever it is read.
     constexpr wchar_t cWhiteSpace[] = L" \t\n\v\f\r";
     mText = text.substr(0, text.find_last_not_of(cWhiteSpace) + 1);
-    mUpper = glo::toupperstr(mText);
+    mUpper = plat::ReadableUtf8(glo::toupperstr(mText));
 }
 
 void Name_t::Read(doc::Input_t& in) {

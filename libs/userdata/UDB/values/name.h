@@ -4,6 +4,7 @@
 #include <string>
 
 #include "DOC/fwd.h"
+#include "plat/utf8.h"
 
 namespace udb {
 
@@ -18,7 +19,7 @@ public:
 
     const std::wstring& Str() const { return mText; }
     void Str(const std::wstring& text);
-    const std::wstring& UpperStr() const { return mUpper; }
+    std::wstring UpperStr() const { return plat::ReadableWide(mUpper); }
 
     bool Equals(const Name_t& other) const { return mText == other.mText; }  // case counts
 
@@ -30,8 +31,10 @@ public:
     void Write(doc::Output_t& out) const;
 
 private:
+    // In UTF-8, whose order is that of the characters. A usual name then lies in the object itself,
+    // so that looking for a key in a large table reads no memory besides the keys.
+    std::string mUpper;
     std::wstring mText;
-    std::wstring mUpper;
 };
 
 }  // namespace udb
