@@ -40,6 +40,8 @@ public:
     Extensions_t& operator=(const Extensions_t&) = default;
     Extensions_t& operator=(Extensions_t&& other) noexcept;
 
+    bool empty() const { return mExtensions.empty() && mRaw.empty(); }
+
     // Empty when there is none. One that its own kind can't read is dropped.
     template <typename Kind>
     std::shared_ptr<const Kind> GetExtension(unsigned int number) const {

@@ -28,6 +28,8 @@ public:
     explicit Thumbnail_t(const std::wstring& photoPath);
     Thumbnail_t(glo::AutoPtr<gdi::CoreGraphicsImage_t> image, const std::wstring& photoPath);
 
+    // It has neither an image nor the name of a file.
+    bool empty() const { return !mImage && mSourcePath.empty() && !mFile.HasName(); }
     // False also when the side file is missing or damaged, and for an empty image.
     bool HasImage() const;
     const gdi::CoreGraphicsImage_t& Image() const;                  // ends the process without one

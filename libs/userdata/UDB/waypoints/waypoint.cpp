@@ -138,24 +138,24 @@ void Waypoint_t::ExtFeatureId(const ExtFeatureId_t& id) {
 }
 
 bool Waypoint_t::HasPhoto() const {
-    return IsSupportedImageFile(mPhotoPath);
+    return IsSupportedImageFile(PhotoPath());
 }
 
 void Waypoint_t::ResetPhotoImage(const std::wstring& path) {
-    if (path != mPhotoPath && IsSupportedImageFile(path)) {
+    if (path != PhotoPath() && IsSupportedImageFile(path)) {
         mPhotoPath = path;
         RefreshThumbnail();
     }
 }
 
 void Waypoint_t::RefreshThumbnail() {
-    if (win::FileExists(mPhotoPath)) {
-        Thumbnail(Thumbnail_t(mPhotoPath));
+    if (win::FileExists(PhotoPath())) {
+        Thumbnail(Thumbnail_t(PhotoPath()));
     }
 }
 
 bool Waypoint_t::FixPhotoPath() {
-    const std::wstring normalized = base::file::NormalizePath(mPhotoPath);
+    const std::wstring normalized = base::file::NormalizePath(PhotoPath());
     if (HasPhoto() || IsSupportedImageFile(normalized)) {
         return false;
     }
@@ -168,7 +168,9 @@ bool Waypoint_t::FixPhotoPath() {
 }
 
 void Waypoint_t::Duplicate() {
-    mThumbnail.Duplicate();
+    if (!mThumbnail.empty()) {
+        mThumbnail.Edit().Duplicate();
+    }
     if (mGeocacheData.IsKnown()) {
         mGeocacheData.GetValue().Duplicate();
     }
@@ -176,7 +178,7 @@ void Waypoint_t::Duplicate() {
 
 void Waypoint_t::CleanupFilesOnDisk() {
     if (HasPhoto()) {
-        RemoveOwnFile(mPhotoPath);
+        RemoveOwnFile(PhotoPath());
     }
 }
 

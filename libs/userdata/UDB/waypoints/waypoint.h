@@ -14,6 +14,7 @@
 #include "UDB/geocaches/geocache_data.h"
 #include "UDB/maps/map_ids.h"
 #include "UDB/values/links.h"
+#include "UDB/values/rare.h"
 #include "UDB/waypoints/contact_info.h"
 #include "UDB/waypoints/display_mode.h"
 #include "UDB/waypoints/symbol.h"
@@ -73,23 +74,23 @@ public:
     const Time_t& Expiration() const { return mExpiration; }
     void Expiration(const Time_t& time) { mExpiration = time; }
 
-    const std::wstring& Address() const { return mAddress; }
+    const std::wstring& Address() const { return *mAddress; }
     void Address(const std::wstring& street) { mAddress = street; }
-    const std::wstring& City() const { return mCity; }
+    const std::wstring& City() const { return *mCity; }
     void City(const std::wstring& city) { mCity = city; }
-    const std::wstring& State() const { return mState; }
+    const std::wstring& State() const { return *mState; }
     void State(const std::wstring& state) { mState = state; }
-    const std::wstring& Country() const { return mCountry; }
+    const std::wstring& Country() const { return *mCountry; }
     void Country(const std::wstring& country) { mCountry = country; }
-    const std::wstring& PostalCode() const { return mPostalCode; }
+    const std::wstring& PostalCode() const { return *mPostalCode; }
     void PostalCode(const std::wstring& code) { mPostalCode = code; }
 
-    const std::wstring& VideoPath() const { return mVideoPath; }
+    const std::wstring& VideoPath() const { return *mVideoPath; }
     void VideoPath(const std::wstring& path) { mVideoPath = path; }
     const glo::Optional_t<std::wstring>& AuxText() const { return mAuxText; }  // only carried along
     void AuxText(const glo::Optional_t<std::wstring>& text) { mAuxText = text; }
-    const Extensions_t& Extensions() const { return mExtensions; }
-    Extensions_t& Extensions() { return mExtensions; }
+    const Extensions_t& Extensions() const { return *mExtensions; }
+    Extensions_t& Extensions() { return mExtensions.Edit(); }
 
     // ----- Fields whose setters end with UpdateTimeStamp(), also when they change nothing.
 
@@ -139,10 +140,10 @@ public:
 
     const glo::Optional_t<GeocacheData_t>& GeocacheData() const { return mGeocacheData; }
     void GeocacheData(const GeocacheData_t& data) { mGeocacheData = data; }
-    const Thumbnail_t& Thumbnail() const { return mThumbnail; }
+    const Thumbnail_t& Thumbnail() const { return *mThumbnail; }
     void Thumbnail(const Thumbnail_t& thumbnail) { mThumbnail = thumbnail; }
 
-    const std::wstring& PhotoPath() const { return mPhotoPath; }
+    const std::wstring& PhotoPath() const { return *mPhotoPath; }
     void PhotoPath(const std::wstring& path) { mPhotoPath = path; }  // the same photo, elsewhere
     bool HasPhoto() const;  // the path names a supported image file that exists
     // Takes a new photo and makes its thumbnail. Ignores what is no supported image file.
@@ -205,7 +206,12 @@ private:
     void ReadLaterFields(doc::Input_t& in);
     void WriteLaterFields(doc::Output_t& out) const;
 
+    // What a search or a merge asks of all waypoints lies side by side.
     geo::Position_t mPosition;
+    Rare_t<std::wstring> mPhotoPath;
+    Rare_t<std::wstring> mVideoPath;
+    glo::Optional_t<GeocacheData_t> mGeocacheData;
+
     std::wstring mDescription;
     Number_t mProximity;
     DisplayMode_t mDisplayMode = DisplayMode_t::SymbolAndName;
@@ -213,28 +219,25 @@ private:
     Number_t mTemperature;
     Time_t mCreationTime;
     Time_t mTimeStamp;
-    std::wstring mCity;
-    std::wstring mState;
+    Rare_t<std::wstring> mCity;
+    Rare_t<std::wstring> mState;
     Number_t mAltitude;
     Number_t mDepth;
-    std::wstring mAddress;
+    Rare_t<std::wstring> mAddress;
     Links_t mLinks;
     Categories_t mCategories;
     ContactInfos_t mContactInfos;
-    std::wstring mCountry;
-    std::wstring mPostalCode;
-    Thumbnail_t mThumbnail;
-    glo::Optional_t<GeocacheData_t> mGeocacheData;
+    Rare_t<std::wstring> mCountry;
+    Rare_t<std::wstring> mPostalCode;
+    Rare_t<Thumbnail_t> mThumbnail;
     glo::Optional_t<std::int32_t> mSamples;
     Time_t mExpiration;
     MapIds_t mDestinationMapIds;
     MapIds_t mShapingMapIds;
     StackInfo_t mStack;
-    std::wstring mPhotoPath;
-    std::wstring mVideoPath;
     glo::Optional_t<std::wstring> mAuxText;
     std::vector<std::wstring> mUserCategories;
-    Extensions_t mExtensions;
+    Rare_t<Extensions_t> mExtensions;
 };
 
 }  // namespace udb

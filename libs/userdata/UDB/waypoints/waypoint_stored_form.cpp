@@ -21,13 +21,24 @@ bool HasAdventureField(const doc::Document_t& document) {
            document.DataVersion() < gcFirstVersionWithExtensions;
 }
 
-void ReadAdventureField(doc::Input_t& in, Extensions_t& extensions) {
+void ReadAdventureField(doc::Input_t& in, Rare_t<Extensions_t>& extensions) {
     glo::Optional_t<AdventureMetadata_t> adventure;
     in >> adventure;
     if (adventure.IsKnown()) {
-        extensions.AddOrReplaceExtension(
+        extensions.Edit().AddOrReplaceExtension(
             std::make_shared<AdventureMetadata_t>(adventure.GetValue()), 0);
     }
+}
+
+template <typename Value>
+doc::Input_t& operator>>(doc::Input_t& in, Rare_t<Value>& field) {
+    field = ReadValue<Value>(in);
+    return in;
+}
+
+template <typename Value>
+doc::Output_t& operator<<(doc::Output_t& out, const Rare_t<Value>& field) {
+    return out << *field;
 }
 
 }  // namespace
@@ -112,7 +123,7 @@ void Waypoint_t::WriteLaterFields(doc::Output_t& out) const {
         out << mCreationTime;
     }
     if (version >= cFirstVersionWithMediaPaths) {
-        WriteWorkspaceFilePath(mPhotoPath, out);
+        WriteWorkspaceFilePath(*mPhotoPath, out);
         out << mVideoPath;
     }
     if (version >= cFirstVersionWithAuxText) {
