@@ -51,6 +51,9 @@ public:
     std::pair<iterator, bool> insert(value_type&& entry) {
         return Index(mMap.insert(std::move(entry)));
     }
+    std::pair<iterator, bool> try_emplace(const Key& key, Value&& value) {
+        return Index(mMap.try_emplace(key, std::move(value)));
+    }
 
     // The entry stays where it is in memory, here and in rekey(), so references to it stay valid.
     // No other entry may have the new key.

@@ -128,7 +128,7 @@ public:
     wpt_iterator wpt_end() const { return mWaypoints.end(); }
     wpt_iterator wpt_find(const WaypointId_t& key) const { return mWaypoints.find(key); }
 
-    virtual wpt_iterator wpt_insert(const WaypointId_t& key, const Waypoint_t& waypoint);
+    virtual wpt_iterator wpt_insert(const WaypointId_t& key, Waypoint_t waypoint);
     wpt_iterator wpt_insert_new(const WaypointId_t& key, Waypoint_t& waypoint);  // stamps it first
     // The stored key takes the type and case of the given one only when position or proximity
     // change. A route-only waypoint may be missing: the result is then the end.
@@ -155,7 +155,7 @@ public:
     static void GloballyUniqueWptKey(WaypointId_t& key, const Databases_t& databases);
 
     // A step in changing waypoints. Tells no observer of the waypoint.
-    wpt_iterator WaypointInsert(const WaypointId_t& key, const Waypoint_t& waypoint);
+    wpt_iterator WaypointInsert(const WaypointId_t& key, Waypoint_t waypoint);
     void RemoveWptFromRtes(wpt_iterator& waypoint);
     // A step in changing waypoints. Journals nothing, and tells no observer of the waypoint.
     std::size_t PerformWaypointErase(const WaypointId_t& key);

@@ -276,7 +276,7 @@ void Database_t::MergeUserWaypointsInsert(const Database_t& source, wpt_iterator
     if (key.Type() == WaypointType_t::Geocache && copy.GeocacheData().IsKnown()) {
         geocache_merge_manage_symbol(source, theirs, copy);
     }
-    wpt_insert(key, copy);
+    wpt_insert(key, std::move(copy));
 }
 
 std::set<WaypointId_t> Database_t::MergeUserWaypointsConflict(const Database_t& source,

@@ -34,11 +34,11 @@ std::wstring PaddedNumber(std::uint32_t number) {
 
 }  // namespace
 
-wpt_iterator Database_t::wpt_insert(const WaypointId_t& key, const Waypoint_t& waypoint) {
+wpt_iterator Database_t::wpt_insert(const WaypointId_t& key, Waypoint_t waypoint) {
     CheckIsFree(mWaypoints, key);
     StartTransaction();
-    const wpt_iterator entry = WaypointInsert(Writable(key), waypoint);
-    mBroadcaster.wpt_insert(entry->first, waypoint);
+    const wpt_iterator entry = WaypointInsert(Writable(key), std::move(waypoint));
+    mBroadcaster.wpt_insert(entry->first, entry->second);
     FinishRedirect(rte_find(entry->first), entry->first, false);
     return entry;
 }
@@ -201,11 +201,11 @@ WaypointId_t Database_t::NextFreeWaypoint(const WaypointId_t& key, const Databas
     return candidate;
 }
 
-wpt_iterator Database_t::WaypointInsert(const WaypointId_t& key, const Waypoint_t& waypoint) {
+wpt_iterator Database_t::WaypointInsert(const WaypointId_t& key, Waypoint_t waypoint) {
     TableChanges(tables::Waypoints);
     RecordRoutesNaming(key);
     Record<WptInsert_t>(key);
-    const auto [entry, isNew] = mWaypoints.insert({key, waypoint});
+    const auto [entry, isNew] = mWaypoints.try_emplace(key, std::move(waypoint));
     base::Assert(isNew);
     RedirectVias(key, key);
     if (mStackDistance) {
