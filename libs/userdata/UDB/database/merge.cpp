@@ -33,14 +33,12 @@ Place_t<Key> FindPlace(const Key& key, const Record& record, const Table& source
     Key candidate = key;
     for (int number = 1;; ++number) {
         const auto ours = destination.find(candidate);
-        const auto theirs = source.find(candidate);
-        if (ours == destination.end()) {
-            if (theirs == source.end()) {
-                return {Writable(candidate), false};
+        const bool isFree = ours == destination.end();
+        if (isFree || (CanStandFor(ours->first, key) && ours->second.FuzzyEquals(record))) {
+            const auto theirs = source.find(candidate);
+            if (theirs == source.end() || (!isFree && theirs->second.FuzzyEquals(record))) {
+                return {isFree ? Writable(candidate) : ours->first, !isFree};
             }
-        } else if (CanStandFor(ours->first, key) && ours->second.FuzzyEquals(record) &&
-                   (theirs == source.end() || theirs->second.FuzzyEquals(record))) {
-            return {ours->first, true};
         }
         candidate = numbered(key, number);
     }
@@ -116,6 +114,9 @@ public:
     }
 
     void MergeRoutes() {
+        if (mSource.Routes().empty() && !mIsNameInUse) {
+            return;
+        }
         RouteRenames_t moved;
         // As copies: a route with an automatic name loses its key when its waypoint gets another.
         std::map<RouteId_t, Route_t> clashes;
@@ -169,6 +170,7 @@ private:
             }
             if (mSource.Waypoints().contains(newKey.GetValue())) {
                 mSource.UpdateRouteWaypointName(oldKey, newKey.GetValue());
+                mIsNameInUse = true;
             } else {
                 mSource.wpt_change_key(oldKey, newKey.GetValue());
             }
@@ -184,6 +186,7 @@ private:
     Database_t& mSource;
     Database_t& mDestination;
     WaypointRenames_t mRenames;
+    bool mIsNameInUse = false;  // by another waypoint of the source, which may yet give it up
 };
 
 // Calls insert(key, record) for each record of the source whose key the destination lacks.
