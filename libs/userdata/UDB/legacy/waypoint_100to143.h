@@ -22,8 +22,10 @@ struct WaypointId100to143_t {
 
     // By name, whatever the case. Nodes may share a name, so then by their feature.
     friend bool operator<(const WaypointId100to143_t& a, const WaypointId100to143_t& b) {
-        return std::forward_as_tuple(a.name.UpperStr(), a.mapId, a.linkId, a.extFeatureId.Bytes()) <
-               std::forward_as_tuple(b.name.UpperStr(), b.mapId, b.linkId, b.extFeatureId.Bytes());
+        const auto byName = a.name.Compare(b.name);
+        return byName != 0 ? byName < 0
+                           : std::tie(a.mapId, a.linkId, a.extFeatureId.Bytes()) <
+                                 std::tie(b.mapId, b.linkId, b.extFeatureId.Bytes());
     }
 
     Name_t name;

@@ -4,7 +4,6 @@
 #include <string>
 
 #include "DOC/fwd.h"
-#include "plat/utf8.h"
 
 namespace udb {
 
@@ -19,7 +18,7 @@ public:
 
     const std::wstring& Str() const { return mText; }
     void Str(const std::wstring& text);
-    std::wstring UpperStr() const { return plat::ReadableWide(mUpper); }
+    std::wstring UpperStr() const;
 
     bool Equals(const Name_t& other) const { return mText == other.mText; }  // case counts
 
@@ -31,8 +30,9 @@ public:
     void Write(doc::Output_t& out) const;
 
 private:
-    // In UTF-8, whose order is that of the characters. A usual name then lies in the object itself,
-    // so that looking for a key in a large table reads no memory besides the keys.
+    // The upper-cased copy in UTF-8, whose order is that of the characters. A usual name then lies
+    // in the object itself, so that looking for a key in a large table reads no memory besides the
+    // keys.
     std::string mUpper;
     std::wstring mText;
 };
