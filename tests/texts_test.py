@@ -16,6 +16,7 @@ KEYS = [
     rf"\b(?:localizedText|Get.Resource|Resource\w*)\(\s*L?{LITERAL},\s*L?((?:{LITERAL}\s*)+)[,)]",
     r'("IDS_\w*[^\W_]")',
 ]
+COMMENT = re.compile(r"^[ \t]*//.*", re.MULTILINE)
 
 
 def text_of(literals):
@@ -24,17 +25,18 @@ def text_of(literals):
 
 def main():
     project = Path(__file__).resolve().parent.parent
-    files = [path for folder in ("libs", "apps") for path in (project / folder).rglob("*.*")]
+    files = [path for folder in ("libs", "apps") for path in (project / folder).rglob("[!.]*.*")]
     known = set()
     for table in files:
         if table.suffix == ".strings" and table.parent.name == "en.lproj":
-            known.update(re.findall(r'^"((?:[^"\\]|\\.)*)" =', table.read_text(), re.MULTILINE))
+            known.update(re.findall(r'^"((?:[^"\\]|\\.)*)" =', table.read_text("utf-8"),
+                                    re.MULTILINE))
     asked = 0
     missing = []
     for path in files:
         if path.suffix not in (".cpp", ".h") or path.stem.endswith(("_test", "testing")):
             continue
-        source = path.read_text()
+        source = COMMENT.sub("", path.read_text("utf-8"))
         for pattern in KEYS:
             for found in re.finditer(pattern, source):
                 asked += 1
@@ -42,7 +44,7 @@ def main():
                 if key not in known:
                     line = source.count("\n", 0, found.start()) + 1
                     missing.append(f"{path.relative_to(project)}:{line}: {key}")
-    print(f"{asked} keys", *missing, sep="\n")
+    print(f"{asked} keys", *dict.fromkeys(missing), sep="\n")  # two patterns may find the same
     return 1 if missing else 0
 
 
