@@ -129,7 +129,7 @@ std::uint32_t SizeLimits(Avoids_t a) {
 
 std::uint32_t ClosuresAndUTurns(Avoids_t a) {
     const std::uint32_t bits =
-        When(a.cfg.restr_time_c == gcForbidden, gcClosures) | When(!a.cfg.allow_u_turns, gcUTurns);
+        When(a.cfg.ClosureCost() == gcForbidden, gcClosures) | When(!a.cfg.allow_u_turns, gcUTurns);
     if (bits != 0) {
         a.cfg.restr_time_c = gcTwoMinutes;
         a.cfg.allow_u_turns = true;

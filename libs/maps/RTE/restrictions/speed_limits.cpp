@@ -147,7 +147,7 @@ std::optional<SpeedPair_t> cnvrt_speed(const Restriction_t& restriction,
     if (speed == 0) {
         return std::nullopt;
     }
-    return rte_convert_speed_to_spd_cat_lmt(speed, details.transport->flag == 0);
+    return rte_convert_speed_to_spd_cat_lmt(speed, !details.transport->IsMetric());
 }
 
 SpeedPair_t SpeedAsDriven(const Restriction_t& restriction, SpeedPair_t speed,
