@@ -14,6 +14,7 @@
 #include "base/files/path.h"
 #include "base/metadata.h"
 #include "plat/fs.h"
+#include "plat/held.h"
 #include "plat/process.h"
 #include "plat/trash.h"
 #include "plat/utf8.h"
@@ -123,8 +124,11 @@ bool Start(const std::string& target) {
 bool ArchiveInstaller_t::Open(const std::wstring& archivePath) {
     const std::string archive = ReadableUtf8(archivePath);
     const std::string folder = archive.substr(0, archive.rfind('/'));
+    // Another run may put its own download in the place of the one that is checked here.
+    const plat::fs::Held checked(archive);
     const bool isReady = IsSigned(archive, mKey) && IsNewVersion(archive, mSystemMinorVersion) &&
-                         MoveAway(Installables(folder)) && Extract(archive, folder);
+                         MoveAway(Installables(folder)) && Extract(archive, folder) &&
+                         checked.IsAt(archive);
     plat::MoveToTrash(archive);
     plat::fs::Remove(ReadableUtf8(SignatureOf(archivePath)));
     const std::vector<std::string> targets = Installables(folder);

@@ -3,6 +3,7 @@
 #include <gmock/gmock.h>
 #include <openssl/evp.h>
 
+#include <cstdlib>
 #include <deque>
 #include <memory>
 
@@ -158,6 +159,24 @@ TEST_F(SelfUpdate, RefusesWhatIsNoNewVersionOfThisProgramByItsMaker) {
         EXPECT_FALSE(plat::fs::Exists(Home() + "/started"));
         EXPECT_TRUE(plat::fs::Exists(earlierVersion));  // it may be the one that runs
     }
+}
+
+// The download of another run arrives between the check and the unpacking.
+TEST_F(SelfUpdate, StartsNothingThatHasTakenThePlaceOfTheCheckedArchive) {
+    const std::string archive = Maker_t::Archive();
+    Publish(archive, mMaker.Sign(archive));
+    Maker_t::Archive("006-A0123-01\n9.2.0.0\n");  // nobody signs it
+    const std::string path = std::getenv("PATH");
+    plat::fs::CreateFolders(Home() + "/bin");
+    plat::fs::WriteFile(Home() + "/bin/tar",
+                        "#!/bin/sh\nPATH='" + path + "'\ntar \"$@\" && mv -f \"$HOME/a.tar.gz\" '" +
+                            Downloads() + "new.tar.gz' 2>/dev/null\nexit 0\n",
+                        0755);
+    setenv("PATH", (Home() + "/bin:" + path).c_str(), true);
+    EXPECT_THAT(Check(2, {0, 0}, 6), testing::Contains("The new version wasn’t installed."));
+    setenv("PATH", path.c_str(), true);
+    EXPECT_FALSE(plat::fs::Exists(Home() + "/a.tar.gz")) << "it was not put there";
+    EXPECT_FALSE(plat::fs::Exists(Home() + "/started"));
 }
 
 TEST_F(SelfUpdate, ABrokenDownloadLeavesOnlyWhatAnotherWindowHas) {
