@@ -168,11 +168,12 @@ private:
             if (!newKey.IsKnown() || !mSource.Waypoints().contains(oldKey)) {
                 continue;
             }
-            if (mSource.Waypoints().contains(newKey.GetValue())) {
-                mSource.UpdateRouteWaypointName(oldKey, newKey.GetValue());
-                mIsNameInUse = true;
-            } else {
+            const wpt_iterator namesake = mSource.wpt_find(newKey.GetValue());
+            if (namesake == mSource.wpt_end()) {
                 mSource.wpt_change_key(oldKey, newKey.GetValue());
+            } else if (namesake->first != oldKey) {
+                mSource.UpdateRouteWaypointName(oldKey, namesake->first);
+                mIsNameInUse = true;
             }
         }
     }

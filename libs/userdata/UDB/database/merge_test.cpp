@@ -231,6 +231,18 @@ TEST_F(Merging, OfTwoStatesOfAWaypointTheNewerStays) {
     }
 }
 
+TEST_F(Merging, ARouteOfTheSourceGoesOnNamingItsWaypointAsThatIsStored) {
+    Waypoint_t newer(At(1, 0), L"newer", {}, {}, {}), older(At(1, 0), L"older", {}, {}, {});
+    newer.TimeStamp(glo::Time_t(100));
+    older.TimeStamp(glo::Time_t(99));
+    mDb.wpt_insert(Wpt(L"CAMP"), newer);
+    mSource.wpt_insert(Wpt(L"Camp"), older);
+    Fill(mSource, "R=Camp");
+    MergeDatabase(mSource, mDb, true);
+    EXPECT_EQ(Words(mDb), "CAMP/0/1newer R=CAMP");
+    EXPECT_EQ(Words(mSource), "Camp/0/1older R=Camp");
+}
+
 TEST_F(Merging, AGeocacheSwallowsNoPhoto) {
     mDb.wpt_insert(Wpt(L"G", Type_t::Geocache), Cache(1, {}));
     Waypoint_t photo(At(1, 0));
