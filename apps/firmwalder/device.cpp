@@ -19,7 +19,6 @@
 #include "firmwalder/mass_storage_device.h"
 #include "firmwalder/usage_notes.h"
 #include "firmwalder/usb_device.h"
-#include "plat/held.h"
 
 namespace app {
 
@@ -40,13 +39,6 @@ bool CanBeAskedAbout(const std::wstring& partNumber) {
         return true;
     } catch (const base::except::OutOfRange_t&) {
         return false;
-    }
-}
-
-// Another run may have downloaded the same for its device meanwhile. That file stays.
-void removeInstalled(BrelkoUpdate& update, const plat::fs::Held& file) {
-    if (update.isSuccessfullyUpdated() && file.IsAt(base::file::SystemPath(update.filePath()))) {
-        update.removeFile();
     }
 }
 
@@ -244,9 +236,10 @@ void BrelkoDevice::downloadAndInstallAdditionalSoftware(BrelkoProgressController
                 continue;
             }
             if (update.downloadUpdate(*progress.watchNewNetProgress(), cancelRequested)) {
-                const plat::fs::Held file(base::file::SystemPath(update.filePath()));
                 installUnlessCancelled(update, progress, cancelRequested);
-                removeInstalled(update, file);
+            }
+            if (update.isSuccessfullyUpdated()) {
+                update.removeFile();
             }
             const bool takesNoMore = !update.isSuccessfullyUpdated() &&
                                      (mRecentTransferError == kBREErrorTransferErrorDeviceFull ||

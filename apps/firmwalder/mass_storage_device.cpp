@@ -18,7 +18,6 @@
 #include "WIN/files/temp_file.h"
 #include "base/log.h"
 #include "firmwalder/exception_logger.h"
-#include "plat/utf8.h"
 #include "plat/volumes.h"
 
 namespace app {
@@ -80,10 +79,8 @@ void BrelkoVolumeDevice::installSystemSoftwareWithUpdateFile(const std::wstring&
     Logged("BrelkoVolumeDevice::installSystemSoftware", [&] {
         const auto lock = lockForUpdate();
         const auto* const downloaded = path.empty() ? &downloadedSystemUpdate() : nullptr;
-        const auto file =
-            downloaded != nullptr ? std::optional(downloaded->checkFile()) : std::nullopt;
         const win::SmartTempFile_t payload(L"tmp", 0);
-        std::wstring source = file ? plat::ReadableWide(file->Path()) : path;
+        std::wstring source = downloaded != nullptr ? downloaded->checkedFile() : path;
         if (dxh::IsUpdateFile(source, downloaded != nullptr ? ServerFileName(*downloaded) : path)) {
             extractPayload(source, payload.Path());
             source = payload.Path();
@@ -120,12 +117,10 @@ void BrelkoVolumeDevice::installUpdate(BrelkoUpdate& update, BrelkoProgressContr
         update.setSuccessfullyUpdated(InstallResult_t::TransferError);
         return;
     }
-    std::optional<plat::fs::Held> file;
     std::wstring source;
     const win::SmartTempFile_t payload(L"tmp", 0);
     try {
-        file.emplace(update.checkFile());
-        source = plat::ReadableWide(file->Path());
+        source = update.checkedFile();
         if (dxh::IsUpdateFile(source, update.filePath())) {
             extractPayload(source, payload.Path());
             source = payload.Path();

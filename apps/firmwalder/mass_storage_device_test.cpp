@@ -9,6 +9,7 @@
 
 #include "DXH/finding/finders.h"
 #include "TUI/message_box.h"
+#include "UPD/downloads.h"
 #include "UPD/registry.h"
 #include "UPD/server_session.h"
 #include "firmwalder/failure.h"
@@ -53,6 +54,18 @@ protected:
         const std::string path = testing::TempDir() + "new.bin";
         Put(path, "new");
         return plat::ReadableWide(path);
+    }
+    // With the system software "new" ready to be installed.
+    std::shared_ptr<app::BrelkoDevice> DeviceWithDownload(const std::string& root) {
+        UpdateServer_t server("updates.example");
+        server.AddFile("unit.bin", "new");
+        server.Offer(R"({"units": {"006-B0412-00": [{"file": "unit.bin", "version": "4.50"}]}})");
+        UseAsUpdateServer(server);
+        const auto device = DeviceAt(root);
+        upd::ServerSession_t session;
+        device->loadSystemSoftwareUpdates(session);
+        device->systemUpdate()->downloadUpdate(*mProgress.watchNewNetProgress(), mNobodyCancels);
+        return device;
     }
     static std::string PlaceOf(const std::string& partNumber, const std::string& file = {}) {
         return "<UpdateFile><PartNumber>" + partNumber +
@@ -276,15 +289,8 @@ TEST_F(MassStorageDevice, KnowsTheSystemSoftwareThatWaitsOnIt) {
 
 // Between the download and the installation.
 TEST_F(MassStorageDevice, ADeviceInThePlaceOfAnotherDoesNotGetItsSoftware) {
-    UpdateServer_t server("updates.example");
-    server.AddFile("unit.bin", "new");
-    UseAsUpdateServer(server);
-    server.Offer(R"({"units": {"006-B0412-00": [{"file": "unit.bin", "version": "4.50"}]}})");
     const std::string root = mVolumes.MountModelX(cUsualPlace);
-    const auto device = DeviceAt(root);
-    upd::ServerSession_t session;
-    device->loadSystemSoftwareUpdates(session);
-    device->systemUpdate()->downloadUpdate(*mProgress.watchNewNetProgress(), mNobodyCancels);
+    const auto device = DeviceWithDownload(root);
     const std::string path = root + "/Brelko/BrelkoDevice.xml";
     std::string description = Content(path);
     for (std::size_t at; (at = description.find("006-B0412-00")) != description.npos;) {
@@ -293,6 +299,21 @@ TEST_F(MassStorageDevice, ADeviceInThePlaceOfAnotherDoesNotGetItsSoftware) {
     Put(path, description);
     EXPECT_THROW(device->installSystemSoftwareWithUpdateFile({}, mProgress), glo::Exception_t);
     EXPECT_EQ("(missing)", Content(root + "/Brelko/Update.RGN"));
+}
+
+// A run for another device downloads to the same place. It empties that first.
+TEST_F(MassStorageDevice, GetsWhatWasDownloadedForItWhateverOtherRunsDo) {
+    const std::string root = mVolumes.MountModelX(cUsualPlace);
+    const auto device = DeviceWithDownload(root);
+    upd::RemoveOldFirmwareUpdate();
+    for (const std::string others : {"", "for another device"}) {
+        if (!others.empty()) {
+            Put(plat::ReadableUtf8(upd::LocalFirmwareUpdatePath()), others);
+        }
+        device->installSystemSoftwareWithUpdateFile({}, mProgress);
+        EXPECT_EQ("new", Content(root + "/Brelko/Update.RGN"));
+        std::filesystem::remove(root + "/Brelko/Update.RGN");
+    }
 }
 
 TEST_F(MassStorageDevice, TellsWhyItCannotTakeAnUpdate) {

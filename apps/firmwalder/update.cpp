@@ -8,6 +8,7 @@
 #include "UPD/downloads.h"
 #include "UPD/exception.h"
 #include "WIN/files/md5.h"
+#include "base/except.h"
 #include "base/files/path.h"
 #include "base/metadata.h"
 #include "firmwalder/exception_logger.h"
@@ -82,22 +83,27 @@ void BrelkoUpdate::download(const std::wstring& target, net::Progress_t& progres
                             thr::CancelRequested_t& cancelRequested) {
     const upd::UnitRegionUpdate_t& region = offeredRegion();
     mFilePath.clear();
+    mFile.reset();
     upd::DownloadFile(region.location, target, &progress, cancelRequested);
-    CheckDigest(target, region);
+    plat::fs::Held file(base::file::SystemPath(target));
+    CheckDigest(plat::ReadableWide(file.Path()), region);
+    mFile.emplace(std::move(file));
     mFilePath = target;
 }
 
-void BrelkoUpdate::removeFile() {
-    upd::RemoveOldFirmwareUpdateFile(std::exchange(mFilePath, {}));
+std::wstring BrelkoUpdate::checkedFile() const {
+    base::Assert(mFile.has_value());
+    const std::wstring path = plat::ReadableWide(mFile->Path());
+    CheckDigest(path, offeredRegion());
+    return path;
 }
 
-plat::fs::Held BrelkoUpdate::checkFile() const {
-    plat::fs::Held file(base::file::SystemPath(mFilePath));
-    if (file.Error()) {
-        throw net::HttpReadFailure_t(__FILE__, __LINE__, offeredRegion().location);
+void BrelkoUpdate::removeFile() {
+    if (mFile && mFile->IsAt(base::file::SystemPath(mFilePath))) {
+        upd::RemoveOldFirmwareUpdateFile(mFilePath);
     }
-    CheckDigest(plat::ReadableWide(file.Path()), offeredRegion());
-    return file;
+    mFilePath.clear();
+    mFile.reset();
 }
 
 bool BrelkoUpdate::downloadUpdate(net::Progress_t& progress,

@@ -61,15 +61,14 @@ public:
     void setSuccessfullyUpdated(InstallResult_t result) { mResult = result; }
     void forgetResult() { mResult.reset(); }
 
-    // The downloaded file; empty until there is one.
+    // Where the file was downloaded to; empty until it was. Another run of the program may have put
+    // its own there since.
     const std::wstring& filePath() const { return mFilePath; }
-
+    // Where to read the downloaded file, whatever lies at its path by now: it is held until it is
+    // removed, or downloaded again. Throws when its content has changed.
+    std::wstring checkedFile() const;
+    // Leaves what another run has put there.
     void removeFile();
-
-    // Holds the downloaded file. Whoever installs it reads it by the path of what is held, since
-    // another run of the program may put its own file in its place. Throws when that has happened
-    // already.
-    plat::fs::Held checkFile() const;
 
     // Downloads the file and compares it with the server's digest. False on failure, which the
     // result then tells; a request to cancel is one.
@@ -86,6 +85,7 @@ private:
     upd::UnitFirmwareUpdate_t mOffer;
     std::uint8_t mOwnRegion;
     std::wstring mFilePath;
+    std::optional<plat::fs::Held> mFile;
     std::optional<InstallResult_t> mResult;  // none before it is tried
     bool mIsSelected = true;
 };

@@ -31,13 +31,16 @@ protected:
              md5.empty() ? xml::Optional_t<xml::string_t>() : plat::ReadableWide(md5)}));
         return offer;
     }
+    static std::string Content(const std::string& path) {
+        std::ifstream file(path);
+        return std::string(std::istreambuf_iterator<char>(file), {});
+    }
     app::InstallResult_t Download(const upd::UnitFirmwareUpdate_t& offer) {
         app::BrelkoUpdate update(offer);
         const bool isDone = update.downloadUpdate(*mProgress.watchNewNetProgress(), mCancelled);
         EXPECT_EQ(isDone, !update.filePath().empty());
         if (isDone) {
-            std::ifstream file(plat::ReadableUtf8(update.filePath()));
-            EXPECT_EQ("hello", std::string(std::istreambuf_iterator<char>(file), {}));
+            EXPECT_EQ("hello", Content(plat::ReadableUtf8(update.filePath())));
             return app::InstallResult_t::Success;
         }
         return update.result();
@@ -81,7 +84,6 @@ TEST_F(Update, LeavesAFileThatMayBeInUseUntilTheNextOneIsWhole) {
     app::BrelkoUpdate first(Offer("signs.bin", digest));
     ASSERT_TRUE(first.downloadUpdate(*mProgress.watchNewNetProgress(), mCancelled));
     std::ifstream inUse(plat::ReadableUtf8(first.filePath()));
-    const plat::fs::Held checked = first.checkFile();
     for (const char* answer : {R"({"trouble": {"/files/signs.bin": {"cut": 3}}})", "{}"}) {
         mServer.Offer(answer);
         mServer.AddFile("signs.bin", "other");
@@ -90,9 +92,15 @@ TEST_F(Update, LeavesAFileThatMayBeInUseUntilTheNextOneIsWhole) {
         EXPECT_EQ("hello", std::string(std::istreambuf_iterator<char>(inUse), {}));
         inUse.clear();
     }
-    EXPECT_THROW(first.checkFile(), net::Exception_t);
-    std::ifstream installed(checked.Path());
-    EXPECT_EQ("hello", std::string(std::istreambuf_iterator<char>(installed), {}));
+    const std::string path = plat::ReadableUtf8(first.filePath());
+    EXPECT_EQ("hello", Content(plat::ReadableUtf8(first.checkedFile())));
+    first.removeFile();
+    EXPECT_EQ("other", Content(path));
+
+    mServer.AddFile("signs.bin", "hello");
+    ASSERT_TRUE(first.downloadUpdate(*mProgress.watchNewNetProgress(), mCancelled));
+    std::ofstream(path) << "damaged";
+    EXPECT_THROW(first.checkedFile(), net::Exception_t);
 }
 
 TEST_F(Update, TwoWindowsCanDownloadTheSameFile) {

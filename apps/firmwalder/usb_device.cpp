@@ -12,7 +12,6 @@
 #include "base/log.h"
 #include "firmwalder/exception_logger.h"
 #include "firmwalder/installation.h"
-#include "plat/utf8.h"
 
 namespace app {
 
@@ -74,8 +73,7 @@ void BrelkoUsbDevice::installSystemSoftwareWithUpdateFile(const std::wstring& pa
         if (path.empty()) {
             openLink();
             const BrelkoSystemUpdate& update = downloadedSystemUpdate();
-            const plat::fs::Held file = update.checkFile();
-            transferSystemSoftware(plat::ReadableWide(file.Path()), update.filePath(), *watched);
+            transferSystemSoftware(update.checkedFile(), update.filePath(), *watched);
             setCurrentVersion(update.versionNumber());
             return;
         }
@@ -118,8 +116,7 @@ void BrelkoUsbDevice::installUpdate(BrelkoUpdate& update, BrelkoProgressControll
         update.setSuccessfullyUpdated(InstallResult_t::FileAccessError);
         return;
     }
-    const plat::fs::Held file = update.checkFile();
-    const std::wstring path = plat::ReadableWide(file.Path());
+    const std::wstring path = update.checkedFile();
     if (!IsPackage(path, name) && (!update.isForOwnRegion() || IsForFirmware(update.ownRegion()))) {
         base::system::Log(base::system::LogLevel::Warning,
                           "Server and unit name no region that an update may replace");
