@@ -168,12 +168,11 @@ private:
             if (!newKey.IsKnown() || !mSource.Waypoints().contains(oldKey)) {
                 continue;
             }
-            const wpt_iterator namesake = mSource.wpt_find(newKey.GetValue());
-            if (namesake == mSource.wpt_end()) {
-                mSource.wpt_change_key(oldKey, newKey.GetValue());
-            } else if (namesake->first != oldKey) {
-                mSource.UpdateRouteWaypointName(oldKey, namesake->first);
+            if (mSource.Waypoints().contains(newKey.GetValue())) {
+                mSource.UpdateRouteWaypointName(oldKey, newKey.GetValue());
                 mIsNameInUse = true;
+            } else {
+                mSource.wpt_change_key(oldKey, newKey.GetValue());
             }
         }
     }
@@ -220,6 +219,7 @@ bool Merge(Database_t& source, Database_t& destination, bool completesTransactio
     merger.MergeTracks(movesTracks);
     merger.MergeWaypoints();
     merger.MergeRoutes();
+    source.RestoreRouteWaypoints();  // its routes got the destination's keys, in type and case too
     merger.MergeKmlOverlays();
     merger.MergeRasterOverlays();
     return Finish(files, source, destination, completesTransaction);
