@@ -1,7 +1,7 @@
 #include "ADV/recipe.h"
 
 #include <algorithm>
-#include <tuple>
+#include <utility>
 #include <vector>
 
 #include "ADV/impl/text.h"
@@ -151,7 +151,7 @@ bool operator<(const AdventureRecipe_t& a, const AdventureRecipe_t& b) {
         if (!recipe.mRank) {
             recipe.mRank = recipe.Score();
         }
-        return std::tie(*recipe.mRank, recipe.mMainTrackId.Name().Str());
+        return std::pair(*recipe.mRank, recipe.mMainTrackId.Name().Str());
     };
     return rank(a) < rank(b);
 }

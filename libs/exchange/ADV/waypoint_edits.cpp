@@ -62,7 +62,7 @@ void UseRouteCalculator(RouteCalculatorIntf_t* calculator) {
 
 udb::WaypointId_t Adventure_t::AddWaypoint(const udb::WaypointId_t& key,
                                            const udb::Waypoint_t& waypoint) {
-    const std::wstring& name = key.Name().Str();
+    const std::wstring name = key.Name().Str();
     if (!waypoint.VideoPath().empty()) {
         return AddVideo(waypoint, name);
     }

@@ -26,7 +26,7 @@ void NamesOnUnit_t::NameAll(std::vector<Record_t> records) {
     }
     std::vector<const Record_t*> alike;
     for (const Record_t* const record : tooLong) {
-        const std::wstring& cut = record->cut.UpperStr();
+        const std::wstring cut = record->cut.UpperStr();
         if (cut.empty() || sharing[cut] > 1 || !Take(cut, record->place)) {
             alike.push_back(record);
         }

@@ -43,7 +43,7 @@ private:
     // "TO THE LAKE 12" is number 12 of "TO THE LAKE". What has no number counts as the first.
     struct Numbered_t {
         explicit Numbered_t(const Name_t& whole) {
-            const std::wstring& text = whole.UpperStr();
+            const std::wstring text = whole.UpperStr();
             const std::size_t space = std::min(text.rfind(L' '), text.size());
             name = text.substr(0, space);
             number = static_cast<int>(

@@ -8,30 +8,20 @@
 
 namespace udb {
 
-namespace {
-
-// UTF-8 has no form for half of a surrogate pair, say. Such names still differ from each other, so
-// that none takes the place of another.
-std::string DistinctUtf8(const std::wstring& text) {
-    std::string bytes = plat::ReadableUtf8(text);
-    if (!plat::IsText(text)) {
-        const auto* const characters = reinterpret_cast<const char*>(text.data());
-        bytes.append("\xFF").append(characters, text.size() * sizeof(wchar_t));
-    }
-    return bytes;
+std::wstring Name_t::Str() const {
+    return plat::ReadableWide(mText);
 }
-
-}  // namespace
 
 void Name_t::Str(const std::wstring& text) {
     // These six in every locale: a file must give the same keys wherever it is read.
     constexpr wchar_t cWhiteSpace[] = L" \t\n\v\f\r";
-    mText = text.substr(0, text.find_last_not_of(cWhiteSpace) + 1);
-    mUpper = DistinctUtf8(UpperStr());
+    const std::wstring trimmed = text.substr(0, text.find_last_not_of(cWhiteSpace) + 1);
+    mText = plat::ReadableUtf8(trimmed);
+    mUpper = plat::ReadableUtf8(glo::toupperstr(trimmed));
 }
 
 std::wstring Name_t::UpperStr() const {
-    return glo::toupperstr(mText);
+    return plat::ReadableWide(mUpper);
 }
 
 void Name_t::Read(doc::Input_t& in) {
@@ -41,7 +31,7 @@ void Name_t::Read(doc::Input_t& in) {
 }
 
 void Name_t::Write(doc::Output_t& out) const {
-    out << String_t(mText);
+    out << String_t(Str());
 }
 
 }  // namespace udb

@@ -7,7 +7,7 @@
 
 namespace udb {
 
-// The name of a record. It never ends in white space.
+// The name of a record. It never ends in white space, and U+FFFD stands for what is no character.
 //
 // Keys ignore case: they go by an upper-cased copy, which is the same in every language. There is
 // no operator ==, so that callers say which equality they mean.
@@ -16,7 +16,7 @@ public:
     Name_t() = default;
     explicit Name_t(const std::wstring& text) { Str(text); }
 
-    const std::wstring& Str() const { return mText; }
+    std::wstring Str() const;
     void Str(const std::wstring& text);
     std::wstring UpperStr() const;
 
@@ -30,11 +30,10 @@ public:
     void Write(doc::Output_t& out) const;
 
 private:
-    // The upper-cased copy in UTF-8, whose order is that of the characters. A usual name then lies
-    // in the object itself, so that looking for a key in a large table reads no memory besides the
-    // keys.
+    // Both in UTF-8, whose order is that of the characters. Usual names then lie in the object
+    // itself, so that copying a key, or looking for one in a large table, reads no other memory.
+    std::string mText;
     std::string mUpper;
-    std::wstring mText;
 };
 
 }  // namespace udb

@@ -30,8 +30,6 @@ TEST(Name, IgnoresCaseOnlyAsAKey) {
     EXPECT_TRUE(Name_t(L"straße").Compare(Name_t(L"STRASSE")) == 0);
     EXPECT_FALSE(Name_t(L"abc").Equals(Name_t(L"ABC")));
     EXPECT_TRUE(Name_t(L"\uff21").LessThan(Name_t(L"\U0001f3d5")));
-    const Name_t brokenPairs[] = {Name_t(std::wstring{0xd83c}), Name_t(std::wstring{0xd83d})};
-    EXPECT_FALSE(brokenPairs[0].Compare(brokenPairs[1]) == 0);
 }
 
 TEST(Links, OldVersionsHoldOneOrNone) {
