@@ -30,6 +30,9 @@ TEST(Name, IgnoresCaseOnlyAsAKey) {
     EXPECT_TRUE(Name_t(L"straße").Compare(Name_t(L"STRASSE")) == 0);
     EXPECT_FALSE(Name_t(L"abc").Equals(Name_t(L"ABC")));
     EXPECT_TRUE(Name_t(L"\uff21").LessThan(Name_t(L"\U0001f3d5")));
+    const Name_t broken(std::wstring{L'a', wchar_t{0xD83C}});
+    EXPECT_EQ(broken.Str(), L"a\uFFFD");
+    EXPECT_TRUE(broken.Compare(Name_t(broken.Str())) == 0);
 }
 
 TEST(Links, OldVersionsHoldOneOrNone) {
