@@ -199,9 +199,9 @@ std::string WordFrom(const std::vector<Element>& elements) {
 std::pair<std::string, std::string> TypeAndValue(const std::string& word);
 
 // The row of a table that has this name. Throws without one.
-template <typename Row, std::size_t count>
-const Row& RowOf(const Row (&table)[count], const std::string& name) {
-    for (const Row& row : table) {
+template <typename Table>
+const auto& RowOf(const Table& table, const std::string& name) {
+    for (const auto& row : table) {
         if (row.name == name) {
             return row;
         }

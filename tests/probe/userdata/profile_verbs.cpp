@@ -1,4 +1,3 @@
-#include <algorithm>
 #include <functional>
 
 #include "PRO/profile_manager.h"
@@ -63,14 +62,6 @@ std::vector<Preference_t> MakePreferences() {
 
 const std::vector<Preference_t> cPreferences = MakePreferences();
 
-const Preference_t& PreferenceOf(const std::string& name) {
-    const auto found = std::ranges::find(cPreferences, name, &Preference_t::name);
-    if (found == cPreferences.end()) {
-        throw WrongArguments_t();
-    }
-    return *found;
-}
-
 int Id(const std::string& word) {
     return NumberOf<int>(word);
 }
@@ -86,7 +77,7 @@ void List(const Arguments_t&, Answer_t& answer) {
 void Get(const Arguments_t& arguments, Answer_t& answer) {
     const Preferences_t& preferences = ProfileManager().Preferences(Id(arguments[0]));
     if (arguments.size() > 1) {
-        answer.Line(PreferenceOf(arguments[1]).get(preferences));
+        answer.Line(RowOf(cPreferences, arguments[1]).get(preferences));
         return;
     }
     for (const Preference_t& each : cPreferences) {
@@ -95,7 +86,8 @@ void Get(const Arguments_t& arguments, Answer_t& answer) {
 }
 
 void Set(const Arguments_t& arguments, Answer_t& answer) {
-    PreferenceOf(arguments[1]).set(ProfileManager().Preferences(Id(arguments[0])), arguments[2]);
+    RowOf(cPreferences, arguments[1])
+        .set(ProfileManager().Preferences(Id(arguments[0])), arguments[2]);
     answer.Ok();
 }
 
