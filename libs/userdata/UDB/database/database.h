@@ -493,7 +493,8 @@ public:
 
     // Adds a waypoint of the source whose name is free here.
     void MergeUserWaypointsInsert(const Database_t& source, wpt_iterator theirs);
-    // Merges a waypoint of the source whose name another one has here. Gives the key if they clash.
+    // Merges a waypoint of the source whose name another one has here. Gives the key if they still
+    // clash.
     std::set<WaypointId_t> MergeUserWaypointsConflict(const Database_t& source, wpt_iterator theirs,
                                                       wpt_iterator ours,
                                                       WaypointRenames_t& renames);

@@ -86,6 +86,18 @@ void DisplaceFeature(const WaypointId_t& key, const Waypoint_t& theirs, const Da
     destination.wpt_change_key_helper(ourKey, key, true);
 }
 
+// Stores a waypoint under the first number of a key if that is free on both sides, as it mostly is.
+bool TakeFirstNumber(const WaypointId_t& key, const Waypoint_t& theirs, const Database_t& source,
+                     Database_t& destination, WaypointRenames_t& renames) {
+    const WaypointId_t place = Writable(NumberedWptKey(key, 1, destination.MaxNameLength()));
+    if (destination.Waypoints().contains(place) || source.Waypoints().contains(place)) {
+        return false;
+    }
+    destination.wpt_insert(place, Duplicated(theirs));
+    renames.insert_or_assign(key, place);
+    return true;
+}
+
 // Sees that the destination has the waypoint of a via point, and gives the key to name it by.
 WaypointId_t MergeVia(const WaypointId_t& via, const Database_t& source, Database_t& destination,
                       WaypointRenames_t& renames, bool isAutoNamed) {
@@ -303,7 +315,11 @@ std::set<WaypointId_t> Database_t::MergeUserWaypointsConflict(const Database_t& 
         return MergeGeocache(source, theirs, ours) ? std::set<WaypointId_t>() : std::set{key};
     }
     if (!ours->second.FuzzyEquals(waypoint)) {
-        return {key};
+        // At once where that is simple: in a large database, the processor's caches won't hold the
+        // waypoint any more when the clashes are settled.
+        const bool isSettled = !ours->second.PositionFuzzyEquals(waypoint) &&
+                               TakeFirstNumber(key, waypoint, source, *this, renames);
+        return isSettled ? std::set<WaypointId_t>() : std::set{key};
     }
     if (theirKey.Type().IsUser() && theirKey.Type() != ourKey.Type()) {
         if (ourKey.IsReadOnly()) {
