@@ -145,6 +145,22 @@ TEST_F(FilesInUse, AMergedOneStaysWhileItsSourceLivesAndWhenTheMergeIsUndone) {
     }
 }
 
+TEST_F(FilesInUse, AMergedOneStaysForItsSourceWhenTheMergeIsCutShortAndUndone) {
+    const std::wstring photo = NewFile(GeoTaggedPhotosFilePath(), L"cut.png");
+    Database_t source(Name_t(), 8);
+    source.wpt_insert(Wpt(L"View", Type_t::Photo), CacheWithPhoto(photo));
+    RudeObserver_t rude;
+    rude.mRefused = "wpt_insert";
+    mDb.Broadcaster().Attach(&rude);
+    EXPECT_THROW(MergeDatabase(source, mDb, true), std::runtime_error);
+    mDb.Broadcaster().Detach(&rude);
+    Complete();
+    Undo();
+    mRedo.clear();
+    Forget();
+    EXPECT_TRUE(win::FileExists(photo));
+}
+
 TEST_F(FilesInUse, ThoseOfTheWorkspaceStayUntilNoDocumentNamesThem) {
     const std::wstring photo = NewFile(GeoTaggedPhotosFilePath(), L"Düne.png");
     const std::wstring sonar = NewFile(SonarRecordingsFolderPath(), L"echo");

@@ -3,6 +3,7 @@
 #include <utility>
 
 #include "UDB/database/actions.h"
+#include "UDB/database/files_in_use.h"
 #include "UDB/files/side_file.h"
 #include "UDB/impl/keys.h"
 
@@ -44,19 +45,20 @@ Place_t<Key> FindPlace(const Key& key, const Record& record, const Table& source
     }
 }
 
-// Both name them from now on, and neither may delete what the other needs.
-void ShareFiles(const FileClaims_t::Files_t& files, const Database_t& source,
-                Database_t& destination) {
+// Both will name the files of the source, and neither may delete what the other needs. This comes
+// first, since what was merged stays when something throws.
+FileClaims_t::Files_t ShareFiles(const Database_t& source, const Database_t& destination) {
+    FileClaims_t::Files_t files = PathsIn(source);
     FileClaims_t::Share(files, source.FileClaims(), destination.FileClaims());
+    return files;
+}
+
+bool Finish(const FileClaims_t::Files_t& files, Database_t& destination,
+            bool completesTransaction) {
     jnl::Journal_t* const journal = destination.RecordJournal();
     if (journal && journal->HasOpenTransaction()) {
         journal->push(std::make_unique<FilesBorrowed_t>(destination, files));
     }
-}
-
-bool Finish(const FileClaims_t::Files_t& files, const Database_t& source, Database_t& destination,
-            bool completesTransaction) {
-    ShareFiles(files, source, destination);
     const bool hasChanges = destination.ChangedTables().any();
     if (completesTransaction) {
         destination.transaction_complete();
@@ -214,7 +216,7 @@ bool Merge(Database_t& source, Database_t& destination, bool completesTransactio
     }
     source.RestoreRouteWaypoints();
     destination.RestoreRouteWaypoints();
-    const FileClaims_t::Files_t files = PathsIn(source);
+    const FileClaims_t::Files_t files = ShareFiles(source, destination);
     Merger_t merger(source, destination);
     merger.MergeTracks(movesTracks);
     merger.MergeWaypoints();
@@ -222,7 +224,7 @@ bool Merge(Database_t& source, Database_t& destination, bool completesTransactio
     source.RestoreRouteWaypoints();  // its routes got the destination's keys, in type and case too
     merger.MergeKmlOverlays();
     merger.MergeRasterOverlays();
-    return Finish(files, source, destination, completesTransaction);
+    return Finish(files, destination, completesTransaction);
 }
 
 }  // namespace
@@ -240,6 +242,7 @@ bool CopyDbIntoDestination(const Database_t& source, Database_t& destination,
     if (source.empty()) {
         return false;
     }
+    const FileClaims_t::Files_t files = ShareFiles(source, destination);
     ForEachMissing(source.Tracks(), destination.Tracks(), [&](const auto& key, const auto& track) {
         destination.trk_insert(key, Duplicated(track));
     });
@@ -259,7 +262,7 @@ bool CopyDbIntoDestination(const Database_t& source, Database_t& destination,
                    [&](const auto& key, const auto& overlay) {
                        InsertKmlOverlay(source, overlay, destination, key);
                    });
-    return Finish(PathsIn(source), source, destination, completesTransaction);
+    return Finish(files, destination, completesTransaction);
 }
 
 Database_t DatabaseForBox(const Database_t& source, const geo::Box_t& box) {
