@@ -189,6 +189,12 @@ ssize_t read(int descriptor, void* target, size_t count) {
                                        : Next<decltype(read)>("read")(descriptor, target, count);
 }
 
+ssize_t pread(int descriptor, void* target, size_t count, off_t start) {
+    return DescriptorFails(descriptor)
+               ? -1
+               : Next<decltype(pread)>("pread")(descriptor, target, count, start);
+}
+
 // Thousands of tries need not reach the disk.
 int fsync(int descriptor) {
     return DescriptorFails(descriptor) ? -1 : 0;

@@ -47,11 +47,8 @@ glo::AutoPtr<FileIntf_t> CachedReadFile_t::CloneForRead() const {
 }
 
 unsigned int CachedReadFile_t::ReadPage(std::uint64_t start, unsigned char* destination) {
-    if (mFile.Seek(start)) {
-        throw BadFilePosition_t(__FILE__, __LINE__, Name(), start);
-    }
     std::uint64_t count = 0;
-    if (mFile.Read(destination, gcPageSize, count)) {
+    if (mFile.ReadAt(start, destination, gcPageSize, count)) {
         throw base::file::Exception_t(__FILE__, __LINE__, Name());
     }
     return static_cast<unsigned int>(count);

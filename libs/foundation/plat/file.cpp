@@ -78,6 +78,26 @@ std::error_code File::Read(void* destination, std::uint64_t count, std::uint64_t
     return error;
 }
 
+std::error_code File::ReadAt(std::uint64_t start, void* destination, std::uint64_t count,
+                             std::uint64_t& done) const {
+    done = 0;
+    if (!mStream) {
+        return make_error_code(std::errc::bad_file_descriptor);
+    }
+    while (done < count) {
+        const ssize_t part = pread(fileno(mStream.get()), static_cast<char*>(destination) + done,
+                                   count - done, static_cast<off_t>(start + done));
+        if (part < 0 && errno != EINTR) {
+            return LastError();
+        }
+        if (part == 0) {
+            break;
+        }
+        done += std::max<ssize_t>(part, 0);
+    }
+    return {};
+}
+
 std::error_code File::Write(const void* source, std::uint64_t count) {
     if (const auto error = Turn(Last::Write)) {
         return error;

@@ -46,6 +46,10 @@ public:
 
     // `done` tells how many bytes came: fewer than `count` only at the end of the file.
     std::error_code Read(void* destination, std::uint64_t count, std::uint64_t& done);
+    // Asks the system at once, without a seek, and leaves the position where it is. For a file that
+    // is only read: what still waits to be written is not seen.
+    std::error_code ReadAt(std::uint64_t start, void* destination, std::uint64_t count,
+                           std::uint64_t& done) const;
     std::error_code Write(const void* source, std::uint64_t count);
     std::error_code Seek(std::uint64_t position);  // may lie beyond the end
 
