@@ -57,10 +57,22 @@ Status_t HasOrder(const CompareWithRecord_t& compare, std::uint32_t number, int 
     return Status_t::Ok;
 }
 
-// A hint is often the very answer, which its two ends show.
+// A hint is often the very answer, which its two ends show. They may lie on other pages of the file
+// than the answer, so they are asked only when the middle is a match too.
 Status_t FindRunInHint(RecordRun_t hint, const CompareWithRecord_t& compare, RecordRun_t& found) {
-    bool isWhole = hint.count > 2;
-    UNT_TRY(isWhole ? HasOrder(compare, hint.first, 0, isWhole) : Status_t::Ok);
+    if (hint.count <= 2) {
+        return Search(hint, compare, found);
+    }
+    const std::uint32_t middle = hint.first + (hint.count - 1) / 2;
+    int order = 0;
+    UNT_TRY(compare(middle, order));
+    if (order != 0) {
+        return Search(order < 0 ? RecordRun_t::Between(hint.first, middle)
+                                : RecordRun_t::Between(middle + 1, hint.End()),
+                      compare, found);
+    }
+    bool isWhole = false;
+    UNT_TRY(HasOrder(compare, hint.first, 0, isWhole));
     UNT_TRY(isWhole ? HasOrder(compare, hint.Last(), 0, isWhole) : Status_t::Ok);
     found = hint;
     return isWhole ? Status_t::Ok : Search(hint, compare, found);
