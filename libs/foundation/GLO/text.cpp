@@ -68,7 +68,8 @@ std::string string(const std::wstring& text, unsigned int encoding) {
 }
 
 std::wstring wstring(const std::string& text, unsigned int encoding) {
-    return win::DecodedText(text.substr(0, text.find('\0')), encoding).value_or(std::wstring());
+    const std::string_view bytes = text;
+    return win::DecodedText(bytes.substr(0, bytes.find('\0')), encoding).value_or(std::wstring());
 }
 
 std::size_t SizeInBytes(const std::wstring& text, unsigned int encoding) {

@@ -106,6 +106,12 @@ std::string Encoded(const icu::UnicodeString& units, UConverter* converter) {
     return bytes;
 }
 
+// Most names are. All encodings that write a character in a single byte read them alike.
+bool IsPlainAscii(std::string_view bytes, UConverter* converter) {
+    return ucnv_getMinCharSize(converter) == 1 &&
+           std::ranges::all_of(bytes, [](char byte) { return (byte & 0x80) == 0; });
+}
+
 std::optional<icu::UnicodeString> Decoded(std::string_view bytes, UConverter* converter) {
     UErrorCode error = U_ZERO_ERROR;
     icu::UnicodeString units;
@@ -215,6 +221,9 @@ std::optional<std::wstring> DecodedText(std::string_view bytes, unsigned int enc
     if (converter == nullptr) {
         std::wstring wide;
         return plat::WideFromUtf8(bytes, wide) ? std::optional(wide) : std::nullopt;
+    }
+    if (IsPlainAscii(bytes, converter)) {
+        return std::wstring(bytes.begin(), bytes.end());
     }
     auto units = Decoded(bytes, converter);
     if (units && encoding == cEncodingJapanese) {

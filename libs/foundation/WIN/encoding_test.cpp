@@ -19,6 +19,7 @@ TEST(Encoding, ReadsAndWritesCodePages) {
         {1251, L"\u0416", "\xC6"},
         {932, L"\u65e5 \u2252 \uff5e", "\x93\xFA \x81\xE0 \x81\x60"},
         {932, L"\x1A\x1C\x7F\\~", "\x1A\x1C\x7F\\~"},
+        {932, L"\x1A\x1C\x7F\\~\u65e5", "\x1A\x1C\x7F\\~\x93\xFA"},
         {936, L"\u65e5", "\xC8\xD5"},
         {950, L"\u65e5", "\xA4\xE9"},
         {949, L"\ud55c", "\xC7\xD1"},
