@@ -1,13 +1,12 @@
 #include "plat/file.h"
 
+#include <sys/stat.h>
 #include <unistd.h>
 
 #include <algorithm>
 #include <cerrno>
 #include <filesystem>
 #include <utility>
-
-#include "plat/fs.h"
 
 namespace plat::fs {
 
@@ -22,17 +21,25 @@ std::error_code LastError() {
 std::error_code File::Open(const std::string& path, Mode mode) {
     static constexpr const char* cModes[] = {"rbe", "wbe", "abe", "r+be", "w+be", "a+be"};
     Close();
-    if (IsFolder(path)) {  // the C library would open it, as a file without end
+    std::error_code unknown;
+    const std::filesystem::file_status target = std::filesystem::status(path, unknown);
+    if (is_directory(target)) {  // the C library would open it, as a file without end
         return make_error_code(std::errc::is_a_directory);
     }
-    if (std::error_code unknown; std::filesystem::is_fifo(path, unknown)) {
-        return make_error_code(std::errc::invalid_seek);  // opening it would wait for its other end
+    if (is_fifo(target)) {  // opening it would wait for its other end
+        return make_error_code(std::errc::invalid_seek);
     }
     mStream.reset(std::fopen(path.c_str(), cModes[static_cast<int>(mode)]));
     if (!mStream) {
         return LastError();
     }
     mAppends = mode == Mode::Append || mode == Mode::AppendUpdate;
+    // A plain file tells its size. The seek that others need makes the stream read at their end.
+    struct stat status;
+    if (!mAppends && fstat(fileno(mStream.get()), &status) == 0 && S_ISREG(status.st_mode)) {
+        mSize = static_cast<std::uint64_t>(status.st_size);
+        return {};
+    }
     if (MoveToEnd() || (!mAppends && Seek(0))) {
         Close();
         return make_error_code(std::errc::invalid_seek);
