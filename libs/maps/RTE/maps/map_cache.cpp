@@ -19,8 +19,6 @@ using Map_t = MDB_rte_nod_wa_type;
 constexpr std::uint8_t gcAutoCloseCopy =
     rte_map_flag::gcAutoClose | rte_map_flag::gcOwnFiles | Info_t::cIsCopy;
 
-constexpr char gcNodExtension[] = ".NOD";
-
 bool AreFilesOpen(const Map_t& map) {
     return MDB_fopen_chk(map.nod_wa.nod_file);
 }
@@ -87,12 +85,10 @@ void CloseFiles(Cache_t& cache, Map_t& map) {
 
 // The header is known, and is not read again.
 Status_t ReopenFiles(Map_t& map) {
-    File_t first, second;
+    MDB_nod_wa_type& nod = map.nod_wa;
     std::uint32_t base = 0;
-    UNT_TRY(mdb_open_db_file(*map.user_hndl, map.map_name, gcNodExtension, first, base));
-    UNT_TRY(mdb_open_db_file(*map.user_hndl, map.map_name, gcNodExtension, second, base));
-    map.nod_wa.nod_file = std::move(first);
-    map.nod_wa.nod_file2 = std::move(second);
+    UNT_TRY(mdb_open_db_file(*map.user_hndl, map.map_name, ".NOD", nod.nod_file, base));
+    nod.nod_file2 = nod.nod_file;
     return Status_t::Ok;
 }
 

@@ -112,7 +112,7 @@ Status_t MDB_open_nod_file(MDB_nod_wa_type& nod, const std::string& name, HostIn
     MDB_nod_wa_type opened;
     std::uint32_t base = 0;
     UNT_TRY(mdb_open_db_file(host, name, ".NOD", opened.nod_file, base));
-    UNT_TRY(mdb_open_db_file(host, name, ".NOD", opened.nod_file2, base));
+    opened.nod_file2 = opened.nod_file;
     if (base >= gcFilePosLimit) {
         return Status_t::Failure;
     }

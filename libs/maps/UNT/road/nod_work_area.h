@@ -66,7 +66,7 @@ struct MDB_nod_wa_type {
     template <typename Record>
     using Cache_t = RecentRecords_t<std::array<Record, 4>>;
 
-    File_t nod_file, nod_file2;  // the same file twice, for readers that take turns
+    File_t nod_file, nod_file2;  // two handles of one open file
     std::int32_t subfile_ofs = 0;
     std::uint32_t nod_flags = 0;
     std::uint32_t lnk_ext_flags = 0;
