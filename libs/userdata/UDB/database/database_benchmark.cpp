@@ -23,6 +23,7 @@
 #include "UDB/database/merge.h"
 #include "plat/fs.h"
 #include "plat/utf8.h"
+#include "support/keep_pages.h"
 
 using namespace udb;
 
@@ -239,6 +240,6 @@ BENCHMARK(WriteFilesOfCaches)->Apply(FiveTimes);
 BENCHMARK(SaveCaches)->Apply(FiveTimes);
 BENCHMARK(SearchBoost)->Unit(benchmark::kMicrosecond);
 BENCHMARK(Search)->Unit(benchmark::kMicrosecond);
-BENCHMARK(Merge)->Arg(cCount / 10)->Arg(cCount)->Apply(FiveTimes);
+BENCHMARK(Merge)->Setup(KeepPages)->Arg(cCount / 10)->Arg(cCount)->Apply(FiveTimes);
 
 }  // namespace

@@ -27,14 +27,24 @@ public:
 
     void AddForGood(const Files_t& files) { mClaims->push_back(files); }
 
-    // Claims files that two databases both name from now on. This holds for as long as both live;
-    // they may end on other threads.
+    // Claims files that two databases both name from now on, so that neither deletes what the other
+    // needs. This holds for as long as both live; they may end on other threads.
     static void Share(const Files_t& files, FileClaims_t& a, FileClaims_t& b) {
         if (!files.empty()) {
             const auto shared = std::make_shared<const Files_t>(files);
             a.mShared.push_back({shared, b.mLife});
             b.mShared.push_back({shared, a.mLife});
         }
+    }
+
+    Files_t SharedWith(const FileClaims_t& other) const {
+        Files_t files;
+        for (const Shared_t& shared : mShared) {
+            if (shared.other.lock() == other.mLife) {
+                files.insert(files.end(), shared.files->begin(), shared.files->end());
+            }
+        }
+        return files;
     }
 
     template <typename Predicate>

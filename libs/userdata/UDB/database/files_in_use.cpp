@@ -123,13 +123,17 @@ bool AnyPathInTable(const auto& table, const auto& matches) {
                                [&](const auto& entry) { return AnyPathIn(entry.second, matches); });
 }
 
-bool AnyPathIn(const Database_t& database, const auto& matches) {
-    return AnyPathInTable(database.Waypoints(), matches) ||
-           AnyPathInTable(database.Tracks(), matches) ||
+bool AnyPathBesideWaypoints(const Database_t& database, const auto& matches) {
+    return AnyPathInTable(database.Tracks(), matches) ||
            AnyPathInTable(database.KmlOverlays(), matches) ||
            AnyPathInTable(database.GroundOverlays(), matches) ||
            AnyPathInTable(database.RasterOverlays(), matches) ||
            AnyPathInTable(database.Tiles(), matches);
+}
+
+bool AnyPathIn(const Database_t& database, const auto& matches) {
+    return AnyPathInTable(database.Waypoints(), matches) ||
+           AnyPathBesideWaypoints(database, matches);
 }
 
 // Takes the place of a test, and matches nothing so that it is shown all.
@@ -170,6 +174,12 @@ FileClaims_t::Files_t FilesOf(const JnxOverlayData_t& overlay) {
 
 FileClaims_t::Files_t PathsIn(const Database_t& database) {
     return Collect(database);
+}
+
+FileClaims_t::Files_t PathsBesideWaypoints(const Database_t& database) {
+    FileClaims_t::Files_t files;
+    AnyPathBesideWaypoints(database, CollectorInto(files));
+    return files;
 }
 
 bool Database_t::GeoTaggedPhotoIsUsed(const std::wstring& path) const {

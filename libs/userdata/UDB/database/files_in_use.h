@@ -13,5 +13,6 @@ FileClaims_t::Files_t FilesOf(const JnxOverlayData_t& overlay);
 
 // The files that all records name, but for their side files.
 FileClaims_t::Files_t PathsIn(const Database_t& database);
+FileClaims_t::Files_t PathsBesideWaypoints(const Database_t& database);  // those of all others
 
 }  // namespace udb

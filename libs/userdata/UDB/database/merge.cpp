@@ -45,19 +45,11 @@ Place_t<Key> FindPlace(const Key& key, const Record& record, const Table& source
     }
 }
 
-// Both will name the files of the source, and neither may delete what the other needs. This comes
-// first, since what was merged stays when something throws.
-FileClaims_t::Files_t ShareFiles(const Database_t& source, const Database_t& destination) {
-    FileClaims_t::Files_t files = PathsIn(source);
-    FileClaims_t::Share(files, source.FileClaims(), destination.FileClaims());
-    return files;
-}
-
-bool Finish(const FileClaims_t::Files_t& files, Database_t& destination,
-            bool completesTransaction) {
+bool Finish(const Database_t& source, Database_t& destination, bool completesTransaction) {
     jnl::Journal_t* const journal = destination.RecordJournal();
     if (journal && journal->HasOpenTransaction()) {
-        journal->push(std::make_unique<FilesBorrowed_t>(destination, files));
+        journal->push(std::make_unique<FilesBorrowed_t>(
+            destination, destination.FileClaims().SharedWith(source.FileClaims())));
     }
     const bool hasChanges = destination.ChangedTables().any();
     if (completesTransaction) {
@@ -216,7 +208,10 @@ bool Merge(Database_t& source, Database_t& destination, bool completesTransactio
     }
     source.RestoreRouteWaypoints();
     destination.RestoreRouteWaypoints();
-    const FileClaims_t::Files_t files = ShareFiles(source, destination);
+    // Before anything is taken, since that stays when something throws. merge_usr_wpts() does it
+    // for the waypoints: a pass over them all takes long in a large database.
+    FileClaims_t::Share(PathsBesideWaypoints(source), source.FileClaims(),
+                        destination.FileClaims());
     Merger_t merger(source, destination);
     merger.MergeTracks(movesTracks);
     merger.MergeWaypoints();
@@ -224,7 +219,7 @@ bool Merge(Database_t& source, Database_t& destination, bool completesTransactio
     source.RestoreRouteWaypoints();  // its routes got the destination's keys, in type and case too
     merger.MergeKmlOverlays();
     merger.MergeRasterOverlays();
-    return Finish(files, destination, completesTransaction);
+    return Finish(source, destination, completesTransaction);
 }
 
 }  // namespace
@@ -242,7 +237,7 @@ bool CopyDbIntoDestination(const Database_t& source, Database_t& destination,
     if (source.empty()) {
         return false;
     }
-    const FileClaims_t::Files_t files = ShareFiles(source, destination);
+    FileClaims_t::Share(PathsIn(source), source.FileClaims(), destination.FileClaims());
     ForEachMissing(source.Tracks(), destination.Tracks(), [&](const auto& key, const auto& track) {
         destination.trk_insert(key, Duplicated(track));
     });
@@ -262,7 +257,7 @@ bool CopyDbIntoDestination(const Database_t& source, Database_t& destination,
                    [&](const auto& key, const auto& overlay) {
                        InsertKmlOverlay(source, overlay, destination, key);
                    });
-    return Finish(files, destination, completesTransaction);
+    return Finish(source, destination, completesTransaction);
 }
 
 Database_t DatabaseForBox(const Database_t& source, const geo::Box_t& box) {

@@ -7,6 +7,7 @@
 #include <utility>
 
 #include "UDB/database/database.h"
+#include "UDB/database/files_in_use.h"
 #include "UDB/database/merge.h"
 #include "UDB/files/side_file.h"
 #include "UDB/impl/keys.h"
@@ -220,6 +221,7 @@ std::set<WaypointId_t> Database_t::merge_usr_wpts(const Database_t& source,
                                                   WaypointRenames_t& renames) {
     std::set<WaypointId_t> clashes;
     for (wpt_iterator theirs = source.wpt_begin(); theirs != source.wpt_end(); ++theirs) {
+        FileClaims_t::Share(FilesOf(theirs->second), source.FileClaims(), FileClaims());
         const wpt_iterator ours = wpt_find(theirs->first);
         if (ours == wpt_end()) {
             MergeUserWaypointsInsert(source, theirs);
