@@ -9,6 +9,7 @@
 #include "GPXEX/gpx_file.h"
 #include "MPL/search/map_directory.h"
 #include "MPL/start.h"
+#include "PRO/profile_manager.h"
 #include "THR/cancel.h"
 #include "UDB/database/database_file.h"
 #include "UDB/database/route_profiles.h"
@@ -81,6 +82,8 @@ std::string FileContent(const char* path) {
 
 class Examples : public TestFolder_t {
 protected:
+    Examples() { pro::UseManagerForRoutes(); }
+
     // The town of tests/maps/coast.txt, as an installed product.
     static std::uint32_t InstalledTown() {
         const map_writer::Products_t made =
@@ -93,14 +96,28 @@ protected:
 };
 
 TEST_F(Examples, KeepAGpxFileAsADatabase) {
-    Put(L"trip.gpx", R"(<gpx version="1.1" creator="me" xmlns="http://www.topografix.com/GPX/1/1">
+    Put(L"trip.gpx", R"(<gpx version="1.1" creator="me" xmlns="http://www.topografix.com/GPX/1/1"
+            xmlns:trp="http://schemas.brelko.example/xmlschemas/TripExtensions/v1">
         <wpt lat="47.5" lon="8.25"><name>Camp</name></wpt>
+        <rte>
+            <extensions>
+                <trp:Trip><trp:TransportationMode>Automotive</trp:TransportationMode></trp:Trip>
+            </extensions>
+            <rtept lat="47.5" lon="8.25"><name>Camp</name><extensions>
+                <trp:ViaPoint><trp:CalculationMode>ShorterDistance</trp:CalculationMode></trp:ViaPoint>
+            </extensions></rtept>
+            <rtept lat="47.6" lon="8.25"><name>House</name></rtept>
+        </rte>
         <trk><trkseg><trkpt lat="0" lon="0"/><trkpt lat="0" lon="1"/></trkseg></trk></gpx>)");
     constexpr double cOneDegree = 111319.5;
     EXPECT_NEAR(cOneDegree, GpxToDatabase(mFolder + L"trip.gpx", mFolder + L"trip"), 1);
     const auto stored = udb::OpenDatabase(mFolder + L"trip");
     EXPECT_EQ(1, stored->Tracks().size());
-    ASSERT_EQ(1, stored->Waypoints().size());
+    ASSERT_EQ(1, stored->Routes().size());
+    const int profile = stored->Routes().begin()->second.ProfileId();
+    EXPECT_EQ(udb::RoutePreferencesIntf_t::CalcType_t::ShorterDistance,
+              pro::ProfileManager().Preferences(profile).CalcType());
+    ASSERT_EQ(2, stored->Waypoints().size());
     EXPECT_EQ(L"Camp", stored->Waypoints().begin()->first.Name().Str());
 }
 
