@@ -7,7 +7,6 @@
 #include "IOA/impl/data_packet.h"
 #include "IOA/region_packets.h"
 #include "IOL/exception.h"
-#include "IOU/usb_link.h"
 
 namespace ioa {
 
@@ -124,8 +123,8 @@ void FileSender_t::SendFileData(unsigned int size, bin::istream& source,
 }
 
 unsigned int FileSender_t::ChunkSize(const glo::Optional_t<unsigned int>& packetSize) const {
-    if (const auto* const usb = dynamic_cast<const iou::UsbLink_t*>(&mLink)) {
-        return std::min(usb->MaxPacketSize() - cOffsetSize, cBlockSize) / 2 * 2;
+    if (mLink.FillsPackets()) {
+        return std::min(mLink.MaxPacketSize() - cOffsetSize, cBlockSize) / 2 * 2;
     }
     const bool isUsable = packetSize.IsKnown() && packetSize.GetValue() >= cLeastPacketSize;
     return isUsable ? packetSize.GetValue() - cOffsetSize : cUsualChunkSize;

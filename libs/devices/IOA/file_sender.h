@@ -28,8 +28,8 @@ public:
     void InitializeSend(unsigned short region);
     // A unit may clear its memory first, which can take minutes: there is no limit.
     void WaitForResponse(unsigned short region, TransferProgress_t& progress);
-    // Sends exactly `size` bytes from the source's position on. `packetSize` is for links other
-    // than USB, which knows its own.
+    // Sends exactly `size` bytes from the source's position on. `packetSize` is for links that
+    // don't fill their packets.
     void CompleteSend(unsigned short region, unsigned int size, bin::istream& source,
                       TransferProgress_t& progress, const glo::Optional_t<unsigned int>& packetSize,
                       thr::TransferPhase_t phase);

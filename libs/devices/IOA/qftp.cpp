@@ -6,7 +6,6 @@
 #include "BIN/fstream.h"
 #include "IOA/impl/data_packet.h"
 #include "IOL/exception.h"
-#include "IOU/usb_link.h"
 #include "WIN/encoding.h"
 
 namespace ioa {
@@ -158,7 +157,7 @@ void Qftp_t::Serve(const std::wstring& folder) {
 }
 
 void Qftp_t::SendFileData(bin::istream& file) {
-    base::Assert(dynamic_cast<const iou::UsbLink_t*>(&mLink) != nullptr);
+    base::Assert(mLink.FillsPackets());
     QftpData_t packet;
     for (; !file.eof(); ++packet.sequence) {
         packet.data.resize(cFullPacket);

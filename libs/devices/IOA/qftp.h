@@ -105,8 +105,8 @@ protected:
     void Write(iol::FrameStream_t& out) const override;
 };
 
-// Carries whole files from and to a unit that has files with names. Only links over USB can send
-// them; another one ends the process.
+// Carries whole files from and to a unit that has files with names. Only links that fill their
+// packets can send them; another one ends the process.
 //
 // A file ends with the first packet that is not full. One that fills its last packet, or is empty,
 // has no such end; the receiver then waits until the link's time-out.

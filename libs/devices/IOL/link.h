@@ -28,6 +28,8 @@ public:
     virtual ~Link_t() = default;
     // The data bytes that one frame can carry.
     virtual std::uint32_t MaxPacketSize() const = 0;
+    // Whether files travel in packets of that size. Over other links the packets are small ones.
+    virtual bool FillsPackets() const { return false; }
 
     // Does not wait for an answer.
     void SendPacket(const Packet_t& packet, win::Duration_t duration);

@@ -27,6 +27,7 @@ public:
     iol::Frame_t GetFrameWithTimeout(win::Duration_t duration) override;
     void SendFrameWithTimeout(const iol::Frame_t& frame, win::Duration_t duration) override;
     std::uint32_t MaxPacketSize() const override;
+    bool FillsPackets() const override { return true; }
 
     std::uint32_t UnitId() const;
 
