@@ -32,8 +32,8 @@ constexpr std::size_t cLongestBody = 64u << 20;
 constexpr const char* cVerbs[] = {"HEAD",   "GET",   "POST",    "PUT",
                                   "DELETE", "TRACE", "OPTIONS", "CONNECT"};
 
-std::chrono::milliseconds OrDefault(win::Duration_t timeout, std::chrono::milliseconds otherwise) {
-    return timeout == 0 ? otherwise : std::chrono::milliseconds(timeout);
+std::chrono::milliseconds OrDefault(win::Duration_t timeout, win::Duration_t otherwise) {
+    return std::chrono::milliseconds(timeout == 0 ? otherwise : timeout);
 }
 
 }  // namespace
@@ -41,8 +41,8 @@ std::chrono::milliseconds OrDefault(win::Duration_t timeout, std::chrono::millis
 HttpFile_t::HttpFile_t(HttpConnection_t& connection, win::Duration_t connectionTimeout,
                        win::Duration_t sendReceiveTimeout)
     : mConnection(connection),
-      mConnectionTimeout(OrDefault(connectionTimeout, 1min)),
-      mSendReceiveTimeout(OrDefault(sendReceiveTimeout, 2min)) {}
+      mConnectionTimeout(OrDefault(connectionTimeout, gcUsualConnectionTimeout)),
+      mSendReceiveTimeout(OrDefault(sendReceiveTimeout, gcUsualSendReceiveTimeout)) {}
 
 HttpFile_t::~HttpFile_t() = default;
 

@@ -22,6 +22,10 @@ namespace impl {
 class HttpStream_t;
 }
 
+// In milliseconds: until an answer begins, and between two pieces of its body.
+inline constexpr win::Duration_t gcUsualConnectionTimeout = 60000;
+inline constexpr win::Duration_t gcUsualSendReceiveTimeout = 120000;
+
 enum class HttpCommand_t : int { Head, Get, Post, Put, Delete, Trace, Options, Connect };
 
 // What every kind of exchange with a server has.
@@ -61,8 +65,7 @@ public:
 // An object is good for one exchange. Asking for what only an open request has ends the process.
 class HttpFile_t : public virtual HttpFileIntf_t, public glo::NonCopyable_t {
 public:
-    // The connection must outlive this object. Time-outs are in milliseconds: until the answer
-    // begins (0 is a minute), and between two pieces of its body (0 is two minutes).
+    // The connection must outlive this object. A time-out of 0 is the usual one.
     HttpFile_t(HttpConnection_t& connection, win::Duration_t connectionTimeout,
                win::Duration_t sendReceiveTimeout);
     ~HttpFile_t() override;

@@ -43,8 +43,8 @@ public:
 
 private:
     std::unique_ptr<HttpConnection_t> mConnection;
-    win::Duration_t mConnectionTimeout = 60000;
-    win::Duration_t mSendReceiveTimeout = 120000;
+    win::Duration_t mConnectionTimeout = gcUsualConnectionTimeout;
+    win::Duration_t mSendReceiveTimeout = gcUsualSendReceiveTimeout;
 };
 
 }  // namespace net

@@ -11,8 +11,6 @@ namespace upd {
 
 namespace {
 
-constexpr win::Duration_t cConnectionTimeout = 60000;
-constexpr win::Duration_t cDataTimeout = 120000;
 constexpr unsigned int cOfThisUserAlone = 0600;
 
 struct Address_t {
@@ -53,8 +51,8 @@ std::wstring DownloadFileName(const std::wstring& url) {
 void DownloadFile(const std::wstring& url, const std::wstring& target, net::Progress_t* progress,
                   const thr::CancelRequested_t& cancelled) {
     net::ServerSession_t session(Address_t(url).host, net::gcHttpsPort);
-    net::BinaryHttpFile_t file(session.Connection(), net::SecureAddress(url), cConnectionTimeout,
-                               cDataTimeout);
+    net::BinaryHttpFile_t file(session.Connection(), net::SecureAddress(url),
+                               net::gcUsualConnectionTimeout, net::gcUsualSendReceiveTimeout);
     file.AllowPlainMirrors();
     file.SendRequest(cancelled);
     try {

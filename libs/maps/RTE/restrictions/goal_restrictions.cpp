@@ -86,7 +86,8 @@ private:
         UNT_TRY(IsRestrictionIgnored(*mStart.rte_cfg, mMap, restriction, Adjacency(), nullptr,
                                      details, ignored));
         if (!ignored) {
-            UNT_TRY(IsInForce(restriction, inForce));
+            UNT_TRY(IsRestrictionInForceAfter(MinutesToGoal(), *mStart.rte_cfg, mMap, restriction,
+                                              true, inForce));
         }
         if (inForce) {
             Apply(restriction, details);
@@ -100,16 +101,6 @@ private:
         }
         const std::uint64_t metres = MDB_estimate_distance(*mStart.trip_start, mGoal.posn);
         return static_cast<std::uint32_t>((metres * gcUsualPace / 1024 + 31) / 60);
-    }
-
-    Status_t IsInForce(const Restriction_t& restriction, bool& inForce) const {
-        const MDB_rte_cfg_type& cfg = *mStart.rte_cfg;
-        inForce = !restriction.IsTimed() || cfg.undated_restrictions;
-        if (inForce || cfg.depart_date == nullptr) {
-            return Status_t::Ok;
-        }
-        std::uint32_t pos = restriction.restr_dtm_pos;
-        return CheckDateTimeModsAfter(MinutesToGoal(), mMap, DepartureOf(cfg), pos, true, inForce);
     }
 
     void Apply(const Restriction_t& restriction, const RestrictionDetails_t& details) {

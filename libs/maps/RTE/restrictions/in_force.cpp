@@ -122,13 +122,20 @@ Status_t IsRestrictionInForce(const RTE_wa_type* search, const MDB_rte_cfg_type&
                               const MDB_rte_nod_wa_type& map,
                               const MDB_rte_restriction_type& restriction,
                               const scposn_type& position, bool windowed, bool& inForce) {
+    const std::uint32_t minutes = restriction.IsTimed() ? MinutesTo(search, position) : 0;
+    return IsRestrictionInForceAfter(minutes, cfg, map, restriction, windowed, inForce);
+}
+
+Status_t IsRestrictionInForceAfter(std::uint32_t minutes, const MDB_rte_cfg_type& cfg,
+                                   const MDB_rte_nod_wa_type& map,
+                                   const MDB_rte_restriction_type& restriction, bool windowed,
+                                   bool& inForce) {
     inForce = !restriction.IsTimed() || cfg.undated_restrictions;
     if (inForce || cfg.depart_date == nullptr) {
         return Status_t::Ok;
     }
     std::uint32_t pos = restriction.restr_dtm_pos;
-    return rte_restriction_check_date_time_mods(search, map, DepartureOf(cfg), position, pos,
-                                                windowed, inForce);
+    return CheckDateTimeModsAfter(minutes, map, DepartureOf(cfg), pos, windowed, inForce);
 }
 
 Status_t DoConditionsHold(const RTE_wa_type* search, const MDB_rte_cfg_type& cfg,

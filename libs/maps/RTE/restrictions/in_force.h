@@ -64,6 +64,11 @@ Status_t IsRestrictionInForce(const RTE_wa_type* search, const MDB_rte_cfg_type&
                               const MDB_rte_nod_wa_type& map,
                               const MDB_rte_restriction_type& restriction,
                               const scposn_type& position, bool windowed, bool& inForce);
+// The same for who knows how many minutes after the departure the vehicle gets there.
+Status_t IsRestrictionInForceAfter(std::uint32_t minutes, const MDB_rte_cfg_type& cfg,
+                                   const MDB_rte_nod_wa_type& map,
+                                   const MDB_rte_restriction_type& restriction, bool windowed,
+                                   bool& inForce);
 
 // Whether the restriction is in force, and its transport modifiers hold too.
 Status_t DoConditionsHold(const RTE_wa_type* search, const MDB_rte_cfg_type& cfg,

@@ -23,10 +23,7 @@ Status_t FindFirstNode(MDB_work_area_type& wa, MDB_ulnk_hdr_type& link, scposn_t
     mdb_lnk_node_ws_type walk{.lnk_hdr = &link};
     MDB_rte_node_block_type block;
     MDB_rte_node_info_type node;
-    UNT_TRY(mdb_get_1st_lnk_node(wa, walk, node.node_id));
-    while (node.node_id == gcNone) {
-        UNT_TRY(mdb_get_nxt_lnk_node(wa, walk, node.node_id));
-    }
+    UNT_TRY(FindFirstLinkNode(wa, walk, node.node_id));
     MDB_rte_nod_wa_type graph;
     UNT_TRY(MDB_open_rte_nod_work_area(wa, graph));
     UNT_TRY(MDB_get_node_info(graph, block, node));

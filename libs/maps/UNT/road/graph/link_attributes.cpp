@@ -111,10 +111,7 @@ Status_t FindAdjacency(MDB_work_area_type& wa, MDB_ulnk_hdr_type& link,
                        MDB_rte_node_block_type& block, MDB_adj_node_info_type& adj) {
     mdb_lnk_node_ws_type walk{.lnk_hdr = &link};
     MDB_rte_node_info_type node;
-    UNT_TRY(mdb_get_1st_lnk_node(wa, walk, node.node_id));
-    while (node.node_id == gcNone) {
-        UNT_TRY(mdb_get_nxt_lnk_node(wa, walk, node.node_id));
-    }
+    UNT_TRY(FindFirstLinkNode(wa, walk, node.node_id));
     UNT_TRY(MDB_get_node_info(walk.rte_wa, block, node));
     std::uint8_t count = 0;
     const Status_t status = RTE_get_node_adj_list(walk.rte_wa, node, block, {&adj, 1}, count,

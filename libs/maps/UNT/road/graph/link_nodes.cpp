@@ -232,6 +232,15 @@ Status_t mdb_get_nxt_lnk_node(MDB_work_area_type& wa, mdb_lnk_node_ws_type& walk
     return Status_t::Ok;
 }
 
+Status_t FindFirstLinkNode(MDB_work_area_type& wa, mdb_lnk_node_ws_type& walk,
+                           std::uint32_t& node) {
+    UNT_TRY(mdb_get_1st_lnk_node(wa, walk, node));
+    while (node == gcNone) {
+        UNT_TRY(mdb_get_nxt_lnk_node(wa, walk, node));
+    }
+    return Status_t::Ok;
+}
+
 Status_t MDB_get_lnk_seg_nodes(MDB_work_area_type& wa, MDB_ulnk_hdr_type& link, std::uint16_t start,
                                std::uint16_t end, std::uint32_t& before, std::uint32_t& after) {
     before = after = gcNone;

@@ -40,6 +40,9 @@ Status_t mdb_get_1st_lnk_node(MDB_work_area_type& wa, mdb_lnk_node_ws_type& walk
 Status_t mdb_get_nxt_lnk_node(MDB_work_area_type& wa, mdb_lnk_node_ws_type& walk,
                               std::uint32_t& node);
 
+// The link's first node, wherever it lies. NotFound when there is none.
+Status_t FindFirstLinkNode(MDB_work_area_type& wa, mdb_lnk_node_ws_type& walk, std::uint32_t& node);
+
 // The last node at or before the point `start`, and the first at or behind `end`. Failure unless
 // there are both; one that was found is given all the same.
 Status_t MDB_get_lnk_seg_nodes(MDB_work_area_type& wa, MDB_ulnk_hdr_type& link, std::uint16_t start,
