@@ -11,7 +11,8 @@ namespace unt::guide {
 
 using Node_t = MDB_rte_node_id_type;
 
-// The low five bits of a maneuver byte.
+// The low five bits of a maneuver byte. udb::Maneuver_t keeps them in the user's routes under names
+// of its own (UDB/maps/maneuver.h).
 enum Code_t : std::uint8_t {
     NoManeuver = 0,
     SlightRight,
