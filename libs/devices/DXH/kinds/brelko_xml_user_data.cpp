@@ -105,10 +105,13 @@ void BrelkoXmlDevice_t::SendDatabase(const udb::Database_t& database, const Xfer
 }
 
 bool BrelkoXmlDevice_t::IsAlsoReceived(const std::wstring& path) const {
-    const glo::WNoCaseEqualTo_t isSame;
+    const auto isSame = [&](const std::wstring& place) {
+        return glo::WNoCaseEqualTo_t()(Absolute(place), Absolute(path));
+    };
     return std::ranges::any_of(std::initializer_list{gcADM, gcGPX}, [&](const wchar_t* format) {
-        return isSame(UserDataLocation(format, XferDirection_t::FromDevice).value_or(L""),
-                      Absolute(path));
+        return std::ranges::any_of(Description().LocationForXfer(gcGPSData, format, cFolder, cName,
+                                                                 XferDirection_t::FromDevice),
+                                   isSame);
     });
 }
 

@@ -206,11 +206,27 @@ TEST_F(FileDevice, KindsThatAreNotSentStayInTheDevicesOwnFile) {
         EXPECT_EQ(Received(unit), "Fresh//");
     }
     EXPECT_EQ(mBox.text, L"");
+}
 
-    const Unit_t apart = Unit(cGpxTo + cGpxFrom);
-    apart.SendDatabase(mDb, cAll, mContext);
-    apart.SendDatabase(fresh, waypoints, mContext);
-    EXPECT_EQ(OnVolume(cSentGpx).find("Walk"), std::string::npos);
+TEST_F(FileDevice, AnyFileThatIsReceivedIsTheDevicesOwn) {
+    const std::string both = Format(dxh::gcGPX, "Brelko/Sent", "Data", "gpx", "InputOutput");
+    const std::string noName = "<BaseName></BaseName>";
+    std::string unnamed = Format(dxh::gcGPX, "Brelko/Sent", "", "gpx", "OutputFromUnit");
+    unnamed.erase(unnamed.find(noName), noName.size());
+    const struct {
+        std::string formats;
+        bool keepsTracks;
+    } cases[] = {{both, true},
+                 {cGpxFrom + both, true},
+                 {cGpxTo + cGpxFrom, false},
+                 {cGpxTo + unnamed, false}};
+    for (const auto& c : cases) {
+        SCOPED_TRACE(c.formats);
+        const Unit_t unit = Unit(c.formats);
+        unit.SendDatabase(mDb, cAll, mContext);
+        unit.SendDatabase(mDb, {false, true, false, false, false}, mContext);
+        EXPECT_EQ(OnVolume(cSentGpx).find("<name>Walk<") != std::string::npos, c.keepsTracks);
+    }
 }
 
 TEST_F(FileDevice, APlaceThatIsRefusedIsNoSuccess) {
