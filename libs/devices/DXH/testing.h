@@ -41,4 +41,9 @@ inline std::string DataType(const std::string& name, const std::string& format,
            "</TransferDirection></File></DataType>";
 }
 
+inline std::string Replaced(std::string text, const std::string& old,
+                            const std::string& replacement) {
+    return text.replace(text.find(old), old.size(), replacement);
+}
+
 }  // namespace dxh::testing

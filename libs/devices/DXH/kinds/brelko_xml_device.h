@@ -51,7 +51,8 @@ public:
     // The description file tells the formats. Disk images are preferred for sending, and the newer
     // file is received. Throws glo::CommunicationsError_t when it names no format that we know, or
     // no place that we may use. What is sent replaces what the device has got before. Where that is
-    // also the device's own file, the kinds that are not sent stay in it.
+    // also the device's own file, the kinds that are not sent stay in it. When that is damaged, a
+    // copy of it is kept on this computer first, and the user is told where.
     using FileDevice_t::ReceiveDatabase;
     using FileDevice_t::SendDatabase;
     void SendDatabase(const udb::Database_t& database, const XferTypes_t& types,
@@ -158,7 +159,8 @@ private:
     bool IsAlsoReceived(const std::wstring& path) const;
     void Send(const OutgoingData_t& data, const DeviceXferIntf_t::Paths_t& paths,
               const TransferContext_t& context) const override;
-    // Adds the records of those kinds that a file on the device has. A damaged one has none.
+    // Adds the records of those kinds that a file on the device has. A damaged one has none, and is
+    // kept on this computer.
     void AddFromDevice(const std::wstring& path, const XferTypes_t& types,
                        udb::Database_t& database, const TransferContext_t& context) const;
     // Where files of the format lie; unknown when the description file does not have it.
@@ -179,7 +181,8 @@ private:
                           const std::wstring& localPath) const override;
     void FinishSending(const std::wstring& path, bool isNew,
                        const thr::CancelRequested_t& cancelRequested) const override;
-    void ReadGuarded(const std::wstring& path, const std::function<void()>& read) const override;
+    void ReadGuarded(const std::wstring& path, tui::MessageBoxIntf_t& box,
+                     const std::function<void()>& read) const override;
     std::wstring MessageFor(const glo::CommunicationsError_t& error) const override;
 
     // The display name of a device that the user has given none.

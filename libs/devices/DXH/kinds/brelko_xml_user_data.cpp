@@ -9,6 +9,7 @@
 #include "DXH/files/adm_image.h"
 #include "DXH/files/fitness_files.h"
 #include "DXH/files/photo_files.h"
+#include "DXH/impl/recovered_file.h"
 #include "DXH/impl/tell_and_exit.h"
 #include "DXH/impl/text.h"
 #include "DXH/impl/unreadable_files.h"
@@ -23,6 +24,7 @@
 #include "THR/throw_if_cancelled.h"
 #include "UDB/database/merge.h"
 #include "WIN/debug_server.h"
+#include "WIN/files/file_operations.h"
 #include "WIN/files/temp_file.h"
 #include "XML/error.h"
 #include "base/files/path.h"
@@ -69,12 +71,23 @@ bool ReadRecords(const std::wstring& path, bool isGpx, const XferTypes_t& types,
     return false;
 }
 
+// Somebody may still get the tracks out of a damaged file that is about to be replaced.
+void KeepDamagedFile(const std::wstring& copy, const std::wstring& path,
+                     tui::MessageBoxIntf_t& box) {
+    RecoveredFile_t kept(base::file::PathComponents_t(path).BaseExtension());
+    if (!win::CopyFile(copy, kept.Path())) {
+        TellAndExit(box, Text("IDS_DXH_DAMAGED_NOT_KEPT"));
+    }
+    kept.isNeeded = true;
+    box.Ask(Text("IDS_DXH_DAMAGED_KEPT", kept.Path()), tui::gcWarning);
+}
+
 // The reason may quote the user's data, so it goes into this log alone.
 [[noreturn]] void RefuseGpxFile(const std::wstring& path, const std::wstring& device,
-                                const std::wstring& reason) {
+                                const std::wstring& reason, tui::MessageBoxIntf_t& box) {
     win::DebugServer_t log(L"GPXErrorLog", win::DefaultDebugToOn());
     log.PrintStr((L"Parsing File: " + path + L" on " + device + L"\n" + reason + L"\n").c_str());
-    throw glo::CommunicationsError_t(__FILE__, __LINE__, {});
+    TellAndExit(box, Text("IDS_DXH_72"));
 }
 
 }  // namespace
@@ -146,6 +159,8 @@ void BrelkoXmlDevice_t::AddFromDevice(const std::wstring& path, const XferTypes_
     udb::Database_t old;
     if (ReadRecords(copy.Path(), IsGpx(path), types, old, context)) {
         udb::MergeDatabase(old, database, false);
+    } else {
+        KeepDamagedFile(copy.Path(), path, context.box);
     }
 }
 
@@ -191,14 +206,14 @@ void BrelkoXmlDevice_t::FinishSending(const std::wstring& path, bool isNew,
     }
 }
 
-void BrelkoXmlDevice_t::ReadGuarded(const std::wstring& path,
+void BrelkoXmlDevice_t::ReadGuarded(const std::wstring& path, tui::MessageBoxIntf_t& box,
                                     const std::function<void()>& read) const {
     try {
         read();
     } catch (const gpxex::InvalidGpxFile_t& error) {
-        RefuseGpxFile(path, DisplayName(), error.Reason());
+        RefuseGpxFile(path, DisplayName(), error.Reason(), box);
     } catch (const xml::Exception_t& error) {
-        RefuseGpxFile(path, DisplayName(), error.Reason());
+        RefuseGpxFile(path, DisplayName(), error.Reason(), box);
     }
 }
 

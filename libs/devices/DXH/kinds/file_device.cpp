@@ -136,7 +136,7 @@ void FileDevice_t::Receive(const IncomingData_t& data, const std::wstring& path,
         Reporting(context.box, [&] {
             Fetch(path, localPath, context);
             ThrowIfCancelled(context.cancelRequested);  // or a part of the file would be read
-            ReadGuarded(path, [&] { Read(data, path, localPath, context); });
+            ReadGuarded(path, context.box, [&] { Read(data, path, localPath, context); });
             ThrowIfCancelled(context.cancelRequested);
             if (const BrelkoDeviceFileIntf_t* const recorder = Recorder(data)) {
                 AddDeviceInfoToTracksInDb(data.records, context.cancelRequested,

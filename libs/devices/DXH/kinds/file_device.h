@@ -182,7 +182,8 @@ private:
     virtual void FinishSending(const std::wstring& path, bool isNew,
                                const thr::CancelRequested_t& cancelRequested) const = 0;
     // Reads the copy, and decides what it means when that is damaged.
-    virtual void ReadGuarded(const std::wstring& path, const std::function<void()>& read) const = 0;
+    virtual void ReadGuarded(const std::wstring& path, tui::MessageBoxIntf_t& box,
+                             const std::function<void()>& read) const = 0;
     virtual std::wstring MessageFor(const glo::CommunicationsError_t& error) const = 0;
 
     void RequireRoomFor(const std::vector<Written_t>& files, tui::MessageBoxIntf_t& box) const;

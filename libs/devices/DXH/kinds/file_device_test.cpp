@@ -2,6 +2,7 @@
 #include "DXH/kinds/file_device.h"
 
 #include <filesystem>
+#include <fstream>
 #include <functional>
 #include <regex>
 
@@ -13,6 +14,7 @@
 #include "DXH/kinds/testing.h"
 #include "FITEX/writer.h"
 #include "LBF/database.h"
+#include "WIN/files/folders.h"
 
 using namespace udb::testing;
 
@@ -20,6 +22,7 @@ namespace {
 
 using dxh::testing::CancelAt_t;
 using dxh::testing::Card_t;
+using dxh::testing::Replaced;
 using dxh::testing::Unit_t;
 
 constexpr wchar_t cAdm[] = L"Brelko/userdata/userdata.adm";
@@ -200,10 +203,6 @@ TEST_F(FileDevice, KindsThatAreNotSentStayInTheDevicesOwnFile) {
 
         unit.SendDatabase(fresh, cAll, mContext);
         EXPECT_EQ(Received(unit), "Fresh//");
-
-        Put(L"volume/" + path, "damaged");
-        unit.SendDatabase(fresh, waypoints, mContext);
-        EXPECT_EQ(Received(unit), "Fresh//");
     }
     EXPECT_EQ(mBox.text, L"");
 }
@@ -227,6 +226,57 @@ TEST_F(FileDevice, AnyFileThatIsReceivedIsTheDevicesOwn) {
         unit.SendDatabase(mDb, {false, true, false, false, false}, mContext);
         EXPECT_EQ(OnVolume(cSentGpx).find("<name>Walk<") != std::string::npos, c.keepsTracks);
     }
+}
+
+TEST_F(FileDevice, ADamagedFileIsKeptBeforeItIsReplaced) {
+    const std::string sound =
+        "<gpx xmlns='http://www.topografix.com/GPX/1/1' version='1.1' creator='Unit'><trk>"
+        "<name>Old</name><trkseg><trkpt lat='1' lon='2'><ele>3</ele><time>2020-01-01T00:00:00Z"
+        "</time></trkpt></trkseg></trk></gpx>";
+    const struct {
+        const char* format;
+        std::string content;
+    } cases[] = {
+        {"gpx", Replaced(sound, "<ele>3", "<ele>nan")},
+        {"gpx", Replaced(sound, "2020-01-01T00:00:00Z", "")},
+        {"gpx", Replaced(sound, "lon='2'", "lon='180'")},
+        {"gpx", Replaced(sound, "Old", "H\xfctte")},
+        {"gpx", Replaced(sound, "</trkseg></trk></gpx>", "")},
+        {"adm", "no image"},
+    };
+    const dxh::XferTypes_t waypoints(false, true, false, false, false);
+    const std::filesystem::path recovered =
+        std::filesystem::path(Narrow(win::AppDataPath(L"Recovered"))).parent_path();
+    std::filesystem::create_directories(recovered.parent_path());
+    const std::string told = "The user data on the device is damaged";
+    for (const auto& c : cases) {
+        SCOPED_TRACE(c.content);
+        const Unit_t unit = Unit(Format(c.format == std::string("gpx") ? dxh::gcGPX : dxh::gcADM,
+                                        "Brelko/Data", "Data", c.format, "InputOutput"));
+        const std::wstring path = L"volume/Brelko/Data/Data." + plat::ReadableWide(c.format);
+        Put(path, c.content);
+
+        std::filesystem::remove_all(recovered);
+        std::ofstream(recovered) << "no folder";
+        EXPECT_THROW(unit.SendDatabase(mDb, waypoints, mContext), glo::ExitThread_t);
+        EXPECT_EQ(Narrow(std::exchange(mBox.text, {})).find(told + ", and"), 0u);
+        EXPECT_TRUE(Content(path) == c.content);
+
+        std::filesystem::remove(recovered);
+        unit.SendDatabase(mDb, waypoints, mContext);
+        const std::string copy = recovered / ("Data." + std::string(c.format));
+        EXPECT_EQ(Narrow(std::exchange(mBox.text, {})),
+                  told + ". A copy of it is kept here: " + copy);
+        std::string kept;
+        plat::fs::ReadFile(copy, kept);
+        EXPECT_TRUE(kept == c.content);
+        EXPECT_EQ(Received(unit), "Alone,End,Start//");
+    }
+    const Unit_t unit = Unit(Format(dxh::gcGPX, "Brelko/Data", "Data", "gpx", "InputOutput"));
+    Put(L"volume/Brelko/Data/Data.gpx", sound);
+    unit.SendDatabase(mDb, waypoints, mContext);
+    EXPECT_EQ(Received(unit), "Alone,End,Start//Old");
+    EXPECT_EQ(mBox.text, L"");
 }
 
 TEST_F(FileDevice, APlaceThatIsRefusedIsNoSuccess) {
@@ -410,7 +460,7 @@ TEST_F(FileDevice, ADamagedFileChangesNothing) {
     EXPECT_EQ(mProgress.Phase(), thr::TransferPhase_t::End);
 
     EXPECT_THROW(unit.ReceiveDatabaseFile(mDb, cAll, L"a.gpx", mContext), glo::ExitThread_t);
-    EXPECT_EQ(std::exchange(mBox.text, {}), L"The connection to the device was lost. ");
+    EXPECT_EQ(std::exchange(mBox.text, {}), damaged);
     EXPECT_THROW(unit.ReceiveDatabaseFile(mDb, cAll, L"a.adm", mContext), dsk::BadStream_t);
     EXPECT_EQ(std::exchange(mBox.text, {}), damaged);
     EXPECT_EQ(Held(mDb), cEverything);

@@ -119,7 +119,8 @@ private:
     void FinishSending(const std::wstring&, bool, const thr::CancelRequested_t&) const override {}
     void Fetch(const std::wstring& path, const std::wstring& localPath,
                const TransferContext_t& context) const override;
-    void ReadGuarded(const std::wstring& path, const std::function<void()>& read) const override;
+    void ReadGuarded(const std::wstring& path, tui::MessageBoxIntf_t& box,
+                     const std::function<void()>& read) const override;
     std::wstring MessageFor(const glo::CommunicationsError_t& error) const override;
     // False when a request to cancel came between two files.
     bool ReceiveActivities(udb::Database_t& database, std::map<udb::TrackId_t, std::wstring>& files,

@@ -90,7 +90,7 @@ void RemovableMedia_t::Fetch(const std::wstring& path, const std::wstring& local
     }
 }
 
-void RemovableMedia_t::ReadGuarded(const std::wstring& path,
+void RemovableMedia_t::ReadGuarded(const std::wstring& path, tui::MessageBoxIntf_t& /*box*/,
                                    const std::function<void()>& read) const {
     try {
         read();

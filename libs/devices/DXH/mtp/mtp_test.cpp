@@ -9,6 +9,7 @@
 #include "DXH/finding/finders.h"
 #include "DXH/mtp/mtp_device_manager.h"
 #include "DXH/mtp/mtp_devices.h"
+#include "DXH/testing.h"
 #include "FIL/error.h"
 #include "FIL/file.h"
 #include "TUI/message_box.h"
@@ -23,6 +24,7 @@
 namespace {
 
 namespace fs = std::filesystem;
+using dxh::testing::Replaced;
 using testing::ContainsRegex;
 using testing::ElementsAre;
 using testing::HasSubstr;
@@ -40,10 +42,6 @@ constexpr char cDescriptionPath[] = "inner/BRELKO/BrelkoDevice.xml";
 
 dxh::Devices_t Search() {
     return dxh::MtpDeviceManager().SearchDevices();
-}
-
-std::string Replaced(std::string text, const std::string& old, const std::string& replacement) {
-    return text.replace(text.find(old), old.size(), replacement);
 }
 
 std::wstring Wide(const std::string& text) {

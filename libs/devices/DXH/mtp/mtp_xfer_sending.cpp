@@ -5,16 +5,14 @@
 // explained in MTP/objects/arriving_file.h. Devices that can't rename, or take no such names, get
 // the file under its own name at once, when this computer has a copy of the old one.
 #include "DXH/exception.h"
+#include "DXH/impl/recovered_file.h"
 #include "DXH/mtp/mtp_xfer_impl.h"
 #include "FIL/file.h"
 #include "MTP/devices/controller.h"
 #include "MTP/exception.h"
 #include "MTP/objects/arriving_file.h"
 #include "MTP/objects/file_operations.h"
-#include "MTP/objects/mirror.h"
 #include "MTP/transport/transaction.h"
-#include "WIN/files/file_names.h"
-#include "WIN/files/folders.h"
 #include "WIN/files/temp_file.h"
 #include "base/files/path.h"
 #include "plat/fs.h"
@@ -26,33 +24,6 @@ namespace {
 using base::file::PathComponents_t;
 using base::file::SystemPath;
 using mtp::Controller;
-
-// Where a file waits on this computer while the device has no copy of it. The system clears the
-// folder for temporary files, so it lies elsewhere, and what is still needed at the end stays.
-class WaitingFile_t {
-public:
-    explicit WaitingFile_t(const std::wstring& name) {
-        const std::wstring folder = win::AppDataPath(L"Recovered");
-        win::EnsureValidPath(folder);
-        do {
-            mPath = folder + win::UniqueFileName(mtp::MirrorName(name), folder);
-        } while (plat::fs::CreateFile(SystemPath(mPath)) == std::errc::file_exists);
-    }
-    ~WaitingFile_t() {
-        if (!isNeeded) {
-            plat::fs::Remove(SystemPath(mPath));
-        }
-    }
-    WaitingFile_t(const WaitingFile_t&) = delete;
-    WaitingFile_t& operator=(const WaitingFile_t&) = delete;
-
-    const std::wstring& Path() const { return mPath; }
-
-    bool isNeeded = false;
-
-private:
-    std::wstring mPath;
-};
 
 }  // namespace
 
@@ -187,7 +158,7 @@ void MtpXferImpl_t::ReplaceInPlace(fil::File_t& source, const std::wstring& path
         throw mtp::StorageFull_t(__FILE__, __LINE__);
     }
     mtp::RefuseTooLarge(mtp::RestOf(source));
-    WaitingFile_t copy(old.name);
+    RecoveredFile_t copy(old.name);
     ReceiveWithDate(path, copy.Path());
     copy.isNeeded = true;
     bool isRemoved = false;
