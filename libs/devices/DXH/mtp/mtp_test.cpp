@@ -516,6 +516,7 @@ TEST_F(Mtp, TheOldFileStaysUntilTheNewOneIsWhole) {
         {"on SendObject unplug", "old", "", missing},
         {"on SetObjectPropValue unplug", "old", "new", missing},
         {"on DeleteObject unplug", "old", missing, "new"},
+        {"on SetObjectPropValue refuse 0x2019\non DeleteObject unplug", "old", missing, "new"},
         {"on SetObjectPropValue none\non SetObjectPropValue unplug", missing, missing, "new"},
         {"renumber", "new", missing, missing},  // from now on
     };

@@ -1,6 +1,8 @@
 #include "MTP/objects/file_operations.h"
 
 #include <algorithm>
+#include <chrono>
+#include <thread>
 
 #include "FIL/file.h"
 #include "MTP/data/data_stream.h"
@@ -24,6 +26,9 @@ constexpr std::size_t cNewHandleParameter = 2;
 constexpr std::uint16_t cNotNow[] = {gcMtpRespDeviceBusy, gcMtpRespIncompleteTransfer,
                                      gcMtpRespSessionNotOpen, gcMtpRespStoreNotAvailable,
                                      gcMtpRespTransactionCancelled};
+
+// After that, a device that was busy for a moment does what it is asked.
+constexpr std::chrono::milliseconds cBusyTime(500);
 
 // Gives an empty result in the place of a failure, which has written itself to the log.
 template <typename Function>
@@ -55,8 +60,9 @@ bool IsSameParent(std::uint32_t one, std::uint32_t other) {
                           std::to_wstring(transaction.Response().code));
 }
 
-bool SetProperty(TransactionManager_t& manager, const std::wstring& objectId,
-                 std::uint16_t property, const std::wstring& value) {
+// Gives the device's response, or 0 for none.
+std::uint16_t SetProperty(TransactionManager_t& manager, const std::wstring& objectId,
+                          std::uint16_t property, const std::wstring& value) {
     DataStream_t data;
     data << value;
     DataTransaction_t change(Direction_t::ToDevice, gcMtpOpSetObjectPropValue,
@@ -64,7 +70,7 @@ bool SetProperty(TransactionManager_t& manager, const std::wstring& objectId,
     change.Data(data.Bytes());
     return OrNothing([&] {
         manager.PerformTransaction(change);
-        return change.IsOk();
+        return change.Response().code;
     });
 }
 
@@ -266,12 +272,17 @@ std::uint32_t ObjectSize(TransactionManager_t& manager, const std::wstring& obje
 
 bool ModificationDate(TransactionManager_t& manager, const std::wstring& objectId,
                       const glo::Time_t& time) {
-    return SetProperty(manager, objectId, gcMtpObjPropDateModified, MtpDateString(time));
+    return SetProperty(manager, objectId, gcMtpObjPropDateModified, MtpDateString(time)) ==
+           gcMtpRespOk;
 }
 
 void SetFileName(TransactionManager_t& manager, const std::wstring& objectId,
                  const std::wstring& name) {
-    SetProperty(manager, objectId, gcMtpObjPropFileName, name);
+    const auto ask = [&] { return SetProperty(manager, objectId, gcMtpObjPropFileName, name); };
+    if (ask() == gcMtpRespDeviceBusy) {
+        std::this_thread::sleep_for(cBusyTime);
+        ask();
+    }
 }
 
 std::uint32_t ReadPartialObject(TransactionManager_t& manager, const std::wstring& objectId,

@@ -40,7 +40,8 @@ std::optional<std::uint32_t> KnownSize(TransactionManager_t& manager, const std:
 std::uint32_t ObjectSize(TransactionManager_t& manager, const std::wstring& objectId);
 bool ModificationDate(TransactionManager_t& manager, const std::wstring& objectId,
                       const glo::Time_t& time);
-// Only asks for the new name; what the device answers is not reliable.
+// Only asks for the new name, and once more when the device is busy; what else it answers is not
+// reliable.
 void SetFileName(TransactionManager_t& manager, const std::wstring& objectId,
                  const std::wstring& name);
 std::uint32_t ReadPartialObject(TransactionManager_t& manager, const std::wstring& objectId,
