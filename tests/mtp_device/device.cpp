@@ -89,6 +89,8 @@ void Device_t::Do(const Words_t& words) {
         mResponder.Recount();
     } else if (command == "spell") {
         mContents.spelling = {words.at(1), words.at(2)};
+    } else if (command == "takes") {
+        mContents.takenEnding = words.at(1);
     } else if (command == "session") {
         mContents.session = number(1);
     } else if (command == "packet") {
@@ -110,6 +112,7 @@ void Device_t::Do(const Words_t& words) {
         mTroubles.push_back({words.at(1), words.at(2), value, command == "always"});
     } else if (command == "calm") {
         mTroubles.clear();
+        mContents.takenEnding.clear();
     } else {
         throw std::runtime_error("unknown command " + command);
     }

@@ -29,6 +29,7 @@ namespace mtp_device {
 //     recount                         all objects do, in the order of their paths, as after a card
 //                                     was out of the device
 //     spell FROM TO                   names are stored with TO in the place of FROM
+//     takes ENDING                    access is denied to new files with another one, until `calm`
 //     packet BYTES                    64, 512 (the default) or 1024
 //     split                           data follows its header in packets of its own
 //     no-empty-packet                 none ends data that fills its last packet

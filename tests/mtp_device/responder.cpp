@@ -22,6 +22,7 @@ enum Response_t : std::uint16_t {
     cInvalidStorage = 0x2008,
     cInvalidHandle = 0x2009,
     cStoreFull = 0x200C,
+    cAccessDenied = 0x200F,
     cNoValidObjectInfo = 0x2015,
     cInvalidParameter = 0x201D,
     cSessionAlreadyOpen = 0x201E,
@@ -254,6 +255,9 @@ Reply_t Responder_t::SendObjectInfo(const Request_t& request) {
         return {cStoreFull};
     }
     const bool isFolder = NumberAt(request.data, cFormatOffset, 2) == cFolderFormat;
+    if (!isFolder && !name.ends_with(mContents.takenEnding)) {
+        return {cAccessDenied};
+    }
     if (isFolder ? !fs::create_directory(path) : !std::ofstream(path)) {
         return {cGeneralError};
     }

@@ -42,6 +42,7 @@ struct Contents_t {
     std::optional<std::uint32_t> statedSize;
     std::optional<std::uint32_t> session;
     bool renumbers = false;                        // renamed files
+    std::string takenEnding;                       // of new files
     std::pair<std::string, std::string> spelling;  // what it changes in names, and into what
 
     std::string Spelled(std::string name) const;

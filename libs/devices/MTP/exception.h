@@ -17,6 +17,12 @@ public:
     using Exception_t::Exception_t;
 };
 
+// The device denies us a new file. That may be for its name, or it takes none at all.
+class NewFileDenied_t : public Exception_t {
+public:
+    using Exception_t::Exception_t;
+};
+
 // The handles of a tree have come to stand for other objects: it has to be built anew.
 class OutdatedTree_t : public Exception_t {
 public:

@@ -512,6 +512,8 @@ TEST_F(Mtp, TheOldFileStaysUntilTheNewOneIsWhole) {
         {"always SetObjectPropValue stall", "new", missing, missing},
         {"on DeleteObject stall", "new", missing, missing},
         {"on DeleteObject refuse 0x200F", "old", missing, missing},
+        {"takes .gpx", "old", missing, missing},
+        {"takes none", "old", missing, missing},
         {"on SendObject refuse 0x2002", "old", missing, missing},
         {"on SendObject unplug", "old", "", missing},
         {"on SetObjectPropValue unplug", "old", "new", missing},
@@ -557,6 +559,26 @@ TEST_F(Mtp, TheOldFileStaysUntilTheNewOneIsWhole) {
             dxh::MtpDeviceManager().EraseDevices();
         }
     });
+}
+
+TEST_F(Mtp, AFileIsOnlyReplacedWhereTheDeviceTakesNewOnes) {
+    const struct {
+        const char* endings;
+        std::string fresh;
+        std::string replaced;
+    } cases[] = {{"takes .gpx", "new", "new"}, {"takes none", "(missing)", "old"}};
+    for (const auto& c : cases) {
+        SCOPED_TRACE(c.endings);
+        EmulatedMtpDevice_t device("storage 1 4 card Card\n" + std::string(c.endings));
+        device.Put("card/Id.txt", "x");
+        device.Put("card/a.gpx", "old");
+        device.Put("new", "new");
+        const std::string send = "mtp send 1 " + device.Path("new");
+        device.Probe(send + " b.gpx\n" + send + " a.gpx\n");
+        EXPECT_EQ(c.fresh, device.Content("card/b.gpx"));
+        EXPECT_EQ(c.replaced, device.Content("card/a.gpx"));
+        fs::remove_all(device.Path("card"));
+    }
 }
 
 TEST_F(Mtp, HalfOfANewFileIsNoFile) {

@@ -108,13 +108,21 @@ bool MtpXferImpl_t::TransmitUnfinished(fil::File_t& source, const std::wstring& 
 void MtpXferImpl_t::SendNew(fil::File_t& source, const std::wstring& path,
                             TransferProgress_t& progress) {
     const std::wstring name = PathComponents_t(AbsolutePath(path)).BaseExtension();
-    if (TransmitUnfinished(source, path, name, progress)) {
-        return;
+    bool isDenied = false;
+    try {
+        if (TransmitUnfinished(source, path, name, progress)) {
+            return;
+        }
+    } catch (const mtp::NewFileDenied_t&) {
+        isDenied = true;
     }
     if (FileExists(path)) {  // the device has made one meanwhile
         SendFile(source, path, progress);
-    } else {
-        Transmit(source, path, progress);
+        return;
+    }
+    Transmit(source, path, progress);
+    if (isDenied) {  // only for the name, as we know now
+        mSessionWithPlainNames = mTree.session;
     }
 }
 

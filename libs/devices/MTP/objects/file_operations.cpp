@@ -107,6 +107,9 @@ Object_t CreateObject(TransactionManager_t& manager, const ObjectInfo_t& info,
     if (std::ranges::count(cNotSuch, creation.Response().code) != 0) {
         throw NameRefused_t(__FILE__, __LINE__, L"The device does not want " + info.fileName);
     }
+    if (creation.Response().code == gcMtpRespAccessDenied) {
+        throw NewFileDenied_t(__FILE__, __LINE__, L"The device denies access to new files");
+    }
     const std::uint32_t handle = creation.Response().parameters[cNewHandleParameter];
     if (!creation.IsOk() || !IsObjectHandle(handle)) {
         ThrowRefusal(creation, L"create an object");
