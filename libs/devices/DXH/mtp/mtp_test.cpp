@@ -60,6 +60,12 @@ fs::path RecoveredFolder() {
 
 class Mtp : public testing::Test {
 protected:
+    void SendNew(const EmulatedMtpDevice_t& device, const dxh::DeviceXferIntf_t& files,
+                 const std::wstring& path) {
+        fil::File_t source(Wide(device.Path("new")));
+        files.SendFile(source, path, mProgress, mCancel);
+    }
+
     dxh::TransferProgress_t mProgress;
     thr::CancelRequestedFunctor_t mCancel;
 };
@@ -532,10 +538,7 @@ TEST_F(Mtp, TheOldFileStaysUntilTheNewOneIsWhole) {
             device.Put("card/a.gpx", "old");
             const auto card = Search().at(0);
             const dxh::DeviceXferIntf_t& files = card->GetFileXferIntf();
-            const auto send = [&] {
-                fil::File_t source(Wide(device.Path("new")));
-                files.SendFile(source, L"A.gpx", mProgress, mCancel);
-            };
+            const auto send = [&] { SendNew(device, files, L"A.gpx"); };
             device.Tell(c.trouble);
             if (c.file == "new") {
                 send();
@@ -581,6 +584,24 @@ TEST_F(Mtp, AFileIsOnlyReplacedWhereTheDeviceTakesNewOnes) {
     }
 }
 
+TEST_F(Mtp, AFileThatTheDeviceHasMadeMeanwhileIsNotReplacedUnseen) {
+    EmulatedMtpDevice_t device("storage 1 4 card Card");
+    device.Run([&] {
+        device.Put("card/Id.txt", "x");
+        device.Put("new", "new");
+        const auto card = Search().at(0);
+        const dxh::DeviceXferIntf_t& files = card->GetFileXferIntf();
+        const auto send = [&] { SendNew(device, files, L"a.gpx"); };
+        EXPECT_FALSE(files.FileExists(L"a.gpx"));
+        device.Put("card/a.gpx", "recorded");
+        EXPECT_THROW(send(), dxh::CommunicationsError_t);
+        EXPECT_EQ("recorded", device.Content("card/a.gpx"));
+        EXPECT_TRUE(files.FileExists(L"a.gpx"));
+        send();
+        EXPECT_EQ("new", device.Content("card/a.gpx"));
+    });
+}
+
 TEST_F(Mtp, HalfOfANewFileIsNoFile) {
     EmulatedMtpDevice_t device("storage 1 4 card Card");
     device.Run([&] {
@@ -588,10 +609,7 @@ TEST_F(Mtp, HalfOfANewFileIsNoFile) {
         device.Put("new", "new");
         const auto card = Search().at(0);
         const dxh::DeviceXferIntf_t& files = card->GetFileXferIntf();
-        const auto send = [&](const std::wstring& path) {
-            fil::File_t source(Wide(device.Path("new")));
-            files.SendFile(source, path, mProgress, mCancel);
-        };
+        const auto send = [&](const std::wstring& path) { SendNew(device, files, path); };
         device.Tell("on SendObject unplug");
         EXPECT_THROW(send(L"b/a.gpx"), dxh::CommunicationsError_t);
         device.Tell("plug");

@@ -31,8 +31,9 @@ struct MtpOwner_t {
 // `ReceiveFileIfNeeded`, and what is written there does not reach the device.
 //
 // A folder is listed when a path first leads through it. What the device adds to it later is seen
-// after the next search. When the device can't tell, that is an error: never a file that is missing
-// or empty. A request to cancel counts only before a transfer begins.
+// after the next search, or when a file of that name is sent: that fails, rather than replace what
+// nobody has seen. When the device can't tell, that is an error: never a file that is missing or
+// empty. A request to cancel counts only before a transfer begins.
 //
 // A new file replaces an old one only when it is whole on the device, and a connection that breaks
 // leaves the old or the new one (see MTP/objects/arriving_file.h). On a storage without room for

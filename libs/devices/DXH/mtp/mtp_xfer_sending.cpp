@@ -116,9 +116,8 @@ void MtpXferImpl_t::SendNew(fil::File_t& source, const std::wstring& path,
     } catch (const mtp::NewFileDenied_t&) {
         isDenied = true;
     }
-    if (FileExists(path)) {  // the device has made one meanwhile
-        SendFile(source, path, progress);
-        return;
+    if (FileExists(path)) {  // the device made it, and nobody has seen its data
+        throw CommunicationsError_t(__FILE__, __LINE__, L"The device has made the file meanwhile");
     }
     Transmit(source, path, progress);
     if (isDenied) {  // only for the name, as we know now
