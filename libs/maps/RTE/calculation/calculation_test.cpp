@@ -903,6 +903,31 @@ TEST(Calculation, WithoutMemoryForAnExacterSearchTheFirstOneIsRepeated) {
     EXPECT_NEAR(length, land.request.route->total_distance, length / 50);
 }
 
+//  --A==B~~C--    A short toll road and a long free one lead to a ferry.
+//    |  |
+//    +--+
+TEST(Calculation, NoTollIsPaidInVainOnATripByFerry) {
+    for (const std::string bridge : {"", "road 6 toll B 1000,500 2000,500 C"}) {
+        Land_t land(R"(
+            tile 1 id=1 format=2
+            level 0
+            node A 500,0
+            node B 1000,0
+            node C 2000,0
+            road 6 0,0 A
+            road 6 toll A B
+            road 6 A 500,-2000 1000,-2000 B
+            road 27 B C
+            road 6 C 2500,0
+        )" + bridge);
+        land.request.config = {.toll_level = 2};
+        land.request.config.link_type_levels[link_type::gcFerry] = avoidance::gcAvoidStrongly;
+        ASSERT_EQ(Ok, land.request.Calculate(Place(100, 0), Place(2400, 0)));
+        EXPECT_EQ(relaxed::gcFerries, land.request.relaxed_avoids);
+        EXPECT_NEAR((2300 + 4000) * 2.3887, land.request.route->total_distance, 15);
+    }
+}
+
 TEST(Calculation, TheCallersDelaysAddToTheTime) {
     Land_t land(gcStreet);
     static std::int32_t delay;

@@ -64,11 +64,8 @@ std::uint32_t RoadCategories(Avoids_t a) {
 }
 
 std::uint32_t Ferries(Avoids_t a) {
-    if (!std::exchange(a.cfg.forbid_ferries, false)) {
-        return 0;
-    }
-    Allow(a.cfg.link_type_levels[link_type::gcFerry]);
-    return gcFerries;
+    const bool areForbidden = std::exchange(a.cfg.forbid_ferries, false);
+    return When(Allow(a.cfg.link_type_levels[link_type::gcFerry]) || areForbidden, gcFerries);
 }
 
 std::uint32_t Tolls(Avoids_t a) {
