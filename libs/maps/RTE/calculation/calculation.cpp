@@ -99,9 +99,9 @@ private:
     std::vector<MDB_detailed_fee_info_t> mFees;
 };
 
-// So many states may be closed in all searches below the level that a trip begins on. A long trip
-// by bicycle needs that many, and without a limit it would take minutes to find that there is no
-// way.
+// So many states may be closed in all searches below the level that a trip begins on, until a wish
+// is broken that may open a small road. A long trip by bicycle needs that many, and without a limit
+// it would take minutes to find that there is no way.
 constexpr std::uint32_t gcMostClosingsBelow = 300000;
 
 class Calculation_t {
@@ -512,6 +512,14 @@ bool Calculation_t::Relax() {
     }
     const std::uint32_t bits = relax_avoids(mCfg, mVignettes);
     mRequest.relaxed_avoids |= bits;
+    // Searches that still kept this wish may have used up all closings, and the way that it opens
+    // may lead over small roads. With the base map all wishes are broken a second time, which would
+    // take as long again.
+    constexpr std::uint32_t cOnSmallRoads =
+        relaxed::gcAreas | relaxed::gcFerries | relaxed::gcTolls;
+    if ((bits & cOnSmallRoads) != 0 && !mUsesBaseMap) {
+        mClosingsLeft = gcMostClosingsBelow;
+    }
     return bits != 0;
 }
 

@@ -418,6 +418,32 @@ TEST(Calculation, BreaksNoWishWhileTheCallerHasMoreMemory) {
     EXPECT_EQ(std::pair(Ok, 0U), calculate(2 * cTooLittle, true));
 }
 
+// The memory is too small for a search of all streets, but not for one of those on the way.
+TEST(Calculation, FindsTheSmallRoadThatABrokenWishOpens) {
+    constexpr int cSide = 30, cEast = 1280;
+    constexpr unsigned cPageSize = 64;  // the quickest with sanitizers
+    const std::string towns =
+        gcTwoLevels + StreetsWithMainRoads(cSide) + StreetsWithMainRoads(cSide, cEast);
+    for (const auto& [road, relaxed] :
+         {std::pair("27", relaxed::gcFerries), {"6 toll", relaxed::gcFerries | relaxed::gcTolls}}) {
+        SCOPED_TRACE(road);
+        FolderHost_t host(
+            map_writer::MakeFiles(towns + "region\nroad " + road + " 1260,126 1280,126"),
+            cPageSize);
+        const RoutableMaps_t maps(host);
+        RouteRequest_t request(maps, 340'000);
+        const auto calculate = [&](bool hasMoreMemory) {
+            request.has_more_memory = hasMoreMemory;
+            request.config = {.toll_level = 2};
+            request.config.link_type_levels[link_type::gcFerry] = avoidance::gcAvoidStrongly;
+            return request.Calculate(Place(105, 84), Place(cEast + 1155, 84));
+        };
+        EXPECT_EQ(OutOfMemory, calculate(true));
+        EXPECT_EQ(Ok, calculate(false));
+        EXPECT_EQ(relaxed, request.relaxed_avoids);
+    }
+}
+
 TEST(Calculation, ComesDownToTheSmallStreetsOfFarViasWithoutARadiusFile) {
     Land_t land(TownWithMainRoads(50));
     const MDB_rte_shape_point_type vias[] = {{Place(42 * 42 + 21, 7 * 42), 0},
