@@ -199,7 +199,8 @@ TEST_F(SelfUpdate, ABrokenDownloadLeavesOnlyWhatAnotherWindowHas) {
 TEST_F(SelfUpdate, SaysWhenThereIsNoAnswer) {
     mServer.Offer(
         R"({"trouble": {"/support/PCSoftwareUpdate.jsp": {"status": 500, "answer": "?"}}})");
-    EXPECT_THAT(Check(2, {0}, 1).front(), testing::HasSubstr("couldn’t find out"));
+    EXPECT_THAT(Check(2, {0}, 2),
+                ElementsAre(testing::HasSubstr("couldn’t find out"), "UpdateCheckComplete"));
 }
 
 TEST_F(SelfUpdate, ATestBuildCanFollowTheRulesOfARelease) {
