@@ -80,8 +80,8 @@ std::wstring GetBrelkoDeviceXMLPath(const Disk_t& disk) {
 
 // Without a label the path has to do, less the folder in which systems mount such volumes.
 std::wstring GetBrelkoDeviceName(const Disk_t& disk) {
-    static const std::wregex cMediaFolder(L"^((/run)?/media/([^/]+/)?|/Volumes/)");
-    return disk.label.empty() ? std::regex_replace(GetBrelkoDevicePath(disk), cMediaFolder, L"")
+    static const auto& mediaFolder = *new std::wregex(L"^((/run)?/media/([^/]+/)?|/Volumes/)");
+    return disk.label.empty() ? std::regex_replace(GetBrelkoDevicePath(disk), mediaFolder, L"")
                               : plat::ReadableWide(disk.label);
 }
 

@@ -3,6 +3,11 @@
 #include <gmock/gmock.h>
 #include <gtest/gtest.h>
 
+#include <atomic>
+#include <chrono>
+#include <filesystem>
+#include <thread>
+
 #include "support/made_up_disk_service.h"
 #include "support/made_up_volumes.h"
 
@@ -25,6 +30,27 @@ TEST(Volumes, OnlyWhatCanBeTakenOut) {
     EXPECT_EQ("1-2.3", volumes[0].usbPlace);
     EXPECT_EQ(floppy, volumes[1].folder);
     EXPECT_EQ("", volumes[1].usbPlace);
+}
+
+TEST(Volumes, ADiskMayBePulledOutAtAnyMoment) {
+    MadeUpVolumes_t made;
+    made.Mount("STICK", "usb1/1-2/1-2:1.0");
+    const std::filesystem::path disk = std::string(getenv("PLAT_SYSFS")) + "/devices/usb1";
+    std::atomic<bool> isOver = false;
+    std::thread hand([&] {
+        while (!isOver) {
+            std::filesystem::rename(disk, disk.string() + "-gone");
+            std::filesystem::rename(disk.string() + "-gone", disk);
+        }
+    });
+    const auto end = std::chrono::steady_clock::now() + std::chrono::seconds(1);
+    while (std::chrono::steady_clock::now() < end) {
+        for (const Volume& volume : ListRemovable()) {
+            EXPECT_EQ("1-2", volume.usbPlace);
+        }
+    }
+    isOver = true;
+    hand.join();
 }
 
 class Ejecting : public testing::Test {

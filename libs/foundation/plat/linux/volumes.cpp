@@ -3,6 +3,7 @@
 #include <stdlib.h>
 
 #include <filesystem>
+#include <optional>
 #include <regex>
 #include <set>
 
@@ -47,12 +48,18 @@ bool IsRemovable(const Path& blockDevice) {
     return Holds(disk / "removable", "1") || Holds(disk / "device/type", "SD");
 }
 
-// The last USB device on the way; those before it are hubs.
-std::string UsbPlace(const Path& blockDevice) {
-    static const std::regex cPlace("[0-9]+-[0-9]+(\\.[0-9]+)*");
+// The last USB device on the way; those before it are hubs. None when the disk is leaving the
+// device tree.
+std::optional<std::string> UsbPlace(const Path& blockDevice) {
+    static const auto& form = *new std::regex("[0-9]+-[0-9]+(\\.[0-9]+)*");
+    std::error_code error;
+    const Path way = std::filesystem::relative(blockDevice, DeviceTree(), error);
+    if (error) {
+        return std::nullopt;
+    }
     std::string place;
-    for (const Path& component : std::filesystem::relative(blockDevice, DeviceTree())) {
-        if (std::regex_match(component.string(), cPlace)) {
+    for (const Path& component : way) {
+        if (std::regex_match(component.string(), form)) {
             place = component;
         }
     }
@@ -66,8 +73,12 @@ std::vector<Volume> ListRemovable() {
     std::set<Path> known;
     for (const Mount& mount : Mounts()) {
         const Path device = mount.root == "/" ? BlockDevice(mount) : Path();
-        if (!device.empty() && IsRemovable(device) && known.insert(device).second) {
-            volumes.push_back({mount.folder, Label(mount.source), UsbPlace(device)});
+        if (device.empty() || !IsRemovable(device)) {
+            continue;
+        }
+        const auto usbPlace = UsbPlace(device);
+        if (usbPlace && known.insert(device).second) {
+            volumes.push_back({mount.folder, Label(mount.source), *usbPlace});
         }
     }
     return volumes;
