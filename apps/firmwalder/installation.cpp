@@ -128,10 +128,15 @@ EndAnswer_t RequestEnd() {
 }
 
 // `exit` destroys what belongs to its thread first, before anything that the installation may still
-// use. A function of `atexit` would come after the static objects that were made later than it.
+// use. A function of `atexit` would come after the static objects that were made later than it. The
+// worker uses such objects at all times, so none of them is destroyed at all.
 void HoldExitDuringInstallations() {
     struct Hold_t {
-        ~Hold_t() { BeginHold(); }
+        ~Hold_t() {
+            BeginHold();
+            std::fflush(nullptr);
+            std::_Exit(EXIT_FAILURE);
+        }
     };
     thread_local const Hold_t hold;
     gHeldProcess = plat::ProcessId();

@@ -57,8 +57,9 @@ enum class EndAnswer_t {
 // Two that come within a moment count as one.
 EndAnswer_t RequestEnd();
 
-// Makes `exit` on the calling thread, and `_exit` on any, wait for the running installation.
-// Libraries call them when they lose the display or the session.
+// Makes `exit` on the calling thread, and `_exit` on any, wait for the running installation and
+// then end the process at once: `exit` as a failure, whatever its status is. Libraries call them
+// when they lose the display or the session.
 void HoldExitDuringInstallations();
 
 }  // namespace app

@@ -53,9 +53,13 @@ TEST(Installation, ALogoutGivesNothingUp) {
 }
 
 // As the libraries for windows do when the display is gone: one by `exit`, the other by `_exit`.
+// Whatever the worker uses stays as it is.
 TEST(Installation, OutlastsAnExitAndIsTheLast) {
     const auto loseDisplay = [](void (*end)(int)) {
         app::HoldExitDuringInstallations();
+        static const struct UsedByWorker_t {
+            ~UsedByWorker_t() { std::abort(); }
+        } used;
         static std::promise<void> hasBegun;
         std::thread([] {
             {
@@ -76,16 +80,19 @@ TEST(Installation, OutlastsAnExitAndIsTheLast) {
 
 // Qt opens links through one, and waits for it.
 TEST(Installation, AForkedChildEndsAtOnce) {
-    app::HoldExitDuringInstallations();
-    const app::Installation_t installation;
-    const pid_t child = fork();
-    if (child == 0) {
-        alarm(20);
-        _exit(7);
-    }
-    int status = 0;
-    EXPECT_EQ(child, waitpid(child, &status, 0));
-    EXPECT_TRUE(WIFEXITED(status) && WEXITSTATUS(status) == 7);
+    const auto endOfChild = [] {
+        app::HoldExitDuringInstallations();
+        const app::Installation_t installation;
+        const pid_t child = fork();
+        if (child == 0) {
+            alarm(20);
+            _exit(7);
+        }
+        int status = 0;
+        waitpid(child, &status, 0);
+        std::_Exit(WIFEXITED(status) ? WEXITSTATUS(status) : EXIT_FAILURE);
+    };
+    EXPECT_EXIT(endOfChild(), testing::ExitedWithCode(7), "");
 }
 
 TEST(Installation, KeepsTheComputerAwake) {
