@@ -234,6 +234,12 @@ TEST_F(CommandLine, UploadsAMapToItsRegion) {
                         EndsWith("[100%] Complete.\n\n"));
             EXPECT_THAT(unit.Transcript(), HasSubstr(c.lastPacket));
         }
+        // A package knows its own regions, whatever it is called.
+        const std::string package = gcUpdateFileHeader + UpdateRegion(14, "new");
+        EXPECT_THAT(Run({L"/upload_file", L"rgn=6", L"path=" + File("u.bin", package)}),
+                    EndsWith("[100%] Complete.\n\n"));
+        EXPECT_THAT(unit.Transcript(),
+                    AllOf(HasSubstr("> 20.45 0e00"), Not(HasSubstr("> 20.75 0600"))));
     });
 }
 

@@ -89,7 +89,7 @@ void BrelkoUsbDevice::installSystemSoftwareWithUpdateFile(const std::wstring& pa
 }
 
 bool BrelkoUsbDevice::isUpload(const std::wstring& path) const {
-    return mUploadRegion.IsKnown() && !dxh::IsUpdateFile(path);
+    return mUploadRegion.IsKnown() && !IsPackage(path, path);
 }
 
 void BrelkoUsbDevice::requireFirmware(const std::wstring& path) {
