@@ -1,5 +1,6 @@
 #include "firmwalder/update.h"
 
+#include <mutex>
 #include <utility>
 
 #include "GLO/text.h"
@@ -18,6 +19,12 @@
 namespace app {
 
 namespace {
+
+// Held during each download.
+std::timed_mutex& DownloadMutex() {
+    static auto& mutex = *new std::timed_mutex;
+    return mutex;
+}
 
 void CheckDigest(const std::wstring& path, const upd::UnitRegionUpdate_t& region) {
     if (!region.md5Sum || !glo::WNoCaseEqualTo_t()(win::CreateMD5Sum(path), *region.md5Sum)) {
@@ -84,7 +91,10 @@ void BrelkoUpdate::download(const std::wstring& target, net::Progress_t& progres
     const upd::UnitRegionUpdate_t& region = offeredRegion();
     mFilePath.clear();
     mFile.reset();
-    upd::DownloadFile(region.location, target, &progress, cancelRequested);
+    {
+        const std::scoped_lock lock(DownloadMutex());
+        upd::DownloadFile(region.location, target, &progress, cancelRequested);
+    }
     plat::fs::Held file(base::file::SystemPath(target));
     CheckDigest(plat::ReadableWide(file.Path()), region);
     mFile.emplace(std::move(file));
@@ -138,6 +148,10 @@ bool BrelkoSystemUpdate::downloadUpdate(net::Progress_t& progress,
         download(upd::LocalFirmwareUpdatePath(), progress, cancelRequested);
         return true;
     });
+}
+
+void AwaitEndOfDownload(std::chrono::milliseconds patience) {
+    const std::unique_lock ended(DownloadMutex(), patience);
 }
 
 }  // namespace app

@@ -1,5 +1,6 @@
 #pragma once
 
+#include <chrono>
 #include <memory>
 #include <optional>
 #include <string>
@@ -97,6 +98,10 @@ public:
     bool downloadUpdate(net::Progress_t& progress,
                         thr::CancelRequested_t& cancelRequested) override;
 };
+
+// Waits until no file is being downloaded, and what was half written of a cancelled one is removed.
+// Gives up after that time.
+void AwaitEndOfDownload(std::chrono::milliseconds patience);
 
 // A piece of software on a device, and what is offered in its place.
 struct BrelkoResource {

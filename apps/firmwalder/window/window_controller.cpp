@@ -27,6 +27,8 @@ namespace {
 const std::string cSeparator = " " + std::string(72, '-') + " ";
 
 constexpr std::chrono::seconds cProgressPause(1);
+// Downloads look once a second whether they are cancelled.
+constexpr std::chrono::seconds cPatienceWithDownload(2);
 
 enum class Outcome_t { Cancelled, Failed, DeviceLost, OnUnit, OnVolume, OnEjectedVolume };
 
@@ -153,6 +155,7 @@ void FirmwalderWindowController::finish() {
         mCurrent->CancelRequested().Set();
         mCurrent.reset();
     }
+    AwaitEndOfDownload(cPatienceWithDownload);  // the worker itself may be waiting for this thread
     const NoInstallation_t untilItIsOver;
 }
 

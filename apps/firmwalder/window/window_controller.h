@@ -37,8 +37,8 @@ public:
     void confirmAdditionalSoftwareResults() override;
     // False while software is being installed, whatever the window shows; the user is told why.
     bool applicationShouldTerminate() override;
-    // Called at the end of the program: gives up a download, and waits for an installation that has
-    // begun all the same.
+    // Called at the end of the program: gives up a download, whose half-written file goes, and
+    // waits for an installation that has begun all the same.
     void finish();
     // True from the user's agreement until download and installation are over.
     bool isUpdatingDevice() const { return mRunningUpdates > 0; }

@@ -266,6 +266,23 @@ TEST_F(Window, ACancelFreesTheWindowAndInstallsNothing) {
     EXPECT_EQ("(missing)", Content(root + "/Brelko/Update.RGN"));
 }
 
+TEST_F(Window, ADownloadLeavesNothingWhenTheWindowIsClosed) {
+    MountDevice();
+    Offer(cNewer, R"({"/files/unit.rgn": {"stall": 5}})");
+    Open();
+    PressAndAgree("performSystemSoftwareUpdate");
+    const std::filesystem::path folder =
+        std::filesystem::path(plat::ReadableUtf8(upd::LocalFirmwareUpdatePath())).parent_path();
+    const auto hasPiece = [&] {
+        return std::ranges::any_of(
+            std::filesystem::directory_iterator(folder),
+            [](const auto& entry) { return entry.path().extension() == ".new"; });
+    };
+    ASSERT_TRUE(WaitUntil(hasPiece));
+    mController->finish();
+    EXPECT_FALSE(hasPiece());
+}
+
 TEST_F(Window, InstallsTheAdditionalSoftwareThatTheUserChose) {
     const std::string root = MountDevice();
     Offer(R"("006-B0412-00": [{"version": "4.20", "file": "unit.rgn"}],
