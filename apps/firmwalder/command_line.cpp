@@ -75,8 +75,7 @@ Device_t FindDevice(const dxh::Devices_t& devices, const std::optional<std::uint
 // description comes last: nobody knows its unit id.
 Device_t FindWantedDevice(const Arguments_t& arguments) {
     tui::ConsoleMessageBox_t box;
-    dxh::Devices_t devices;
-    dxh::AppendAvailableDevices(devices, *BrelkoDevice::createDeviceFinders(), box, true, false);
+    dxh::Devices_t devices = BrelkoDevice::findDevices(box);
     const Device_t damaged = FindDevice<dxh::InvalidMassStorage_t>(devices, {});
     std::erase_if(devices, Is<dxh::InvalidMassStorage_t>);
     if (arguments.onlyUsb) {

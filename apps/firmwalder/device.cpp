@@ -58,6 +58,17 @@ glo::SmartPtr_t<dxh::Finders_t> BrelkoDevice::createDeviceFinders() {
     return finders;
 }
 
+dxh::Devices_t BrelkoDevice::findDevices(tui::MessageBoxIntf_t& box) {
+    dxh::Devices_t found;
+    try {
+        Logged("BrelkoDevice::findDevices", [&] {
+            dxh::AppendAvailableDevices(found, *createDeviceFinders(), box, true, false);
+        });
+    } catch (const glo::Exception_t&) {  // those found by then can be used
+    }
+    return found;
+}
+
 std::shared_ptr<BrelkoDevice> BrelkoDevice::initWithDevice(
     const glo::SmartPtr_t<dxh::Device_t>& device) {
     if (auto* unit = dynamic_cast<dxh::UsbGps_t*>(device.Get())) {

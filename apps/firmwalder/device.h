@@ -60,6 +60,8 @@ public:
     // A finder for each kind of device that this program updates. A new kind gets one here, and a
     // subclass in `initWithDevice`.
     static glo::SmartPtr_t<dxh::Finders_t> createDeviceFinders();
+    // What these find. An error that ends the search is written to the log.
+    static dxh::Devices_t findDevices(tui::MessageBoxIntf_t& box);
     // Creates the matching subclass; null for a device that can't be updated.
     static std::shared_ptr<BrelkoDevice> initWithDevice(
         const glo::SmartPtr_t<dxh::Device_t>& device);

@@ -9,7 +9,6 @@
 #include "UPD/exception.h"
 #include "UPD/server_session.h"
 #include "WIN/debug_server.h"
-#include "firmwalder/exception_logger.h"
 #include "firmwalder/failure.h"
 #include "firmwalder/installation.h"
 #include "firmwalder/mass_storage_device.h"
@@ -194,13 +193,8 @@ void FirmwalderWindowController::refreshDeviceList() {
 
 void FirmwalderWindowController::scan() {
     MessageBox_t box(&mWindow);
-    dxh::Devices_t found;
+    const dxh::Devices_t found = BrelkoDevice::findDevices(box);
     std::vector<std::shared_ptr<BrelkoDevice>> devices;
-    try {
-        dxh::AppendAvailableDevices(found, *BrelkoDevice::createDeviceFinders(), box, true, false);
-    } catch (const glo::Exception_t& exception) {
-        LogCaught("FirmwalderWindowController::scan", exception);
-    }
     win::DebugServer().PrintLine(cSeparator);
     for (const auto& libraryDevice : found) {
         try {
@@ -209,7 +203,7 @@ void FirmwalderWindowController::scan() {
                                              plat::ReadableUtf8(device->displayName()));
                 devices.push_back(device);
             }
-        } catch (const base::except::Exception_t& exception) {  // it hides no other
+        } catch (const std::exception& exception) {  // it hides no other
             win::DebugServer().PrintLine("A device can't be used: ", exception.what());
         }
     }
