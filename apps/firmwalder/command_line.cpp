@@ -269,6 +269,11 @@ void CommandLineProcessing::install(const std::wstring& file, const std::wstring
         mDevice->setRecentTransferError(kBREErrorNoTransferError);
         return;
     }
+    if (mDevice->mayBeRestarting() && !mDevice->waitForAvailability()) {
+        printMessage(Text("All of the software was sent.") + L" " +
+                     Text("It may still be installing") + L"\n\n");
+        return;
+    }
     Print("[100%] Complete.\n\n");
     win::DebugServer().PrintLine("Command Successful.");
     mIsInstalled = true;

@@ -190,6 +190,33 @@ TEST_F(CommandLine, RemembersAUnitThatGotOnlyAPart) {
     });
 }
 
+// The unit has the first region, and tells the new version when it is back.
+TEST_F(CommandLine, AUnitThatStaysAwayBetweenTwoRegionsHasHalfAnUpdate) {
+    EmulatedUnit_t unit("on 20.45 0e00 times 1\n vanish\n wait 32000\n return");
+    unit.Run([&] {
+        const std::wstring update = File(
+            "two.rgn", gcUpdateFileHeader + UpdateRegion(14, "first") + UpdateRegion(5, "second"));
+        EXPECT_THAT(Run({L"/autorun", L"usb", update}),
+                    AllOf(HasSubstr("/autorun failed."), HasSubstr("keep it connected")));
+        EXPECT_TRUE(upd::HasUnfinishedUpdate(3890123456u));
+        EXPECT_THAT(unit.Transcript(), Not(HasSubstr("> 20.75 0500")));
+    });
+}
+
+// Region 0 is not for it.
+TEST_F(CommandLine, AUnitThatStaysAwayAfterItsLastRegionHasAllOfIt) {
+    EmulatedUnit_t unit("on 20.45 0500\n vanish");
+    unit.Run([&] {
+        const std::wstring update =
+            File("unit.rgn", gcUpdateFileHeader + UpdateRegion(14, "first") +
+                                 UpdateRegion(5, "second") + UpdateRegion(0, "volume"));
+        EXPECT_THAT(Run({L"/autorun", L"usb", update}),
+                    AllOf(HasSubstr("All of the software was sent"), Not(HasSubstr("failed")),
+                          Not(HasSubstr("Complete"))));
+        EXPECT_FALSE(upd::HasUnfinishedUpdate(3890123456u));
+    });
+}
+
 TEST_F(CommandLine, SendsNothingOfAFileThatAsksForAnEndlessPause) {
     EmulatedUnit_t unit;
     unit.Run([&] {

@@ -253,12 +253,14 @@ void BrelkoDevice::downloadAndInstallAdditionalSoftware(BrelkoProgressController
                 update.removeFile();
             }
             const bool takesNoMore = !update.isSuccessfullyUpdated() &&
-                                     (mRecentTransferError == kBREErrorTransferErrorDeviceFull ||
-                                      mRecentTransferError == kBREErrorDeviceNotAvailableError);
+                                     mRecentTransferError == kBREErrorTransferErrorDeviceFull;
             if (takesNoMore && i + 1 < mAdditionalUpdates.size()) {
                 throw glo::Exception_t(__FILE__, __LINE__, std::wstring());
             }
             usage::NoteOutcome(update);
+            if (mRecentTransferError == kBREErrorDeviceNotAvailableError) {
+                return;  // nothing is sent to it until it answers
+            }
         }
     });
 }
@@ -282,6 +284,9 @@ void BrelkoDevice::installUnlessCancelled(BrelkoUpdate& update, BrelkoProgressCo
         update.forgetResult();
     } else {
         installUpdate(update, progress);
+        if (mayBeRestarting() && !waitForAvailability()) {
+            setRecentTransferError(kBREErrorDeviceNotAvailableError);
+        }
     }
 }
 

@@ -26,7 +26,7 @@ namespace app {
 enum TransferError_t {
     kBREErrorNoTransferError,
     kBREErrorTransferErrorDeviceFull,
-    kBREErrorDeviceNotAvailableError,
+    kBREErrorDeviceNotAvailableError,  // it has got an update, and has not come back since
     kBREErrorTransferErrorCorruptFile,
     kBREErrorTransferErrorUpdateWaits,  // another one lies in its place on the volume
     kBREErrorTransferErrorDeviceBusy,   // another run of this program is updating it
@@ -129,6 +129,9 @@ public:
     // Gives a device that restarts half a minute to come back. It enters no phase, so the user goes
     // on seeing the one before.
     bool waitForAvailability() const;
+    // Whether a unit has got all that was sent to it. When it doesn't answer after that, it may
+    // still be installing, however long it takes: nobody should unplug it.
+    virtual bool mayBeRestarting() const { return false; }
 
 protected:
     BrelkoDevice() = default;

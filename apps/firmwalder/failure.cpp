@@ -13,6 +13,8 @@ Failure_t RecentFailure(const BrelkoDevice& device) {
         case kBREErrorTransferErrorDeviceFull:
             return {Text("Device Full"),
                     Text("Your Brelko Device is full and cannot support any additional updates")};
+        case kBREErrorDeviceNotAvailableError:
+            return {Text("The device did not answer."), Text("It may still be installing")};
         case kBREErrorTransferErrorCorruptFile:
             return {Text("The update file is corrupted."), {}};
         case kBREErrorTransferErrorUpdateWaits:

@@ -79,7 +79,7 @@ void BrelkoUsbDevice::installSystemSoftwareWithUpdateFile(const std::wstring& pa
         }
         if (isUpload(path)) {
             const auto region = static_cast<std::uint16_t>(mUploadRegion.GetValue());
-            transferBinFile(path, region, *watched, [] {});
+            transferBinFile(path, region, *watched, [](bool) {});
         } else {
             requireFirmware(path);
             transferSystemSoftware(path, path, *watched);
@@ -106,8 +106,7 @@ void BrelkoUsbDevice::requireFirmware(const std::wstring& path) {
 void BrelkoUsbDevice::transferSystemSoftware(const std::wstring& path, const std::wstring& name,
                                              Progress_t& progress) {
     transfer(path, name, cFirmwareRegion, progress,
-             [this] { upd::SetUnfinishedUpdate(unitId(), true); });
-    upd::SetUnfinishedUpdate(unitId(), false);
+             [this](bool isUnfinished) { upd::SetUnfinishedUpdate(unitId(), isUnfinished); });
 }
 
 void BrelkoUsbDevice::installUpdate(BrelkoUpdate& update, BrelkoProgressController& progress) {
@@ -124,24 +123,24 @@ void BrelkoUsbDevice::installUpdate(BrelkoUpdate& update, BrelkoProgressControll
         return;
     }
     const auto lock = lockForUpdate();
-    transfer(path, name, update.ownRegion(), *progress.watchNewIoaRgnProgress(), [] {});
+    transfer(path, name, update.ownRegion(), *progress.watchNewIoaRgnProgress(), [](bool) {});
     update.setSuccessfullyUpdated(InstallResult_t::Success);
 }
 
 void BrelkoUsbDevice::transfer(const std::wstring& path, const std::wstring& name,
                                std::uint16_t region, Progress_t& progress,
-                               const Announcing_t& announcing) {
+                               const Unfinished_t& unfinished) {
     if (IsPackage(path, name)) {
-        transferRgnPkgFile(path, progress, announcing);
+        transferRgnPkgFile(path, progress, unfinished);
     } else {
-        transferBinFile(path, region, progress, announcing);
+        transferBinFile(path, region, progress, unfinished);
     }
 }
 
 // The whole file is looked at before the device gets the first packet: one that misses a piece
 // would leave it without half of its software.
 void BrelkoUsbDevice::transferRgnPkgFile(const std::wstring& path, Progress_t& progress,
-                                         const Announcing_t& announcing) {
+                                         const Unfinished_t& unfinished) {
     bin::ifstream file(path);
     std::vector<dxh::RgnRegion_t> regions;
     try {
@@ -155,14 +154,16 @@ void BrelkoUsbDevice::transferRgnPkgFile(const std::wstring& path, Progress_t& p
         throw dxh::BadRegionFile_t(__FILE__, __LINE__);
     }
     const auto isSent = [](const dxh::RgnRegion_t& region) { return region.id != 0; };
-    if (std::ranges::none_of(regions, isSent)) {
+    const auto last = std::find_if(regions.rbegin(), regions.rend(), isSent);
+    if (last == regions.rend()) {
         throw glo::Exception_t(__FILE__, __LINE__, L"The update file holds nothing for the device");
     }
     for (const dxh::RgnRegion_t& region : regions) {
         if (isSent(region)) {
             file.seekg(region.position);
-            transferRegion(file, region.id, region.size, progress, announcing);
-            if (!waitForAvailability()) {
+            const bool isLast = &region == &*last;
+            transferRegion(file, region.id, region.size, isLast, progress, unfinished);
+            if (!waitForAvailability() && !isLast) {  // after the last one, nothing is missing
                 throw glo::Exception_t(__FILE__, __LINE__, L"The device did not come back");
             }
         }
@@ -175,7 +176,7 @@ void BrelkoUsbDevice::transferRgnPkgFile(const std::wstring& path, Progress_t& p
 }
 
 void BrelkoUsbDevice::transferBinFile(const std::wstring& path, std::uint16_t region,
-                                      Progress_t& progress, const Announcing_t& announcing) {
+                                      Progress_t& progress, const Unfinished_t& unfinished) {
     bin::ifstream file(path);
     if (!file.good() || file.size() > std::numeric_limits<std::uint32_t>::max()) {
         throw glo::Exception_t(__FILE__, __LINE__, L"The file can't be read: " + path);
@@ -183,26 +184,33 @@ void BrelkoUsbDevice::transferBinFile(const std::wstring& path, std::uint16_t re
     if (file.size() == 0 && !isUpload(path)) {  // the device would be left without its software
         throw glo::Exception_t(__FILE__, __LINE__, L"The update file is empty");
     }
-    transferRegion(file, region, static_cast<std::uint32_t>(file.size()), progress, announcing);
+    transferRegion(file, region, static_cast<std::uint32_t>(file.size()), true, progress,
+                   unfinished);
 }
 
 // A device may restart once it has agreed to a region. It remembers that it did, so the
 // announcement is not made again.
 void BrelkoUsbDevice::transferRegion(bin::istream& data, std::uint16_t region, std::uint32_t size,
-                                     Progress_t& progress, const Announcing_t& announcing) {
+                                     bool isLast, Progress_t& progress,
+                                     const Unfinished_t& unfinished) {
     glo::AutoPtr<iol::Link_t> link;
     try {
         link = openLink();
     } catch (const glo::CommunicationsError_t&) {
         link = openLinkAfterRestart();
     }
-    announcing();
+    unfinished(true);
+    mHasAllThatWasSent = false;
     if (!announce(*link, region, progress)) {
         link.Reset();
         link = openLinkAfterRestart();
     }
     ioa::FileSender_t(*link).CompleteSend(region, size, data, progress, {},
                                           thr::TransferPhase_t::Data);
+    if (isLast) {
+        unfinished(false);
+        mHasAllThatWasSent = true;
+    }
 }
 
 // False when the device has heard the announcement, and has left the bus in place of an answer.

@@ -329,7 +329,9 @@ void MainWindow::setState(State_t state) {
     showInstallationNote(Text("Keep the device connected and turned on."));
     ShowPage(mSystemPane, stage->systemPage);
     ShowPage(mAdditionalPane, stage->additionalPage);
-    if (state == State_t::SystemUnknown) {
+    if (state == State_t::DeviceGone) {
+        setScanning(false);
+    } else if (state == State_t::SystemUnknown) {
         findChild<QLabel*>("systemSoftwareUpdateBlankViewText")
             ->setText(Q(Text("No updates are available for your product.")));
     }
@@ -448,9 +450,16 @@ QString MainWindow::shownTexts() const {
 
 void MainWindow::setScanning(bool scanning) {
     mScanProgress->setVisible(scanning);
-    findChild<QLabel*>("connect")->setText(
-        Q(Text(scanning ? "Looking for your devices..." : "Connect your device and turn it on.")));
-    findChild<QLabel*>("searchAgain")->setVisible(!scanning);
+    showMissingDevice(
+        Text(scanning ? "Looking for your devices..." : "Connect your device and turn it on."),
+        scanning ? std::wstring() : Text("Then search again."));
+}
+
+void MainWindow::showMissingDevice(const std::wstring& title, const std::wstring& advice) {
+    findChild<QLabel*>("connect")->setText(Q(title));
+    auto* line = findChild<QLabel*>("searchAgain");
+    line->setText(Q(advice));
+    line->setVisible(!advice.empty());
 }
 
 void MainWindow::showDevices(const std::vector<std::shared_ptr<BrelkoDevice>>& devices,

@@ -38,6 +38,8 @@ public:
     // The operation stays busy, but has heard the cancel.
     void showCancelling();
     void setScanning(bool scanning);
+    // Says on the page without a device why there is none, until the next state.
+    void showMissingDevice(const std::wstring& title, const std::wstring& advice);
 
     // Shows the devices, and selects the one with that index, or none.
     void showDevices(const std::vector<std::shared_ptr<BrelkoDevice>>& devices, int selected = 0);

@@ -269,9 +269,21 @@ bool FirmwalderWindowController::requireDevice(Operation_t& operation, State_t s
 }
 
 void FirmwalderWindowController::showDeviceCommunicationErrorSheet(Operation_t& operation) {
+    if (operation.Device().mayBeRestarting()) {
+        showRestart(operation, "The device did not answer.");
+        return;
+    }
     operation.Show([this](MainWindow& window) {
         askToRetry(&window, Text("There was an error communicating with your Brelko device"),
                    Text("You should try again after unplugging"), [this] { refreshDeviceList(); });
+    });
+}
+
+void FirmwalderWindowController::showRestart(Operation_t& operation, const char* title) {
+    operation.Show([title](MainWindow& window) {
+        window.setState(State_t::DeviceGone);
+        window.showMissingDevice(Text(title), Text("It may still be installing"));
+        window.setBusy(false);
     });
 }
 
@@ -441,10 +453,14 @@ void FirmwalderWindowController::installSystemSoftware(Operation_t& operation) {
             operation.End(State_t::SystemInstallFailed);
             break;
         case Outcome_t::DeviceLost:
-            operation.Show([&](MainWindow& window) { window.showFailure(device); });
-            operation.End(State_t::SystemInstallFailed);
-            showDeviceCommunicationErrorSheet(operation);
-            usage::NoteNoAnswer();
+            if (device.mayBeRestarting()) {
+                showRestart(operation, "All of the software was sent.");
+            } else {
+                operation.Show([&](MainWindow& window) { window.showFailure(device); });
+                operation.End(State_t::SystemInstallFailed);
+                showDeviceCommunicationErrorSheet(operation);
+                usage::NoteNoAnswer();
+            }
             usage::NoteLostAfterInstallation();
             break;
         case Outcome_t::OnUnit:

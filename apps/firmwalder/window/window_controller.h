@@ -79,7 +79,10 @@ private:
     void goOnToAdditionalSoftware(Operation_t& operation, State_t state);
     // False, after the user was told, when the device does not answer.
     bool requireDevice(Operation_t& operation, State_t stateWithoutIt);
+    // Tells that the device doesn't answer, and what helps.
     void showDeviceCommunicationErrorSheet(Operation_t& operation);
+    // In place of that sheet, for a unit that may still be installing: unplugging it could ruin it.
+    void showRestart(Operation_t& operation, const char* title);
     void showServerSheet(Operation_t& operation, const net::Exception_t& exception);
     bool showTransferError(Operation_t& operation);
 
