@@ -136,6 +136,9 @@ std::wstring ReasonFor(const BrelkoDevice& device, const std::wstring& otherwise
         return L"Your Brelko Device is full and cannot support any additional updates.";
     }
     const Failure_t failure = RecentFailure(device);
+    if (failure.reason.empty() && device.mayBeRestarting() && !device.isDeviceAvailable()) {
+        return Text("The device did not answer.") + L" " + Text("It may still be installing");
+    }
     if (failure.reason.empty()) {
         return device.hasUnfinishedUpdate() ? Text("Keep it connected and try again") : otherwise;
     }
