@@ -163,7 +163,7 @@ void BrelkoUsbDevice::transferRgnPkgFile(const std::wstring& path, Progress_t& p
             file.seekg(region.position);
             const bool isLast = &region == &*last;
             transferRegion(file, region.id, region.size, isLast, progress, unfinished);
-            if (!waitForAvailability() && !isLast) {  // after the last one, nothing is missing
+            if (!isLast && !waitForAvailability()) {  // after the last one, the caller waits
                 throw glo::Exception_t(__FILE__, __LINE__, L"The device did not come back");
             }
         }
