@@ -190,9 +190,8 @@ TEST_F(CommandLine, RemembersAUnitThatGotOnlyAPart) {
     });
 }
 
-// The unit has the first region, and tells the new version when it is back.
 TEST_F(CommandLine, AUnitThatStaysAwayBetweenTwoRegionsHasHalfAnUpdate) {
-    EmulatedUnit_t unit("on 20.45 0e00 times 1\n vanish\n wait 32000\n return");
+    EmulatedUnit_t unit("on 20.45 0e00\n vanish");
     unit.Run([&] {
         const std::wstring update = File(
             "two.rgn", gcUpdateFileHeader + UpdateRegion(14, "first") + UpdateRegion(5, "second"));

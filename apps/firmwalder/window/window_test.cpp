@@ -417,12 +417,12 @@ TEST_F(Window, BringsSystemSoftwareOntoAUnit) {
     });
 }
 
-// It comes back a minute later than most, with its new version.
+// It comes back half a minute later than most, with its new version.
 TEST_F(Window, AUnitThatRestartsSlowlyHasAllOfItsSoftware) {
     const std::string updated = testing::TempDir() + "updated";
     std::ofstream(updated) << "on 20.254\n send 20.255 u16:412 u16:450 \"Model X\"\n"
                               " send 20.253 list:L001,A010,A100,D110\n";
-    EmulatedUnit_t unit(cModelX + "on 20.45\n vanish\n wait 63000\n become " + updated +
+    EmulatedUnit_t unit(cModelX + "on 20.45\n vanish\n wait 33000\n become " + updated +
                         "\n return");
     unit.Run([&] {
         Offer(cNewer);
@@ -431,12 +431,12 @@ TEST_F(Window, AUnitThatRestartsSlowlyHasAllOfItsSoftware) {
         const auto isWaitOver = [] {
             return Page(cSystem) == app::kStageSystemSoftwareNoDeviceSelected;
         };
-        ASSERT_TRUE(WaitUntil(isWaitOver) || WaitUntil(isWaitOver) || WaitUntil(isWaitOver));
+        ASSERT_TRUE(WaitUntil(isWaitOver) || WaitUntil(isWaitOver));
         EXPECT_THAT(Heard(window),
                     StartsWith("All of the software was sent, and the device has not "
                                "come back yet.\nIt may still be installing"));
         EXPECT_EQ("(none)", TextOf("mainText"));
-        ASSERT_TRUE(WaitUntil([&] { return HasSeen(unit, "plugged 3"); }));
+        ASSERT_TRUE(WaitUntil([] { return iou::FindFirstBrelkoDevice().has_value(); }));
         Press("mButtonScanForDevices");
         ASSERT_TRUE(WaitForPage(cSystem, app::kStageSystemSoftwareFoundSameVersion));
     });
