@@ -100,6 +100,18 @@ protected:
     void AdventureDeleted(const std::string&) override { mHeard += "-"; }
     std::string Heard() { return std::exchange(mHeard, {}); }
 
+    // The names in its archive. Of side files, only the folder.
+    std::vector<std::wstring> Packed(const Adventure_t& adventure) const {
+        adventure.WriteArchive(mFolder + L"one.zip");
+        const zip::Archive_t archive(mFolder + L"one.zip", 1'000'000);
+        std::vector<std::wstring> names;
+        for (const auto& entry : archive.Entries()) {
+            const bool isSideFile = entry.name.starts_with(L"T");
+            names.push_back(isSideFile ? entry.name.substr(0, entry.name.find(L'/')) : entry.name);
+        }
+        return names;
+    }
+
     // The mark stands behind the picture, and tells the files apart.
     std::wstring Photo(const std::wstring& name, const std::string& mark = "") const {
         bin::stringstream jpeg;
@@ -291,12 +303,12 @@ TEST_F(Adventure, UndoAndRedoRestoreAllThatFollows) {
             past.clear();
             mOne->ClearUndoJournal();
         } else if (below(2) == 0) {
-            mOne->Undo();
+            jnl::Superjournal().Undo();
             EXPECT_EQ(state(), past.back());
             mOne->Redo();
             EXPECT_EQ(state(), present);
             for (; !mOne->IsUndoEmpty() && below(3) != 0; past.pop_back()) {
-                mOne->Undo();
+                jnl::Superjournal().Undo();
                 EXPECT_EQ(state(), past.back());
             }
         }
@@ -356,7 +368,7 @@ TEST_F(Adventure, UndoBringsAReplacedPhotoBack) {
     mOne->TransactionComplete();
     mOne->Write();
     EXPECT_THAT(Read(Waypoint(*mOne, L"Hut").PhotoPath()), HasSubstr("second"));
-    mOne->Undo();
+    jnl::Superjournal().Undo();
     EXPECT_THAT(Read(Waypoint(*mOne, L"Hut").PhotoPath()), HasSubstr("first"));
 }
 
@@ -459,15 +471,7 @@ TEST_F(Adventure, PacksOnlyWhatBelongsToIt) {
     Write(mBundle + L"Photos/.20-1.new", "left by a killed program");
     Write(mBundle + L".20-2.new", "being written");
     plat::fs::SetModified(Narrow(mBundle + L"Photos/.20-1.new"), 1e9);
-    opened.WriteArchive(mFolder + L"one.zip");
-
-    const zip::Archive_t archive(mFolder + L"one.zip", 1'000'000);
-    std::vector<std::wstring> names;
-    for (const auto& entry : archive.Entries()) {
-        const bool isSideFile = entry.name.starts_with(L"T");
-        names.push_back(isSideFile ? entry.name.substr(0, entry.name.find(L'/')) : entry.name);
-    }
-    EXPECT_THAT(names,
+    EXPECT_THAT(Packed(opened),
                 ::testing::UnorderedElementsAre(
                     L"metadata.adv", L"data.udb", L"notes.txt", L"KmlOverlays/Old/removed.jpg",
                     L"Photos/shown.jpg", L"Photos/shown.xmp", L"Photos/Du\u0308ne.JPG",
@@ -476,6 +480,27 @@ TEST_F(Adventure, PacksOnlyWhatBelongsToIt) {
     EXPECT_EQ("(missing)", Read(mBundle + L"Photos/.20-1.new"));
     EXPECT_EQ("being written", Read(mBundle + L".20-2.new"));
     EXPECT_NE("(missing)", Read(mBundle + L"Photos/removed.jpg"));  // for Undo
+}
+
+TEST_F(Adventure, PacksNoOlderPhotoThatIsSpelledAlmostAlike) {
+    mOne->AddPhoto(L"Hut", {}, Photo(L"IMG_1.JPG"), L"");
+    mOne->AddPhoto(L"Lake", {}, Photo(L"d\u00FCne.jpg"), L"");
+    mOne->AddPhoto(L"Peak", {}, Photo(L"Img_1.jpg"), L"");
+    mOne->TransactionComplete();
+    mOne->UpdatePhoto(L"Hut", Photo(L"IMG_1.jpg"), L"");
+    mOne->UpdatePhoto(L"Lake", Photo(L"du\u0308ne.jpg"), L"");
+    mOne->RemovePhoto(L"Peak");
+    mOne->TransactionComplete();
+    const auto photos = [&] {
+        std::vector<std::wstring> names = Packed(*mOne);
+        std::erase_if(names, [](const auto& name) { return !name.starts_with(L"Photos/"); });
+        return names;
+    };
+    EXPECT_THAT(photos(),
+                ::testing::UnorderedElementsAre(L"Photos/IMG_1.jpg", L"Photos/du\u0308ne.jpg"));
+    jnl::Superjournal().Undo();
+    EXPECT_THAT(photos(), ::testing::UnorderedElementsAre(
+                              L"Photos/IMG_1.JPG", L"Photos/d\u00FCne.jpg", L"Photos/Img_1.jpg"));
 }
 
 TEST_F(Adventure, MergesRoutesThroughRenamedWaypoints) {
@@ -591,7 +616,7 @@ TEST_F(Adventure, NeitherDeletesNorMixesUpTheFilesOfOverlays) {
     }
     EXPECT_EQ("second third first ", contents);
 
-    mOne->Undo();
+    jnl::Superjournal().Undo();
     ForgetAllEdits();
     EXPECT_EQ("third", Read(udb::JnxFilesPath() + L"third.jnx"));
 }
@@ -617,14 +642,14 @@ TEST_F(Adventure, UndoFindsAnOverlayAsItWasWhoeverTookItsName) {
     mOne->RenameJnxOverlayData(Raster(L"A"), Raster(L"B"));
     mOne->TransactionComplete();
     add("second");
-    mOne->Undo();
+    jnl::Superjournal().Undo();
     EXPECT_EQ("first first", contents());
 
-    mOne->Undo();
+    jnl::Superjournal().Undo();
     mOne->Remove({}, {}, {}, {map}, {Raster(L"A")});
     add("third");
     EXPECT_EQ("third third", contents());
-    mOne->Undo();
+    jnl::Superjournal().Undo();
     EXPECT_EQ("first first", contents());
 }
 

@@ -1,4 +1,6 @@
 // Packing a bundle, to give it away.
+#include <algorithm>
+#include <iterator>
 #include <limits>
 #include <set>
 
@@ -18,9 +20,7 @@ namespace adv {
 
 namespace {
 
-// A bundle from another system may spell a file otherwise than its record: in other letter case, or
-// with letters and accents apart.
-using FileNames_t = std::set<std::wstring, glo::WNoCaseLessThan_t>;
+using FileNames_t = std::set<std::wstring>;
 
 std::wstring FileNameOf(const std::wstring& path) {
     return base::file::PathComponents_t(base::file::BackslashFreePath(path)).BaseExtension();
@@ -60,12 +60,22 @@ FileNames_t FilesNamedBy(const Adventure_t& adventure) {
 
 // They were removed or replaced, and wait for Undo.
 std::vector<std::wstring> UnnamedPhotos(const Adventure_t& adventure) {
-    const FileNames_t named = FilesNamedBy(adventure);
     constexpr unsigned int cAnyDepth = std::numeric_limits<unsigned int>::max();
     std::vector<std::wstring> photos = win::RecursiveFindFile(
         adventure.RootFolderPath() + gcPhotosFolder + L"/", {}, cAnyDepth, {});
+    FileNames_t stored;
+    std::ranges::transform(photos, std::inserter(stored, stored.end()), FileNameOf);
+
+    // A bundle from another system may spell a photo otherwise than its record: in other letter
+    // case, or with letters and accents apart. A photo that is spelled alike is the one meant, and
+    // the others may be its older versions.
+    const FileNames_t named = FilesNamedBy(adventure);
+    std::set<std::wstring, glo::WNoCaseLessThan_t> spelledOtherwise;
+    std::ranges::set_difference(named, stored,
+                                std::inserter(spelledOtherwise, spelledOtherwise.end()));
     std::erase_if(photos, [&](const auto& path) {
-        return named.contains(FileNameOf(path)) || !udb::IsPicture(path);
+        const std::wstring name = FileNameOf(path);
+        return named.contains(name) || spelledOtherwise.contains(name) || !udb::IsPicture(path);
     });
     return photos;
 }
