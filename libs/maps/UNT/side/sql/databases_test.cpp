@@ -178,6 +178,28 @@ TEST_F(Databases, ViewsThatMultiplyEachOtherAreDamage) {
     EXPECT_EQ(Failure, MDB_find_trails_by_name(wa, "ridge", ids, count));
 }
 
+// One call may take years, and nobody is asked meanwhile.
+TEST_F(Databases, SlowFunctionsInViewsAreDamage) {
+    const struct {
+        const char* call;
+        Status_t status;
+    } cases[] = {{"length(name)", Ok},
+                 {"name LIKE '%a%a%a%b'", Failure},
+                 {"like('%a!%b', name, '!')", Failure},
+                 {"name NOT GLOB '*a*a*a*b'", Failure},
+                 {"trim(name, 'ab')", Failure}};
+    for (const auto& c : cases) {
+        mHost.SqlFiles().RemoveAllFiles();
+        Add(13, {"CREATE VIEW trails AS SELECT 1 id, name FROM (SELECT 'Ridge' name) WHERE " +
+                 std::string(c.call)});
+        MDB_named_trail_wa_type wa;
+        ASSERT_EQ(Ok, MDB_init_named_trail(wa, mHost));
+        Ids_t ids(1);
+        std::size_t count = 0;
+        EXPECT_EQ(c.status, MDB_find_trails_by_name(wa, "ridge", ids, count)) << c.call;
+    }
+}
+
 TEST_F(Databases, TrailsSurviveDamage) {
     AddTrails();
     ForEachDamagedDatabase([](FolderHost_t& host) {

@@ -5,6 +5,8 @@
 #include <algorithm>
 #include <filesystem>
 #include <fstream>
+#include <iterator>
+#include <string_view>
 #include <utility>
 
 #include "UNT/side/sql/query.h"
@@ -58,6 +60,18 @@ void LimitTexts(sqlite3* db) {
     constexpr std::int64_t cAlwaysAllowed = 10'000, cMost = 1'000'000'000;
     sqlite3_limit(db, SQLITE_LIMIT_LENGTH,
                   static_cast<int>(std::clamp(SizeOf(db), cAlwaysAllowed, cMost)));
+}
+
+// A function takes one step, however long it works, and nobody is asked meanwhile. These compare
+// texts letter by letter, again and again, so some lines could keep them busy for years. Our own
+// queries may call them, but not the views and triggers of a file.
+int RefuseSlowFunctions(void* /*context*/, int action, const char* /*unused*/, const char* function,
+                        const char* /*database*/, const char* viewOrTrigger) {
+    constexpr std::string_view cSlow[] = {"glob",    "instr", "like", "ltrim",
+                                          "replace", "rtrim", "trim"};
+    const bool isRefused = action == SQLITE_FUNCTION && viewOrTrigger != nullptr &&
+                           std::ranges::find(cSlow, function) != std::end(cSlow);
+    return isRefused ? SQLITE_DENY : SQLITE_OK;
 }
 
 // Views are put into each other while a query is prepared, before it takes any step. Some lines of
@@ -164,6 +178,7 @@ SqlStatus_t SQL_open_utf8_real(const char* path, SQL_dbhndl_struct*& db, std::ui
         return status;
     }
     LimitTexts(opened);
+    sqlite3_set_authorizer(opened, RefuseSlowFunctions, nullptr);
     return status;
 }
 
