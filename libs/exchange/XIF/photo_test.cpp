@@ -186,6 +186,46 @@ std::string TiffWithImagesBelow(unsigned int count, unsigned int pagesBefore = 0
     return file.str();
 }
 
+// One page, whose picture is that text. The fields follow those of its size, as tag and value, and
+// a value of 0 stands for the place of the picture.
+std::string TiffWithText(const std::string& picture,
+                         const std::vector<std::pair<int, unsigned int>>& fields) {
+    const unsigned int place = 8 + 2 + 12 * (fields.size() + 2) + 4;
+    bin::stringstream file;
+    file << 0x002A4949u << 8u << static_cast<std::uint16_t>(fields.size() + 2);
+    const auto add = [&](int tag, unsigned int value) {
+        file << static_cast<std::uint16_t>(tag) << std::uint16_t{4} << 1u << value;
+    };
+    add(256, picture.size());
+    add(257, 1);
+    for (const auto& [tag, value] : fields) {
+        add(tag, value == 0 ? place : value);
+    }
+    file << 0u;
+    return file.str() + picture;
+}
+
+TEST_F(Photo, IsLeftUntaggedWhenItDoesNotTellWhereItsPictureEnds) {
+    const std::string picture = "a picture";
+    const auto size = static_cast<unsigned int>(picture.size());
+    const struct {
+        const char* what;
+        std::vector<std::pair<int, unsigned int>> fields;
+        bool isTagged;
+    } cases[] = {{"strip", {{273, 0}, {279, size}}, true},
+                 {"strip without a size", {{273, 0}}, false},
+                 {"tile without a size", {{324, 0}}, false},
+                 {"early JPEG with tables", {{273, 0}, {279, size}, {519, 0}}, false}};
+    for (const auto& c : cases) {
+        SCOPED_TRACE(c.what);
+        const std::string before = TiffWithText(picture, c.fields);
+        Put(L"a.tif", before);
+        EXPECT_EQ(c.isTagged, UpdatePhotoExifData({}, {}, L"Lake", mFolder + L"a.tif"));
+        EXPECT_THAT(Content(L"a.tif"), HasSubstr(picture));
+        EXPECT_EQ(!c.isTagged, Content(L"a.tif") == before);
+    }
+}
+
 TEST_F(Photo, IsLeftUntaggedRatherThanLoseAnything) {
     const std::wstring path = Make({"Exif.Image.Artist " + std::string(40000, 'a')});
     const std::string before = Content(L"a.jpg");
@@ -198,6 +238,10 @@ TEST_F(Photo, IsLeftUntaggedRatherThanLoseAnything) {
     EXPECT_TRUE(UpdatePhotoExifData({}, {}, {}, mFolder + L"four.tif"));
     EXPECT_FALSE(UpdatePhotoExifData({}, {}, {}, mFolder + L"five.tif"));
     EXPECT_EQ(Tiff(5), Content(L"five.tif"));
+    const std::string raw = "IIRO" + Tiff(5).substr(4);
+    Put(L"five.orf", raw);
+    EXPECT_FALSE(UpdatePhotoExifData({}, {}, {}, mFolder + L"five.orf"));
+    EXPECT_EQ(raw, Content(L"five.orf"));
 
     Put(L"nine.dng", TiffWithImagesBelow(9));
     EXPECT_TRUE(UpdatePhotoExifData({}, {}, {}, mFolder + L"nine.dng"));

@@ -37,8 +37,11 @@ private:
     static constexpr std::uint16_t cShort = 3, cPicturesBelow = 0x014A;
 
     // The tags of the places and sizes of a picture's pieces: strips, tiles, or one JPEG stream.
+    // The tables of early JPEG pictures have only places.
+    static constexpr std::uint16_t cNoTag = 0;
     static constexpr std::pair<std::uint16_t, std::uint16_t> cPieces[] = {
-        {0x0111, 0x0117}, {0x0144, 0x0145}, {0x0201, 0x0202}};
+        {0x0111, 0x0117}, {0x0144, 0x0145}, {0x0201, 0x0202},
+        {0x0207, cNoTag}, {0x0208, cNoTag}, {0x0209, cNoTag}};
 
     bool Holds(std::size_t place, std::size_t size) const {
         return place <= mFile.size() && size <= mFile.size() - place;
@@ -92,7 +95,10 @@ private:
         for (const auto& [placesTag, sizesTag] : cPieces) {
             const Numbers_t places = Values(picture, placesTag);
             const Numbers_t sizes = Values(picture, sizesTag);
-            for (std::size_t index = 0; index < places.size() && index < sizes.size(); ++index) {
+            if (places.size() != sizes.size()) {
+                throw std::runtime_error("a picture has not as many sizes as places");
+            }
+            for (std::size_t index = 0; index < places.size(); ++index) {
                 const std::size_t start = std::min(places[index], mFile.size());
                 mData.push_back(mFile.substr(start, sizes[index]));
                 CountRead(mData.back().size());
@@ -114,7 +120,10 @@ private:
 }  // namespace
 
 std::vector<std::string_view> TiffPictures(std::string_view file) {
-    const bool isTiff = file.starts_with("II*") || file.starts_with(std::string_view("MM\0*", 4));
+    using namespace std::string_view_literals;
+    constexpr std::string_view cBeginnings[] = {"II*\0"sv, "MM\0*"sv, "IIRO"sv, "IIRS"sv, "MMOR"sv};
+    const bool isTiff = std::ranges::any_of(
+        cBeginnings, [&](std::string_view beginning) { return file.starts_with(beginning); });
     return isTiff ? TiffReader_t(file).Data() : std::vector<std::string_view>();
 }
 
