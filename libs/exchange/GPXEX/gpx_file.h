@@ -30,8 +30,9 @@ public:
 
 // Merges the file's records into the database (udb::MergeDatabase), as one completed transaction.
 // After InvalidGpxFile_t or a cancel the database is as it was. Only ReadDatabaseFromDocument()
-// takes GPX 1.0 too. Of a waypoint that is there already, the newer state wins: those of the file
-// count as changed when it was written.
+// takes GPX 1.0 too, and throws base::file::Exception_t when it can't write the converted file. Of
+// a waypoint that is there already, the newer state wins: those of the file count as changed when
+// it was written.
 //
 // A database file does not store that a route is calculated differently from its profile: whoever
 // saves the database calls udb::UpdateRoutesToDesiredCalculationMode first.

@@ -9,8 +9,11 @@
 #include "GPXEX/validation.h"
 #include "JNL/journal.h"
 #include "UDB/database/database_file.h"
+#include "WIN/files/temp_file.h"
 #include "base/files/file_error.h"
+#include "base/files/path.h"
 #include "support/damaged_input.h"
+#include "support/full_disk.h"
 
 namespace {
 
@@ -203,6 +206,23 @@ TEST_F(GpxFile, ReadsVersion10) {
     EXPECT_THAT(written, HasSubstr(R"(<trkpt lat="45" lon="0"><time>2001-02-03T04:05:06Z<)"));
     EXPECT_EQ(1, mDatabase.Routes().size());
     EXPECT_EQ(1, mDatabase.Waypoints().size());
+}
+
+TEST_F(GpxFile, AFullTemporaryFolderIsNoDamage) {
+    const std::string point = R"(<wpt lat="1" lon="2"/>)";
+    for (const int count : {100, 100'000}) {  // the many are gathered in a file of their own
+        Put(L"old.gpx",
+            "<gpx xmlns='http://www.topografix.com/GPX/1/0'>" + Repeated(point, count) + "</gpx>");
+        const FullDisk_t full(1000);
+        try {
+            gpxex::ReadDatabaseFromDocument(mFolder + L"old.gpx", mCancelled, mDatabase);
+            ADD_FAILURE() << "it was read";
+        } catch (const base::file::Exception_t& error) {
+            EXPECT_EQ(base::file::NormalizePath(win::SmartTempFile_t::RootPath()),
+                      base::file::NormalizePath(error.Path()));
+            EXPECT_THAT(Narrow(error.Reason()), HasSubstr("can't be written"));
+        }
+    }
 }
 
 // Each file holds what the second text says in our own words.

@@ -19,6 +19,7 @@
 #include "XML/library.h"
 #include "XML/plain_reader.h"
 #include "XML/string.h"
+#include "base/files/file_error.h"
 #include "base/files/path.h"
 
 namespace gpxex {
@@ -37,6 +38,14 @@ constexpr View_t cValues[] = {u"ele", u"time", u"name", u"cmt", u"desc", u"url",
 constexpr std::size_t cName = 2, cUrl = 5;  // in this list
 
 constexpr std::size_t cLongestRecord = 20'000'000;  // without its points
+
+// The file that is converted may be sound.
+void RequireWritten(bool isWritten, const std::wstring& path) {
+    if (!isWritten) {
+        throw base::file::Exception_t(__FILE__, __LINE__, L"The converted file can't be written\n",
+                                      base::file::PathComponents_t(path).directory);
+    }
+}
 
 // A text of any length, the most of which lies in a temporary file.
 class LongText_t {
@@ -61,9 +70,7 @@ public:
             while (mStream.read(piece.data(), std::ssize(piece)) || mStream.gcount() > 0) {
                 add(std::string_view(piece).substr(0, mStream.gcount()));
             }
-            if (mStream.bad() || !mStream.eof()) {
-                throw xml::Exception_t(__FILE__, __LINE__, L"Cannot write a temporary file");
-            }
+            RequireWritten(!mStream.bad() && mStream.eof(), mFile->Path());
             mStream.close();
             mFile.reset();
         }
@@ -436,9 +443,7 @@ void ConvertGpx10(const std::wstring& from, const std::wstring& to,
     std::ofstream file(base::file::SystemPath(to), std::ios::binary);
     converter.Write(file);
     file.close();
-    if (!file) {
-        throw xml::Exception_t(__FILE__, __LINE__, L"Cannot write the converted file");
-    }
+    RequireWritten(file.good(), to);
 }
 
 }  // namespace gpxex

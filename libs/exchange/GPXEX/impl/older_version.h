@@ -12,7 +12,8 @@ namespace gpxex {
 // address of a record becomes its link, and elements of other namespaces move into `extensions`.
 // Nothing is checked: what is invalid comes along, so that validation refuses the new file.
 //
-// Throws xml::Exception_t for a damaged file, and when the new one can't be written.
+// Throws xml::Exception_t for a damaged file, and base::file::Exception_t with the folder when the
+// new one can't be written.
 void ConvertGpx10(const std::wstring& from, const std::wstring& to,
                   const thr::CancelRequested_t& cancelled);
 
