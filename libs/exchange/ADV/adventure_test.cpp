@@ -482,6 +482,17 @@ TEST_F(Adventure, PacksOnlyWhatBelongsToIt) {
     EXPECT_NE("(missing)", Read(mBundle + L"Photos/removed.jpg"));  // for Undo
 }
 
+TEST_F(Adventure, PacksNoOlderPhotoInPlaceOfOneThatDidNotFit) {
+    mOne->AddPhoto(L"Hut", {}, Photo(L"hut.jpg"), L"");
+    const std::wstring edited = Photo(L"edited/hut.jpg", std::string(200'000, ' '));
+    {
+        const FullDisk_t full(100'000);
+        mOne->UpdatePhoto(L"Hut", edited, L"");
+    }
+    EXPECT_EQ(edited, Waypoint(*mOne, L"Hut").PhotoPath());
+    EXPECT_THAT(Packed(*mOne), Not(::testing::Contains(L"Photos/hut.jpg")));
+}
+
 TEST_F(Adventure, PacksNoOlderPhotoThatIsSpelledAlmostAlike) {
     mOne->AddPhoto(L"Hut", {}, Photo(L"IMG_1.JPG"), L"");
     mOne->AddPhoto(L"Lake", {}, Photo(L"d\u00FCne.jpg"), L"");

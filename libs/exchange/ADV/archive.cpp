@@ -11,6 +11,7 @@
 #include "UDB/database/files_in_use.h"
 #include "UDB/files/image_files.h"
 #include "UDB/files/side_folders.h"
+#include "WIN/files/file_operations.h"
 #include "WIN/files/file_search.h"
 #include "WIN/files/own_folders.h"
 #include "ZIP/zip_file.h"
@@ -33,11 +34,19 @@ bool IsNamedAfterWaypoint(const std::wstring& path, const udb::Database_t& datab
     return waypoint != database.wpt_end() && !waypoint->second.PhotoPath().empty();
 }
 
+// A photo that could not be copied into the bundle. One of its name there is another.
+bool LiesElsewhere(const std::wstring& path, const Adventure_t& adventure) {
+    return win::FileExists(path) &&
+           !base::file::NormalizePath(path).starts_with(adventure.RootFolderPath());
+}
+
 // Without folders, since the metadata and many links know none of ours.
 FileNames_t FilesNamedBy(const Adventure_t& adventure) {
     FileNames_t names;
     for (const std::wstring& path : udb::PathsIn(adventure.Database())) {
-        names.insert(FileNameOf(path));
+        if (!LiesElsewhere(path, adventure)) {
+            names.insert(FileNameOf(path));
+        }
     }
     const auto addLinksOf = [&](const auto& records) {
         for (const auto& [key, record] : records) {
