@@ -183,7 +183,8 @@ TEST_F(Databases, SlowFunctionsInViewsAreDamage) {
     const struct {
         const char* call;
         Status_t status;
-    } cases[] = {{"length(name)", Ok},
+    } cases[] = {{"length(trim(name))", Ok},
+                 {"printf('%.900000000d', 1)", Failure},
                  {"name LIKE '%a%a%a%b'", Failure},
                  {"like('%a!%b', name, '!')", Failure},
                  {"name NOT GLOB '*a*a*a*b'", Failure},
@@ -198,6 +199,21 @@ TEST_F(Databases, SlowFunctionsInViewsAreDamage) {
         std::size_t count = 0;
         EXPECT_EQ(c.status, MDB_find_trails_by_name(wa, "ridge", ids, count)) << c.call;
     }
+}
+
+TEST_F(Databases, CountingTheRowsOfATableCanBeCancelled) {
+    Add(13, {"CREATE TABLE rows AS WITH RECURSIVE n(id) AS (SELECT 1 UNION ALL SELECT id + 1 FROM "
+             "n LIMIT 20000) SELECT id FROM n",
+             "CREATE VIEW trails AS SELECT count(*) id, 'Ridge' name FROM rows"});
+    MDB_named_trail_wa_type wa;
+    ASSERT_EQ(Ok, MDB_init_named_trail(wa, mHost));
+    Ids_t ids(1);
+    std::size_t count = 0;
+    const auto find = [&] { return MDB_find_trails_by_name(wa, "ridge", ids, count); };
+    EXPECT_EQ(Ok, find());
+    EXPECT_EQ(Ids_t{20'000}, ids);
+    const SqlCancel_t cancel([] { return true; });
+    EXPECT_EQ(Cancelled, find());
 }
 
 TEST_F(Databases, TrailsSurviveDamage) {

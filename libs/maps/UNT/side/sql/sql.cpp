@@ -63,15 +63,39 @@ void LimitTexts(sqlite3* db) {
 }
 
 // A function takes one step, however long it works, and nobody is asked meanwhile. These compare
-// texts letter by letter, again and again, so some lines could keep them busy for years. Our own
-// queries may call them, but not the views and triggers of a file.
+// texts letter by letter, again and again, or write a number with a billion digits. Our own queries
+// may call them, but not the views and triggers of a file.
 int RefuseSlowFunctions(void* /*context*/, int action, const char* /*unused*/, const char* function,
                         const char* /*database*/, const char* viewOrTrigger) {
-    constexpr std::string_view cSlow[] = {"glob",    "instr", "like", "ltrim",
-                                          "replace", "rtrim", "trim"};
+    constexpr std::string_view cSlow[] = {"glob", "instr", "like", "printf", "replace"};
     const bool isRefused = action == SQLITE_FUNCTION && viewOrTrigger != nullptr &&
                            std::ranges::find(cSlow, function) != std::end(cSlow);
     return isRefused ? SQLITE_DENY : SQLITE_OK;
+}
+
+// Trimming blanks is quick, but trimming any of many letters is as slow as those.
+void RefuseToTrimLetters(sqlite3* db) {
+    const auto refuse = [](sqlite3_context* call, int /*count*/, sqlite3_value** /*values*/) {
+        sqlite3_result_error(call, "trims only blanks", -1);
+    };
+    for (const char* const function : {"ltrim", "rtrim", "trim"}) {
+        sqlite3_create_function(db, function, 2, SQLITE_UTF8, nullptr, refuse, nullptr, nullptr);
+    }
+}
+
+// The library counts all rows of a table in one step, and a damaged table may lead to the same rows
+// again and again. This counts them one by one.
+void CountRowByRow(sqlite3* db) {
+    const auto add = [](sqlite3_context* call, int /*count*/, sqlite3_value** /*values*/) {
+        if (void* const rows = sqlite3_aggregate_context(call, sizeof(std::int64_t))) {
+            ++*static_cast<std::int64_t*>(rows);
+        }
+    };
+    const auto finish = [](sqlite3_context* call) {
+        const void* const rows = sqlite3_aggregate_context(call, 0);
+        sqlite3_result_int64(call, rows != nullptr ? *static_cast<const std::int64_t*>(rows) : 0);
+    };
+    sqlite3_create_function(db, "count", 0, SQLITE_UTF8, nullptr, nullptr, add, finish);
 }
 
 // Views are put into each other while a query is prepared, before it takes any step. Some lines of
@@ -179,6 +203,8 @@ SqlStatus_t SQL_open_utf8_real(const char* path, SQL_dbhndl_struct*& db, std::ui
     }
     LimitTexts(opened);
     sqlite3_set_authorizer(opened, RefuseSlowFunctions, nullptr);
+    RefuseToTrimLetters(opened);
+    CountRowByRow(opened);
     return status;
 }
 
