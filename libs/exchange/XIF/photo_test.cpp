@@ -187,7 +187,8 @@ std::string TiffWithImagesBelow(unsigned int count, unsigned int pagesBefore = 0
 }
 
 // One page, whose picture is that text. The fields follow those of its size, as tag and value, and
-// a value of 0 stands for the place of the picture.
+// cPlace stands for the place of the picture.
+constexpr unsigned int cPlace = 0xFFFFFFFF;
 std::string TiffWithText(const std::string& picture,
                          const std::vector<std::pair<int, unsigned int>>& fields) {
     const unsigned int place = 8 + 2 + 12 * (fields.size() + 2) + 4;
@@ -199,7 +200,7 @@ std::string TiffWithText(const std::string& picture,
     add(256, picture.size());
     add(257, 1);
     for (const auto& [tag, value] : fields) {
-        add(tag, value == 0 ? place : value);
+        add(tag, value == cPlace ? place : value);
     }
     file << 0u;
     return file.str() + picture;
@@ -212,10 +213,11 @@ TEST_F(Photo, IsLeftUntaggedWhenItDoesNotTellWhereItsPictureEnds) {
         const char* what;
         std::vector<std::pair<int, unsigned int>> fields;
         bool isTagged;
-    } cases[] = {{"strip", {{273, 0}, {279, size}}, true},
-                 {"strip without a size", {{273, 0}}, false},
-                 {"tile without a size", {{324, 0}}, false},
-                 {"early JPEG with tables", {{273, 0}, {279, size}, {519, 0}}, false}};
+    } cases[] = {{"strip", {{273, cPlace}, {279, size}}, true},
+                 {"strip without a size", {{273, cPlace}}, false},
+                 {"strip that tells no size", {{273, cPlace}, {279, 0}}, false},
+                 {"tile without a size", {{324, cPlace}}, false},
+                 {"early JPEG with tables", {{273, cPlace}, {279, size}, {519, cPlace}}, false}};
     for (const auto& c : cases) {
         SCOPED_TRACE(c.what);
         const std::string before = TiffWithText(picture, c.fields);

@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <cstdint>
 #include <exiv2/types.hpp>
+#include <functional>
 #include <set>
 #include <stdexcept>
 
@@ -97,6 +98,11 @@ private:
             const Numbers_t sizes = Values(picture, sizesTag);
             if (places.size() != sizes.size()) {
                 throw std::runtime_error("a picture has not as many sizes as places");
+            }
+            // Some old programs left them at 0. Single pieces may be left out, to save room.
+            constexpr std::logical_not<std::size_t> cIsZero;
+            if (std::ranges::all_of(sizes, cIsZero) && !std::ranges::all_of(places, cIsZero)) {
+                throw std::runtime_error("a picture tells no sizes");
             }
             for (std::size_t index = 0; index < places.size(); ++index) {
                 const std::size_t start = std::min(places[index], mFile.size());
