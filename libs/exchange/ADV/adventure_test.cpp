@@ -305,7 +305,7 @@ TEST_F(Adventure, UndoAndRedoRestoreAllThatFollows) {
         } else if (below(2) == 0) {
             jnl::Superjournal().Undo();
             EXPECT_EQ(state(), past.back());
-            mOne->Redo();
+            jnl::Superjournal().Redo();
             EXPECT_EQ(state(), present);
             for (; !mOne->IsUndoEmpty() && below(3) != 0; past.pop_back()) {
                 jnl::Superjournal().Undo();
