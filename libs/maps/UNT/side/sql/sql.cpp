@@ -67,7 +67,8 @@ void LimitTexts(sqlite3* db) {
 // may call them, but not the views and triggers of a file.
 int RefuseSlowFunctions(void* /*context*/, int action, const char* /*unused*/, const char* function,
                         const char* /*database*/, const char* viewOrTrigger) {
-    constexpr std::string_view cSlow[] = {"glob", "instr", "like", "printf", "replace"};
+    constexpr std::string_view cSlow[] = {"glob",   "instr",   "like",   "offsets",
+                                          "printf", "replace", "snippet"};
     const bool isRefused = action == SQLITE_FUNCTION && viewOrTrigger != nullptr &&
                            std::ranges::find(cSlow, function) != std::end(cSlow);
     return isRefused ? SQLITE_DENY : SQLITE_OK;
