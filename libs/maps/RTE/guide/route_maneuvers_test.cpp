@@ -364,6 +364,31 @@ TEST(Maneuvers, AtAnEvenForkOnlyTheSameRoadNeedsNoWord) {
     }
 }
 
+// Both streets on the one side turn off by more than 45 degrees.
+TEST(Maneuvers, NobodyIsSentToTheSideAwayFromHisTurnWhereAStreetLeavesThere) {
+    const struct {
+        const char* what;
+        std::string other;
+        const char* bytes;  // on the way to the street that turns off less
+    } cases[] = {
+        {"nothing on the other side", "", "B:18 B:19"},
+        {"a street", "road 6 -200,0 B 200,0 label=SIDE\n", "B:01 B:07"},
+        {"one that only comes from there", "road 6 -200,0 B one-way\nroad 6 200,0 B one-way\n",
+         "B:18 B:19"},
+    };
+    const auto bytes = [](const std::string& other, int side) {
+        const auto to = [&](int east, int north) {
+            return " " + std::to_string(side * east) + "," + std::to_string(north) + " ";
+        };
+        Trip_t trip("", "node B 0,0\nroad 6 0,-400 B label=STEM\nroad 6 B" + to(153, 129) +
+                            "label=BRIDGE\nroad 6 B" + to(193, 52) + "label=EAST\n" + other);
+        return trip.Bytes(Place(0, -200), Place(side * 76, 64));
+    };
+    for (const auto& c : cases) {
+        EXPECT_EQ(c.bytes, bytes(c.other, 1) + " " + bytes(c.other, -1)) << c.what;
+    }
+}
+
 TEST(Maneuvers, WithoutNamesOnlyThoseWhoGoStraightOnNeedNoWord) {
     Trip_t trip("", "node B 0,0\nroad 6 0,-400 B\nroad 6 B 0,400\nroad 6 B 200,346\n");
     EXPECT_EQ("B:00", trip.Bytes(Place(0, -200), Place(0, 200)));

@@ -157,6 +157,9 @@ private:
     }
     std::uint32_t PreviousNode() const { return mBack != nullptr ? mBack->node : gcNone; }
     int OffStraight(const Adj_t& adj) const { return Deviation(adj.heading - mAhead); }
+    bool IsToRight(const Adj_t& adj) const {
+        return static_cast<std::uint8_t>(adj.heading - mAhead) < 128;
+    }
     int OffRoute(const Adj_t& adj) const { return Deviation(adj.heading - mOnward->heading); }
     bool IsOther(const Adj_t& adj) const {
         return &adj != mBack && &adj != mOnward && MayEnter(mWa.cfg, adj);
@@ -385,6 +388,10 @@ private:
             } else if (std::min(OffRoute(adj), OffStraight(adj)) <= gcNear) {
                 const std::uint8_t beside = adj.heading - mOnward->heading;
                 (beside < 128 ? mOut.right : mOut.left).goes_farther = true;
+            } else if (OffStraight(*mOnward) >= 2 * gcNearlyStraight &&
+                       IsToRight(adj) != IsToRight(*mOnward)) {
+                // One who turns off by so much and is told to keep to that side would take it.
+                (IsToRight(adj) ? mOut.right : mOut.left).goes_farther = true;
             }
         }
 
