@@ -323,7 +323,7 @@ TEST(Calculation, KeepsOffAreasFromTheFirstPieceOfRoadToTheLast) {
     )",
                       wayRound = "road 6 C D\n";
     constexpr scposn_type cHome = Place(500, 400), cNear = Place(1200, 0), cFar = Place(1800, 0),
-                          cSameStreet = Place(900, 400);
+                          cSameStreet = Place(900, 400), cCorner = Place(1000, 10);
     const struct {
         const char* what;
         std::vector<scposn_type> areas;
@@ -341,6 +341,8 @@ TEST(Calculation, KeepsOffAreasFromTheFirstPieceOfRoadToTheLast) {
         {"on the other side", {Place(300, 400)}, cFar, "BE", wayRound, 0},
         {"on both sides", {Place(300, 400), Place(700, 400)}, cFar, "BE", wayRound, 0},
         {"at home", {cHome}, cFar, "BE", wayRound, 0},
+        {"at home, and the goal is in the same street", {cHome}, cSameStreet, "", wayRound, 0},
+        {"round the corner from home", {cCorner}, Place(1000, -100), "B", wayRound, 0, cCorner},
         {"without a way round", {Place(700, 400)}, cFar, "BE", "", 0},
         {"nor to the next road", {Place(700, 400)}, cNear, "B", "", 0},
         {"nor in the same", {Place(700, 400)}, cSameStreet, "", "", relaxed::gcAreas},
@@ -378,7 +380,8 @@ TEST(Calculation, KeepsOffAreasOnEitherSideOfALoop) {
     } cases[] = {{{}, 1100},
                  {{Place(200, 0)}, 1500},
                  {{Place(0, 200)}, 1100},
-                 {{Place(200, 0), Place(0, 200)}, 1100}};
+                 {{Place(200, 0), Place(0, 200)}, 1100},
+                 {{Place(400, 200)}, 1100}};
     for (const std::string form : {"1", "2"}) {
         Land_t land("tile 1 id=1 format=" + form + R"(
             level 0

@@ -202,13 +202,19 @@ std::uint32_t AreaCost(RTE_wa_type& wa, const MDB_rte_nod_wa_type& map, const Li
                : 0;
 }
 
+// Such an area can't be avoided: a way round would begin or end in it too.
+bool HoldsGoal(const RTE_wa_type& wa, const MDB_bbox_type& area) {
+    return IsInside(area, wa.bwd.target_goal->posn) || IsInside(area, wa.fwd.target_goal->posn);
+}
+
 // On the way along a goal's link between the goal and another place on it.
 bool IsAreaAtGoal(RTE_wa_type& wa, const MDB_rte_nod_wa_type& map, const MDB_rte_goal_type& goal,
                   const scposn_type& place, std::span<const MDB_bbox_type> areas) {
     const MDB_rte_node_info_type noNode{.node_id = gcNone, .posn = goal.posn};
     const MDB_adj_node_info_type way{.node = gcNone, .link_id = goal.net_ofs};
     return std::ranges::any_of(areas, [&](const MDB_bbox_type& area) {
-        return FindShapeInBox(wa, map, {noNode, way, place}, area) == Status_t::Ok;
+        return !HoldsGoal(wa, area) &&
+               FindShapeInBox(wa, map, {noNode, way, place}, area) == Status_t::Ok;
     });
 }
 
@@ -329,7 +335,7 @@ Status_t KeepOffAreaOnLoop(RTE_wa_type& wa, const RTE_srch_wa_type& search) {
         // By its position, the junction is found at the road's end.
         if (IsAreaAtGoal(wa, *map, goal, junction, {&area, 1})) {
             isBarredToB = true;
-        } else {
+        } else if (!HoldsGoal(wa, area)) {
             isBarredToA |= IsAreaOnLoop(wa, *map, goal.net_ofs, junction, area);
         }
     }

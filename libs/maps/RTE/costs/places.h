@@ -36,7 +36,7 @@ inline constexpr std::uint32_t gcPriceOfArea = 1800;
 
 // What an avoided area costs that lies on a goal's link between the goal and another place. There
 // it forbids nothing, and has the price gcPriceOfArea instead: a route has to begin and to end
-// somewhere.
+// somewhere. Here and in what follows, an area with one of the two goals in it doesn't count.
 std::uint32_t AreaCostAtGoal(RTE_wa_type& wa, const MDB_rte_nod_wa_type& map,
                              const MDB_rte_goal_type& goal, const scposn_type& place);
 // Whether an avoided area lies on a goal's link between the goal and another place while areas are
