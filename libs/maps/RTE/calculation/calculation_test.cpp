@@ -704,6 +704,19 @@ TEST(Calculation, SnapsToAnotherSeriesOrTheBaseMapOnlyWhenItIsMuchNearer) {
 }
 
 // The base map has the only road between the two tiles.
+// One-way roads lead from a border into both maps. The start is on one, half a metre from the
+// other.
+TEST(Calculation, SnapsToTheNearestRoadAlsoWithinAMetreOfABorder) {
+    for (const auto& [first, second] :
+         {std::pair("-100,300", "100,300"), {"100,300", "-100,300"}}) {
+        const std::string border = "level 0\nregion\nnode B 0,0 edge\nroad 6 B ";
+        Land_t land("tile 1 id=1\n" + border + first + " one-way\ntile 2 id=2\n" + border + second +
+                    " one-way\n");
+        EXPECT_EQ(Ok, land.request.Calculate({77, 26}, Place(50, 150)));
+        EXPECT_EQ("", land.Nodes());
+    }
+}
+
 TEST(Calculation, JumpsIntoTheBaseMapWhereTheDetailedMapsEnd) {
     Land_t land(R"(
         tile 1 id=1 family=7

@@ -198,7 +198,7 @@ void Snapping_t::Accept(const MapInfo_t& map, const SnappedPoint_t& snapped) {
     mBest = Best_t{snapped, map.info, isInside};
     mWasInDetailedMap |= isInside && !map.is_base_map;
     mBox = BoxAround(mPoint.posn, snapped.distance);
-    mPoint.max_dist = snapped.distance / gcSemicirclesPerMetre;
+    mPoint.max_dist = snapped.distance / gcSemicirclesPerMetre + 1;
 }
 
 // The steps of mdb_init_route_search().
