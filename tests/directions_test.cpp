@@ -8,6 +8,7 @@
 #include <fstream>
 #include <map>
 #include <numbers>
+#include <random>
 #include <sstream>
 #include <string>
 #include <vector>
@@ -22,6 +23,40 @@ using Kind_t = RandomTown_t::Kind_t;
 using Road_t = RandomTown_t::Road_t;
 using Site_t = RandomTown_t::Site_t;
 using Texts_t = std::map<Place_t, std::string>;
+
+struct Point_t {
+    double east, north;  // as of a place
+};
+
+// Where a trip begins, pauses or ends: that far beyond a place on its way, or before it if
+// negative.
+struct Stop_t {
+    std::size_t index;
+    double beyond = 0;
+
+    Point_t On(const std::vector<int>& way, const RandomTown_t& town) const {
+        const Place_t& place = town.Places()[way[index]];
+        if (beyond == 0) {
+            return {double(place.east), double(place.north)};
+        }
+        const Place_t& next = town.Places()[way[beyond > 0 ? index + 1 : index - 1]];
+        const double east = next.east - place.east, north = next.north - place.north;
+        const double share = std::abs(beyond) / std::hypot(east, north);
+        return {place.east + share * east, place.north + share * north};
+    }
+};
+
+struct Trip_t {
+    std::vector<int> way;
+    std::vector<Stop_t> stops;
+};
+
+// What is told from one stop to the next.
+struct Leg_t {
+    std::string start;
+    Texts_t turns;
+};
+using Legs_t = std::vector<Leg_t>;
 
 // To the right of straight ahead, in degrees: -180 to 180.
 double Turn(double from, double to) {
@@ -46,18 +81,53 @@ class Judge_t {
 public:
     explicit Judge_t(const RandomTown_t& town) : mTown(town) {}
 
-    // The places at which roads end that one may reach.
-    std::vector<std::vector<int>> Ways() const {
+    // To each place at which a road ends that one may reach: from between two places to between two
+    // others, and once more with stops on places and a few metres beside them.
+    std::vector<Trip_t> Trips(unsigned seed) const {
+        std::mt19937 random(seed);
         std::vector<std::vector<int>> ways;
         Follow({0}, ways);
-        return ways;
+        std::vector<Trip_t> trips;
+        for (const std::vector<int>& way : ways) {
+            const std::size_t last = way.size() - 1;
+            trips.push_back({way, {{0, 10}, {last, -10}}});
+            Trip_t withStops{way, {}};
+            for (std::size_t at = random() % 2; at <= last; at += 1 + random() % 3) {
+                withStops.stops.push_back({at, Beside(way, at, random())});
+            }
+            if (withStops.stops.size() > 1) {
+                trips.push_back(withStops);
+            }
+        }
+        return trips;
     }
 
     // Empty if nothing is wrong with the texts along the way.
-    std::string Complaint(const std::vector<int>& way, const Texts_t& texts) {
+    std::string Complaint(const Trip_t& trip, const Legs_t& legs) {
+        for (std::size_t i = 0; i < legs.size(); ++i) {
+            const std::string fault = Complaint(trip, trip.stops[i], trip.stops[i + 1], legs[i]);
+            if (!fault.empty()) {
+                return "Leg " + std::to_string(i + 1) + ": " + fault;
+            }
+        }
+        return "";
+    }
+
+private:
+    // Who stops at a junction is told nothing there, and then by which road he goes on.
+    std::string Complaint(const Trip_t& trip, const Stop_t& from, const Stop_t& to,
+                          const Leg_t& leg) {
+        constexpr double cFewMetres = 1.5;  // from which a stop is moved onto the junction
+        const auto begin = trip.way.begin();
+        const std::vector<int> way(begin + from.index - (from.beyond < -cFewMetres),
+                                   begin + to.index + (to.beyond > cFewMetres) + 1);
+        if (!BeginsWell(way, from.On(trip.way, mTown), to.On(trip.way, mTown), leg.start)) {
+            return "It begins otherwise: \"" + leg.start + "\"";
+        }
+        const Texts_t& texts = leg.turns;
         for (const auto& [place, text] : texts) {
             const auto isThere = [&](int passed) { return mTown.Places()[passed] == place; };
-            if (std::ranges::none_of(way, isThere)) {
+            if (std::none_of(way.begin() + 1, way.end() - 1, isThere)) {
                 return "\"" + text + "\" is told where there is no junction";
             }
         }
@@ -79,7 +149,45 @@ public:
         return "";
     }
 
-private:
+    // Where no junction comes, it is told by where it leads.
+    bool BeginsWell(const std::vector<int>& way, const Point_t& from, const Point_t& to,
+                    const std::string& text) const {
+        constexpr const char* cDirections[] = {"north", "northeast", "east", "southeast",
+                                               "south", "southwest", "west", "northwest"};
+        constexpr double cStep = 45, cHardly = 2;
+        const std::string& name = RoadTo(way[1], way[0])->name;
+        const auto told = std::ranges::find_if(cDirections, [&](const std::string& direction) {
+            const std::string drive = "Drive " + direction;
+            return name.empty()
+                       ? (text + " ").starts_with(drive + " ") && text.find(" Q") == text.npos
+                       : text == drive + " on " + name;
+        });
+        const auto fits = [&](double heading) {
+            const double itsHeading = cStep * static_cast<double>(told - std::begin(cDirections));
+            return std::abs(Turn(itsHeading, heading)) <= cStep / 2 + cHardly;
+        };
+        return told != std::end(cDirections) &&
+               (fits(Heading(way[0], way[1])) || fits(Heading(from, to)));
+    }
+
+    double Beside(const std::vector<int>& way, std::size_t at, unsigned choice) const {
+        constexpr double cBeside[] = {0, 0, 0.4, -0.4, 1.2, -1.2, 2, -2};
+        const double beside = cBeside[choice % std::size(cBeside)];
+        const bool isOnWay = beside > 0 ? at + 1 < way.size() : at > 0;
+        return isOnWay && !IsBend(way[at]) ? beside : 0;
+    }
+
+    bool IsBend(int place) const {
+        const auto passes = [&](const Road_t& road) {
+            return std::count(road.places.begin() + 1, road.places.end() - 1, place) == 1;
+        };
+        const auto meets = [&](const Road_t& road) {
+            return std::ranges::count(road.places, place) > 0;
+        };
+        return std::ranges::any_of(mTown.Roads(), passes) &&
+               std::ranges::count_if(mTown.Roads(), meets) == 1;
+    }
+
     std::vector<Way_t> WaysFrom(int place) const {
         std::vector<Way_t> ways;
         for (const Road_t& road : mTown.Roads()) {
@@ -110,18 +218,25 @@ private:
         }
     }
 
+    const Road_t* RoadTo(int place, int before) const {
+        for (const Way_t& onward : WaysFrom(before)) {
+            if (onward.next == place) {
+                return onward.road;
+            }
+        }
+        return nullptr;
+    }
+
+    static double Heading(const Point_t& a, const Point_t& b) {
+        return std::atan2(b.east - a.east, b.north - a.north) * 180 / std::numbers::pi;
+    }
     double Heading(int from, int to) const {
         const Place_t &a = mTown.Places()[from], &b = mTown.Places()[to];
-        return std::atan2(b.east - a.east, b.north - a.north) * 180 / std::numbers::pi;
+        return Heading(Point_t{double(a.east), double(a.north)}, {double(b.east), double(b.north)});
     }
 
     Junction_t JunctionAt(const std::vector<int>& way, std::size_t i) const {
-        Junction_t junction{way[i], way[i - 1], nullptr, {}, {}};
-        for (const Way_t& onward : WaysFrom(way[i - 1])) {
-            if (onward.next == way[i]) {
-                junction.arriving = onward.road;
-            }
-        }
+        Junction_t junction{way[i], way[i - 1], RoadTo(way[i], way[i - 1]), {}, {}};
         const double ahead = Heading(way[i - 1], way[i]);
         for (Way_t onward : WaysFrom(way[i])) {
             onward.turn = Turn(ahead, Heading(way[i], onward.next));
@@ -146,7 +261,7 @@ private:
         }
         constexpr const char* cNumbers[] = {"first", "second", "third"};
         std::size_t passed = 0;
-        while (IsRing(JunctionAt(way, --i).arriving)) {
+        while (--i > 0 && IsRing(JunctionAt(way, i).arriving)) {
             passed += !JunctionAt(way, i).others.empty();
         }
         return text.starts_with("Take the " + std::string(cNumbers[passed]) + " exit")
@@ -290,6 +405,12 @@ protected:
                                 : Site_t{{column * 8000, copy == Cut ? 4000 : -4000}};
     }
 
+    static std::vector<Texts_t> TurnsOf(const Legs_t& legs) {
+        std::vector<Texts_t> turns;
+        std::ranges::transform(legs, std::back_inserter(turns), &Leg_t::turns);
+        return turns;
+    }
+
     void Install(const std::vector<RandomTown_t>& towns, unsigned seed) {
         std::string recipe =
             "family 7 version=2\nproduct 1 node-bits=20\nbase\ntile BASE id=1 kind=1\nlevel 0 "
@@ -307,38 +428,41 @@ protected:
         ASSERT_EQ("458753\n", ProbeAnswers({"map make " + mHome + "/recipe " + maps}));
     }
 
-    static std::string Command(const RandomTown_t& town, const Site_t& site,
-                               const std::vector<int>& way) {
-        const auto between = [&](int from, int to, double share) {
-            const Place_t a = site.On(town.Places()[from]), b = site.On(town.Places()[to]);
-            const double east = a.east + share * (b.east - a.east);
-            return " " + RecipePos(std::remainder(east, 2 * cHalfTurn),
-                                   a.north + share * (b.north - a.north));
-        };
-        return "route directions 458753 1" + between(way[0], way[1], 0.3) +
-               between(way[way.size() - 2], way.back(), 0.7);
+    static std::string Command(const RandomTown_t& town, const Site_t& site, const Trip_t& trip) {
+        std::string command = "route directions 458753 1";
+        for (const Stop_t& stop : trip.stops) {
+            const auto [east, north] = stop.On(trip.way, town);
+            command += " " + RecipePos(std::remainder(site.origin.east + site.stretch * east,
+                                                      2 * cHalfTurn),
+                                       site.origin.north + north);
+        }
+        return command;
     }
 
-    // What is told at each place, for each route.
-    std::vector<Texts_t> Ask(const std::vector<std::string>& commands,
-                             const std::vector<Site_t>& sites) {
-        std::vector<Texts_t> answers;
+    // What is told on each of the trips.
+    std::vector<Legs_t> Ask(const std::vector<std::string>& commands,
+                            const std::vector<Site_t>& sites, const std::vector<Trip_t>& trips) {
+        std::vector<Legs_t> answers;
         std::istringstream lines(ProbeAnswers(commands));
-        int vias = 0;
+        std::size_t stops = 0;  // still to come
         for (std::string line; std::getline(lines, line);) {
             std::istringstream fields(line);
             std::string position, maneuver, text;
             std::getline(fields, position, '\t');
             std::getline(fields, maneuver, '\t');
             std::getline(fields, text, '\t');
-            if (maneuver == "via" && vias++ % 2 == 0) {
-                answers.emplace_back();
-            } else if (answers.empty()) {
+            if (maneuver == "via" && stops == 0) {
+                stops = trips[answers.size() / Copies].stops.size() - 1;
+                answers.emplace_back(1);
+            } else if (maneuver == "via") {
+                answers.back().resize(answers.back().size() + (--stops > 0));
+            } else if (stops == 0) {
                 ADD_FAILURE() << line;
-            } else if (maneuver != "via" && text != "\\e") {
+            } else if (text != "\\e") {
                 const Site_t& site = sites[answers.size() - 1];
-                const bool isStart = maneuver == "16";
-                std::string& told = answers.back()[isStart ? Place_t() : PlaceOf(position, site)];
+                Leg_t& leg = answers.back().back();
+                std::string& told =
+                    maneuver == "16" ? leg.start : leg.turns[PlaceOf(position, site)];
                 told += (told.empty() ? "" : ", ") + (site.stretch < 0 ? InMirror(text) : text);
             }
         }
@@ -357,7 +481,8 @@ protected:
     }
 
     static std::string InMirror(std::string text) {
-        for (const auto& [side, other] : {std::pair("left", "right"), std::pair("right", "left")}) {
+        for (const auto& [side, other] :
+             {std::pair("left", "right"), {"right", "left"}, {"east", "west"}, {"west", "east"}}) {
             if (const std::size_t at = text.find(side); at != text.npos) {
                 return text.replace(at, std::strlen(side), other);
             }
@@ -381,28 +506,30 @@ TEST_F(Directions, FitTheWayAndNoOther) {
 
     std::vector<std::string> commands;
     std::vector<Site_t> sites;
+    std::vector<Trip_t> trips;
     for (std::size_t i = 0; i < towns.size(); ++i) {
-        for (const std::vector<int>& way : Judge_t(towns[i]).Ways()) {
+        for (const Trip_t& trip : Judge_t(towns[i]).Trips(seed + i)) {
+            trips.push_back(trip);
             for (int copy = 0; copy < Copies; ++copy) {
                 sites.push_back(SiteOf(i, copy));
-                commands.push_back(Command(towns[i], sites.back(), way));
+                commands.push_back(Command(towns[i], sites.back(), trip));
             }
         }
     }
-    const std::vector<Texts_t> answers = Ask(commands, sites);
+    const std::vector<Legs_t> answers = Ask(commands, sites, trips);
 
     std::size_t next = 0;
     for (std::size_t i = 0; i < towns.size(); ++i) {
         Judge_t judge(towns[i]);
-        for (const std::vector<int>& way : judge.Ways()) {
-            const Texts_t &whole = answers[next], &cut = answers[next + Cut];
-            EXPECT_EQ("", judge.Complaint(way, whole)) << "seed " << seed + i << "\n"
-                                                       << commands[next];
-            EXPECT_EQ(whole, cut) << "seed " << seed + i << "\n" << commands[next + Cut];
-            EXPECT_EQ("", judge.Complaint(way, answers[next + Mirrored]))
-                << "seed " << seed + i << ", mirrored\n"
-                << commands[next + Mirrored];
-            next += Copies;
+        for (const Trip_t& trip : judge.Trips(seed + i)) {
+            for (int copy = 0; copy < Copies; ++copy, ++next) {
+                EXPECT_EQ("", judge.Complaint(trip, answers[next]))
+                    << "seed " << seed + i << ", copy " << copy << "\n"
+                    << commands[next];
+            }
+            EXPECT_EQ(TurnsOf(answers[next - Copies]), TurnsOf(answers[next - Copies + Cut]))
+                << "seed " << seed + i << "\n"
+                << commands[next - Copies + Cut];
         }
     }
     EXPECT_GT(next, 0U);

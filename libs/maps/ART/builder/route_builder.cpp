@@ -153,16 +153,15 @@ private:
         const auto config = RouteConfig(preferences);
         config->start_side_ref = heading ? &*heading : nullptr;
         config->trail_id = TrailId();
-        const bool isFirst = via == mRoute.via_begin();
         Write(via, next, [&](Links_t& links) {
-            return mCalculator.CalcRoute(isFirst, start, goal, SearchRadius(), *config, links);
+            return mCalculator.CalcRoute(start, goal, SearchRadius(), *config, links);
         });
     }
 
     void BuildSegmentFromPolyline(Via_t via, Via_t next) {
         const auto config = RouteConfig(mJob.preferences);
         Write(via, next, [&](Links_t& links) {
-            return mCalculator.CalcRoute(true, via->suggestedPolyline.GetValue(), *config, links);
+            return mCalculator.CalcRoute(via->suggestedPolyline.GetValue(), *config, links);
         });
     }
 

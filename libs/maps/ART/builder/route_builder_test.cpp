@@ -309,6 +309,49 @@ road 6 E 200,800
     }
 }
 
+// People pick corners, where the search may put the end of a leg on any of the roads that meet.
+TEST(RouteBuilder, AtACornerTheNextLegTellsWhichRoadToTake) {
+    const MadeFamily_t family(gcProduct + R"(leaf 1
+tile BAY id=101 kind=20 format=2 kinds
+level 0
+node A 0,0
+node B 300,0
+road 6 0,200 A -200,0 label=QUAY
+road 27 A B label=GULL
+road 6 B 600,0 label=ISLE
+road 6 B 300,200
+road 6 500,200 300,200 300,400 label=HILL
+road 6 600,0 900,0 label=ONE one-way
+)");
+    const geo::Position_t quay = At(0, 0), onIsle = At(450, 0);
+    const struct {
+        const char* what;
+        std::vector<geo::Position_t> vias;
+        std::vector<std::string> points;
+    } cases[] = {
+        {"onto a ferry, and off it again",
+         {At(-100, 0), quay, onIsle},
+         {"via", "16 Drive east on Quay", "00", "17", "via", "16 Take the ferry: Gull", "00",
+          "0d Leave the ferry onto Isle", "17", "via"}},
+        {"past a ferry",
+         {At(-100, 0), quay, At(0, 100)},
+         {"via", "16 Drive east on Quay", "00", "17", "via", "16 Drive north on Quay", "00", "17",
+          "via"}},
+        {"no leg at all", {quay, quay}, {"via", "16", "17", "via"}},
+        {"nor between corners", {onIsle, onIsle}, {"via", "16", "17", "via"}},
+        {"over a road without a name to one that has one",
+         {onIsle, At(300, 200)},
+         {"via", "16 Drive west on Isle", "02 Turn right", "00", "17", "via"}},
+        {"behind the beginning of a one-way road",
+         {At(601, 0), At(800, 0)},
+         {"via", "16 Drive east on One", "17", "via"}},
+    };
+    for (const auto& c : cases) {
+        EXPECT_EQ(c.points, PointsOf(*Trip_t(c.vias).Calculate(family.ProductId()).route))
+            << c.what;
+    }
+}
+
 TEST(RouteBuilder, LeavesALegStraightWhereThereAreNoRoads) {
     const MadeFamily_t family(gcProduct + gcStreets + R"(leaf 2
 tile FIELDS id=102 kind=20 format=2

@@ -5,6 +5,7 @@
 
 #include "MPL/text/title_case.h"
 #include "RTE/guide/maneuver.h"
+#include "UNT/nearest/road_types.h"
 #include "UNT/road/config/config.h"
 #include "base/resource.h"
 
@@ -47,12 +48,13 @@ bool SkipsName(const Node_t& node) {
 }
 
 // The next point that a road leaves, or else the end. At a border between two maps of a series
-// there is a point without any.
+// there is a point without any. A leg that ends at a junction takes none of the roads there.
 std::size_t NextRoad(const NodeList_t& nodes, std::size_t index) {
     do {
         ++index;
     } while (index < nodes.size() && nodes[index].maneuver.Byte() == guide::BeforeBorder);
-    return index < nodes.size() && nodes[index].HasLink() ? index : nodes.size();
+    const bool isEnd = index + 2 == nodes.size() && nodes[index].sublinkLength == 0;
+    return index < nodes.size() && nodes[index].HasLink() && !isEnd ? index : nodes.size();
 }
 
 // "Go straight onto High St" only repeats the name.
@@ -122,6 +124,10 @@ std::wstring RampText(Maneuver_t ramp, const std::wstring& road) {
     return road.empty() ? Text(Key(withRoad + 1)) : Text(Key(withRoad), road);
 }
 
+std::wstring FerryText(const std::wstring& name) {
+    return TextWithRoad(257, name);
+}
+
 std::wstring VerbFor(std::uint8_t vehicle) {
     constexpr std::uint8_t cMotorcycle = 10;
     switch (vehicle) {
@@ -156,6 +162,9 @@ public:
             return {};
         }
         const mpl::Link_t& link = mLinks.Get(node.mapId, node.linkId);
+        if (link.Type() == unt::line_type::gcFerry) {
+            return FerryText(NameOf(link));
+        }
         return CompassText(HeadingOf(node, next, link), NameOf(link), VerbFor(mVehicle));
     }
 
@@ -170,7 +179,7 @@ public:
             case Maneuver_t::Ramp:
                 return RampText(maneuver, road());
             case Maneuver_t::EnterSpecialLink:
-                return TextWithRoad(257, road());
+                return FerryText(road());
             case Maneuver_t::EnterRoundabout:
                 return Text("IDS_MPL_269");
             case Maneuver_t::StartOfLeg:
@@ -221,8 +230,12 @@ private:
     Links_t& mLinks;
 };
 
-// The start may lie so close to a junction that nothing is to be said before it.
+// The start may lie so close to a junction that nothing is to be said before it. A leg without one
+// has the length of its road up to the next, so only the positions tell whether it leads anywhere.
 std::size_t FirstToDescribe(const NodeList_t& nodes) {
+    if (nodes.size() == 2) {
+        return nodes.front().position == nodes.back().position ? nodes.size() : 0;
+    }
     std::uint32_t budget = 214;  // two metres
     std::size_t index = 0;
     while (index < nodes.size() && nodes[index].sublinkLength <= budget) {
@@ -233,16 +246,15 @@ std::size_t FirstToDescribe(const NodeList_t& nodes) {
 
 }  // namespace
 
-void WriteDirections(NodeList_t& nodes, bool isFirstLeg, std::uint8_t vehicle, Links_t& links) {
-    BuildRouteDirections(nodes, isFirstLeg, vehicle, links);
+void WriteDirections(NodeList_t& nodes, std::uint8_t vehicle, Links_t& links) {
+    BuildRouteDirections(nodes, vehicle, links);
     AddRoadSignDirections(nodes, links);
 }
 
-void BuildRouteDirections(NodeList_t& nodes, bool isFirstLeg, std::uint8_t vehicle,
-                          Links_t& links) {
+void BuildRouteDirections(NodeList_t& nodes, std::uint8_t vehicle, Links_t& links) {
     Writer_t writer(nodes, vehicle, links);
     std::size_t index = FirstToDescribe(nodes);
-    if (isFirstLeg && index + 1 < nodes.size()) {
+    if (index + 1 < nodes.size()) {
         nodes.front().name = writer.GetJoinRoadGuidance(index++);
     }
     for (; index + 1 < nodes.size(); ++index) {

@@ -53,9 +53,9 @@ void AdaptToTrack(unt::MDB_rte_cfg_type& config) {
 
 }  // namespace
 
-NodeList_t RouteCalculator_t::CalcRoute(bool isFirstLeg, const geo::Position_t& start,
-                                        const geo::Position_t& goal, std::uint32_t radius,
-                                        const RouteConfig_t& config, Links_t& links) {
+NodeList_t RouteCalculator_t::CalcRoute(const geo::Position_t& start, const geo::Position_t& goal,
+                                        std::uint32_t radius, const RouteConfig_t& config,
+                                        Links_t& links) {
     Config_t ownConfig = config;
     SetMaxNodeBits(ownConfig);
     Request_t request = RequestFor(ownConfig);
@@ -67,12 +67,12 @@ NodeList_t RouteCalculator_t::CalcRoute(bool isFirstLeg, const geo::Position_t& 
         return {};
     }
     NodeList_t nodes = NodesOfRoute(*request.route, request.start_goal, request.goal_goal, links);
-    WriteDirections(nodes, isFirstLeg, config.vehicle_type, links);
+    WriteDirections(nodes, config.vehicle_type, links);
     return nodes;
 }
 
-NodeList_t RouteCalculator_t::CalcRoute(bool isFirstLeg, const geo::Polyline_t& track,
-                                        const RouteConfig_t& config, Links_t& links) {
+NodeList_t RouteCalculator_t::CalcRoute(const geo::Polyline_t& track, const RouteConfig_t& config,
+                                        Links_t& links) {
     constexpr std::uint32_t cRadius = 50;  // metres
     Config_t ownConfig = config;
     SetMaxNodeBits(ownConfig);
@@ -95,7 +95,7 @@ NodeList_t RouteCalculator_t::CalcRoute(bool isFirstLeg, const geo::Polyline_t& 
         return {};
     }
     NodeList_t nodes = NodesOfTrack(*request.route, links);
-    WriteDirections(nodes, isFirstLeg, config.vehicle_type, links);
+    WriteDirections(nodes, config.vehicle_type, links);
     return nodes;
 }
 

@@ -32,11 +32,10 @@ public:
         : mBaseMap(baseMap), mHooks(hooks), mBuffer(buffer) {}
 
     // Both ends are put on roads at most `radius` metres away.
-    NodeList_t CalcRoute(bool isFirstLeg, const geo::Position_t& start, const geo::Position_t& goal,
+    NodeList_t CalcRoute(const geo::Position_t& start, const geo::Position_t& goal,
                          std::uint32_t radius, const RouteConfig_t& config, Links_t& links);
     // Along a line of two points or more, on the roads that are near it.
-    NodeList_t CalcRoute(bool isFirstLeg, const geo::Polyline_t& track, const RouteConfig_t& config,
-                         Links_t& links);
+    NodeList_t CalcRoute(const geo::Polyline_t& track, const RouteConfig_t& config, Links_t& links);
 
 private:
     using Config_t = unt::MDB_rte_cfg_type;

@@ -73,6 +73,7 @@ private:
         mNodes[mNodes.size() - 1].link_id = mPass.destination.net_ofs;
         UNT_TRY(open_maneuver_map(mWa, start.map_id));
         UNT_TRY(DescribeLink(mWa, start.net_ofs, !byA, Arriving()));
+        mCountsExits = Arriving().IsRoundabout() && !mPass.LiesOnGoal(0);
         return DoubleLoneNodes(mNodes);
     }
 
@@ -95,6 +96,7 @@ private:
         mStretch = {};
         mStep.topology = {};
         mIsInSpan = IsInSpan(Node());
+        mIsOnGoal = mPass.LiesOnGoal(mIndex);
         UNT_TRY(hasLink ? TakeLink() : Status_t::Ok);
         const bool isJunction = hasLink && !IsJump(Node());
         UNT_TRY(isJunction ? VisitJunction() : mCues.AtJump());
@@ -164,12 +166,12 @@ private:
         if (mWa.cfg.LooksForLanes()) {
             mLanes.SetState(mNodes, mIndex, notes.lanes);
         }
-        if (mStep.topology.span) {
+        if (mStep.topology.span && !mIsOnGoal) {
             UNT_TRY(ApplySpan(mPass, mIndex, mStep.topology));
             mIsInSpan = true;
         }
 
-        if (!mIsInSpan) {
+        if (!mIsInSpan && !mIsOnGoal) {
             Classify();
         }
         return mNodes.IsLast(mIndex) ? Status_t::Ok : mTolls.Visit(passage);
@@ -197,7 +199,7 @@ private:
     }
 
     Status_t FinishJunction() {
-        UNT_TRY(mIsInSpan ? Status_t::Ok : Refine());
+        UNT_TRY(mIsInSpan || mIsOnGoal ? Status_t::Ok : Refine());
         const bool hasManeuver = CodeOf(Node()) != NoManeuver;
         const bool isMerged = !mIsInSpan && MergeIfPlain(mPass, mIndex);
         mIndex -= isMerged;
@@ -265,7 +267,7 @@ private:
     Step_t mStep;
     MDB_ulnk_hdr_type mHeader;   // of the leaving link
     SegmentGuidance_t mStretch;  // to the next node
-    bool mIsInSpan = false, mCountsExits = false;
+    bool mIsInSpan = false, mIsOnGoal = false, mCountsExits = false;
     bool mLeavesLinkEnd = false, mStretchBeginsLink = false;  // this node, and the one before
 };
 

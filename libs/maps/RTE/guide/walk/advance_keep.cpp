@@ -70,7 +70,8 @@ Status_t FindFork(Pass_t& pass, Adj_t back, Fork_t& fork) {
          length += back.length_units) {
         const Node_t& from = pass.nodes[fork.stretch];
         const bool isRouteNode = back.node == from.node_id;
-        if (IsJump(from) || (isRouteNode && (CodeOf(from) != NoManeuver || IsInSpan(from)))) {
+        if (IsJump(from) || (isRouteNode && (CodeOf(from) != NoManeuver || IsInSpan(from) ||
+                                             pass.LiesOnGoal(fork.stretch)))) {
             return Status_t::NotFound;
         }
         fork.to_stretch_end += back.length_units;

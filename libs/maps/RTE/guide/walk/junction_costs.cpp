@@ -59,7 +59,7 @@ Status_t JunctionCosts_t::Visit(std::size_t index, const Link_t& arriving) {
     node.junction_feature = wantsFeature && ControlOf(info) != TrafficControl_t::None;
 
     std::uint64_t seconds = mwa.IsPedestrian() ? ClimbingSeconds(index, info.elev) : 0;
-    if (back != nullptr && onward != nullptr && !LiesOnGoal(index)) {
+    if (back != nullptr && onward != nullptr && !mPass.LiesOnGoal(index)) {
         const Junction_t junction{mwa.map, mwa.Adjs(), *back, *onward};
         mPass.route.turn_cost_total =
             LimitedCost(std::uint64_t{mPass.route.turn_cost_total} + FuelAt(wa, junction));
@@ -70,14 +70,6 @@ Status_t JunctionCosts_t::Visit(std::size_t index, const Link_t& arriving) {
     return Status_t::Ok;
 }
 
-bool JunctionCosts_t::LiesOnGoal(std::size_t index) const {
-    const auto liesOn = [&](const MDB_rte_goal_type& goal) {
-        return goal.DistanceTo(IsEndA(goal, mPass.nodes[index].node_id)) == 0;
-    };
-    return (index == 0 && liesOn(mPass.start)) ||
-           (mPass.nodes.IsLast(index) && liesOn(mPass.destination));
-}
-
 Status_t JunctionCosts_t::SetAngle(std::size_t index, const Adj_t* back, const Adj_t* onward) {
     std::uint8_t in = back != nullptr ? Reversed(back->heading) : 0;
     std::uint8_t out = onward != nullptr ? onward->heading : 0;
@@ -86,7 +78,7 @@ Status_t JunctionCosts_t::SetAngle(std::size_t index, const Adj_t* back, const A
     UNT_TRY(onward == nullptr || mPass.nodes.IsLast(index)
                 ? get_outgoing_bearing(mPass, index, true, out)
                 : Status_t::Ok);
-    SetTurn(mPass.nodes[index], LiesOnGoal(index) ? 0 : out - in);
+    SetTurn(mPass.nodes[index], mPass.LiesOnGoal(index) ? 0 : out - in);
     return Status_t::Ok;
 }
 

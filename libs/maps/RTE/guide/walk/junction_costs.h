@@ -14,7 +14,6 @@ public:
     Status_t Visit(std::size_t index, const Link_t& arriving);
 
 private:
-    bool LiesOnGoal(std::size_t index) const;
     Status_t SetAngle(std::size_t index, const Adj_t* back, const Adj_t* onward);
     std::uint32_t ClimbingSeconds(std::size_t index, std::int16_t elevation);
 

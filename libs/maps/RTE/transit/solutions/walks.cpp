@@ -121,6 +121,7 @@ Status_t WalkGuide_t::create_goal(const Node_t& from, const Node_t& to, Goal_t& 
     mdb_initialize_goal_type(goal, road.leg_map);
     goal.net_ofs = from.leg_link;
     (liesBehindNode ? goal.node_a : goal.node_b) = road.road_node;
+    (liesBehindNode ? goal.dist_a : goal.dist_b) = from.leg_walk * gcSemicirclesPerMetre;
     (liesBehindNode ? goal.angle_a : goal.angle_b) = guide::Reversed(bearing);
     return Status_t::Ok;
 }
