@@ -283,6 +283,7 @@ TEST(GoalRestrictions, CloseTheWrongWay) {
     for (const auto& c : cases) {
         const RuledRoad_t road(std::string("rule ") + c.rule);
         MDB_rte_goal_type goal = GoalOn(road, c.east);
+        goal.posn.lat += 1;  // a point on a slanting road is rounded
         const MDB_rte_start_info_type start{
             .snap_flag = c.isStart, .road_only = true, .rte_cfg = &c.cfg, .trip_start = &farAway};
         EXPECT_EQ(Ok, RTE_check_goal_restrictions(road.map, goal, start));

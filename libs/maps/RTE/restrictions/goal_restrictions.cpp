@@ -4,6 +4,7 @@
 
 #include "RTE/restrictions/in_force.h"
 #include "RTE/restrictions/zones.h"
+#include "UNT/core/math/geometry.h"
 #include "UNT/road/estimates.h"
 
 namespace unt {
@@ -67,8 +68,9 @@ private:
     }
 
     Status_t Visit(End_t& end, const End_t& other) {
+        constexpr std::uint32_t cRounding = 4;  // semicircles, of the nearest point on a road
         UNT_TRY(ReadNode(end, other));
-        end.holdsGoal = mSite.node.posn == mGoal.posn;
+        end.holdsGoal = MDB_flat_dist(mSite.node.posn, mGoal.posn) <= cRounding;
         if (mStart.rte_cfg == nullptr) {
             return Status_t::Ok;
         }
