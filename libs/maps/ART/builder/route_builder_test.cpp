@@ -319,8 +319,8 @@ node B 300,0
 road 6 0,200 A -200,0 label=QUAY
 road 27 A B label=GULL
 road 6 B 600,0 label=ISLE
-road 6 B 300,200
 road 6 500,200 300,200 300,400 label=HILL
+road 6 B 300,200
 road 6 600,0 900,0 label=ONE one-way
 )");
     const geo::Position_t quay = At(0, 0), onIsle = At(450, 0);
@@ -350,6 +350,16 @@ road 6 600,0 900,0 label=ONE one-way
         EXPECT_EQ(c.points, PointsOf(*Trip_t(c.vias).Calculate(family.ProductId()).route))
             << c.what;
     }
+
+    Trip_t alongLine({onIsle, At(300, 200)});
+    geo::Polyline_t line;
+    for (const geo::Position_t& point :
+         {onIsle, At(375, 0), At(300, 0), At(300, 100), At(300, 200)}) {
+        line.push_back(point);
+    }
+    alongLine.route.Via(0)->suggestedPolyline = line;
+    EXPECT_THAT(PointsOf(*alongLine.Calculate(family.ProductId()).route),
+                ::testing::Contains("02 Turn right"));
 }
 
 TEST(RouteBuilder, LeavesALegStraightWhereThereAreNoRoads) {

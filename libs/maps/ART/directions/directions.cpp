@@ -53,8 +53,9 @@ std::size_t NextRoad(const NodeList_t& nodes, std::size_t index) {
     do {
         ++index;
     } while (index < nodes.size() && nodes[index].maneuver.Byte() == guide::BeforeBorder);
-    const bool isEnd = index + 2 == nodes.size() && nodes[index].sublinkLength == 0;
-    return index < nodes.size() && nodes[index].HasLink() && !isEnd ? index : nodes.size();
+    const bool isRoad = index < nodes.size() && nodes[index].HasLink() &&
+                        nodes[index].position != nodes.back().position;
+    return isRoad ? index : nodes.size();
 }
 
 // "Go straight onto High St" only repeats the name.
