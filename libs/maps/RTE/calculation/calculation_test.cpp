@@ -703,7 +703,6 @@ TEST(Calculation, SnapsToAnotherSeriesOrTheBaseMapOnlyWhenItIsMuchNearer) {
     }
 }
 
-// The base map has the only road between the two tiles.
 // One-way roads lead from a border into both maps. The start is on one, half a metre from the
 // other.
 TEST(Calculation, SnapsToTheNearestRoadAlsoWithinAMetreOfABorder) {
@@ -717,6 +716,7 @@ TEST(Calculation, SnapsToTheNearestRoadAlsoWithinAMetreOfABorder) {
     }
 }
 
+// The base map has the only road between the two tiles.
 TEST(Calculation, JumpsIntoTheBaseMapWhereTheDetailedMapsEnd) {
     Land_t land(R"(
         tile 1 id=1 family=7
