@@ -172,6 +172,8 @@ TEST(MergeRules, TheWaypointsOfRoutes) {
 TEST(MergeRules, Routes) {
     ExpectMerges({
         {"the same", "A/0/1 R=A", "A/0/1 r=A", "A/0/1 R=A"},
+        {"the same, all in small letters", "A/0/1 B/8/2 R=A,B", "a/0/1 b/8/2 r=a,b",
+         "A/0/1 B/8/2 R=A,B"},
         {"two named ones", "A/0/1 R=A", "A/0/1 R=A,A", "A/0/1 R=A R 1=A,A", "A/0/1 R 1=A,A"},
         {"both named after the user's waypoints", "A/0/1 =A", "A/0/1 =A,A",
          "A/0/1 A to A=A A to A 1=A,A", "A/0/1 A to A 1=A,A"},

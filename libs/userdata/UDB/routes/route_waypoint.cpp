@@ -92,12 +92,11 @@ double RouteWaypoint_t::LayoverTimeForDisplay() const {
 }
 
 bool RouteWaypoint_t::Equal(const RouteWaypoint_t& other) const {
-    return key.Name().Equals(other.key.Name()) && type == other.type &&
-           arrivalTime == other.arrivalTime && departureTime == other.departureTime &&
-           AreSame(layover, other.layover) && firstNumber == other.firstNumber &&
-           secondNumber == other.secondNumber && flag == other.flag &&
-           AreSame(stopDuration, other.stopDuration) && profileId == other.profileId &&
-           AreSame(suggestedPolyline, other.suggestedPolyline);
+    return key == other.key && type == other.type && arrivalTime == other.arrivalTime &&
+           departureTime == other.departureTime && AreSame(layover, other.layover) &&
+           firstNumber == other.firstNumber && secondNumber == other.secondNumber &&
+           flag == other.flag && AreSame(stopDuration, other.stopDuration) &&
+           profileId == other.profileId && AreSame(suggestedPolyline, other.suggestedPolyline);
 }
 
 void RouteWaypoint_t::Read(doc::Input_t& in) {
