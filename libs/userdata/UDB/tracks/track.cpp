@@ -198,9 +198,11 @@ void Track_t::SetTrackToMapElevation(const HeightIntf_t& heights) {
         }
         ++point;
     }
-    if (hasChanged && mDeviceStats.IsKnown()) {
-        mDeviceStats.GetValue().MaxElevation = mDeviceStats.GetValue().MinElevation = {};
+    if (hasChanged) {
         DropDeviceClimbs();
+        if (mDeviceStats.IsKnown()) {
+            mDeviceStats.GetValue().MaxElevation = mDeviceStats.GetValue().MinElevation = {};
+        }
     }
     PositionDataChanged();
     RecalcStats();
@@ -304,13 +306,13 @@ void Track_t::DropDeviceStats() {
 }
 
 void Track_t::DropDeviceClimbs() {
+    mSummary.ascent = mSummary.descent = {};  // nothing replaces them where there are no altitudes
     if (!mDeviceStats.IsKnown()) {
         return;
     }
     DeviceTrackStats_t& device = mDeviceStats.GetValue();
     device.Ascent = device.AvgAscentRate = device.MaxAscentRate = {};
     device.Descent = device.AvgDescentRate = device.MaxDescentRate = {};
-    mSummary.ascent = mSummary.descent = {};  // nothing replaces them where there are no altitudes
 }
 
 void Track_t::PointsChanged() const {

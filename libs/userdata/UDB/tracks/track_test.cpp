@@ -510,6 +510,34 @@ TEST(Track, ADevicesFiguresGoWithWhatTheyWereAbout) {
     EXPECT_FALSE(track.Ascent().Equal(300));
 }
 
+TEST(Track, WhatIsLeftWithoutAltitudesHasNoClimb) {
+    Points_t points = Straight(200);
+    for (int i = 100; i < 200; ++i) {
+        points[i].Altitude = {};
+    }
+    const auto hasClimb = [](const Track_t& track) {
+        return track.Ascent().IsKnown() || track.Descent().IsKnown();
+    };
+    Track_t cut = TrackOf(points);
+    EXPECT_TRUE(hasClimb(cut));
+    cut.erase(cut.begin(), cut.begin() + 100, true);
+    EXPECT_FALSE(hasClimb(cut));
+
+    Track_t split = TrackOf(points);
+    EXPECT_TRUE(hasClimb(split));
+    Track_t climb;
+    climb.splice(climb.end(), split, split.begin(), split.begin() + 100);
+    EXPECT_TRUE(hasClimb(climb));
+    EXPECT_FALSE(hasClimb(split));
+
+    struct Sea_t : HeightIntf_t {
+        Track_t::Number_t Depth(const geo::Position_t&) const override { return 5.0; }
+        Track_t::Number_t Elevation(const Trackpoint_t&) const override { return {}; }
+    };
+    climb.SetTrackToMapElevation(Sea_t());
+    EXPECT_FALSE(hasClimb(climb));
+}
+
 TEST(Track, SimplifyingEndsAndMayBeCancelled) {
     Points_t points = RandomWalk(2000);
     points.back().Position = points.front().Position;
