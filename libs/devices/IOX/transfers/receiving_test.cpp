@@ -306,6 +306,41 @@ TEST_F(Receiving, TheActiveRouteIsStoredOnceIfItHasATwin) {
     EXPECT_FALSE(mDb.Route0()->hasStoredTwin);
 }
 
+// Such a unit holds a route and the copy that came back from it, and can't tell them apart.
+TEST_F(Receiving, EqualRoutesWithoutNamesAreOne) {
+    const auto header = [](char number) { return Frame(29, std::string(1, number)); };
+    const auto route = [&](char number, const Frames_t& between = {}) {
+        Frames_t records{header(number), Via("A", 1)};
+        records.insert(records.end(), between.begin(), between.end());
+        records.push_back(Via("B", 2));
+        return records;
+    };
+    const auto ofAll = [](const std::vector<Frames_t>& routes) {
+        Frames_t records;
+        for (const Frames_t& each : routes) {
+            records.insert(records.end(), each.begin(), each.end());
+        }
+        return records;
+    };
+    const std::string a200 = "A200 D200 D108";
+    Routes(a200, ofAll({route(1), route(2, {Node(5)}), route(3), route(4, {Node(6)}),
+                        route(5, {Node(5)}), route(6, {Via("C", 3)})}));
+    EXPECT_EQ(NamesIn(mDb.Routes()), "A to B,A to B 1,A to B 2,A to B 3");
+    EXPECT_EQ(ViasOf(L"A to B 3"), "A,C,B");
+
+    mDb.fast_clear();
+    Routes(a200, ofAll({route(1), route(0), route(2)}));
+    EXPECT_EQ(NamesIn(mDb.Routes()), "A to B");
+    EXPECT_TRUE(mDb.Route0()->hasStoredTwin);
+    Routes(a200, route(1));
+    EXPECT_EQ(NamesIn(mDb.Routes()), "A to B,A to B 1") << "an earlier transfer is another matter";
+
+    mDb.fast_clear();
+    Routes("A201 D200 D108 D210",
+           {header(0), Via("A", 1), header(1), Via("B", 2), header(2), Via("A", 1)});
+    EXPECT_EQ(mDb.Routes().size(), 2u);
+}
+
 TEST_F(Receiving, RoutesWithLinksGetDirectLegs) {
     Routes("A201 D202 D108 D210",
            {Record(29, "00"), Node(5), Link(), Via("A", 10), Link(), Node(20), Link(), Via("B", 30),
@@ -392,6 +427,13 @@ TEST_F(Receiving, ManyRoutesOfOneName) {
     Routes("A201 D202 D108 D210", records);
     EXPECT_EQ(mDb.Routes().size(), 10'001u);
     EXPECT_TRUE(mDb.Routes().contains(Rte(L"Trip 10000")));
+
+    records.clear();
+    for (int i = 0; i < 10'000; ++i) {
+        records.insert(records.end(), {Record(29, "00"), Via("A", 1), Via(std::to_string(i), i)});
+    }
+    Routes("A200 D202 D108", records);
+    EXPECT_EQ(mDb.Routes().size(), 20'001u);
 }
 
 TEST_F(Receiving, EachSegmentBecomesATrack) {

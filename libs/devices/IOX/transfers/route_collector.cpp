@@ -151,12 +151,33 @@ void RouteCollector_t::SaveRoute(const RouteKey_t& key, const Points_t& points,
 
 udb::RouteId_t RouteCollector_t::Insert(const RouteKey_t& key, const Points_t& points,
                                         bool mayBeAutoNamed) {
+    udb::Route_t route = RouteThrough(points);
+    route.UpdateRouteStats();
+    return key.ident.empty() ? InsertNameless(key, route, mayBeAutoNamed)
+                             : InsertNew(key, route, mayBeAutoNamed);
+}
+
+// Nothing tells a unit without names of routes that a copy which it gets back is no other route.
+udb::RouteId_t RouteCollector_t::InsertNameless(const RouteKey_t& key, const udb::Route_t& route,
+                                                bool mayBeAutoNamed) {
+    std::vector<udb::WaypointId_t> vias;
+    for (const udb::RouteWaypoint_t& via : route.Vias()) {
+        vias.push_back(via.key);
+    }
+    const auto [first, last] = mNameless.equal_range(vias);
+    const auto copy = std::find_if(first, last, [&](const auto& stored) {
+        return mDatabase.rte_find(stored.second)->second.Equals(route);
+    });
+    return copy != last ? copy->second
+                        : mNameless.emplace(vias, InsertNew(key, route, mayBeAutoNamed))->second;
+}
+
+udb::RouteId_t RouteCollector_t::InsertNew(const RouteKey_t& key, const udb::Route_t& route,
+                                           bool mayBeAutoNamed) {
     udb::RouteId_t id(NameFromUnit(key.ident), mayBeAutoNamed && key.id.IsAutoNamed());
     if (!id.IsAutoNamed() && mDatabase.Routes().contains(id)) {
         mDatabase.rte_unique_key(id);
     }
-    udb::Route_t route = RouteThrough(points);
-    route.UpdateRouteStats();
     mDatabase.rte_insert(id, route);
     return id;
 }

@@ -45,7 +45,8 @@ public:
     // noted, and a node before the first waypoint.
     void Add(const Waypoint_t& point);
 
-    // Stores the routes that have points, under their names as they are, and forgets all.
+    // Stores the routes that have points, under their names as they are, and forgets all. Equal
+    // ones without a name are stored once.
     void SaveRoutes();
     // Stores the routes that have points, and forgets all. Nameless ones get automatic names, and
     // the active one becomes the database's route 0.
@@ -67,6 +68,9 @@ private:
     void SaveActiveRoute();
     void SaveRoute(const RouteKey_t& key, const Points_t& points, bool mayBeAutoNamed);
     udb::RouteId_t Insert(const RouteKey_t& key, const Points_t& points, bool mayBeAutoNamed);
+    udb::RouteId_t InsertNameless(const RouteKey_t& key, const udb::Route_t& route,
+                                  bool mayBeAutoNamed);
+    udb::RouteId_t InsertNew(const RouteKey_t& key, const udb::Route_t& route, bool mayBeAutoNamed);
 
     ioa::Protocol_t mTransfer;
     bool mTellsAlarms;
@@ -79,6 +83,8 @@ private:
     Routes_t::iterator mCurrent;
     std::optional<RouteKey_t> mActiveKey;
     std::vector<Routes_t::value_type> mBadRoutes;
+    // The stored routes that came without a name, by the waypoints along them.
+    std::multimap<std::vector<udb::WaypointId_t>, udb::RouteId_t> mNameless;
 };
 
 }  // namespace iox
