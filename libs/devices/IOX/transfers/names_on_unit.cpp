@@ -6,7 +6,7 @@ namespace iox {
 
 udb::Name_t NamesOnUnit_t::NewName(const std::wstring& text, const geo::Position_t& place) {
     const std::wstring cut = mCut(text, 0);
-    return udb::Name_t(!cut.empty() && Take(cut, place) ? cut : Numbered(text, place));
+    return udb::Name_t(!cut.empty() && Take(cut, {place}) ? cut : Numbered(text, {place}));
 }
 
 // A number must not make a name that another record has. So first come those that fit, then those
@@ -72,9 +72,9 @@ std::wstring NamesOnUnit_t::Numbered(const std::wstring& text, const Place_t& pl
 // A name that fits may be taken once more, at the same place.
 bool NamesOnUnit_t::Take(const std::wstring& name, const Place_t& place) {
     const auto [owner, isNew] = mTaken.try_emplace(udb::Name_t(name).UpperStr());
-    const bool isCopy = !isNew && place && owner->second == place;
+    const bool isCopy = !isNew && !place.empty() && owner->second == place;
     if (isCopy) {
-        owner->second.reset();
+        owner->second.clear();
     }
     return isNew || isCopy;
 }

@@ -3,20 +3,14 @@
 #include <cstddef>
 #include <functional>
 #include <map>
-#include <optional>
 #include <string>
 #include <utility>
 #include <vector>
 
 #include "GEO/position.h"
-#include "UDB/routes/route_id.h"
+#include "UDB/routes/route.h"
 #include "UDB/values/name.h"
 #include "UDB/waypoints/waypoint.h"
-#include "UDB/waypoints/waypoint_id.h"
-
-namespace udb {
-class Route_t;
-}
 
 namespace iox {
 
@@ -27,19 +21,27 @@ namespace iox {
 // waypoint has the same name in each transfer, and again the next time. They go by age: a waypoint
 // that is added later takes no name to which routes on the unit may lead.
 //
-// What came back from the unit lies in the table beside the waypoint that it was made of. The two
+// What came back from the unit lies in the table beside the record that it was made of. The two
 // share their name on the unit, or each exchange would bring another copy.
 class NamesOnUnit_t {
 public:
+    // Where a waypoint lies, or all points that are sent of a route.
+    using Place_t = std::vector<geo::Position_t>;
+
     // The layout must outlive it.
     template <typename Table, typename Layout>
-    NamesOnUnit_t(const Table& table, const Layout& layout)
+    NamesOnUnit_t(const Table& waypoints, const Layout& layout)
+        : NamesOnUnit_t(waypoints, layout, [](const udb::Waypoint_t& waypoint) {
+              return Place_t{waypoint.Position()};
+          }) {}
+    template <typename Table, typename Layout, typename PlaceOf>
+    NamesOnUnit_t(const Table& table, const Layout& layout, PlaceOf placeOf)
         : mCut([&layout](const std::wstring& name, std::size_t freeBytes) {
               return layout.NameOnUnit(name, freeBytes);
           }) {
         std::vector<Record_t> records;
         for (const auto& [key, record] : table) {
-            records.push_back(RecordOf(key, record));
+            records.push_back({key.Name(), placeOf(record), CreationTime(record), {}});
         }
         NameAll(std::move(records));
     }
@@ -58,8 +60,6 @@ public:
     udb::Name_t NewName(const std::wstring& text, const geo::Position_t& place);
 
 private:
-    using Place_t = std::optional<geo::Position_t>;  // routes have none
-
     struct Record_t {
         udb::Name_t name;
         Place_t place;
@@ -67,12 +67,10 @@ private:
         udb::Name_t cut;  // what the layout leaves of its name
     };
 
-    static Record_t RecordOf(const udb::WaypointId_t& key, const udb::Waypoint_t& waypoint) {
-        return {key.Name(), waypoint.Position(), waypoint.CreationTime(), {}};
+    static udb::Waypoint_t::Time_t CreationTime(const udb::Waypoint_t& waypoint) {
+        return waypoint.CreationTime();
     }
-    static Record_t RecordOf(const udb::RouteId_t& key, const udb::Route_t&) {
-        return {key.Name(), {}, {}, {}};
-    }
+    static udb::Waypoint_t::Time_t CreationTime(const udb::Route_t&) { return {}; }  // has none
 
     void NameAll(std::vector<Record_t> records);
     std::wstring WithItsNumber(const std::wstring& text) const;
@@ -80,7 +78,7 @@ private:
     bool Take(const std::wstring& name, const Place_t& place);
 
     std::function<std::wstring(const std::wstring& name, std::size_t freeBytes)> mCut;
-    // The place of each waypoint that keeps its name and shares it with none yet, by names in upper
+    // The place of each record that keeps its name and shares it with none yet, by names in upper
     // case.
     std::map<std::wstring, Place_t> mTaken;
     std::map<std::wstring, udb::Name_t> mRenamed;  // the others are sent as they are

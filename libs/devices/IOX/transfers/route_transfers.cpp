@@ -1,5 +1,6 @@
 // Routes. Under A201 a link stands between each two points.
 #include <map>
+#include <set>
 #include <string>
 #include <tuple>
 #include <vector>
@@ -29,17 +30,24 @@ struct NumberedRoute_t {
 };
 
 // At least one, in the order of their numbers. Under A200 number 0 is the route to follow. It has a
-// second number only if it came with one.
+// second number only if it came with one. Of the others that share a name on the unit, one is sent.
 std::vector<NumberedRoute_t> RoutesToSend(const udb::Database_t& database,
-                                          const ioa::Protocol_t& transfer) {
+                                          const ioa::Protocol_t& transfer,
+                                          const RouteHeader_t& header, const NamesOnUnit_t& names) {
     const udb::Route0_t* const active = transfer == gcA200 ? database.Route0() : nullptr;
     std::vector<NumberedRoute_t> routes;
     if (active && database.Routes().contains(active->key)) {
         routes.push_back({database.rte_find(active->key)->first, gcActiveRouteNumber});
     }
     std::uint32_t number = transfer == gcA200 ? gcActiveRouteNumber + 1 : 0;
+    const bool haveNames = !header.NameOnUnit(L"A", 0).empty();
+    std::set<std::wstring> sent;
     for (const auto& [key, route] : database.Routes()) {
-        if (!active || active->hasStoredTwin || key != active->key) {
+        if (active && !active->hasStoredTwin && key == active->key) {
+            continue;
+        }
+        const udb::Name_t name(header.NameOnUnit(names.KeyFor(key).Name().Str(), 0));
+        if (!haveNames || sent.insert(name.UpperStr()).second) {
             routes.push_back({key, number++});
         }
     }
@@ -56,6 +64,20 @@ std::vector<const udb::RoutePointIntf_t*> PointsToSend(const udb::Route_t& route
         }
     }
     return points;
+}
+
+NamesOnUnit_t::Place_t PlaceOf(const udb::Route_t& route, const udb::Database_t& database,
+                               bool calculatesRoutes) {
+    NamesOnUnit_t::Place_t place;
+    for (const udb::RoutePointIntf_t* const point : PointsToSend(route, calculatesRoutes)) {
+        if (point->IsRouteNode()) {
+            place.push_back(point->RouteNode().position);
+        } else if (const auto via = database.wpt_find(point->RouteWaypoint().key);
+                   via != database.wpt_end()) {  // otherwise AcceptVia() will complain
+            place.push_back(via->second.Position());
+        }
+    }
+    return place;
 }
 
 // The extended id would make a unit take the point for a node of its own calculation.
@@ -95,7 +117,10 @@ class Channel_t::RouteNames_t {
 public:
     RouteNames_t(const udb::Database_t& database, const RouteTypes_t& records,
                  bool calculatesRoutes)
-        : mRoutes(database.Routes(), *records.header),
+        : mRoutes(database.Routes(), *records.header,
+                  [&](const udb::Route_t& route) {
+                      return PlaceOf(route, database, calculatesRoutes);
+                  }),
           mWaypoints(database.Waypoints(), *records.point) {
         if (!records.point->IsMapLayout()) {
             NameTurns(database, calculatesRoutes);
@@ -150,7 +175,9 @@ void Channel_t::SendRoutes(const udb::Database_t& database, TransferProgress_t& 
         return;
     }
     RouteTypes_t records = MakeRouteTypes(transfer);
-    const std::vector<NumberedRoute_t> routes = RoutesToSend(database, transfer);
+    const RouteNames_t names(database, records, Protocols().SupportsAutoRouting());
+    const std::vector<NumberedRoute_t> routes =
+        RoutesToSend(database, transfer, *records.header, names.Routes());
     if (!records.header->CanNumber(routes.back().number)) {  // it would stop the transfer halfway
         throw SendLimitExceeded_t(__FILE__, __LINE__, Text("IDS_UDB_496"));
     }
@@ -160,7 +187,6 @@ void Channel_t::SendRoutes(const udb::Database_t& database, TransferProgress_t& 
             PointsToSend(database.rte_find(key)->second, Protocols().SupportsAutoRouting()).size();
         count += points + (records.link && points > 0 ? points - 1 : 0);
     }
-    const RouteNames_t names(database, records, Protocols().SupportsAutoRouting());
     Send(Command_t::Routes, count, progress, [&] {
         for (const auto& [key, number] : routes) {
             SendRoute(database, key, number, records, names, progress);

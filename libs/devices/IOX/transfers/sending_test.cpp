@@ -271,6 +271,46 @@ TEST_F(Sending, NoExchangeBringsMoreCopiesThanTheFirst) {
     EXPECT_EQ(exchange(), names);
 }
 
+// A copy that came back from the unit has the name that the unit had cut.
+TEST_F(Sending, ARouteAndItsCopyAreOneOnTheUnit) {
+    AddWaypoint(L"A", {0, 1});
+    AddWaypoint(L"B", {0, 2});
+    AddRoute(L"From the harbour to the hut", {L"A", L"B"});
+    AddRoute(L"FROM THE HARBOUR TO", {L"A", L"B"});
+    AddRoute(L"Over the mountains and back", {L"A", L"B"});
+    AddRoute(L"OVER THE MOUNTAINS A", {L"B", L"A"});
+    const std::string stored = "1FROM THE HARBOUR TO,2OVER THE MOUNTAINS A,3OVER THE MOUNTAINS1";
+    const std::string followed = "0FROM THE HARBOUR TO," + stored;
+    const struct {
+        const char* protocols;
+        std::optional<bool> hasStoredTwin;  // of the first, when the unit follows it
+        std::string sent;                   // numbers and names
+    } cases[] = {
+        {"A200 D201 D108", {}, stored},
+        {"A200 D200 D108", {}, "1,2,3,4"},
+        {"A200 D201 D108", false, followed},
+        {"A200 D201 D108", true, followed},
+    };
+    for (const auto& c : cases) {
+        if (c.hasStoredTwin) {
+            const udb::Route0_t active{Rte(L"From the harbour to the hut"), *c.hasStoredTwin};
+            mDb.Route0() ? mDb.rt0_update(active) : mDb.rt0_insert(active);
+        }
+        ScriptedUnit_t unit(c.protocols);
+        unit.Channel().SendRoutes(mDb, mProgress);
+        std::string sent;
+        for (const iol::Frame_t& frame : unit.Received()) {
+            if (frame.Id() == 29) {
+                const std::string name = BytesOf(frame).substr(1);
+                sent += (sent.empty() ? "" : ",") + std::to_string(frame.Bytes().at(0)) +
+                        name.substr(0, name.find_last_not_of(' ') + 1);
+            }
+        }
+        EXPECT_EQ(sent, c.sent);
+        EXPECT_EQ(mProgress.Completed(), mProgress.Total());
+    }
+}
+
 // With work that grows with the square of their number this would take minutes.
 TEST_F(Sending, ThousandsOfNamesThatAreCutAlike) {
     mDb.record_to(nullptr);
