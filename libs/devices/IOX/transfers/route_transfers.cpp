@@ -1,8 +1,10 @@
 // Routes. Under A201 a link stands between each two points.
+#include <algorithm>
 #include <map>
 #include <set>
 #include <string>
 #include <tuple>
+#include <utility>
 #include <vector>
 
 #include "IOX/channel.h"
@@ -29,6 +31,21 @@ struct NumberedRoute_t {
     std::uint32_t number;
 };
 
+// Without names they come back in the order in which they were sent, and get automatic names with
+// numbers. So those that have such names are sent first, and 2 before 10.
+std::vector<udb::RouteId_t> RoutesInOrder(const udb::Database_t& database, bool haveNames) {
+    std::vector<udb::RouteId_t> keys;
+    for (const auto& [key, route] : database.Routes()) {
+        keys.push_back(key);
+    }
+    if (!haveNames) {
+        std::ranges::stable_sort(keys, {}, [](const udb::RouteId_t& key) {
+            return std::pair(!key.IsAutoNamed(), key.Name().Str().size());
+        });
+    }
+    return keys;
+}
+
 // At least one, in the order of their numbers. Under A200 number 0 is the route to follow. It has a
 // second number only if it came with one. Of the others that share a name on the unit, one is sent.
 std::vector<NumberedRoute_t> RoutesToSend(const udb::Database_t& database,
@@ -42,7 +59,7 @@ std::vector<NumberedRoute_t> RoutesToSend(const udb::Database_t& database,
     std::uint32_t number = transfer == gcA200 ? gcActiveRouteNumber + 1 : 0;
     const bool haveNames = !header.NameOnUnit(L"A", 0).empty();
     std::set<std::wstring> sent;
-    for (const auto& [key, route] : database.Routes()) {
+    for (const udb::RouteId_t& key : RoutesInOrder(database, haveNames)) {
         if (active && !active->hasStoredTwin && key == active->key) {
             continue;
         }

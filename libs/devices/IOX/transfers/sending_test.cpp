@@ -311,6 +311,29 @@ TEST_F(Sending, ARouteAndItsCopyAreOneOnTheUnit) {
     }
 }
 
+TEST_F(Sending, RoundTripsWithoutNamesComeBackUnderTheirNumbers) {
+    AddWaypoint(L"Home", {0, 0});
+    for (int i = 0; i < 12; ++i) {
+        const std::wstring goal = L"Hut " + std::to_wstring(i);
+        AddWaypoint(goal, {0, 1 + i});
+        AddRoute(L"", {L"Home", goal, L"Home"});
+    }
+    AddRoute(L"A", {L"Home", L"Hut 2", L"Hut 1", L"Home"});
+    ScriptedUnit_t unit("A200 D200 D108");
+    unit.Channel().SendRoutes(mDb, mProgress);
+    for (const iol::Frame_t& frame : unit.Received()) {
+        unit.Says(frame);
+    }
+    udb::Database_t received(udb::Name_t(), 8);
+    unit.Channel().GetRoutes(received, mProgress);
+    ASSERT_EQ(received.Routes().size(), 13u);
+    for (const auto& [key, route] : received.Routes()) {
+        const udb::rte_iterator sent = mDb.rte_find(key);
+        EXPECT_EQ(NamesIn(route.Vias()),
+                  sent == mDb.rte_end() ? "Home,Hut 2,Hut 1,Home" : NamesIn(sent->second.Vias()));
+    }
+}
+
 // With work that grows with the square of their number this would take minutes.
 TEST_F(Sending, ThousandsOfNamesThatAreCutAlike) {
     mDb.record_to(nullptr);
