@@ -18,8 +18,9 @@ namespace iox {
 //
 // Names that would be the same there get numbers: "Lighthouse North" and "Lighthouse South" become
 // "LIGHT1" and "LIGHT2". The numbers depend on the whole table, not on what of it is sent, so a
-// waypoint has the same name in each transfer, and again the next time. They go by age: a waypoint
-// that is added later takes no name to which routes on the unit may lead.
+// waypoint has the same name in each transfer, and again the next time. They go by age, so one that
+// is added later seldom takes a name to which routes on the unit lead. It may, though, as may one
+// that is renamed: "Lighthouse 2" becomes "LIGHT2", and "Lighthouse South" then "LIGHT3".
 //
 // What came back from the unit lies in the table beside the record that it was made of. The two
 // share their name on the unit, or each exchange would bring another copy.
