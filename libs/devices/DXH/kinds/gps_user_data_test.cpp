@@ -3,6 +3,7 @@
 #include "DXH/transfer/received_data.h"
 #include "DXH/transfer/xfer_types.h"
 #include "IOL/exception.h"
+#include "UDB/database/merge.h"
 #include "UDB/waypoints/category_names.h"
 #include "plat/bundle.h"
 #include "plat/fs.h"
@@ -71,6 +72,7 @@ TEST_F(GpsUserData, NothingMovesWhenNothingCan) {
 }
 
 // What each unit without a list of its own is sent comes back, but for what it has no place for.
+// Only the first time is any of it new.
 TEST_F(GpsUserData, EachKnownUnitGivesBackWhatItWasSent) {
     const std::vector<geo::Position_t> places{At(1, 1), At(2, 2), At(3, 3), At(4, 4)};
     for (const auto& [name, place] : {std::pair(L"Lighthouse East", 0),
@@ -85,6 +87,7 @@ TEST_F(GpsUserData, EachKnownUnitGivesBackWhatItWasSent) {
         mDb.wpt_insert(Wpt(name), waypoint);
     }
     AddRoute(L"Coast", {L"Lighthouse West", L"Lighthouse North", L"Lighthouse East"});
+    AddRoute(L"From the camp to the lighthouse", {L"Camp", L"Lighthouse East"});
     mDb.trk_insert(Trk(L"Walk"), TrackThrough(places));
 
     int count = 0;
@@ -119,30 +122,45 @@ TEST_F(GpsUserData, EachKnownUnitGivesBackWhatItWasSent) {
         if (!lists("A300")) {
             notSent += notSent.empty() ? L"tracks" : L", tracks";
         }
-        device.SendDatabase(mDb, cAll, ContextFor(device));
-        EXPECT_EQ(std::exchange(mBox.text, {}),
-                  notSent.empty()
-                      ? L""
-                      : L"The device doesn't take this, so it was left out: " + notSent);
-
-        for (const iol::Frame_t& frame : device.unit.Received()) {
-            device.unit.Says(frame);
-        }
+        const auto exchange = [&](const udb::Database_t& sent, udb::Database_t& received) {
+            device.SendDatabase(sent, cAll, ContextFor(device));
+            EXPECT_EQ(std::exchange(mBox.text, {}),
+                      notSent.empty()
+                          ? L""
+                          : L"The device doesn't take this, so it was left out: " + notSent);
+            for (const iol::Frame_t& frame : device.unit.Received()) {
+                device.unit.Says(frame);
+            }
+            device.ReceiveDatabase(received, cAll, ContextFor(device));
+            EXPECT_EQ(std::exchange(mBox.text, {}),
+                      lists("D450")
+                          ? L"The device has this in a form that can't be read here, so it was "
+                            L"left out: proximity alarms"
+                          : L"");
+        };
         udb::Database_t received(udb::Name_t(), 8);
-        device.ReceiveDatabase(received, cAll, ContextFor(device));
-        EXPECT_EQ(std::exchange(mBox.text, {}),
-                  lists("D450")
-                      ? L"The device has this in a form that can't be read here, so it was "
-                        L"left out: proximity alarms"
-                      : L"");
+        exchange(mDb, received);
         EXPECT_EQ(NamesIn(received.Waypoints()), "CAMP,LIGHT1,LIGHT2,LIGHT3");
         const udb::Waypoint_t& north = received.wpt_find(Wpt(L"LIGHT2"))->second;
         EXPECT_EQ(north.Position(), places[1]);
         EXPECT_EQ(north.Description(), L"SEEN FROM AFAR");
         EXPECT_EQ(north.Proximity().IsKnown(), keepsAlarms);
-        ASSERT_EQ(received.Routes().size(), 1u);
-        EXPECT_EQ(NamesIn(received.rte_begin()->second.Vias()), "LIGHT3,LIGHT2,LIGHT1");
+        std::vector<std::string> ways;
+        for (const auto& [key, route] : received.Routes()) {
+            ways.push_back(NamesIn(route.Vias()));
+        }
+        EXPECT_THAT(ways, ::testing::UnorderedElementsAre("CAMP,LIGHT1", "LIGHT3,LIGHT2,LIGHT1"));
         EXPECT_EQ(received.Tracks().size(), lists("A300") ? 1u : 0u);
+
+        udb::Database_t mine = mDb;
+        udb::MergeDatabase(received, mine, true);
+        const std::string names = NamesIn(mine.Waypoints()) + ";" + NamesIn(mine.Routes());
+        for (int again = 0; again < 2; ++again) {
+            udb::Database_t back(udb::Name_t(), 8);
+            exchange(mine, back);
+            udb::MergeDatabase(back, mine, true);
+            EXPECT_EQ(NamesIn(mine.Waypoints()) + ";" + NamesIn(mine.Routes()), names);
+        }
     }
     EXPECT_EQ(count, 58);
 }
