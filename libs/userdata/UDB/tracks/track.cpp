@@ -168,7 +168,7 @@ void Track_t::splice(iterator where, Track_t& other, iterator first, iterator la
 }
 
 void Track_t::reverse() {
-    DropDeviceClimbs();
+    DropClimbs();
     Points().Reverse();
     PointsChanged();
     RecalcStats();
@@ -199,7 +199,7 @@ void Track_t::SetTrackToMapElevation(const HeightIntf_t& heights) {
         ++point;
     }
     if (hasChanged) {
-        DropDeviceClimbs();
+        DropClimbs();
         if (mDeviceStats.IsKnown()) {
             mDeviceStats.GetValue().MaxElevation = mDeviceStats.GetValue().MinElevation = {};
         }
@@ -301,11 +301,11 @@ const ChunkedPoints_t& Track_t::Points() const {
 }
 
 void Track_t::DropDeviceStats() {
-    DropDeviceClimbs();
+    DropClimbs();
     mDeviceStats.MakeUnknown();
 }
 
-void Track_t::DropDeviceClimbs() {
+void Track_t::DropClimbs() {
     mSummary.ascent = mSummary.descent = {};  // nothing replaces them where there are no altitudes
     if (!mDeviceStats.IsKnown()) {
         return;

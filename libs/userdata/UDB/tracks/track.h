@@ -321,7 +321,7 @@ private:
     };
 
     void DropDeviceStats();
-    void DropDeviceClimbs();
+    void DropClimbs();
 
     ChunkedPoints_t& Points();  // loaded; for edits, so it looks again for a missing side file
     const ChunkedPoints_t& Points() const;
