@@ -431,9 +431,10 @@ TEST_F(Receiving, ManyRoutesOfOneName) {
     records.clear();
     for (int i = 0; i < 10'000; ++i) {
         records.insert(records.end(), {Record(29, "00"), Via("A", 1), Via(std::to_string(i), i)});
+        records.insert(records.end(), {Record(29, "00"), Via("A", 1), Node(i)});
     }
     Routes("A200 D202 D108", records);
-    EXPECT_EQ(mDb.Routes().size(), 20'001u);
+    EXPECT_EQ(mDb.Routes().size(), 30'001u);
 }
 
 TEST_F(Receiving, EachSegmentBecomesATrack) {

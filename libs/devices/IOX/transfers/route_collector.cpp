@@ -160,16 +160,21 @@ udb::RouteId_t RouteCollector_t::Insert(const RouteKey_t& key, const Points_t& p
 // Nothing tells a unit without names of routes that a copy which it gets back is no other route.
 udb::RouteId_t RouteCollector_t::InsertNameless(const RouteKey_t& key, const udb::Route_t& route,
                                                 bool mayBeAutoNamed) {
-    std::vector<udb::WaypointId_t> vias;
-    for (const udb::RouteWaypoint_t& via : route.Vias()) {
-        vias.push_back(via.key);
+    Way_t way;
+    for (const udb::RoutePointIntf_t& point : route) {
+        if (point.IsRouteNode()) {
+            const geo::Position_t& position = point.RouteNode().position;
+            way.second.emplace_back(position.Lat(), position.Lon());
+        } else {
+            way.first.push_back(point.RouteWaypoint().key);
+        }
     }
-    const auto [first, last] = mNameless.equal_range(vias);
+    const auto [first, last] = mNameless.equal_range(way);
     const auto copy = std::find_if(first, last, [&](const auto& stored) {
         return mDatabase.rte_find(stored.second)->second.Equals(route);
     });
     return copy != last ? copy->second
-                        : mNameless.emplace(vias, InsertNew(key, route, mayBeAutoNamed))->second;
+                        : mNameless.emplace(way, InsertNew(key, route, mayBeAutoNamed))->second;
 }
 
 udb::RouteId_t RouteCollector_t::InsertNew(const RouteKey_t& key, const udb::Route_t& route,

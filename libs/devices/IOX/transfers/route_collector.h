@@ -6,6 +6,7 @@
 #include <set>
 #include <string>
 #include <tuple>
+#include <utility>
 #include <variant>
 #include <vector>
 
@@ -59,6 +60,9 @@ private:
     using SharedKey_t = std::shared_ptr<udb::WaypointId_t>;
     using Points_t = std::vector<std::variant<SharedKey_t, udb::RouteNode_t>>;
     using Routes_t = std::multimap<RouteKey_t, Points_t>;
+    // The waypoints along a route, and where its nodes lie.
+    using Way_t = std::pair<std::vector<udb::WaypointId_t>,
+                            std::vector<std::pair<geo::Semicircle_t, geo::Semicircle_t>>>;
 
     void AddNode(const Waypoint_t& point);
     void AddWaypoint(const Waypoint_t& point);
@@ -83,8 +87,7 @@ private:
     Routes_t::iterator mCurrent;
     std::optional<RouteKey_t> mActiveKey;
     std::vector<Routes_t::value_type> mBadRoutes;
-    // The stored routes that came without a name, by the waypoints along them.
-    std::multimap<std::vector<udb::WaypointId_t>, udb::RouteId_t> mNameless;
+    std::multimap<Way_t, udb::RouteId_t> mNameless;  // the stored routes that came without a name
 };
 
 }  // namespace iox
