@@ -30,7 +30,8 @@ TEST(TitleCase, FollowsItsOwnRules) {
         {L"I-95 NORTH 3RD", L"I-95 North 3rd"},
         {L"Lake Of The Woods", L"Lake Of The Woods"},
         {L" (ΟΔΟΣ ΩΣ) ", L" (Οδος Ως) "},
-        {L"ßE İİ AT", L"SSe İi̇ at"},  // both of these words grow
+        {L"ßE İİ AT", L"SSe İi at"},  // the first word grows
+        {L"İZMİR SELİMİYE 3İ", L"İzmir Selimiye 3i"},
         {L"", L""},
     };
     for (auto [text, expected] : cases) {
@@ -44,9 +45,9 @@ TEST(TitleCase, InPlaceNeverGrowsNorPartsACharacter) {
     TitleCase(wide);
     EXPECT_STREQ(L"SSe A", wide);
 
-    char utf8[] = "AİÄ";  // the small form of the dotted I is a byte longer
+    char utf8[] = "AȺÄ";  // the small form of the second letter is a byte longer
     TitleCase(utf8, win::gcEncodingUtf8);
-    EXPECT_STREQ("Ai̇", utf8);
+    EXPECT_STREQ("Aⱥ", utf8);
 
     MDB_user_hndl_type_struct host;
     EXPECT_EQ("K\xF6ln", host.TitleCase({"K\xD6LN", 1252}));

@@ -24,15 +24,21 @@ bool IsInWord(wchar_t character) {
     return character == L'\'' || glo::IsAlphaNumeric(character);
 }
 
+// By Unicode's rule the small letter of a dotted capital I has a second dot above its own.
+std::wstring Lowered(std::wstring word) {
+    std::ranges::replace(word, L'\u0130', L'i');
+    return glo::tolowerstr(word);
+}
+
 // The whole word is lowered in one piece, because the form of a letter may depend on its place.
 std::wstring Capitalised(const std::wstring& word) {
     const std::wstring first = word.substr(0, 1);
-    return glo::toupperstr(first) + glo::tolowerstr(word).substr(glo::tolowerstr(first).size());
+    return glo::toupperstr(first) + Lowered(word).substr(Lowered(first).size());
 }
 
 std::wstring Cased(const std::wstring& word, bool isFirst) {
     if (!isFirst && IsOneOf(cTrivialWords, word)) {
-        return glo::tolowerstr(word);
+        return Lowered(word);
     }
     if (IsOneOf(cAcronyms, word)) {
         return word;
@@ -40,7 +46,7 @@ std::wstring Cased(const std::wstring& word, bool isFirst) {
     if (word.starts_with(L"MC")) {
         return L"Mc" + Capitalised(word.substr(2));
     }
-    return glo::IsAlpha(word.front()) ? Capitalised(word) : glo::tolowerstr(word);
+    return glo::IsAlpha(word.front()) ? Capitalised(word) : Lowered(word);
 }
 
 template <typename Character>
