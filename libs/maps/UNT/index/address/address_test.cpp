@@ -226,6 +226,9 @@ TEST(HouseSearch, ReadsASlashAndAHyphenAsTheyAreShown) {
         house 12 trail=2 along=20
         house 12 trail=3 along=30
         road 6 label=PLAIN numbers=1-99/none 0,500 1000,500
+        road 6 label=LONG numbers=1-199/none 0,900 1000,900
+        house 1 along=1
+        house 103 along=52
     )");
     const auto lane = Houses(wa, {.nmbr_txt = "12/3", .lbl_id = LabelOf(wa, "LANE")});
     ASSERT_GE(lane.size(), 3u);
@@ -233,6 +236,9 @@ TEST(HouseSearch, ReadsASlashAndAHyphenAsTheyAreShown) {
     const auto plain = Houses(wa, {.nmbr_txt = "15-17", .lbl_id = LabelOf(wa, "PLAIN")});
     ASSERT_FALSE(plain.empty());
     EXPECT_EQ(std::pair(15, true), std::pair(plain[0].number, plain[0].IsExact()));
+    const auto longer = Houses(wa, {.nmbr_txt = "1-3", .lbl_id = LabelOf(wa, "LONG")});
+    ASSERT_FALSE(longer.empty());
+    EXPECT_EQ(1, longer[0].number);
 }
 
 // One range has the points 1, 3, 5 on side A and 2, 4 on side B. Their steps have 7 bits and are

@@ -35,6 +35,13 @@ std::uint32_t FormatKey(std::uint8_t wanted, std::uint8_t stored) {
     return wanted == stored ? 0 : isSimilar ? gcOtherVariant : gcOtherFormat;
 }
 
+// No point address has a hyphen, so 1-3 never means the one at 103, as it may on other roads.
+bool CanMean(const mdb_adr_fmt_nmbr_type& way, const NumberRange_t& range) {
+    const NumberKind_t kind = KindOfNumber(way.code);
+    const bool hasHyphen = kind >= NumberKind_t::Hyphenated && kind < NumberKind_t::LeadingZero;
+    return !hasHyphen || KindOfNumber(range.format) != NumberKind_t::Point;
+}
+
 // Finds the number of the range that is nearest to the wanted one.
 std::uint32_t NumberKey(const NumberRange_t& range, std::int32_t wanted, std::int32_t& number) {
     if (range.IsEmpty() || (range.start == 0 && range.end == 0)) {
@@ -61,7 +68,7 @@ void dtrmn_adr_skey(const dsrd_adr_type& wanted, const NumberRange_t& range, Mat
         const std::uint32_t key = NumberKey(range, way.number, number) |
                                   FormatKey(way.code, range.format) |
                                   (way.is_second_choice ? 1 : 0);
-        if (key < match.skey) {
+        if (key < match.skey && CanMean(way, range)) {
             match.skey = key;
             match.number = std::max(number, 0);
         }
