@@ -308,6 +308,23 @@ TEST(MapDirectory, FindsWhatSoundMapsHaveBesideADamagedOne) {
     }
 }
 
+// The other maps have point addresses, but none with that number.
+TEST(MapDirectory, PutsTheExactNumberFirstAmongManyMaps) {
+    std::string recipe =
+        gcProduct + "leaf 1\ntile T id=1\nroad 6 label=MAIN numbers=1-99/none 0,0 900,0\n";
+    for (int i = 2; i <= 60; ++i) {
+        const std::string n = std::to_string(i);
+        recipe += "leaf " + n + "\ntile T format=2 id=" + n +
+                  "\nroad 6 label=MAIN numbers=101-199/none 0,0 900,0\nhouse 105 along=5\n";
+    }
+    const MadeFamily_t family(recipe + "directory\nindex I");
+    const auto directory = MapDirectory(family.id);
+    const auto found =
+        directory->FindAddresses({L"51", 1, gcNone, gcNone, directory->Encoding(), {}});
+    ASSERT_FALSE(found.empty());
+    EXPECT_EQ(51, found.begin()->ainfo.number);
+}
+
 TEST(MapDirectory, ASearchEndsWhenItsWatcherSaysSo) {
     const MadeFamily_t family(cTowns);
     const auto directory = MapDirectory(family.id);

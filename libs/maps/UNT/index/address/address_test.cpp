@@ -241,6 +241,24 @@ TEST(HouseSearch, ReadsASlashAndAHyphenAsTheyAreShown) {
     EXPECT_EQ(1, longer[0].number);
 }
 
+// The nearest numbers of the other towns are those of point addresses.
+TEST(HouseSearch, PutsTheExactNumberFirst) {
+    MadeTile_t wa(R"(tile T format=2
+        town ALBA
+        town BERN
+        town CORK
+        road 6 label=MAIN numbers=101-199/none towns=1 0,0 1000,0
+        house 105 along=10
+        road 6 label=MAIN numbers=1-99/none towns=2 0,500 1000,500
+        road 6 label=MAIN numbers=201-299/none towns=3 0,900 1000,900
+        house 205 along=10
+    )");
+    const auto found = Houses(wa, {.nmbr_txt = "51", .lbl_id = LabelOf(wa, "MAIN")});
+    ASSERT_EQ(3u, found.size());
+    EXPECT_EQ(std::tuple(51, 105, 205),
+              std::tuple(found[0].number, found[1].number, found[2].number));
+}
+
 // One range has the points 1, 3, 5 on side A and 2, 4 on side B. Their steps have 7 bits and are
 // 16, 16, 16, -40 and 48, of which 64 are the whole road. The table lists the maps 1 and 9, and the
 // keys of the second can't be used.

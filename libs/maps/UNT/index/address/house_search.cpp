@@ -175,7 +175,7 @@ private:
         }
         for (std::size_t slot = 0; slot < mResults.size() && !Covers(mResults[slot], match, mPass);
              ++slot) {
-            if (mResults[slot].skey > match.skey) {
+            if (RankOf(mResults[slot]) > RankOf(match)) {
                 InsertResult(mResults, slot, match);
                 return NotePair(match);
             }

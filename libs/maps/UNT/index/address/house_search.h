@@ -1,6 +1,7 @@
 #pragma once
 
 #include <algorithm>
+#include <cstdint>
 #include <limits>
 #include <set>
 #include <span>
@@ -17,7 +18,7 @@ namespace Mdb {
 class AddressLinkCache;
 }
 
-// What a match falls short in. The lower its key, the better it is.
+// What a match falls short in. RankOf() tells which of two is better.
 namespace adr_key {
 inline constexpr std::uint32_t gcDistance = 0xFFFFFF;  // from the wanted number to the range
 inline constexpr std::uint32_t gcOtherVariant = 1u << 24;
@@ -71,6 +72,12 @@ struct MDB_ainfo_type : SidePlace_t {
     bool IsExact() const { return (skey & adr_key::gcInexact) == 0; }
     bool IsPointAddress() const { return (skey & adr_key::gcNoPoint) == 0; }
 };
+
+// The lower, the better: by the key, but any exact number is better than one that is not, even if
+// that is a point address.
+inline std::uint64_t RankOf(const MDB_ainfo_type& match) {
+    return (std::uint64_t{!match.IsExact()} << 32) | match.skey;
+}
 
 // The maps and cities in which a search that asks for a place or postal code has found something.
 struct FoundPairs_t {

@@ -80,11 +80,6 @@ void dtrmn_adr_skey(const dsrd_adr_type& wanted, const NumberRange_t& range, Mat
                   (KindOfNumber(range.format) == NumberKind_t::Point ? 0 : gcNoPoint);
 }
 
-// Of one link an exact number is better than any other, even if that is a point address.
-std::uint64_t RankOf(const Match_t& match) {
-    return (std::uint64_t{!match.IsExact()} << 32) | match.skey;
-}
-
 std::uint64_t BestRank(const Matches_t& matches) {
     return RankOf(matches.empty() ? Match_t() : matches.front());
 }

@@ -127,7 +127,7 @@ Status_t RequireStreets(const MDB_work_area_type& tile) {
 
 // `slot` stays behind the address, so that those of one search keep their order.
 void MergeAddress(const Address_t& address, std::span<Address_t> results, std::size_t& slot) {
-    while (slot < results.size() && results[slot].ainfo.skey < address.ainfo.skey) {
+    while (slot < results.size() && RankOf(results[slot].ainfo) < RankOf(address.ainfo)) {
         ++slot;
     }
     if (!address.ainfo.IsEmpty() && slot < results.size()) {

@@ -76,7 +76,7 @@ struct AddressSearchOptions_t {
     const AddressCacheControl_t* cache_ctl = nullptr;
 };
 
-// Of equal keys, the address of a later match goes first.
+// Of equal rank, the address of a later match goes first.
 Status_t MDB_mdr_adr_srch_ex(MDB_mdr_work_area_type& index,
                              std::span<const MDB_mdr_strt_mtch_type> matches,
                              std::string_view number, const MDB_csc_type& place,
