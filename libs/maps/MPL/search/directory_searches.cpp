@@ -78,14 +78,13 @@ Parent_t ParentIn(const PlsAreaCriteria_t& criteria) {
 }  // namespace
 
 const RegionTables_t& MapDirectory_t::Countries() const {
-    return mCountries && mCountries->isWhole
+    return mCountries && !mCountries->error
                ? *mCountries
                : mCountries.emplace(RegionTables_t::OfCountries(*this));
 }
 
 const RegionTables_t& MapDirectory_t::States() const {
-    return mStates && mStates->isWhole ? *mStates
-                                       : mStates.emplace(RegionTables_t::OfStates(*this));
+    return mStates && !mStates->error ? *mStates : mStates.emplace(RegionTables_t::OfStates(*this));
 }
 
 void MapDirectory_t::RequireOpen(const std::string& text) const {

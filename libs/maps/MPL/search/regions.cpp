@@ -1,6 +1,7 @@
 #include "MPL/search/regions.h"
 
 #include <algorithm>
+#include <array>
 #include <exception>
 #include <iterator>
 #include <map>
@@ -20,6 +21,8 @@ using unt::Status_t;
 
 // Where the index keeps each kind.
 struct Countries_t {
+    static constexpr auto cKind = unt::PlaceKind_t::Country;
+    static constexpr auto cMaps = &unt::MDB_mdr_work_area_type::cntry_alpha;
     using Walk_t = unt::MDB_mdr_cntry_spell_sws_type;
     static constexpr auto cFirst = unt::MDB_mdr_get_first_cntry;
     static constexpr auto cNext = unt::MDB_mdr_get_next_cntry;
@@ -27,12 +30,13 @@ struct Countries_t {
     static constexpr auto cHasSpellings = &MapDirectory_t::HasCountrySpellTable;
     static constexpr auto cSpelling = &MapDirectory_t::GetCountrySpellInfo;
     static constexpr auto cInMap = &MapDirectory_t::GetCountryAlphaInfo;
-    static constexpr auto cLabelInMap = &MapDirectory_t::CountryLabel;
     static constexpr auto cPlainCount = &MapDirectory_t::CountryOldCount;
     static constexpr auto cPlain = &MapDirectory_t::GetCountryOldInfo;
 };
 
 struct States_t {
+    static constexpr auto cKind = unt::PlaceKind_t::State;
+    static constexpr auto cMaps = &unt::MDB_mdr_work_area_type::state_alpha;
     using Walk_t = unt::MDB_mdr_state_spell_sws_type;
     static constexpr auto cFirst = unt::MDB_mdr_get_first_state;
     static constexpr auto cNext = unt::MDB_mdr_get_next_state;
@@ -40,7 +44,6 @@ struct States_t {
     static constexpr auto cHasSpellings = &MapDirectory_t::HasStateSpellTable;
     static constexpr auto cSpelling = &MapDirectory_t::GetStateSpellInfo;
     static constexpr auto cInMap = &MapDirectory_t::GetStateAlphaInfo;
-    static constexpr auto cLabelInMap = &MapDirectory_t::StateLabel;
     static constexpr auto cPlainCount = &MapDirectory_t::StateOldCount;
     static constexpr auto cPlain = &MapDirectory_t::GetStateOldInfo;
 };
@@ -63,9 +66,6 @@ public:
         } else {
             AddFromMaps(Spellings());
             Sort(mTables.names);
-        }
-        if (mTables.names.empty() && mError) {
-            std::rethrow_exception(mError);
         }
         Sort(mTables.abbreviations);
         return std::move(mTables);
@@ -90,7 +90,7 @@ private:
             regions.push_back({{},
                                spelling.mdr_lbl,
                                spelling.base_spl != 0 ? spelling.base_spl : number,
-                               spelling.alpha_rnum});
+                               number});
         }
         if (status != Status_t::NotFound) {
             MdbCheck(status);
@@ -98,9 +98,18 @@ private:
         return regions;
     }
 
-    // A spelling without a label of its own has one in a map.
+    // The records of the maps that have the spelling. A zone has none.
+    unt::RecordRun_t MapsOf(const FoundRegion_t& region) const {
+        const unt::MDB_mdr_work_area_type& index = mDirectory.WorkArea();
+        unt::RecordRun_t maps;
+        MdbFound(FindSpellingSlice(index, {region.spelling, Kind::cKind},
+                                   &unt::Spelling_t::alpha_rnum, index.*Kind::cMaps, maps));
+        return maps;
+    }
+
+    // A spelling without a label of its own has one in its maps.
     void AddFromIndex(const FoundRegion_t& region) {
-        if (region.labelId == unt::gcNone && region.alphaIndex != 0) {
+        if (region.labelId == unt::gcNone && region.spelling != 0) {
             return AddFromMap(region);
         }
         Add(region, mDirectory.GetLabel(region.labelId, 0),
@@ -111,23 +120,35 @@ private:
     void AddFromMaps(const Regions_t& regions) {
         std::multimap<std::uint32_t, FoundRegion_t> byMap;
         for (const FoundRegion_t& region : regions) {
-            byMap.emplace((mDirectory.*Kind::cInMap)(region.alphaIndex).map_rnum, region);
+            if (const unt::RecordRun_t maps = MapsOf(region); !maps.IsEmpty()) {
+                byMap.emplace((mDirectory.*Kind::cInMap)(maps.first).map_rnum, region);
+            }
         }
         for (const auto& [map, region] : byMap) {
             AddFromMap(region);
         }
     }
 
-    // That of a damaged map is passed over.
+    std::wstring LabelInMap(std::uint32_t record, std::uint32_t options) const {
+        const auto inMap = (mDirectory.*Kind::cInMap)(record);
+        std::array<char, unt::gcLongestIndexName + 1> text{};
+        MdbCheck(mDirectory.GetQmapLabelString(text, inMap.map_rnum, inMap.lbl_ref, options));
+        return glo::wstring(text.data(), mDirectory.Encoding());
+    }
+
+    // The first map that can be read gives the name.
     void AddFromMap(const FoundRegion_t& region) {
-        try {
-            Add(region, (mDirectory.*Kind::cLabelInMap)(region.alphaIndex, 0),
-                (mDirectory.*Kind::cLabelInMap)(region.alphaIndex,
-                                                unt::lbl_option::gcOnlySecondPart));
-        } catch (const Exception_t&) {
-            mTables.isWhole = false;
-            mError = std::current_exception();
+        const unt::RecordRun_t maps = MapsOf(region);
+        std::exception_ptr error;
+        for (std::uint32_t map = maps.first; map < maps.End(); ++map) {
+            try {
+                return Add(region, LabelInMap(map, 0),
+                           LabelInMap(map, unt::lbl_option::gcOnlySecondPart));
+            } catch (const Exception_t&) {
+                error = std::current_exception();
+            }
         }
+        mTables.error = error ? error : mTables.error;
     }
 
     void Add(FoundRegion_t region, const std::wstring& name, const std::wstring& abbreviation) {
@@ -154,7 +175,6 @@ private:
 
     const MapDirectory_t& mDirectory;
     RegionTables_t mTables;
-    std::exception_ptr mError;
 };
 
 // The entries from the nearest one on, or the run of those that equal the text.
@@ -210,6 +230,9 @@ Regions_t RegionTables_t::Find(const RegionCriteria_t& criteria,
     Regions_t found;
     std::ranges::merge(foundNames, foundAbbreviations, std::back_inserter(found), isLess,
                        &FoundRegion_t::name, &FoundRegion_t::name);
+    if (found.empty() && error) {
+        std::rethrow_exception(error);
+    }
     return found;
 }
 

@@ -1,6 +1,7 @@
 #pragma once
 
 #include <cstdint>
+#include <exception>
 #include <string>
 #include <vector>
 
@@ -32,9 +33,9 @@ struct FoundRegion_t {
 
     std::wstring name;
     std::uint32_t labelId = unt::gcNone;
-    // Only in an index with spellings; otherwise 0, like `alphaIndex`.
-    std::uint32_t number = 0;      // the spelling of its main name
-    std::uint32_t alphaIndex = 0;  // the record of the first map that has it
+    // Only in an index with spellings; otherwise 0, like `spelling`.
+    std::uint32_t number = 0;    // the spelling of its main name
+    std::uint32_t spelling = 0;  // that of this name
     bool isAbbreviation = false;
 };
 
@@ -53,12 +54,13 @@ struct RegionTables_t {
     static RegionTables_t OfCountries(const MapDirectory_t& directory);
     static RegionTables_t OfStates(const MapDirectory_t& directory);
 
-    // Where both kinds are asked for, an abbreviation comes after an equal name.
+    // Where both kinds are asked for, an abbreviation comes after an equal name. Throws `error`
+    // when it finds nothing.
     std::vector<FoundRegion_t> Find(const RegionCriteria_t& criteria,
                                     const WNameLessThan_t& isLess) const;
 
     std::vector<FoundRegion_t> names, abbreviations;
-    bool isWhole = true;  // otherwise those of damaged maps are missing
+    std::exception_ptr error;  // set when names are missing that only damaged maps have
 };
 
 }  // namespace mpl

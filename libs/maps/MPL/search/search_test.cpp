@@ -308,6 +308,70 @@ TEST(MapDirectory, FindsWhatSoundMapsHaveBesideADamagedOne) {
     }
 }
 
+// In the order of the codes, those of the first map stand together.
+TEST(MapDirectory, ReadsEachNameInAMapThatIsSound) {
+    std::string codes;
+    for (int i = 1000; i < 1300; ++i) {
+        codes += "code " + std::to_string(i) + "\n";
+    }
+    const MadeFamily_t family(gcProduct + R"(
+        leaf 1
+        tile T id=11
+        nation FRANCE
+        nation ITALY
+        state SAVOY nation=1
+        town ALBA state=1
+        road 6 label=MAIN towns=1 0,0 500,0
+    )" + codes + R"(
+        leaf 2
+        tile T id=12
+        nation FRANCE
+        nation SPAIN
+        state SAVOY nation=1
+        town ALBA state=1
+        town BERN state=1
+        code 0900
+        code 2000
+        finder A code=1 state=1 labelled=1 700,5
+        road 6 label=MAIN numbers=1-9/none towns=1 codes=1 500,0 900,0
+        road 6 label=SIDE towns=2 900,0 900,500
+        directory
+        index I labels=tiles)");
+    const auto directory = MapDirectory(family.id);
+    const auto without = [&](const std::string& leaf, auto look) {
+        const auto folder = family.bundle / "Product1" / leaf;
+        std::filesystem::rename(folder, family.bundle / "away");
+        MdrMapCacheShutdown();
+        look();
+        std::filesystem::rename(family.bundle / "away", folder);
+    };
+    const auto countries = [&](const std::wstring& text, SearchType_t type) {
+        return Names(directory->FindCountries({text, NameKind_t::Both, type}), *directory);
+    };
+    const auto lookInBoth = [&] {
+        EXPECT_EQ(L"Savoy,", Names(directory->FindStates({L"", NameKind_t::Both, 0}), *directory));
+        const CscFilterInfo_t alba(CscFilterInfo_t::Type_t::CityById, 1);
+        EXPECT_EQ(L"Main,", Names(directory->FindStreets({L"", directory->Encoding(), alba, {}, 0}),
+                                  *directory));
+    };
+    without("00000001", [&] {
+        lookInBoth();
+        EXPECT_EQ(L"France,Spain,", countries(L"", gcFromNearestName));
+        EXPECT_THROW(countries(L"italy", gcOnlyMatchingNames), MapException_t);
+        for (const std::wstring code : {L"0900", L"2000"}) {
+            EXPECT_EQ(code + L",",
+                      Names(directory->FindPostalCodes(
+                                {code, directory->Encoding(), {}, gcOnlyMatchingNames}),
+                            *directory));
+        }
+        EXPECT_FALSE(directory->FindEuroAddresses({L"5", 1, directory->Encoding(), {}}).empty());
+    });
+    without("00000002", [&] {
+        lookInBoth();
+        EXPECT_EQ(L"France,Italy,", countries(L"", gcFromNearestName));
+    });
+}
+
 // The other maps have point addresses, but none with that number.
 TEST(MapDirectory, PutsTheExactNumberFirstAmongManyMaps) {
     std::string recipe =

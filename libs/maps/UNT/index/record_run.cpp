@@ -12,7 +12,7 @@ namespace {
 template <typename Ask, typename Answer>
 Status_t AskReadable(std::uint32_t number, int step, std::uint32_t count, const Ask& ask,
                      Answer& answer) {
-    constexpr std::uint32_t cMostUnreadable = 64;
+    constexpr std::uint32_t cMostUnreadable = 50000;  // seconds, where each tries to open its map
     const Answer otherwise = answer;
     for (std::uint32_t passed = 0; passed < std::min(count, cMostUnreadable); ++passed) {
         if (const Status_t status = ask(number + step * static_cast<int>(passed), answer);
@@ -24,10 +24,28 @@ Status_t AskReadable(std::uint32_t number, int step, std::uint32_t count, const 
     return count <= cMostUnreadable ? Status_t::Ok : Status_t::Failure;
 }
 
+// A search asks about the same unreadable records again and again, but passes over each only once.
 CompareWithRecord_t ComparingReadable(RecordRun_t within, const CompareWithRecord_t& compare) {
-    return [within, &compare](std::uint32_t number, int& order) {
+    RecordRun_t passed;
+    int orderOfPassed = 0;
+    return [=, &compare](std::uint32_t number, int& order) mutable {
+        std::uint32_t readable = number;
+        const auto ask = [&](std::uint32_t next, int& answer) {
+            if (passed.Contains(next)) {
+                readable = passed.End();
+                answer = orderOfPassed;
+                return Status_t::Ok;
+            }
+            readable = next;
+            return compare(next, answer);
+        };
         order = -1;  // the key sorts before what lies behind the last record
-        return AskReadable(number, 1, within.End() - number, compare, order);
+        UNT_TRY(AskReadable(number, 1, within.End() - number, ask, order));
+        if (readable != number && !passed.Contains(number)) {
+            passed = RecordRun_t::Between(number, readable);
+            orderOfPassed = order;
+        }
+        return Status_t::Ok;
     };
 }
 

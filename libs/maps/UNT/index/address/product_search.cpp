@@ -234,9 +234,10 @@ Status_t FindStreetByName(Index_t& index, const Surroundings_t::Street_t& street
     StreetRuns_t runs;
     UNT_TRY(OpenStreetList(index, region, list));
     UNT_TRY(mdb_mdr_find_street_matches(index, list, street.full, street.body, runs));
+    // Damaged maps may have the first ones, but never the last.
     return runs.exact.IsEmpty()
                ? Status_t::Ok
-               : MDB_mdr_get_street_mtch_list(index, runs.exact.first,
+               : MDB_mdr_get_street_mtch_list(index, runs.exact.Last(),
                                               {.place = region, .exact_only = true}, index.maps.cnt,
                                               matches);
 }

@@ -89,10 +89,16 @@ Status_t FindCityStreets(Index_t& index, std::uint32_t city, RecordRun_t& slice)
     if (first == 0 || first > index.city_lloc.cnt) {
         return Status_t::NotFound;
     }
+    // A city's last maps may be damaged. Then they are not in its group, but name the same list.
+    const auto startOfOther = [&](std::uint32_t number, std::uint32_t& start) {
+        UNT_TRY(startOf(number, start));
+        start = start != first ? start : 0;
+        return Status_t::Ok;
+    };
     RecordRun_t group;
     std::uint32_t end = 0;
     UNT_TRY(MDB_mdr_find_exact_city_matches(index, city, group));
-    UNT_TRY(FindSliceEnd(RecordRun_t::Between(group.End(), index.cities.cnt + 1), startOf,
+    UNT_TRY(FindSliceEnd(RecordRun_t::Between(group.End(), index.cities.cnt + 1), startOfOther,
                          index.city_lloc.cnt, end));
     return end <= first ? Status_t::NotFound : CheckedRun(first, end, index.city_lloc.cnt, slice);
 }
