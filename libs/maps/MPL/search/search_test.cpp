@@ -321,7 +321,7 @@ TEST(MapDirectory, ReadsEachNameInAMapThatIsSound) {
         nation ITALY
         state SAVOY nation=1
         town ALBA state=1
-        road 6 label=MAIN towns=1 0,0 500,0
+        road 6 label=MAIN numbers=1-9/none towns=1 0,0 500,0
     )" + codes + R"(
         leaf 2
         tile T id=12
@@ -351,8 +351,12 @@ TEST(MapDirectory, ReadsEachNameInAMapThatIsSound) {
     const auto lookInBoth = [&] {
         EXPECT_EQ(L"Savoy,", Names(directory->FindStates({L"", NameKind_t::Both, 0}), *directory));
         const CscFilterInfo_t alba(CscFilterInfo_t::Type_t::CityById, 1);
-        EXPECT_EQ(L"Main,", Names(directory->FindStreets({L"", directory->Encoding(), alba, {}, 0}),
-                                  *directory));
+        const auto streets = directory->FindStreets({L"", directory->Encoding(), alba, {}, 0});
+        EXPECT_EQ(L"Main,", Names(streets, *directory));
+        EXPECT_FALSE(directory
+                         ->FindAddresses(
+                             {L"5", streets.begin()->number, 1, gcNone, directory->Encoding(), {}})
+                         .empty());
     };
     without("00000001", [&] {
         lookInBoth();

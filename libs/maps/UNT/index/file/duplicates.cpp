@@ -26,12 +26,24 @@ Status_t GetNamesOfCity(Index_t& index, std::uint32_t number, Containers_t& name
     return Status_t::Ok;
 }
 
+// All records of a city name the same list of streets.
+Status_t FindCityGroupByStreets(const Index_t& index, std::uint32_t city, RecordRun_t& group) {
+    MDB_mdr_ucity_type key;
+    UNT_TRY(MDB_mdr_get_city(index, key, city));
+    const auto isAlike = [&](std::uint32_t other, bool& answer) {
+        MDB_mdr_ucity_type record;
+        UNT_TRY(MDB_mdr_get_city(index, record, other));
+        answer = key.city_rnum != 0 && record.city_rnum == key.city_rnum;
+        return Status_t::Ok;
+    };
+    return FindRunAround(RecordRun_t::Of(index.cities), city, isAlike, group);
+}
+
 Status_t FindCityGroupByNames(Index_t& index, std::uint32_t city, RecordRun_t& group) {
     Containers_t key, names;
     const Status_t status = PassingOverMaps(index, GetNamesOfCity(index, city, key));
-    if (status == Status_t::NotFound) {  // nobody can tell what is like it
-        group = {city, 1};
-        return Status_t::Ok;
+    if (status == Status_t::NotFound) {  // its map is damaged
+        return FindCityGroupByStreets(index, city, group);
     }
     UNT_TRY(status);
     const auto compare = [&](std::uint32_t other, bool& answer) {
