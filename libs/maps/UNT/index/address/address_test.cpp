@@ -459,6 +459,20 @@ TEST_P(Product, RanksTheAddressesOfItsMaps) {
     }
 }
 
+TEST_P(Product, APostalCodeLeadsToItsOwnStreetAmongThoseThatSortAlike) {
+    const auto tile = [&](const std::string& name, int id, const std::string& road) {
+        return Tile(name, id) + "\nstate NORTH\ntown ALBA state=1\ncode 1000\nfinder " + name +
+               " code=1 state=1 labelled=1 300,20\nroad 6 label=" + road +
+               " numbers=1-21/none towns=1 codes=1 0,0 1000,0\n";
+    };
+    MadeIndex_t index(cSortRecipe + tile("A", 10, "MAIN") + tile("B", 20, "Main") +
+                      "index I groups");
+    for (const std::uint32_t finder : {1, 2}) {
+        EXPECT_EQ(Ok, MDB_mdr_pcode_fndr_adr_srch(index, "3", finder, mResults));
+        EXPECT_EQ(std::to_string(finder) + ":3A@100,0 ", Listed(mResults));
+    }
+}
+
 TEST_P(Product, ListsACrossingOnTheBorderOnceAndThoseBehindIt) {
     MadeIndex_t index(cSortRecipe + Tile("A", 10) + R"(
             road 6 label=MAIN 0,0 500,0

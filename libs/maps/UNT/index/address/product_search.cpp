@@ -227,6 +227,22 @@ Status_t FindPostalCode(Index_t& index, const std::string& name, std::uint32_t& 
     return AreAlike(index, name, search.name) ? Status_t::Ok : Status_t::Failure;
 }
 
+// Of streets that sort alike, the one with this very name, or else the first that can be read.
+Status_t FindNamesake(Index_t& index, const StreetList_t& list, RecordRun_t alike,
+                      const std::string& fullName, std::uint32_t& street) {
+    std::string name;
+    street = 0;
+    for (std::uint32_t number = alike.first; number < alike.End() && name != fullName; ++number) {
+        const Status_t status =
+            PassingOverMaps(index, ReadStreetName(index, list, number, street_form::gcFull, name));
+        if (status == Status_t::Ok && (street == 0 || name == fullName)) {
+            street = number;
+        }
+        UNT_TRY(status == Status_t::NotFound ? Status_t::Ok : status);
+    }
+    return Status_t::Ok;
+}
+
 // The maps that have this very street in the region.
 Status_t FindStreetByName(Index_t& index, const Surroundings_t::Street_t& street,
                           const MDB_csc_type& region, StreetMatches_t& matches) {
@@ -234,12 +250,12 @@ Status_t FindStreetByName(Index_t& index, const Surroundings_t::Street_t& street
     StreetRuns_t runs;
     UNT_TRY(OpenStreetList(index, region, list));
     UNT_TRY(mdb_mdr_find_street_matches(index, list, street.full, street.body, runs));
-    // Damaged maps may have the first ones, but never the last.
-    return runs.exact.IsEmpty()
+    std::uint32_t record = 0;
+    UNT_TRY(FindNamesake(index, list, runs.exact, street.full, record));
+    return record == 0
                ? Status_t::Ok
-               : MDB_mdr_get_street_mtch_list(index, runs.exact.Last(),
-                                              {.place = region, .exact_only = true}, index.maps.cnt,
-                                              matches);
+               : MDB_mdr_get_street_mtch_list(index, record, {.place = region, .exact_only = true},
+                                              index.maps.cnt, matches);
 }
 
 }  // namespace
