@@ -12,7 +12,7 @@ namespace {
 template <typename Ask, typename Answer>
 Status_t AskReadable(std::uint32_t number, int step, std::uint32_t count, const Ask& ask,
                      Answer& answer) {
-    constexpr std::uint32_t cMostUnreadable = 50000;  // seconds, where each tries to open its map
+    constexpr std::uint32_t cMostUnreadable = 5000;  // each tries to open its map
     const Answer otherwise = answer;
     for (std::uint32_t passed = 0; passed < std::min(count, cMostUnreadable); ++passed) {
         if (const Status_t status = ask(number + step * static_cast<int>(passed), answer);
