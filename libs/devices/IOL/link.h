@@ -28,7 +28,7 @@ public:
     virtual ~Link_t() = default;
     // The data bytes that one frame can carry.
     virtual std::uint32_t MaxPacketSize() const = 0;
-    // Whether files travel in packets of that size. Over other links the packets are small ones.
+    // Whether software travels in packets of that size, and files with names (IOA/qftp.h) at all.
     virtual bool FillsPackets() const { return false; }
 
     // Does not wait for an answer.

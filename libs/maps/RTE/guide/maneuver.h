@@ -12,7 +12,7 @@ namespace unt::guide {
 using Node_t = MDB_rte_node_id_type;
 
 // The low five bits of a maneuver byte. udb::Maneuver_t keeps them in the user's routes under names
-// of its own (UDB/maps/maneuver.h).
+// of its own (UDB/maps/maneuver.h), where 22 and 23 are the ends of a leg.
 enum Code_t : std::uint8_t {
     NoManeuver = 0,
     SlightRight,

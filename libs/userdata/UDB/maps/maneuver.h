@@ -8,7 +8,7 @@ namespace udb {
 
 // What to do at a point of a route, in one byte: the turn in the low five bits, and above them
 // three bits whose meaning depends on the turn. The numbers are those that the map engine gives
-// (Code_t in RTE/guide/maneuver.h).
+// (Code_t in RTE/guide/maneuver.h), and ART adds the two ends of a leg.
 class Maneuver_t {
 public:
     enum Turn_t : std::uint8_t {
