@@ -122,7 +122,8 @@ Status_t IsRestrictionInForce(const RTE_wa_type* search, const MDB_rte_cfg_type&
                               const MDB_rte_nod_wa_type& map,
                               const MDB_rte_restriction_type& restriction,
                               const scposn_type& position, bool windowed, bool& inForce) {
-    const std::uint32_t minutes = restriction.IsTimed() ? MinutesTo(search, position) : 0;
+    const bool isAsked = restriction.IsTimed() && cfg.depart_date != nullptr;
+    const std::uint32_t minutes = isAsked ? MinutesTo(search, position) : 0;
     return IsRestrictionInForceAfter(minutes, cfg, map, restriction, windowed, inForce);
 }
 
