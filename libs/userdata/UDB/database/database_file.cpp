@@ -94,17 +94,17 @@ void ReadDatabase(doc::Input_t& in, Database_t& database) {
 void SaveDatabase(const Database_t& database, const std::wstring& givenPath) {
     const std::wstring path = WithFolder(givenPath);
     doc::Output_t out(DatabaseInfo(), path);
-    const std::vector<std::string> marked = MarkedSideFiles(out.Folder());
+    const DroppedSideFiles_t dropped(path, out.Folder());
     database.write(out);
     NoteDocumentFolder(out.Folder());
     if (NamesFilesOfWorkspace(database)) {
         ListDocumentFolder(out.Folder());
     }
-    KeepSideFilesOf(path, marked);
+    const auto now = static_cast<double>(std::time(nullptr));
+    out.AfterCommit([&] { dropped.Mark(now); });
     out.Commit();
-    KeepSideFilesOf(path, marked);  // Undo may have brought back a name that was long forgotten
     if (IsFirstSaveIn(out.Folder())) {
-        ClearSideFolders(out.Folder(), static_cast<double>(std::time(nullptr)));
+        ClearSideFolders(out.Folder(), now);
     }
     database.DeleteDiscardedFiles();
 }

@@ -22,8 +22,8 @@ void ReadDatabase(doc::Input_t& in, Database_t& database);
 // with all that it names; or, when only the last step fails (see doc::Output_t::Commit), the new
 // one is.
 //
-// A process's first save in a folder also clears it of side files that nobody has named for a month
-// (files/side_folders.h).
+// A process's first save in a folder also clears it of side files that a save has dropped a month
+// ago (files/side_folders.h).
 void SaveDatabase(const Database_t& database, const std::wstring& path);
 
 }  // namespace udb

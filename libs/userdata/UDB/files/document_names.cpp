@@ -29,69 +29,86 @@ bool HasSideFileForm(std::string_view text) {
     return std::ranges::equal(text, cSideFileForm, fits);
 }
 
-// Records hold them as plain text.
-std::set<std::string> SideFilesIn(std::string_view document) {
+// Records hold both kinds of names as plain text, and paths with a zero behind it.
+
+void AddSideFiles(std::string_view text, std::set<std::string>& names) {
     const std::size_t firstDash = cSideFileForm.find('-');
-    std::set<std::string> names;
-    for (std::size_t dash = document.find('-', firstDash); dash != document.npos;
-         dash = document.find('-', dash + 1)) {
-        const std::string_view text = document.substr(dash - firstDash, cSideFileForm.size());
-        if (HasSideFileForm(text)) {
-            names.emplace(text);
+    for (std::size_t dash = text.find('-', firstDash); dash != text.npos;
+         dash = text.find('-', dash + 1)) {
+        const std::string_view name = text.substr(dash - firstDash, cSideFileForm.size());
+        if (HasSideFileForm(name)) {
+            names.emplace(name);
         }
     }
-    return names;
 }
 
-// Records hold paths as plain text, with a zero behind it. The separators are those of the system
-// that the document was written on.
-std::set<std::string> OwnFilesIn(std::string content) {
-    std::ranges::replace(content, '\\', '/');
-    const std::string_view document = content;
-    // An adventure has folders of the same names, with copies of its own.
-    constexpr std::string_view cEndOfAdventure = ".adb/";
-    std::set<std::string> names;
+// An adventure has folders of the same names, with copies of its own.
+constexpr std::string_view cEndOfAdventure = ".adb/";
+
+// Looks at what stands behind the length of that.
+void AddOwnFiles(std::string_view text, std::set<std::string>& names) {
     for (const wchar_t* folder : gcOwnFolders) {
         const std::string start = plat::ReadableUtf8(folder) + "/";
-        for (std::size_t at = document.find(start); at != document.npos;
-             at = document.find(start, at + start.size())) {
-            if (!document.substr(0, at).ends_with(cEndOfAdventure)) {
-                names.emplace(document.substr(at, document.find('\0', at) - at));
+        for (std::size_t at = text.find(start, cEndOfAdventure.size()); at != text.npos;
+             at = text.find(start, at + start.size())) {
+            const std::size_t end = text.find('\0', at);
+            if (end != text.npos && !text.substr(0, at).ends_with(cEndOfAdventure)) {
+                names.emplace(text.substr(at, end - at));
             }
         }
     }
-    return names;
 }
 
-std::optional<DocumentNames_t> ReadNames(const std::string& path, std::uint64_t size) {
+DocumentNames_t UnknownNames() {
+    return {{}, {}, false};
+}
+
+bool IsDocument(std::ifstream& file) {
     std::vector<char> start(sizeof DatabaseInfo().magic);
-    if (size < start.size()) {
-        return DocumentNames_t();
-    }
-    if (!std::ifstream(path, std::ios::binary).read(start.data(), std::ssize(start))) {
-        return std::nullopt;
-    }
+    file.read(start.data(), std::ssize(start));
     bin::stringstream stream(start);
     unsigned int magic = 0;
     stream >> magic;
-    std::string content;
-    if (magic == DatabaseInfo().magic && plat::fs::ReadFile(path, content)) {
-        return std::nullopt;
+    return magic == DatabaseInfo().magic;
+}
+
+// Piece by piece, since a document may be large. Each begins with the end of the one before, so
+// that every name is whole in one of them.
+DocumentNames_t ReadNames(const std::string& path) {
+    constexpr std::size_t cPiece = std::size_t{1} << 18;
+    constexpr std::size_t cLongestName = std::size_t{1} << 13;
+    std::ifstream file(path, std::ios::binary);
+    if (!file) {
+        return UnknownNames();
     }
-    return DocumentNames_t{SideFilesIn(content), OwnFilesIn(content)};
+    DocumentNames_t names;
+    std::string text(cLongestName, '\0');
+    const bool isDocument = IsDocument(file);
+    while (isDocument && file) {
+        text.erase(0, text.size() - cLongestName);
+        text.resize(cLongestName + cPiece);
+        file.read(text.data() + cLongestName, cPiece);
+        text.resize(cLongestName + static_cast<std::size_t>(file.gcount()));
+        // The separators are those of the system that the document was written on.
+        for (std::size_t at = text.find('\\'); at != text.npos; at = text.find('\\', at)) {
+            text[at] = '/';
+        }
+        AddSideFiles(text, names.sideFiles);
+        AddOwnFiles(text, names.ownFiles);
+    }
+    return file.bad() ? UnknownNames() : names;
 }
 
 class KnownFiles_t {
 public:
-    std::optional<DocumentNames_t> NamesIn(const std::string& path) {
+    DocumentNames_t NamesIn(const std::string& path) {
         plat::fs::Status status;
         if (plat::fs::GetStatus(path, status)) {
             const bool isGone = plat::fs::IsMissing(plat::fs::GetStatus(path, status, false));
-            return isGone ? std::optional(DocumentNames_t())
-                          : std::nullopt;  // a link leads nowhere
+            return isGone ? DocumentNames_t() : UnknownNames();  // a link leads nowhere
         }
         if (status.kind != plat::fs::Kind::File) {
-            return DocumentNames_t();
+            return {};
         }
         const State_t state(status.device, status.inode, status.size, status.modified);
         const std::lock_guard lock(mMutex);
@@ -99,9 +116,9 @@ public:
         if (known != mFiles.end() && known->second.first == state) {
             return known->second.second;
         }
-        const std::optional<DocumentNames_t> names = ReadNames(path, status.size);
-        if (names) {
-            mFiles.insert_or_assign(path, std::pair(state, *names));
+        const DocumentNames_t names = ReadNames(path);
+        if (names.areAll) {
+            mFiles.insert_or_assign(path, std::pair(state, names));
         }
         return names;
     }
@@ -116,6 +133,7 @@ private:
 }  // namespace
 
 void DocumentNames_t::Add(const DocumentNames_t& other) {
+    areAll &= other.areAll;
     sideFiles.insert(other.sideFiles.begin(), other.sideFiles.end());
     ownFiles.insert(other.ownFiles.begin(), other.ownFiles.end());
 }
@@ -124,23 +142,19 @@ bool IsSideFileName(const std::string& name) {
     return HasSideFileForm(name);
 }
 
-std::optional<DocumentNames_t> NamesInDocument(const std::string& path) {
+DocumentNames_t NamesInDocument(const std::string& path) {
     static auto& known = *new KnownFiles_t;
     return known.NamesIn(path);
 }
 
-std::optional<DocumentNames_t> NamesInDocumentsOf(const std::string& folder) {
+DocumentNames_t NamesInDocumentsOf(const std::string& folder) {
     std::vector<std::string> files;
     if (plat::fs::List(folder, files)) {
-        return std::nullopt;
+        return UnknownNames();
     }
     DocumentNames_t all;
     for (const std::string& file : files) {
-        const std::optional<DocumentNames_t> names = NamesInDocument(folder + file);
-        if (!names) {
-            return std::nullopt;
-        }
-        all.Add(*names);
+        all.Add(NamesInDocument(folder + file));
     }
     return all;
 }

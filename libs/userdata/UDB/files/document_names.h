@@ -1,6 +1,5 @@
 #pragma once
 
-#include <optional>
 #include <set>
 #include <string>
 
@@ -11,6 +10,7 @@ namespace udb {
 struct DocumentNames_t {
     std::set<std::string> sideFiles;  // only names as win::CreateGUID() makes them
     std::set<std::string> ownFiles;   // of the workspace, and relative to it
+    bool areAll = true;               // else a document can't be read, which may name any file
 
     void Add(const DocumentNames_t& other);
 };
@@ -18,8 +18,8 @@ struct DocumentNames_t {
 // Whether the name is made like those in DocumentNames_t::sideFiles.
 bool IsSideFileName(const std::string& name);
 
-// Nothing when a document can't be read, since it may name any file. Other files name none.
-std::optional<DocumentNames_t> NamesInDocument(const std::string& path);
-std::optional<DocumentNames_t> NamesInDocumentsOf(const std::string& folder);  // it ends in "/"
+// Files of other kinds name none.
+DocumentNames_t NamesInDocument(const std::string& path);
+DocumentNames_t NamesInDocumentsOf(const std::string& folder);  // it ends in "/"
 
 }  // namespace udb

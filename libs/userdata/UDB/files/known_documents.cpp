@@ -90,8 +90,8 @@ public:
         }
         DocumentNames_t all;
         for (const std::string& folder : folders) {
-            if (const auto names = NamesInDocumentsOf(folder)) {
-                all.Add(*names);
+            if (const DocumentNames_t names = NamesInDocumentsOf(folder); names.areAll) {
+                all.Add(names);
             } else if (!IsGone(folder)) {
                 return std::nullopt;
             }

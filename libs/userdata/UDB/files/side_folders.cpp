@@ -18,11 +18,19 @@ namespace udb {
 
 namespace {
 
+using Names_t = std::set<std::string>;
 using Paths_t = std::set<std::string>;
 
-constexpr double cDay = 24 * 3600;  // seconds
+constexpr double cHour = 3600;  // seconds
+constexpr double cDay = 24 * cHour;
 constexpr double cMonth = 31 * cDay;
 constexpr double cYear = 365 * cDay;
+
+// A marked file is dated to the day of its mark, but forty years early and at this time past the
+// hour. No file is dated so by chance. Every kind of volume keeps the date: FAT can't hold an older
+// year or an odd second, and shifts dates by whole hours.
+constexpr double cBackdating = 40 * cYear;
+constexpr double cPastTheHour = 34 * 60 + 26;
 
 bool IsLink(const std::string& folder) {
     plat::fs::Status status;
@@ -50,41 +58,48 @@ std::string NameOf(const std::string& path) {
     return path.substr(path.rfind('/') + 1);
 }
 
-// Those that no document in the folder names. None when one can't be read.
-Paths_t WithoutNamed(Paths_t files, const std::string& folder) {
-    const auto names = files.empty() ? std::nullopt : NamesInDocumentsOf(folder);
-    if (!names) {
-        return {};
-    }
-    std::erase_if(files, [&](const auto& file) { return names->sideFiles.contains(NameOf(file)); });
-    return files;
-}
-
-// A file that was found unnamed is dated to the midnight before. Every kind of volume keeps that,
-// and whoever copies a file either keeps it too or makes it a file of today.
-bool WasFoundUnnamed(const std::string& file) {
+// When the file was marked, or since then copied or renamed.
+std::optional<double> MarkedSince(const std::string& file) {
     plat::fs::Status status;
-    return !plat::fs::GetStatus(file, status) && std::fmod(status.modified, cDay) == 0;
+    const bool isMarked = !plat::fs::GetStatus(file, status, false) &&
+                          status.kind == plat::fs::Kind::File &&
+                          std::fmod(status.modified, cHour) == cPastTheHour;
+    const std::optional<double> touched = isMarked ? plat::fs::LastTouched(file) : std::nullopt;
+    return touched ? std::optional(std::max(status.modified + cBackdating, *touched)) : touched;
 }
 
-void CountAsNamed(const std::string& file) {
-    if (WasFoundUnnamed(file)) {
-        plat::fs::SetModified(file, static_cast<double>(std::time(nullptr)));
-    }
+void PutMark(const std::string& file, double now) {
+    plat::fs::SetModified(file, std::floor(now / cDay) * cDay - cBackdating + cPastTheHour);
 }
 
-void CountAsUnnamed(const std::string& file, double now) {
-    const std::optional<double> touched = plat::fs::LastTouched(file);
-    if (!touched) {
-        return;
-    }
-    const double age = now - *touched;
-    const bool isClockSound = age >= 0 && age < cYear;  // else it was wrong then, or it is now
-    if (!WasFoundUnnamed(file) || !isClockSound) {
-        plat::fs::SetModified(file, std::floor(now / cDay) * cDay);
+void TakeMarkOff(const std::string& file) {
+    plat::fs::SetModified(file, static_cast<double>(std::time(nullptr)));
+}
+
+void RemoveIfDue(const std::string& file, double now) {
+    const double age = now - MarkedSince(file).value_or(now);
+    if (age > cYear) {  // as a rule the clock was wrong then, or it is now
+        PutMark(file, now);
     } else if (age > cMonth) {
         plat::fs::Remove(file);
     }
+}
+
+Paths_t Marked(const Paths_t& files) {
+    Paths_t marked;
+    std::ranges::copy_if(files, std::inserter(marked, marked.end()),
+                         [](const std::string& file) { return MarkedSince(file).has_value(); });
+    return marked;
+}
+
+// Those that no document in the folder names. None when one can't be read.
+Paths_t WithoutNamed(Paths_t files, const std::string& folder) {
+    const DocumentNames_t names = files.empty() ? DocumentNames_t() : NamesInDocumentsOf(folder);
+    if (!names.areAll) {
+        return {};
+    }
+    std::erase_if(files, [&](const auto& file) { return names.sideFiles.contains(NameOf(file)); });
+    return files;
 }
 
 }  // namespace
@@ -107,23 +122,34 @@ void MakeSideFolders(const std::wstring& documentFolder) {
     }
 }
 
-std::vector<std::string> MarkedSideFiles(const std::wstring& documentFolder) {
-    std::vector<std::string> marked;
-    std::ranges::copy_if(FilesBeside(base::file::SystemPath(documentFolder)),
-                         std::back_inserter(marked), WasFoundUnnamed);
-    return marked;
-}
+// Without side files the document need not be read.
+DroppedSideFiles_t::DroppedSideFiles_t(const std::wstring& documentPath,
+                                       const std::wstring& documentFolder)
+    : mDocument(base::file::SystemPath(documentPath)),
+      mFolder(base::file::SystemPath(documentFolder)),
+      mFiles(FilesBeside(mFolder)),
+      mNamed(mFiles.empty() ? Names_t() : NamesInDocument(mDocument).sideFiles) {}
 
-void KeepSideFilesOf(const std::wstring& documentPath, const std::vector<std::string>& marked) {
-    if (marked.empty()) {  // then the document need not be read
+void DroppedSideFiles_t::Mark(double now) const {
+    const Paths_t marked = Marked(mFiles);
+    if (mNamed.empty() && marked.empty()) {
         return;
     }
-    const std::optional<DocumentNames_t> names =
-        NamesInDocument(base::file::SystemPath(documentPath));
+    const Names_t named = NamesInDocument(mDocument).sideFiles;
     for (const std::string& file : marked) {
-        if (!names || names->sideFiles.contains(NameOf(file))) {
-            CountAsNamed(file);
+        if (named.contains(NameOf(file))) {
+            TakeMarkOff(file);
         }
+    }
+    Names_t dropped;
+    std::ranges::set_difference(mNamed, named, std::inserter(dropped, dropped.end()));
+    if (dropped.empty()) {
+        return;
+    }
+    Paths_t files = mFiles;
+    std::erase_if(files, [&](const std::string& file) { return !dropped.contains(NameOf(file)); });
+    for (const std::string& file : WithoutNamed(std::move(files), mFolder)) {
+        PutMark(file, now);
     }
 }
 
@@ -138,13 +164,18 @@ std::vector<std::wstring> UnnamedSideFiles(const std::wstring& documentFolder) {
 
 void ClearSideFolders(const std::wstring& documentFolder, double now) {
     const std::string folder = base::file::SystemPath(documentFolder);
-    const std::set<std::string> inMemory = SideFile_t::NamesInMemory();
-    const Paths_t files = FilesBeside(folder);
-    Paths_t unnamed = files;
-    std::erase_if(unnamed, [&](const auto& file) { return inMemory.contains(NameOf(file)); });
-    unnamed = WithoutNamed(std::move(unnamed), folder);
-    for (const std::string& file : files) {
-        unnamed.contains(file) ? CountAsUnnamed(file, now) : CountAsNamed(file);
+    const Paths_t marked = Marked(FilesBeside(folder));
+    if (marked.empty()) {
+        return;
+    }
+    const DocumentNames_t names = NamesInDocumentsOf(folder);
+    const Names_t inMemory = SideFile_t::NamesInMemory();
+    for (const std::string& file : marked) {
+        if (names.sideFiles.contains(NameOf(file))) {
+            TakeMarkOff(file);
+        } else if (names.areAll && !inMemory.contains(NameOf(file))) {
+            RemoveIfDue(file, now);
+        }
     }
 }
 

@@ -1,5 +1,6 @@
 #pragma once
 
+#include <set>
 #include <string>
 #include <vector>
 
@@ -7,10 +8,11 @@
 // share them.
 //
 // A file whose record was erased stays, because it may be missed: by a copy of the document, by a
-// program that has it open, by a user who takes a document away and brings it back. So it goes only
-// when nobody has named it for a month. The first look that finds it unnamed marks it by its date.
-// A look a month later that finds it marked and untouched deletes it. Whatever a document names, or
-// has named until it was replaced, loses the mark.
+// program that has it open, by a user who takes a document away and brings it back. So only a save
+// can tell that a file is not needed any more: the replaced document named it, and no document of
+// the folder names it now. That save marks the file by its date. A month later another one deletes
+// it, unless a document names it again. What was never marked stays for ever, such as the files of
+// a document that is gone.
 namespace udb {
 
 // Takes the folder of a document, and ends in "/" as that does.
@@ -23,18 +25,30 @@ std::wstring SegmentsFolder(const std::wstring& documentFolder);
 // there: it may be that of a stick which was pulled out.
 void MakeSideFolders(const std::wstring& documentFolder);
 
-// The side files that a look has marked as unnamed. As a rule there are none.
-std::vector<std::string> MarkedSideFiles(const std::wstring& documentFolder);
-// Takes the marks off the side files that the document names: one that is about to be replaced, so
-// that their month begins only now, or a new one.
-void KeepSideFilesOf(const std::wstring& documentPath, const std::vector<std::string>& marked);
+// What a save drops: side files that the replaced document named, and no document of the folder
+// names any more.
+class DroppedSideFiles_t {
+public:
+    // Before the save.
+    DroppedSideFiles_t(const std::wstring& documentPath, const std::wstring& documentFolder);
+    // Once the new document is in place. Takes the marks off the files that it names, too. The time
+    // is in seconds since 1970.
+    void Mark(double now) const;
+
+private:
+    const std::string mDocument;
+    const std::string mFolder;
+    const std::set<std::string> mFiles;  // of all documents in the folder
+    const std::set<std::string> mNamed;  // by the replaced one
+};
 
 // The side files that no document in that folder names. Only those whose names are made as ours
 // are. None when a document can't be read, since it may name them.
 std::vector<std::wstring> UnnamedSideFiles(const std::wstring& documentFolder);
 
-// Looks for unnamed side files that no record in memory names either, also for Undo, and deletes
-// what was found so a month ago too. The time is in seconds since 1970.
+// Deletes the side files that were marked a month ago. Those that a record in memory names, also
+// for Undo, stay until a later look, and all of them do while a document in the folder can't be
+// read.
 void ClearSideFolders(const std::wstring& documentFolder, double now);
 
 }  // namespace udb
