@@ -18,6 +18,10 @@ std::error_code WriteNewFile(const std::string& path, std::string_view content,
 // else that waits for their file system, which is much faster than one by one.
 std::error_code SyncAll(const std::vector<std::string>& paths);
 
+// Whether the path itself is a link, also when it ends in a slash. Others may use the files of a
+// folder behind one.
+bool IsLink(const std::string& path);
+
 // When anybody last wrote to the file, copied or renamed it, or changed its rights or its date: in
 // seconds since 1970. Nothing when it can't be told.
 std::optional<double> LastTouched(const std::string& path);

@@ -19,22 +19,24 @@ public:
     // Where the document's file lies, ending in "/". Records keep their larger parts in files
     // beside it. Empty for a document in memory, whose records hold everything themselves.
     const std::wstring& Folder() const { return mFolder; }
+    // Where the link lies that led to the file. Earlier versions kept such files there. As a rule
+    // it is empty.
+    const std::wstring& LinkFolder() const { return mLinkFolder; }
 
     // Whether unknown values are followed by a filler of the same form, as old headers demand.
     bool HasFillers() const { return HeaderVersion() <= 101; }
 
 protected:
     Document_t(const Info_t& info, const std::wstring& folder) : mInfo(info), mFolder(folder) {}
+    // On a path.
+    Document_t(const std::wstring& path, const Info_t& info);
     ~Document_t() = default;
-
-    static std::wstring FolderOf(const std::wstring& path) {
-        return path.substr(0, path.rfind(L'/') + 1);
-    }
 
     Info_t mInfo;
 
 private:
     std::wstring mFolder;
+    std::wstring mLinkFolder;
 };
 
 // Types that are stored in a document just as in any binary stream. The form of a record depends on

@@ -1,6 +1,7 @@
 #include <gtest/gtest.h>
 
 #include <cmath>
+#include <filesystem>
 
 #include "BIN/fstream.h"
 #include "BIN/record.h"
@@ -207,6 +208,29 @@ TEST_F(Saving, PutsTheWholeFileInThePlaceOfTheOldOne) {
     in >> seven;
     EXPECT_EQ(seven, 7);
     EXPECT_EQ(in.Folder(), out.Folder());
+}
+
+TEST_F(Saving, ALinkLeadsToTheFolderOfItsFile) {
+    const std::string links = mFolder + "/links/";
+    ASSERT_FALSE(plat::fs::CreateFolder(links));
+    std::filesystem::create_symlink("../my.data", links + "file");
+    std::filesystem::create_symlink("../new.data", links + "nothing yet");
+    std::filesystem::create_symlink("..", links + "folder");
+    const struct {
+        std::string path;
+        std::string folder;
+        std::string linkFolder;
+    } cases[] = {{links + "file", mFolder + "/", links},
+                 {links + "nothing yet", mFolder + "/", links},
+                 {links + "folder/my.data", links + "folder/", ""}};
+    for (const auto& c : cases) {
+        SCOPED_TRACE(c.path);
+        doc::Output_t(Header(102), plat::ReadableWide(c.path)).Commit();
+        const doc::Input_t in(plat::ReadableWide(c.path), true);
+        EXPECT_EQ(plat::ReadableUtf8(in.Folder()), c.folder);
+        EXPECT_EQ(plat::ReadableUtf8(in.LinkFolder()), c.linkFolder);
+    }
+    EXPECT_EQ(Files(), 3u);
 }
 
 TEST_F(Saving, RespectsPermissions) {

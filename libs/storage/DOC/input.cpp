@@ -9,7 +9,7 @@ Input_t::Input_t(bin::istream& in, bool distrustsMarks) : Input_t(in, {}, distru
 }
 
 Input_t::Input_t(const std::wstring& path, bool distrustsMarks)
-    : Document_t({}, FolderOf(path)),
+    : Document_t(path, {}),
       mDistrustsMarks(distrustsMarks),
       mFile(std::make_unique<bin::ifstream>(path)),
       mStream(*mFile) {
@@ -19,6 +19,9 @@ Input_t::Input_t(const std::wstring& path, bool distrustsMarks)
 Input_t::Input_t(bin::istream& in, const Info_t& info, bool distrustsMarks,
                  const std::wstring& folder)
     : Document_t(info, folder), mDistrustsMarks(distrustsMarks), mStream(in) {}
+
+Input_t::Input_t(bin::istream& in, const Input_t& document)
+    : Document_t(document), mDistrustsMarks(document.DistrustsMarks()), mStream(in) {}
 
 Input_t::~Input_t() = default;
 

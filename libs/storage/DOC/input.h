@@ -26,6 +26,8 @@ public:
     Input_t(bin::istream& in, bool distrustsMarks);
     Input_t(const std::wstring& path, bool distrustsMarks);
     // For a record inside a document: its content, read with the header of the whole.
+    Input_t(bin::istream& in, const Input_t& document);
+    // For a record outside of any document.
     Input_t(bin::istream& in, const Info_t& info, bool distrustsMarks, const std::wstring& folder);
     ~Input_t();
 

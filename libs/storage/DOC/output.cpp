@@ -57,7 +57,8 @@ private:
         if (mSideFiles.empty()) {
             return;
         }
-        std::set<std::string> folders = {FolderOf(base::file::SystemPath(mPath))};
+        // The new document lies beside the old one, wherever links lead.
+        std::set<std::string> folders = {FolderOf(base::file::SystemPath(mReplacement.Path()))};
         std::ranges::transform(mSideFiles, std::inserter(folders, folders.end()), FolderOf);
         std::vector<std::string> all = mSideFiles;
         all.insert(all.end(), folders.begin(), folders.end());
@@ -82,7 +83,7 @@ private:
 }  // namespace impl
 
 Output_t::Output_t(const Info_t& info, const std::wstring& path)
-    : Document_t(info, FolderOf(path)),
+    : Document_t(path, info),
       mFile(std::make_unique<impl::NewFile_t>(path)),
       mStream(mFile->Stream()) {
     mStream << info;

@@ -63,6 +63,11 @@ std::error_code SyncAll(const std::vector<std::string>& paths) {
     return {};
 }
 
+bool IsLink(const std::string& path) {
+    Status status;
+    return !GetStatus(WithoutTrailingSlash(path), status, false) && status.kind == Kind::Link;
+}
+
 // Programs can set the date of a content, but not that of the other changes. FAT has only the
 // first.
 std::optional<double> LastTouched(const std::string& path) {

@@ -12,8 +12,7 @@
 #include <filesystem>
 #include <set>
 
-#include "GDI/images/image.h"
-#include "UDB/database/database_file.h"
+#include "UDB/database/side_content.h"
 #include "base/files/file_error.h"
 #include "support/test_folder.h"
 
@@ -174,28 +173,7 @@ int rename(const char* from, const char* to) noexcept {
 namespace {
 
 using namespace udb;
-
-Track_t Walk(int points, int seed) {
-    Track_t track;
-    for (int i = 0; i < points; ++i) {
-        track.push_back(Trackpoint_t(geo::Position_t(i * 1000, seed),
-                                     glo::Time_t(1'000'000 + i * seed), i * 1.0));
-    }
-    return track;
-}
-
-Waypoint_t View(int size) {
-    Waypoint_t waypoint(geo::Position_t(size, 1));
-    waypoint.Thumbnail({std::make_unique<gdi::CoreGraphicsImage_t>(
-                            gdi::CGImage::Adopt({std::size_t(size), std::size_t(size)})),
-                        L"/photo.jpg"});
-    GeocacheData_t cache;
-    for (int i = 0; i < size; ++i) {
-        cache.AddLog({std::to_wstring(i), {}, {}, {}, {}, {}});
-    }
-    waypoint.GeocacheData(cache);
-    return waypoint;
-}
+using namespace udb::testing;
 
 const TrackId_t cWalk(Name_t(L"Walk"), TrackType_t::User);
 const TrackId_t cKept(Name_t(L"Kept"), TrackType_t::User);
@@ -226,31 +204,6 @@ void Edit(Database_t& database, int newCaches) {
     for (int i = 0; i < newCaches; ++i) {
         database.wpt_insert({Name_t(L"N" + std::to_wstring(i)), WaypointType_t::Geocache}, View(2));
     }
-}
-
-// All that lies in side files.
-std::string ContentOf(const Database_t& database) {
-    std::string content;
-    for (const auto& [key, track] : database.Tracks()) {
-        content += "\n" + plat::ReadableUtf8(key.Name().Str());
-        for (const Trackpoint_t& point : track) {
-            const bool isWhole = point.Time.IsKnown() && point.Altitude.IsKnown();
-            content += isWhole ? " " + std::to_string(point.Time.GetValue().Seconds()) + "/" +
-                                     std::to_string(point.Altitude.GetValue())
-                               : " lost";
-        }
-    }
-    for (const auto& [key, waypoint] : database.Waypoints()) {
-        const std::size_t logs = waypoint.GeocacheData().GetValue().Logs().size();
-        const bool hasImage = waypoint.Thumbnail().HasImage();
-        content += "\n" + plat::ReadableUtf8(key.Name().Str()) + " " + std::to_string(logs) + "/" +
-                   std::to_string(hasImage ? waypoint.Thumbnail().Image().Width() : 0);
-    }
-    return content;
-}
-
-std::string ContentOf(const std::wstring& path) {
-    return ContentOf(*OpenDatabase(path));
 }
 
 class InterruptedSaves : public TestFolder_t {

@@ -134,9 +134,7 @@ void Modernize(WaypointId_t& key, Waypoint_t& waypoint) {
 class Database_t::FileReader_t {
 public:
     FileReader_t(Database_t& database, doc::Input_t& file)
-        : mDatabase(database),
-          mFile(file),
-          mContent(mRecord, file.Info(), file.DistrustsMarks(), file.Folder()) {}
+        : mDatabase(database), mFile(file), mContent(mRecord, file) {}
 
     void ReadAll() {
         while (!(mFile.Stream() >> mRecord).fail()) {

@@ -141,7 +141,12 @@ void SideFile_t::Read(doc::Input_t& in, const std::wstring& sideFolder) {
     SideFile_t read;
     if (IsPlainFileName(name)) {
         read.mFile = std::make_shared<Places_t>();
-        read.mFile->PutFirst(sideFolder + plat::ReadableWide(name));
+        const std::wstring path = sideFolder + plat::ReadableWide(name);
+        const std::wstring besideLink = in.LinkFolder() + path.substr(in.Folder().size());
+        if (!in.LinkFolder().empty() && IsThere(besideLink)) {
+            read.mFile->PutFirst(besideLink);
+        }
+        read.mFile->PutFirst(path);
     }
     in.Deliver(std::move(read), *this);
 }

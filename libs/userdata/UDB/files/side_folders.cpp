@@ -32,19 +32,13 @@ constexpr double cYear = 365 * cDay;
 constexpr double cBackdating = 40 * cYear;
 constexpr double cPastTheHour = 34 * 60 + 26;
 
-bool IsLink(const std::string& folder) {
-    plat::fs::Status status;
-    const std::string path = folder.substr(0, folder.size() - 1);  // a slash would follow the link
-    return !plat::fs::GetStatus(path, status, false) && status.kind == plat::fs::Kind::Link;
-}
-
 // The paths of all side files with such names.
 Paths_t FilesBeside(const std::string& documentFolder) {
     Paths_t files;
     for (const auto sideFolder : {ThumbnailFolder, LogsFolder, SegmentsFolder}) {
         const std::string folder = documentFolder + base::file::SystemPath(sideFolder(L""));
         std::vector<std::string> names;
-        if (!IsLink(folder)) {  // else there are documents elsewhere that name its files
+        if (!plat::fs::IsLink(folder)) {  // else there are documents elsewhere that name its files
             plat::fs::List(folder, names);
         }
         std::erase_if(names, [](const std::string& name) { return !IsSideFileName(name); });
