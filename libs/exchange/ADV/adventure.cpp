@@ -50,7 +50,7 @@ Adventure_t::Adventure_t(const AdventureRecipe_t& recipe, const std::string& id)
     : mId(id), mDeviceName(recipe.DeviceName()) {
     InitializePaths(RoutalisAdventureBundlePath(id));
     mMetadata.MainTrackId(recipe.MainTrackId());
-    Write();
+    MakeBundleFolder(mPaths.root);
     Follow(recipe);
     mDirty = true;
     FinishConstruction();

@@ -267,7 +267,7 @@ public:
     void JournalingEnabled(bool isEnabled);
 
     // ----- The adventure's files (files.cpp). Writing throws FailedWrite_t, and leaves the old
-    // files.
+    // files; or doc::SavedInPart_t, when a new one lacks what can't be read elsewhere.
 
     const std::wstring& RootFolderPath() const { return mPaths.root; }
     const std::wstring& PhotosFolderPath() const { return mPaths.photos; }

@@ -4,6 +4,7 @@
 #include "ADV/bundle.h"
 #include "ADV/moved_bundle.h"
 #include "ADV/qadv1.h"
+#include "DOC/exception.h"
 #include "UDB/database/database_file.h"
 #include "WIN/files/file_operations.h"
 #include "WIN/files/folders.h"
@@ -34,6 +35,8 @@ void Reporting(Function work, const About&... about) {
     try {
         work();
     } catch (const Error&) {
+        throw;
+    } catch (const doc::SavedInPart_t&) {
         throw;
     } catch (const base::except::Exception_t& error) {
         throw Error(__FILE__, __LINE__, about..., error.Reason());
@@ -244,7 +247,12 @@ void Adventure_t::Write() const {
         plat::fs::RemoveOldHalfWritten(base::file::SystemPath(mPaths.root));
         base::file::Replacement_t metadata(mPaths.metadata);
         WriteElement(element, metadata.Path());
-        WriteDatabaseFile();
+        try {
+            WriteDatabaseFile();
+        } catch (const doc::SavedInPart_t&) {
+            metadata.Commit();
+            throw;
+        }
         metadata.Commit();
     };
     Reporting<FailedWrite_t>(write, mId, mPaths.metadata);

@@ -6,6 +6,7 @@
 #include <utility>
 
 #include "BIN/fstream.h"
+#include "DOC/exception.h"
 #include "base/files/file_error.h"
 #include "base/files/path.h"
 #include "base/files/replacement.h"
@@ -29,6 +30,12 @@ public:
     }
 
     bin::ostream& Stream() { return mStream; }
+
+    // An empty file is none yet.
+    bool ReplacesDocument() const {
+        plat::fs::Status old;
+        return !plat::fs::GetStatus(base::file::SystemPath(mPath), old) && old.size > 0;
+    }
 
     void AddSideFile(const std::wstring& path) {
         mSideFiles.push_back(base::file::SystemPath(path));
@@ -103,9 +110,17 @@ Output_t::~Output_t() = default;
 
 void Output_t::Commit() {
     base::Assert(mFile);
+    if (!mLackingFiles.empty() && mFile->ReplacesDocument()) {
+        throw base::file::Exception_t(__FILE__, __LINE__, L"Nothing is saved. " + WhatIsLacking(),
+                                      mLackingFiles.front());
+    }
     mFile->Commit();
     for (const std::function<void()>& step : std::exchange(mStepsAfterCommit, {})) {
         step();
+    }
+    if (!mLackingFiles.empty()) {
+        throw SavedInPart_t(__FILE__, __LINE__, L"Everything else is saved. " + WhatIsLacking(),
+                            mLackingFiles.front());
     }
 }
 
@@ -117,6 +132,14 @@ void Output_t::AddSideFile(const std::wstring& path) {
     }
 }
 
+void Output_t::LackSideFile(const std::wstring& path) {
+    if (mDocument) {
+        mDocument->LackSideFile(path);
+    } else {
+        mLackingFiles.push_back(path);
+    }
+}
+
 void Output_t::AfterCommit(std::function<void()> step) {
     if (mDocument) {
         mDocument->AfterCommit(std::move(step));
@@ -125,6 +148,11 @@ void Output_t::AfterCommit(std::function<void()> step) {
     } else {
         step();
     }
+}
+
+std::wstring Output_t::WhatIsLacking() const {
+    return L"Files with points of tracks, logs of geocaches or thumbnails that can't be read: " +
+           std::to_wstring(mLackingFiles.size()) + L"\n";
 }
 
 }  // namespace doc

@@ -36,20 +36,27 @@ public:
 
     // Only for a document on a path. When anything could not be written it throws
     // base::file::Exception_t, and the old file is still there. Only when the very last step fails,
-    // which waits until the new name is on the medium, the new one is.
+    // which waits until the new name is on the medium, the new one is. See also LackSideFile().
     void Commit();
 
     // For a new file that records of the document name. Commit() waits until it is on the medium
     // before the document takes its place. With a document that is never saved it is removed.
     void AddSideFile(const std::wstring& path);
+    // For a file that records of the document name, and that can't be read where it has to be
+    // copied from. No document is replaced by one that lacks it. Where there is none, Commit()
+    // saves the new one all the same, since it may be the last copy, and then throws SavedInPart_t.
+    void LackSideFile(const std::wstring& path);
     // For what must not happen unless the document is saved. The step runs at the end of Commit().
     void AfterCommit(std::function<void()> step);
 
 private:
+    std::wstring WhatIsLacking() const;
+
     std::unique_ptr<impl::NewFile_t> mFile;
     bin::ostream& mStream;
     Output_t* mDocument = nullptr;  // that this one is nested in
     std::vector<std::function<void()>> mStepsAfterCommit;
+    std::vector<std::wstring> mLackingFiles;
 };
 
 template <PlainValue_t Value>

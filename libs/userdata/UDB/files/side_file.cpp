@@ -1,11 +1,13 @@
 #include "UDB/files/side_file.h"
 
 #include <algorithm>
+#include <filesystem>
 #include <mutex>
 #include <vector>
 
 #include "DOC/input.h"
 #include "DOC/output.h"
+#include "UDB/files/document_names.h"
 #include "UDB/impl/stack_form.h"
 #include "WIN/system_info.h"
 #include "base/files/file_error.h"
@@ -32,6 +34,45 @@ bool IsSameFile(const std::wstring& a, const std::wstring& b) {
 
 bool IsThere(const std::wstring& path) {
     return plat::fs::Exists(base::file::SystemPath(path));
+}
+
+std::wstring FolderOf(const std::wstring& path) {
+    return path.substr(0, path.rfind(L'/') + 1);
+}
+
+// That of the document beside which a side file lies.
+std::wstring DocumentFolderOf(const std::wstring& path) {
+    const std::wstring sideFolder = FolderOf(path);
+    return FolderOf(sideFolder.substr(0, sideFolder.size() - 1));
+}
+
+// False also for the place where a medium was mounted.
+bool HoldsAnything(const std::wstring& folder) {
+    std::error_code error;
+    return !std::filesystem::is_empty(base::file::SystemPath(folder), error) && !error;
+}
+
+// Whether the file alone is missing, and not the medium with all that lies there: that of the
+// document, or another one to which a link leads.
+bool IsMissing(const std::wstring& path) {
+    plat::fs::Status status;
+    const bool isGone = plat::fs::GetStatus(base::file::SystemPath(path), status, false) ==
+                        std::errc::no_such_file_or_directory;
+    const std::wstring sideFolder = FolderOf(path);
+    return isGone && HoldsAnything(DocumentFolderOf(path)) &&
+           (!plat::fs::IsLink(base::file::SystemPath(sideFolder)) || HoldsAnything(sideFolder));
+}
+
+// Whether a document in that folder can name the file without its content: the records come from
+// there, or the file is there as well. It is whole when a document names it.
+bool IsNamedBeside(const std::wstring& path, const std::vector<std::wstring>& known) {
+    const std::wstring folder = DocumentFolderOf(path);
+    const auto isSameFolder = [&](const std::wstring& each) {
+        return DocumentFolderOf(each) == folder || IsSameFile(DocumentFolderOf(each), folder);
+    };
+    return std::ranges::any_of(known, isSameFolder) ||
+           (IsThere(path) &&
+            NamesInDocumentsOf(base::file::SystemPath(folder)).sideFiles.contains(NameIn(path)));
 }
 
 std::optional<std::string> ContentOf(const std::wstring& path) {
@@ -165,9 +206,7 @@ void SideFile_t::Write(doc::Output_t& out, const std::wstring& sideFolder,
 std::wstring SideFile_t::PathIn(const std::wstring& folder, doc::Output_t& out,
                                 const Content_t& inMemory) const {
     const std::vector<std::wstring> known = mFile ? mFile->Paths() : std::vector<std::wstring>();
-    const auto isInFolder = [&](const std::wstring& path) {
-        return path.substr(0, path.rfind(L'/') + 1) == folder;
-    };
+    const auto isInFolder = [&](const std::wstring& path) { return FolderOf(path) == folder; };
     const auto there = std::ranges::find_if(known, isInFolder);
     const bool isKnownThere = there != known.end();
     const std::wstring path = isKnownThere    ? *there
@@ -184,7 +223,14 @@ std::wstring SideFile_t::PathIn(const std::wstring& folder, doc::Output_t& out,
         content = ContentOf(*place);
     }
     content = content ? content : inMemory();
-    if (!content || (isThere && ContentOf(path) == content)) {
+    if (!content) {
+        const auto unreadable = std::ranges::find_if_not(known, IsMissing);
+        if (unreadable != known.end() && !IsNamedBeside(path, known)) {
+            out.LackSideFile(*unreadable);
+        }
+        return path;
+    }
+    if (isThere && ContentOf(path) == content) {
         return path;
     }
     // A name is taken over only by a document that can't have it yet. Where one has, a file that is

@@ -86,3 +86,73 @@ TEST_F(SideFiles, ThatLieBesideALinkAreFoundAndStay) {
     EXPECT_TRUE(IsWhole(L"a/db"));
     EXPECT_THAT(Names(L"links/TrackSegments"), SizeIs(2));
 }
+
+TEST_F(SideFiles, NoSaveElsewhereLosesInSilenceWhatCannotBeRead) {
+    const std::wstring points = PointsIn(L"a/db");
+    std::filesystem::rename(Path(points), Path(L"points"));
+    const struct {
+        const char* what;
+        std::function<void()> spoil;
+    } cases[] = {
+        {"a link in a circle", [&] { Link(Path(points), points); }},
+        {"a link to another disk", [&] { Link("/gone", points); }},
+        {"a folder", [&] { plat::fs::CreateFolder(Path(points)); }},
+        {"another disk with all of them",
+         [&] {
+             std::filesystem::rename(Path(L"a/TrackSegments"), Path(L"segments"));
+             Link("/gone", L"a/TrackSegments");
+         }},
+    };
+    for (const auto& c : cases) {
+        SCOPED_TRACE(c.what);
+        c.spoil();
+        const std::wstring to = L"to " + std::to_wstring(&c - cases) + L"/";
+        Put(to + L"old", "old");
+        try {
+            Copy(L"a/db", to + L"old");
+            ADD_FAILURE();
+        } catch (const base::file::Exception_t& error) {
+            EXPECT_THAT(error.what(), HasSubstr(Path(L"a/TrackSegments/")));
+        }
+        EXPECT_EQ(Content(to + L"old"), "old");
+        EXPECT_THAT(Names(to + L"GeocacheLogs"), IsEmpty());
+
+        const auto opened = OpenDatabase(mFolder + L"a/db");
+        EXPECT_THROW(SaveDatabase(*opened, mFolder + to + L"new"), doc::SavedInPart_t);
+        const std::string saved = ContentOf(mFolder + to + L"new");
+        EXPECT_THAT(saved, HasSubstr("Walk lost lost lost"));
+        EXPECT_THAT(saved, HasSubstr("View 2/2"));
+        for (const std::wstring& known : {to + L"new", L"a/db"s}) {
+            EXPECT_NO_THROW(SaveDatabase(*opened, mFolder + known));
+        }
+        std::filesystem::remove_all(Path(points));
+    }
+}
+
+TEST_F(SideFiles, AMissingOneIsNoMissingDisk) {
+    const auto opened = OpenDatabase(mFolder + L"a/db");
+    std::filesystem::rename(Path(L"a"), Path(L"unplugged"));
+    EXPECT_THROW(SaveDatabase(*opened, mFolder + L"b/first"), doc::SavedInPart_t);
+    plat::fs::CreateFolder(Path(L"a"));  // as the place where it was mounted
+    plat::fs::CreateFolder(Path(L"c"));
+    EXPECT_THROW(SaveDatabase(*opened, mFolder + L"c/second"), doc::SavedInPart_t);
+    std::filesystem::rename(Path(L"unplugged"), Path(L"a"));
+
+    const std::wstring points = PointsIn(L"a/db");
+    const std::string content = Content(points);
+    std::filesystem::remove(Path(points));
+    plat::fs::CreateFolder(Path(L"d"));
+    Copy(L"a/db", L"d/db");
+    EXPECT_FALSE(IsWhole(L"d/db"));
+    Put(L"d" + points.substr(1), content);  // it was on its way
+    EXPECT_TRUE(IsWhole(L"d/db"));
+}
+
+TEST_F(SideFiles, ABackupThatHasThemGoesOn) {
+    Copy(L"a/db", L"b/db");
+    const std::wstring points = PointsIn(L"a/db");
+    std::filesystem::remove(Path(points));
+    Link(Path(points), points);
+    Copy(L"a/db", L"b/db");
+    EXPECT_TRUE(IsWhole(L"b/db"));
+}
