@@ -75,9 +75,21 @@ bool IsNamedBeside(const std::wstring& path, const std::vector<std::wstring>& kn
             NamesInDocumentsOf(base::file::SystemPath(folder)).sideFiles.contains(NameIn(path)));
 }
 
+// A stranger's document can bring links to the user's private files along. So behind a link only a
+// file with a name of our own making is read, since nobody can guess one. What it holds would tell
+// nothing: the user's whole database begins as a side file does.
+bool MayBeRead(const std::wstring& path) {
+    const std::string file = base::file::SystemPath(path);
+    const bool isLinked =
+        plat::fs::IsLink(file) || plat::fs::IsLink(base::file::SystemPath(FolderOf(path)));
+    plat::fs::Status status;
+    return !plat::fs::GetStatus(file, status) && status.kind == plat::fs::Kind::File &&
+           (!isLinked || IsSideFileName(NameIn(plat::ReadableWide(plat::fs::AfterLinks(file)))));
+}
+
 std::optional<std::string> ContentOf(const std::wstring& path) {
     std::string content;
-    if (plat::fs::ReadFile(base::file::SystemPath(path), content)) {
+    if (!MayBeRead(path) || plat::fs::ReadFile(base::file::SystemPath(path), content)) {
         return std::nullopt;
     }
     return content;
@@ -167,7 +179,8 @@ std::string SideFile_t::Name() const {
 bool SideFile_t::Load(const std::wstring& whatIsMissing,
                       const std::function<bool(const std::wstring&)>& read) const {
     const std::vector<std::wstring> paths = mFile ? mFile->Paths() : std::vector<std::wstring>();
-    if (std::ranges::any_of(paths, [&](const auto& path) { return IsThere(path) && read(path); })) {
+    if (std::ranges::any_of(paths,
+                            [&](const auto& path) { return MayBeRead(path) && read(path); })) {
         return true;
     }
     if (!paths.empty() && mFile->IsFirstReport()) {

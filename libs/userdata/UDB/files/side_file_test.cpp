@@ -97,6 +97,9 @@ TEST_F(SideFiles, NoSaveElsewhereLosesInSilenceWhatCannotBeRead) {
         {"a link in a circle", [&] { Link(Path(points), points); }},
         {"a link to another disk", [&] { Link("/gone", points); }},
         {"a folder", [&] { plat::fs::CreateFolder(Path(points)); }},
+        {"a pipe", [&] { mkfifo(Path(points).c_str(), 0600); }},
+        {"a device", [&] { Link("/dev/zero", points); }},
+        {"the user's other data", [&] { Link(Path(L"points"), points); }},
         {"another disk with all of them",
          [&] {
              std::filesystem::rename(Path(L"a/TrackSegments"), Path(L"segments"));
@@ -153,6 +156,14 @@ TEST_F(SideFiles, ABackupThatHasThemGoesOn) {
     const std::wstring points = PointsIn(L"a/db");
     std::filesystem::remove(Path(points));
     Link(Path(points), points);
+    Copy(L"a/db", L"b/db");
+    EXPECT_TRUE(IsWhole(L"b/db"));
+}
+
+TEST_F(SideFiles, MayLieOnAnotherDisk) {
+    std::filesystem::rename(Path(L"a/TrackSegments"), Path(L"disk"));
+    Link("../disk", L"a/TrackSegments");
+    EXPECT_TRUE(IsWhole(L"a/db"));
     Copy(L"a/db", L"b/db");
     EXPECT_TRUE(IsWhole(L"b/db"));
 }
