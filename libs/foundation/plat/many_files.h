@@ -12,8 +12,12 @@ namespace plat::fs {
 
 // Makes a file, with `file_exists` when anything is there. It doesn't wait for the medium: who
 // needs many files together writes them all, and then waits once.
+//
+// When an administrator makes a file or a folder beside a `neighbour` of another user, it is for
+// that user, and gets the same owner. Behind a link it doesn't: others may have put that there.
 std::error_code WriteNewFile(const std::string& path, std::string_view content,
-                             unsigned mode = 0666);
+                             const std::string& neighbour = {});
+std::error_code CreateFolderFor(const std::string& path, const std::string& neighbour);
 // Waits until these files and folders have reached their medium. More than a few go out with all
 // else that waits for their file system, which is much faster than one by one.
 std::error_code SyncAll(const std::vector<std::string>& paths);

@@ -37,9 +37,10 @@ public:
         return !plat::fs::GetStatus(base::file::SystemPath(mPath), old) && old.size > 0;
     }
 
-    void AddSideFile(const std::wstring& path) {
-        mSideFiles.push_back(base::file::SystemPath(path));
-    }
+    // The unfinished file. It has the owner that the document will have.
+    std::string Path() const { return base::file::SystemPath(mReplacement.Path()); }
+
+    void AddSideFile(const std::string& path) { mSideFiles.push_back(path); }
 
     void Commit() {
         const bool isWritten = !mStream.fail();
@@ -65,7 +66,7 @@ private:
             return;
         }
         // The new document lies beside the old one, wherever links lead.
-        std::set<std::string> folders = {FolderOf(base::file::SystemPath(mReplacement.Path()))};
+        std::set<std::string> folders = {FolderOf(Path())};
         std::ranges::transform(mSideFiles, std::inserter(folders, folders.end()), FolderOf);
         std::vector<std::string> all = mSideFiles;
         all.insert(all.end(), folders.begin(), folders.end());
@@ -124,12 +125,22 @@ void Output_t::Commit() {
     }
 }
 
-void Output_t::AddSideFile(const std::wstring& path) {
+void Output_t::WriteSideFile(const std::wstring& path, const std::string& content) {
     if (mDocument) {
-        mDocument->AddSideFile(path);
-    } else if (mFile) {
-        mFile->AddSideFile(path);
+        return mDocument->WriteSideFile(path, content);
     }
+    const std::string file = base::file::SystemPath(path);
+    if (const auto error = plat::fs::WriteNewFile(file, content, mFile ? mFile->Path() : "")) {
+        throw base::file::Exception_t(__FILE__, __LINE__,
+                                      plat::ReadableWide(error.message()) + L"\n", path);
+    }
+    if (mFile) {
+        mFile->AddSideFile(file);
+    }
+}
+
+void Output_t::MakeSideFolder(const std::wstring& path) {
+    plat::fs::CreateFolderFor(base::file::SystemPath(path), mFile ? mFile->Path() : "");
 }
 
 void Output_t::LackSideFile(const std::wstring& path) {

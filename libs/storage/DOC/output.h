@@ -39,9 +39,13 @@ public:
     // which waits until the new name is on the medium, the new one is. See also LackSideFile().
     void Commit();
 
-    // For a new file that records of the document name. Commit() waits until it is on the medium
+    // Makes a file that records of the document name. Commit() waits until it is on the medium
     // before the document takes its place. With a document that is never saved it is removed.
-    void AddSideFile(const std::wstring& path);
+    // Throws base::file::Exception_t when it can't be written.
+    void WriteSideFile(const std::wstring& path, const std::string& content);
+    // Makes a folder for such files, if it can. One that can't be made shows when a file is to be
+    // written there.
+    void MakeSideFolder(const std::wstring& path);
     // For a file that records of the document name, and that can't be read where it has to be
     // copied from. No document is replaced by one that lacks it. Where there is none, Commit()
     // saves the new one all the same, since it may be the last copy, and then throws SavedInPart_t.

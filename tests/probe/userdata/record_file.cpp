@@ -73,7 +73,7 @@ void WriteDocument(const std::string& word, const doc::Info_t& header, Answer_t&
     const std::wstring path = PathOf(word);
     base::file::EnsureValidPath(path);
     doc::Output_t out(header, path);
-    udb::MakeSideFolders(out.Folder());
+    udb::MakeSideFolders(out);
     write(out);
     out.Commit();
     answer.Ok();

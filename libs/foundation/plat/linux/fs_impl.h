@@ -55,6 +55,22 @@ inline std::error_code WriteAll(int descriptor, std::string_view content) {
     return {};
 }
 
+// Whether this is an administrator who makes something beside a file or folder of another user. It
+// would be closed to that user.
+inline bool IsForAnotherUser(const std::string& neighbour) {
+    struct stat status;
+    return geteuid() == 0 && stat(neighbour.c_str(), &status) == 0 && status.st_uid != 0;
+}
+
+// Takes the descriptor of what was made, since others may put a link in the place of its name. Who
+// is no administrator can at most keep the group.
+inline void CopyOwner(const std::string& from, int to) {
+    struct stat status;
+    if (stat(from.c_str(), &status) == 0) {
+        (void)!fchown(to, status.st_uid, status.st_gid);
+    }
+}
+
 // True for a link to nothing too.
 inline bool ExistsAtAll(const std::string& path) {
     struct stat status;

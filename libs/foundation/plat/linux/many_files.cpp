@@ -1,6 +1,7 @@
 #include "plat/many_files.h"
 
 #include <algorithm>
+#include <filesystem>
 #include <set>
 
 #include "plat/fs.h"
@@ -32,10 +33,29 @@ bool SyncFileSystems(const std::vector<std::string>& paths) {
     return true;
 }
 
+constexpr int cNewFile = O_WRONLY | O_CREAT | O_EXCL | O_NOFOLLOW | O_CLOEXEC;
+
+// In the very folder that was looked at, so that no link can lead the file elsewhere.
+int CreateForAnotherUser(const std::string& path, const std::string& neighbour) {
+    const std::string folderPath = path.substr(0, path.rfind('/'));
+    const Descriptor folder(folderPath, O_PATH | O_DIRECTORY | O_NOFOLLOW);
+    if (!folder) {
+        return open(path.c_str(), cNewFile, 0666);
+    }
+    const std::string name = path.substr(folderPath.size() + 1);
+    const int file = openat(folder.Get(), name.c_str(), cNewFile, 0666);
+    if (file >= 0) {
+        CopyOwner(neighbour, file);
+    }
+    return file;
+}
+
 }  // namespace
 
-std::error_code WriteNewFile(const std::string& path, std::string_view content, unsigned mode) {
-    Descriptor file(path, O_WRONLY | O_CREAT | O_EXCL | O_NOFOLLOW, mode);
+std::error_code WriteNewFile(const std::string& path, std::string_view content,
+                             const std::string& neighbour) {
+    Descriptor file(IsForAnotherUser(neighbour) ? CreateForAnotherUser(path, neighbour)
+                                                : open(path.c_str(), cNewFile, 0666));
     if (!file) {
         return LastError();
     }
@@ -46,6 +66,22 @@ std::error_code WriteNewFile(const std::string& path, std::string_view content, 
         unlink(path.c_str());
     }
     return error;
+}
+
+// A folder that others have put in its place meanwhile may hold anything.
+std::error_code CreateFolderFor(const std::string& path, const std::string& neighbour) {
+    if (const auto error = CreateFolder(path)) {
+        return error;
+    }
+    if (IsForAnotherUser(neighbour)) {
+        const Descriptor folder(WithoutTrailingSlash(path), O_RDONLY | O_DIRECTORY | O_NOFOLLOW);
+        const std::string content = "/proc/self/fd/" + std::to_string(folder.Get());
+        std::error_code error;
+        if (folder && std::filesystem::is_empty(content, error)) {
+            CopyOwner(neighbour, folder.Get());
+        }
+    }
+    return {};
 }
 
 std::error_code SyncAll(const std::vector<std::string>& paths) {

@@ -70,14 +70,6 @@ void RemoveOldHalfWrittenIn(const std::string& folder) {
     }
 }
 
-// Else what an administrator saves for a user would be closed to that user. Others may not do it.
-void CopyOwner(const std::string& from, const std::string& to) {
-    struct stat status;
-    if (stat(from.c_str(), &status) == 0) {
-        (void)!chown(to.c_str(), status.st_uid, status.st_gid);
-    }
-}
-
 }  // namespace
 
 namespace impl {
@@ -154,12 +146,16 @@ std::error_code CreateBeside(const std::string& target, unsigned mode, const std
         name = target + suffix;
         unlink(name.c_str());
     }
-    if (const auto error = CreateFile(name, isNew ? mode : 0600)) {
-        return error;
+    const Descriptor file(name, O_WRONLY | O_CREAT | O_EXCL | O_NOFOLLOW, isNew ? mode : 0600);
+    if (!file) {
+        return LastError();
+    }
+    const std::string neighbour = isNew ? FolderOf(target) : target;
+    if (!isNew || IsForAnotherUser(neighbour)) {
+        CopyOwner(neighbour, file.Get());
     }
     if (!isNew) {
-        CopyOwner(target, name);
-        SetMode(name, old.mode);  // some file systems keep none; that fails nothing
+        (void)fchmod(file.Get(), old.mode);  // some file systems keep none; that fails nothing
     }
     beside = name;
     return {};
@@ -173,7 +169,7 @@ std::error_code WriteFile(const std::string& path, std::string_view content, uns
         return error;
     }
     const bool isBeside = beside != target;
-    Descriptor file(beside, O_WRONLY);
+    Descriptor file(beside, isBeside ? O_WRONLY | O_NOFOLLOW : O_WRONLY);
     auto error = file ? WriteAll(file.Get(), content) : LastError();
     if (!error && isBeside) {
         CopyAttributes(target, beside);

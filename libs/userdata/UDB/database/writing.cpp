@@ -73,7 +73,7 @@ doc::Output_t& Database_t::write(doc::Output_t& out) const {
         CheckVersionForTracks(out);
     }
     if (!out.Folder().empty()) {
-        MakeSideFolders(out.Folder());
+        MakeSideFolders(out);
     }
 
     RecordWriter_t records(out);

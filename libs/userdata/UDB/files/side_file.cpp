@@ -99,14 +99,6 @@ std::wstring NewPathIn(const std::wstring& folder) {
     return folder + plat::ReadableWide(win::CreateGUID());
 }
 
-void Create(const std::wstring& path, const std::string& content, doc::Output_t& document) {
-    if (const auto error = plat::fs::WriteNewFile(base::file::SystemPath(path), content)) {
-        throw base::file::Exception_t(__FILE__, __LINE__,
-                                      plat::ReadableWide(error.message()) + L"\n", path);
-    }
-    document.AddSideFile(path);
-}
-
 }  // namespace
 
 // Where copies of one file lie, that of the latest document first. None until the document that
@@ -250,7 +242,7 @@ std::wstring SideFile_t::PathIn(const std::wstring& folder, doc::Output_t& out,
     // still on its way there must not meet another, nor one that is half written.
     const bool isFree = !path.empty() && !isThere && !isKnownThere;
     const std::wstring newPath = isFree ? path : NewPathIn(folder);
-    Create(newPath, *content, out);
+    out.WriteSideFile(newPath, *content);
     return newPath;
 }
 

@@ -167,3 +167,20 @@ TEST_F(SideFiles, MayLieOnAnotherDisk) {
     Copy(L"a/db", L"b/db");
     EXPECT_TRUE(IsWhole(L"b/db"));
 }
+
+TEST_F(SideFiles, AnAdministratorLeavesThemToTheUser) {
+    constexpr uid_t cUser = 1234;
+    if (chown(Path(L"b").c_str(), cUser, cUser) != 0) {
+        GTEST_SKIP() << "only an administrator writes files of others";
+    }
+    Link("../links", L"b/Thumbnails");  // where others may put one
+    Copy(L"a/db", L"b/db");
+    for (const auto& entry : std::filesystem::recursive_directory_iterator(Path(L"b"))) {
+        struct stat status;
+        ASSERT_EQ(0, stat(entry.path().c_str(), &status));
+        EXPECT_EQ(status.st_uid, entry.is_symlink() ? 0 : cUser) << entry.path();
+    }
+    struct stat behindLink;
+    ASSERT_EQ(0, stat((Path(L"links/") + Names(L"links").at(0)).c_str(), &behindLink));
+    EXPECT_EQ(behindLink.st_uid, 0u);
+}

@@ -7,6 +7,7 @@
 #include <optional>
 #include <set>
 
+#include "DOC/output.h"
 #include "UDB/files/document_names.h"
 #include "UDB/files/side_file.h"
 #include "base/files/path.h"
@@ -110,9 +111,9 @@ std::wstring SegmentsFolder(const std::wstring& documentFolder) {
     return documentFolder + L"TrackSegments/";
 }
 
-void MakeSideFolders(const std::wstring& documentFolder) {
+void MakeSideFolders(doc::Output_t& document) {
     for (const auto sideFolder : {ThumbnailFolder, LogsFolder, SegmentsFolder}) {
-        plat::fs::CreateFolder(base::file::SystemPath(sideFolder(documentFolder)));
+        document.MakeSideFolder(sideFolder(document.Folder()));
     }
 }
 

@@ -4,6 +4,8 @@
 #include <string>
 #include <vector>
 
+#include "DOC/fwd.h"
+
 // The folders of side files (side_file.h), which lie beside a document. All documents of a folder
 // share them.
 //
@@ -23,7 +25,7 @@ std::wstring SegmentsFolder(const std::wstring& documentFolder);
 // Makes the folders for side files; whoever writes a document with a folder does this first. A
 // folder that can't be made shows when a file is to be written there. The document's own must be
 // there: it may be that of a stick which was pulled out.
-void MakeSideFolders(const std::wstring& documentFolder);
+void MakeSideFolders(doc::Output_t& document);
 
 // What a save drops: side files that the replaced document named, and no document of the folder
 // names any more.
