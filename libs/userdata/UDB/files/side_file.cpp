@@ -199,17 +199,20 @@ void SideFile_t::Read(doc::Input_t& in, const std::wstring& sideFolder) {
 
 void SideFile_t::Write(doc::Output_t& out, const std::wstring& sideFolder,
                        const Content_t& inMemory) {
-    const std::wstring path = PathIn(sideFolder, out, inMemory);
+    bool mayBeHalf = false;
+    const std::wstring path = PathIn(sideFolder, out, inMemory, mayBeHalf);
     out << NameIn(path);
-    if (!path.empty()) {
+    if (!path.empty() && !mayBeHalf) {
         mFile = mFile ? mFile : std::make_shared<Places_t>();
         out.AfterCommit([file = mFile, path] { file->PutFirst(path); });
     }
 }
 
-// Where the document will look for it. Empty when there is neither a file nor any content.
+// Where the document will look for it. Empty when there is neither a file nor any content. What
+// lies there may be half of it, from a save that was killed, when nothing can be read that would
+// tell.
 std::wstring SideFile_t::PathIn(const std::wstring& folder, doc::Output_t& out,
-                                const Content_t& inMemory) const {
+                                const Content_t& inMemory, bool& mayBeHalf) const {
     const std::vector<std::wstring> known = mFile ? mFile->Paths() : std::vector<std::wstring>();
     const auto isInFolder = [&](const std::wstring& path) { return FolderOf(path) == folder; };
     const auto there = std::ranges::find_if(known, isInFolder);
@@ -232,6 +235,7 @@ std::wstring SideFile_t::PathIn(const std::wstring& folder, doc::Output_t& out,
         const auto unreadable = std::ranges::find_if_not(known, IsMissing);
         if (unreadable != known.end() && !IsNamedBeside(path, known)) {
             out.LackSideFile(*unreadable);
+            mayBeHalf = isThere;
         }
         return path;
     }

@@ -66,8 +66,8 @@ public:
 private:
     class Places_t;
 
-    std::wstring PathIn(const std::wstring& folder, doc::Output_t& out,
-                        const Content_t& inMemory) const;
+    std::wstring PathIn(const std::wstring& folder, doc::Output_t& out, const Content_t& inMemory,
+                        bool& mayBeHalf) const;
 
     std::shared_ptr<Places_t> mFile;  // null while there is no file
 };

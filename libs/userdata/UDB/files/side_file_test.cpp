@@ -151,6 +151,17 @@ TEST_F(SideFiles, AMissingOneIsNoMissingDisk) {
     EXPECT_TRUE(IsWhole(L"d/db"));
 }
 
+TEST_F(SideFiles, HalfOfOneFromAKilledSaveIsNotTakenForTheWhole) {
+    const std::wstring points = PointsIn(L"a/db");
+    Put(L"b" + points.substr(1), "");
+    const auto opened = OpenDatabase(mFolder + L"a/db");
+    std::filesystem::rename(Path(L"a"), Path(L"unplugged"));
+    EXPECT_THROW(SaveDatabase(*opened, mFolder + L"b/db"), doc::SavedInPart_t);
+    std::filesystem::rename(Path(L"unplugged"), Path(L"a"));
+    SaveDatabase(*opened, mFolder + L"b/db");
+    EXPECT_TRUE(IsWhole(L"b/db"));
+}
+
 TEST_F(SideFiles, ABackupThatHasThemGoesOn) {
     Copy(L"a/db", L"b/db");
     const std::wstring points = PointsIn(L"a/db");
