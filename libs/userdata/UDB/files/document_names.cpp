@@ -3,9 +3,11 @@
 #include <algorithm>
 #include <fstream>
 #include <map>
+#include <memory>
 #include <mutex>
 #include <string_view>
 #include <tuple>
+#include <utility>
 #include <vector>
 
 #include "BIN/stringstream.h"
@@ -99,16 +101,18 @@ DocumentNames_t ReadNames(const std::string& path) {
     return file.bad() ? UnknownNames() : names;
 }
 
+using SharedNames_t = std::shared_ptr<const DocumentNames_t>;
+
 class KnownFiles_t {
 public:
-    DocumentNames_t NamesIn(const std::string& path) {
+    SharedNames_t NamesIn(const std::string& path) {
         plat::fs::Status status;
         if (plat::fs::GetStatus(path, status)) {
             const bool isGone = plat::fs::IsMissing(plat::fs::GetStatus(path, status, false));
-            return isGone ? DocumentNames_t() : UnknownNames();  // a link leads nowhere
+            return Shared(isGone ? DocumentNames_t() : UnknownNames());  // a link leads nowhere
         }
         if (status.kind != plat::fs::Kind::File) {
-            return {};
+            return Shared({});
         }
         const State_t state(status.device, status.inode, status.size, status.modified);
         const std::lock_guard lock(mMutex);
@@ -116,8 +120,8 @@ public:
         if (known != mFiles.end() && known->second.first == state) {
             return known->second.second;
         }
-        const DocumentNames_t names = ReadNames(path);
-        if (names.areAll) {
+        const SharedNames_t names = Shared(ReadNames(path));
+        if (names->areAll) {
             mFiles.insert_or_assign(path, std::pair(state, names));
         }
         return names;
@@ -126,9 +130,18 @@ public:
 private:
     using State_t = std::tuple<std::uint64_t, std::uint64_t, std::uint64_t, double>;
 
+    static SharedNames_t Shared(DocumentNames_t names) {
+        return std::make_shared<const DocumentNames_t>(std::move(names));
+    }
+
     std::mutex mMutex;
-    std::map<std::string, std::pair<State_t, DocumentNames_t>> mFiles;  // by path
+    std::map<std::string, std::pair<State_t, SharedNames_t>> mFiles;  // by path
 };
+
+KnownFiles_t& KnownFiles() {
+    static auto& known = *new KnownFiles_t;
+    return known;
+}
 
 }  // namespace
 
@@ -143,8 +156,7 @@ bool IsSideFileName(const std::string& name) {
 }
 
 DocumentNames_t NamesInDocument(const std::string& path) {
-    static auto& known = *new KnownFiles_t;
-    return known.NamesIn(path);
+    return *KnownFiles().NamesIn(path);
 }
 
 DocumentNames_t NamesInDocumentsOf(const std::string& folder) {
@@ -154,9 +166,17 @@ DocumentNames_t NamesInDocumentsOf(const std::string& folder) {
     }
     DocumentNames_t all;
     for (const std::string& file : files) {
-        all.Add(NamesInDocument(folder + file));
+        all.Add(*KnownFiles().NamesIn(folder + file));
     }
     return all;
+}
+
+bool IsNamedInDocumentsOf(const std::string& folder, const std::string& sideFile) {
+    std::vector<std::string> files;
+    plat::fs::List(folder, files);
+    return std::ranges::any_of(files, [&](const std::string& file) {
+        return KnownFiles().NamesIn(folder + file)->sideFiles.contains(sideFile);
+    });
 }
 
 }  // namespace udb

@@ -21,5 +21,7 @@ bool IsSideFileName(const std::string& name);
 // Files of other kinds name none.
 DocumentNames_t NamesInDocument(const std::string& path);
 DocumentNames_t NamesInDocumentsOf(const std::string& folder);  // it ends in "/"
+// The same for one side file, without a copy of all names.
+bool IsNamedInDocumentsOf(const std::string& folder, const std::string& sideFile);
 
 }  // namespace udb

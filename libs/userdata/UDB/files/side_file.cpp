@@ -71,8 +71,7 @@ bool IsNamedBeside(const std::wstring& path, const std::vector<std::wstring>& kn
         return DocumentFolderOf(each) == folder || IsSameFile(DocumentFolderOf(each), folder);
     };
     return std::ranges::any_of(known, isSameFolder) ||
-           (IsThere(path) &&
-            NamesInDocumentsOf(base::file::SystemPath(folder)).sideFiles.contains(NameIn(path)));
+           (IsThere(path) && IsNamedInDocumentsOf(base::file::SystemPath(folder), NameIn(path)));
 }
 
 // A stranger's document can bring links to the user's private files along. So behind a link only a
