@@ -5,6 +5,7 @@
 #include "THR/throw_if_cancelled.h"
 #include "UDB/database/database.h"
 #include "UDB/files/copies.h"
+#include "WIN/files/file_names.h"
 #include "WIN/files/file_operations.h"
 #include "base/files/path.h"
 
@@ -13,6 +14,11 @@ namespace dxh {
 namespace {
 
 using base::file::NormalizePath;
+
+std::wstring NameOf(const std::wstring& path) {
+    return base::file::SafeComponent(
+        base::file::PathComponents_t(NormalizePath(path)).BaseExtension());
+}
 
 bool HaveSameContent(const DeviceXferIntf_t& files, const std::wstring& path,
                      const std::wstring& localPath, const TransferContext_t& context) {
@@ -55,7 +61,7 @@ SeparatePaths_t::SeparatePaths_t(const std::wstring& folder, const udb::Database
 SeparatePaths_t::Place_t SeparatePaths_t::ForReceived(const std::wstring& path,
                                                       const DeviceXferIntf_t& files,
                                                       const TransferContext_t& context) {
-    return For(path, [&](const std::wstring& place, bool isTaken) {
+    return For(path, NameOf(path), [&](const std::wstring& place, bool isTaken) {
         return win::FileExists(place) ? std::optional(IsCopy(files, path, place, isTaken, context))
                                       : std::nullopt;
     });
@@ -64,7 +70,8 @@ SeparatePaths_t::Place_t SeparatePaths_t::ForReceived(const std::wstring& path,
 SeparatePaths_t::Place_t SeparatePaths_t::ForSent(const std::wstring& localPath,
                                                   const DeviceXferIntf_t& files,
                                                   const TransferContext_t& context) {
-    return For(localPath, [&](const std::wstring& place, bool isTaken) {
+    const std::wstring name = win::RemoveInvalidFilenameCharacters(NameOf(localPath), L'_');
+    return For(localPath, name, [&](const std::wstring& place, bool isTaken) {
         return files.FileExists(place)
                    ? std::optional(IsCopy(files, place, localPath, isTaken, context))
                    : std::nullopt;
@@ -72,16 +79,16 @@ SeparatePaths_t::Place_t SeparatePaths_t::ForSent(const std::wstring& localPath,
 }
 
 std::wstring SeparatePaths_t::ForMissing(const std::wstring& file) {
-    return For(file, [](const std::wstring&, bool) { return std::nullopt; }).path;
+    return For(file, NameOf(file), [](const std::wstring&, bool) { return std::nullopt; }).path;
 }
 
-SeparatePaths_t::Place_t SeparatePaths_t::For(const std::wstring& file, const IsThere_t& isThere) {
+SeparatePaths_t::Place_t SeparatePaths_t::For(const std::wstring& file, const std::wstring& name,
+                                              const IsThere_t& isThere) {
     const std::wstring path = NormalizePath(file);
     if (const auto known = mPlaces.find(path); known != mPlaces.end()) {
         return {known->second, false};
     }
-    std::wstring place =
-        mFolder + base::file::SafeComponent(base::file::PathComponents_t(path).BaseExtension());
+    std::wstring place = mFolder + name;
     while (true) {
         const bool isTaken = mTaken.contains(glo::toupperstr(place));
         const std::optional<bool> hasFile = isThere(place, isTaken);

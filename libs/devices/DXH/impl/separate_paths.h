@@ -33,7 +33,8 @@ public:
     // The place for a file of the device in a folder of this computer.
     Place_t ForReceived(const std::wstring& path, const DeviceXferIntf_t& files,
                         const TransferContext_t& context);
-    // The place for a file of this computer in a folder of the device.
+    // The place for a file of this computer in a folder of the device. Letters that FAT volumes
+    // refuse become "_".
     Place_t ForSent(const std::wstring& localPath, const DeviceXferIntf_t& files,
                     const TransferContext_t& context);
     // The place for a file that will not come: whatever is there may stay.
@@ -44,7 +45,7 @@ public:
 private:
     // Whether the file itself is at a place; unknown when nothing is.
     using IsThere_t = std::function<std::optional<bool>(const std::wstring& place, bool isTaken)>;
-    Place_t For(const std::wstring& file, const IsThere_t& isThere);
+    Place_t For(const std::wstring& file, const std::wstring& name, const IsThere_t& isThere);
     void Take(const std::wstring& path);
 
     std::wstring mFolder;

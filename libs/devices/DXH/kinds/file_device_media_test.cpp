@@ -218,6 +218,24 @@ TEST_F(DeviceMedia, ASentPhotoReplacesNoOther) {
     }
 }
 
+TEST_F(DeviceMedia, SentPhotosHaveNamesThatFatVolumesTake) {
+    Put(L"x/2024-05-01 12:30.jpg", "Lake");
+    Put(L"x/2024-05-01 12?30.jpg", "Peak");
+    Put(L"x/After.jpg", "Camp");
+    Link(L"A", {mFolder + L"x/2024-05-01 12:30.jpg"});
+    Link(L"B", {mFolder + L"x/2024-05-01 12?30.jpg"});
+    Link(L"C", {mFolder + L"x/After.jpg"});
+    for (int pass = 0; pass < 2; ++pass) {  // the second copies nothing
+        udb::Database_t database(mDb);
+        dxh::SendLinkedPhotos(*mFiles, database, L"DCIM/", mContext);
+        EXPECT_THAT(database.wpt_find(Wpt(L"A"))->second.Links(),
+                    ElementsAre(L"DCIM/2024-05-01 12_30.jpg"));
+        EXPECT_THAT(Names(L"volume/DCIM/"),
+                    ElementsAre("2024-05-01 12_30 (2).jpg", "2024-05-01 12_30.jpg", "After.jpg"));
+        EXPECT_EQ(Content(L"volume/DCIM/2024-05-01 12_30 (2).jpg"), "Peak");
+    }
+}
+
 TEST_F(DeviceMedia, ACancelEndsAsOneAndLeavesWholeFiles) {
     PutPhoto(L"photo.jpg", L"New");
     const std::string photo = Content(L"photo.jpg");
