@@ -48,11 +48,13 @@ public:
     std::set<std::wstring> ReceiveSystemMapNames(const thr::CancelRequested_t& cancelRequested,
                                                  TransferProgress_t* progress) const override;
 
-    // The description file tells the formats. Disk images are preferred for sending, and the newer
-    // file is received. Throws glo::CommunicationsError_t when it names no format that we know, or
-    // no place that we may use. What is sent replaces what the device has got before. Where that is
-    // also the device's own file, the kinds that are not sent stay in it. When that is damaged, a
-    // copy of it is kept on this computer first, and the user is told where.
+    // The description file tells the formats. Devices can't read our disk images (.adm), nor we
+    // theirs: one is sent only to a device without a place for GPX files, and received only from
+    // one that has no GPX file. Throws glo::CommunicationsError_t when the description names no
+    // format that we know, or no place that we may use. What is sent replaces what the device has
+    // got before. Where that is also the device's own file, the kinds that are not sent stay in it.
+    // When that is damaged, a copy of it is kept on this computer first, and the user is told
+    // where.
     using FileDevice_t::ReceiveDatabase;
     using FileDevice_t::SendDatabase;
     void SendDatabase(const udb::Database_t& database, const XferTypes_t& types,

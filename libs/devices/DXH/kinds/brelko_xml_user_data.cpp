@@ -110,7 +110,7 @@ void BrelkoXmlDevice_t::SendDatabase(const udb::Database_t& database, const Xfer
     if (!adm && !gpx) {
         ThrowUnknownFormats();
     }
-    const std::wstring path = adm && !adm->empty() ? *adm : gpx.value_or(L"");
+    const std::wstring path = gpx && !gpx->empty() ? *gpx : adm.value_or(L"");
     if (path.empty()) {
         ThrowNoPlace();
     }
@@ -174,7 +174,8 @@ void BrelkoXmlDevice_t::ReceiveDatabase(udb::Database_t& database, const XferTyp
     if (!adm && !gpx) {
         ThrowUnknownFormats();
     }
-    const std::wstring path = LatestUserData(adm.value_or(L""), gpx.value_or(L""));
+    const bool hasGpx = gpx && !gpx->empty() && GetFileXferIntf().FileExists(*gpx);
+    const std::wstring path = hasGpx ? *gpx : LatestUserData(adm.value_or(L""), {});
     if (!path.empty()) {
         ReceiveDatabaseFile(database, types, path, context);
     } else if (adm == L"" || gpx == L"") {  // there may be data all the same

@@ -29,6 +29,7 @@ constexpr wchar_t cAdm[] = L"Brelko/userdata/userdata.adm";
 constexpr wchar_t cGpx[] = L"Brelko/GPX/userdata.gpx";
 constexpr wchar_t cSentAdm[] = L"Brelko/Sent/Data.adm";
 constexpr wchar_t cSentGpx[] = L"Brelko/Sent/Data.gpx";
+constexpr wchar_t cOwnAdm[] = L"Brelko/Own/Current.adm";
 constexpr wchar_t cOwnGpx[] = L"Brelko/Own/Current.gpx";
 
 const dxh::XferTypes_t cAll{true};
@@ -120,7 +121,7 @@ TEST_F(FileDevice, WhatIsNotAskedForDoesNotTravel) {
     EXPECT_EQ(Received(card), "End,Start/Trip/");
 }
 
-TEST_F(FileDevice, TheNewerFileIsReceived) {
+TEST_F(FileDevice, ACardGivesTheNewerFileAndAUnitItsGpxFile) {
     Put(L"volume/.keep");
     const Card_t card = Card();
     const Unit_t unit = Unit(cGpxFrom + cAdmFrom);
@@ -128,13 +129,14 @@ TEST_F(FileDevice, TheNewerFileIsReceived) {
         const dxh::Device_t& device;
         std::wstring adm;
         std::wstring gpx;
-    } kinds[] = {{card, cAdm, cGpx}, {unit, L"Brelko/Own/Current.adm", cOwnGpx}};
+        const char* withNewerAdm;
+    } kinds[] = {{card, cAdm, cGpx, "Image//"}, {unit, cOwnAdm, cOwnGpx, "Gpx//"}};
     for (const auto& kind : kinds) {
         EXPECT_EQ(Received(kind.device), "//");
         PutData(kind.adm, L"Image", 2000);
         EXPECT_EQ(Received(kind.device), "Image//");
         PutData(kind.gpx, L"Gpx", 1000);
-        EXPECT_EQ(Received(kind.device), "Image//");
+        EXPECT_EQ(Received(kind.device), kind.withNewerAdm);
         PutData(kind.gpx, L"Gpx", 2000);
         EXPECT_EQ(Received(kind.device), "Gpx//");
         mFiles->RemoveFile(kind.adm);
@@ -143,16 +145,19 @@ TEST_F(FileDevice, TheNewerFileIsReceived) {
 }
 
 TEST_F(FileDevice, ADescriptionDecidesTheFormat) {
+    const std::string noPlace = Format(dxh::gcGPX, "../Sent", "Data", "gpx", "InputToUnit");
     const struct {
         std::string formats;
-        bool hasAdm;
-        bool hasGpx;
-    } cases[] = {{cGpxTo + cAdmTo, true, false}, {cGpxTo, false, true}};
+        const char* sent;
+    } cases[] = {{cAdmTo + cGpxTo, "Data.gpx"},
+                 {cGpxTo, "Data.gpx"},
+                 {cAdmTo, "Data.adm"},
+                 {noPlace + cAdmTo, "Data.adm"}};
     for (const auto& c : cases) {
+        SCOPED_TRACE(c.formats);
         Unit(c.formats).SendDatabase(mDb, cAll, mContext);
-        EXPECT_EQ(mFiles->FileExists(cSentAdm), c.hasAdm);
-        EXPECT_EQ(mFiles->FileExists(cSentGpx), c.hasGpx);
-        mFiles->RemoveFile(cSentAdm);
+        EXPECT_EQ(Names(L"volume/Brelko/Sent/"), std::vector<std::string>{c.sent});
+        mFiles->RemoveFile(L"Brelko/Sent/" + plat::ReadableWide(c.sent));
     }
     const Unit_t other = Unit("");
     for (const auto& transfer : std::initializer_list<std::function<void()>>{
