@@ -97,6 +97,23 @@ TEST_F(GpxRecords, ValuesReachTheirFields) {
 TEST_F(GpxRecords, PlainElementsOfAWaypoint) {
     EXPECT_EQ(L"c", ReadWaypoint(Tag("cmt", "c")).Description());
     EXPECT_EQ(L"", ReadWaypoint(Tag("cmt", "c") + Tag("desc")).Description());
+    const struct {
+        const char* type;
+        const char* note;
+        const char* name;
+        const wchar_t* description;
+    } places[] = {
+        {"Waypoint|Virtual Stage", "Count the windows", "Stage 1", L"Stage 1\nCount the windows"},
+        {"Waypoint|Parking Area", "\n ", "Parking", L"Parking"},
+        {"Waypoint|Parking Area", "Parking", "Parking at the mill", L"Parking at the mill"},
+        {"Waypoint|Parking Area", "Parking at the mill", "Parking", L"Parking at the mill"},
+        {"Waypoint|Parking Area", "Two cars", "", L""},
+        {"Geocache|Traditional Cache", "Two  cars", "Two cars", L"Two cars"}};
+    for (const auto& [type, note, name, description] : places) {
+        EXPECT_EQ(
+            description,
+            ReadWaypoint(Tag("cmt", note) + Tag("desc", name) + Tag("type", type)).Description());
+    }
     EXPECT_FALSE(ReadWaypoint(Tag("desc", "d")).CreationTime().IsKnown());
     for (const char* time :
          {"2012-06-01T10:00:00.9+01:30", "2012-06-01T07:00:00-01:30", "2012-06-01T09:00:00+00:30",

@@ -1,6 +1,7 @@
 // `wpt`, and what an `rtept` has in common with it.
 #include <concepts>
 
+#include "GLO/text.h"
 #include "GPXEX/bindings/gpxx2.h"
 #include "GPXEX/bindings/gpxx3.h"
 #include "GPXEX/bindings/wptx1.h"
@@ -89,10 +90,22 @@ void ReadNewestExtension(Element_t extensions, udb::Waypoint_t& waypoint) {
     }
 }
 
+// In lists of the stages and parking places of geocaches, `desc` is a short name and `cmt` the
+// note. Elsewhere both may be one text with other blanks, which would grow with each exchange.
+std::wstring DescriptionWithNote(Element_t point) {
+    const std::wstring description = DescriptionIn(point);
+    const std::wstring note = glo::TrimWhiteSpace(point.Child(u"cmt").Text());
+    const bool isOfGeocache = point.Child(u"type").Text().starts_with(L"Waypoint|");
+    if (!isOfGeocache || description.empty() || description.find(note) != description.npos) {
+        return description;
+    }
+    return note.find(description) != note.npos ? note : description + L'\n' + note;
+}
+
 udb::Waypoint_t PlainWaypoint(Element_t point) {
     udb::Waypoint_t waypoint(point.Position());
     waypoint.Altitude(AltitudeIn(point));
-    waypoint.Description(DescriptionIn(point));
+    waypoint.Description(DescriptionWithNote(point));
     waypoint.Links(LinksIn(point));
     waypoint.Symbol(SymbolForName(point.Child(u"sym").Text()));
     return waypoint;
