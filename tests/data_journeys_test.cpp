@@ -216,6 +216,23 @@ TEST_F(DataJourneys, DevicesThatTakeFilesKeepMore) {
                       HasSubstr("hr>72<"), HasSubstr("cad>60<")));
 }
 
+// The device keeps them in the file that it is sent.
+TEST_F(DataJourneys, GeocachesStayWholeWhenOnlyTracksAreSent) {
+    const std::string cache = R"(<wpt lat="1" lon="2"><name>GC1</name><extensions>
+        <c:cache xmlns:c="http://www.groundspeak.com/cache/1/0/1" id="7"><c:name>Oak</c:name>
+        <c:encoded_hints>Ebbgf</c:encoded_hints><c:logs><c:log id="8"><c:type>Found it</c:type>
+        <c:text encoded="False">Nice</c:text></c:log></c:logs></c:cache></extensions></wpt>)";
+    Put(L"device/Brelko/BrelkoDevice.xml", Description());
+    Put(L"device/Brelko/GPX/Data.gpx", Document(cache));
+    Put(L"in.gpx", Document(cOuting));
+    EXPECT_EQ(ProbeAnswers({"device export " + Path("device") + " " + Path("in.gpx") + " tracks",
+                            "device import " + Path("device") + " " + Path("out.gpx") +
+                                " waypoints,routes,tracks"}),
+              "ok\n1\t0\t1\n");
+    EXPECT_THAT(Inside(L"out.gpx"), AllOf(HasSubstr("name>Oak<"), HasSubstr("hints>Ebbgf<"),
+                                          HasSubstr("text encoded="), HasSubstr(">Nice<")));
+}
+
 // One device has recorded the track and taken the photos, another gets the adventure.
 TEST_F(DataJourneys, ARecordedTrackAndTwoPhotosBecomeAnAdventure) {
     Put(L"device/Brelko/BrelkoDevice.xml", Description());

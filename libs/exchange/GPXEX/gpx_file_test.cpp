@@ -241,11 +241,35 @@ TEST_F(GpxFile, SaysTheSameInOtherWords) {
     const std::string measured =
         R"(<trk><name>T</name><trkseg><trkpt lat="1" lon="2"><extensions>)" + hr +
         "</extensions></trkpt></trkseg></trk>";
+    const std::string geocache =
+        R"(<wpt lat="1" lon="2"><name>GC1</name><extensions><groundspeak:cache id="7">
+        <groundspeak:name>Oak</groundspeak:name><groundspeak:difficulty>2.5</groundspeak:difficulty>
+        <groundspeak:encoded_hints>Ebbgf</groundspeak:encoded_hints><groundspeak:logs>
+        <groundspeak:log id="8"><groundspeak:finder id="9">Ann</groundspeak:finder>
+        <groundspeak:text encoded="False">Nice</groundspeak:text></groundspeak:log>
+        </groundspeak:logs></groundspeak:cache></extensions></wpt>)";
+    const std::string laterGeocache = std::regex_replace(
+        Document(std::regex_replace(geocache, std::regex("<groundspeak:difficulty"),
+                                    "<groundspeak:attributes><groundspeak:attribute id='1' inc='1'>"
+                                    "Dogs</groundspeak:attribute></groundspeak:attributes>$&")),
+        std::regex("/cache/1/0"), "$&/1");
     const struct {
         const char* what;
         std::string file;
         std::string inside;
     } cases[] = {
+        {"a geocache in its later form", laterGeocache, geocache},
+        {"1.0 with a geocache in its later form",
+         std::regex_replace(std::regex_replace(laterGeocache, std::regex("GPX/1/1"), "GPX/1/0"),
+                            std::regex("</?extensions>"), ""),
+         geocache},
+        {"extensions without a prefix",
+         Document("<wpt lat='1' lon='2'><name>A</name><extensions><name>B</name>" + cWaypoint +
+                  "</extensions></wpt><trk><name>T</name><trkseg><trkpt lat='1' lon='2'>"
+                  "<extensions><power>200</power><heart xmlns=''>7</heart>" +
+                  hr + "</extensions></trkpt><extensions>" + point +
+                  "</extensions></trkseg></trk><extensions>" + cWaypoint + track + "</extensions>"),
+         cWaypoint + measured},
         {"points in foreign elements",
          Document("<metadata><extensions>" + foreign + "</extensions></metadata>" +
                   R"(<wpt lat="1" lon="2"><name>A</name><extensions>)" + foreign +

@@ -236,7 +236,10 @@ void WriteListing(Output_t& out, const Data_t& data) {
 }  // namespace
 
 std::optional<Data_t> ReadGeocache(Element_t extensions, const udb::Links_t& links) {
-    const std::vector<Element_t> caches = extensions.Children(gcCache, u"cache");
+    std::vector<Element_t> caches = extensions.Children(gcCache, u"cache");
+    if (caches.empty()) {
+        caches = extensions.Children(gcCache101, u"cache");
+    }
     if (caches.empty()) {
         return std::nullopt;
     }

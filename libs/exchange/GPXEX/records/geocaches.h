@@ -11,7 +11,8 @@
 // validates them, so they may hold anything.
 namespace gpxex {
 
-// None without a `cache`. The waypoint's links tell whether the listing service lists it.
+// None without a `cache`, whose later form is read too. The waypoint's links tell whether the
+// listing service lists it.
 std::optional<udb::GeocacheData_t> ReadGeocache(Element_t extensions, const udb::Links_t& links);
 void WriteGeocache(Output_t& out, const udb::GeocacheData_t& data);
 
