@@ -1,5 +1,6 @@
 // What a map view shows, and what it finds at a place.
 
+#include "GEO/places_within.h"
 #include "MAP/results/find_near.h"
 #include "MAP/settings/display_settings.h"
 #include "MAP/view/layers.h"
@@ -62,7 +63,7 @@ geo::Circle_t CircleOf(const Arguments_t& arguments) {
 std::vector<map::Nearest_t::MapInfo_t> MapsIn(const geo::Circle_t& circle,
                                               const mpl::MapFactory_t& factory) {
     std::vector<map::Nearest_t::MapInfo_t> maps;
-    const geo::Box_t box(circle.centre, circle.radius, circle.radius);
+    const geo::Box_t box = geo::PlacesWithin(circle.radius, {circle.centre, circle.centre});
     for (const std::uint32_t region : factory.FindRegions(box, mpl::ContentCategory_t::Maps)) {
         maps.push_back({factory.OpenMap(mpl::ContentCategory_t::Maps, region, {}, {})});
     }

@@ -1,5 +1,6 @@
 #include "MAP/results/find_near.h"
 
+#include <algorithm>
 #include <limits>
 
 #include "GEO/position.h"
@@ -59,6 +60,7 @@ void AppendLine(NearestResults_t& results, const Line_t& line) {
 
 void AppendPoints(const Nearest_t& nearest, const mpl::Filter_t& types, NearestResults_t& results) {
     auto points = nearest.NearestPointList(types, {}, cMostPoints);
+    std::ranges::stable_sort(points, {}, &Nearest_t::NearestPoint_t::distance);
     points.resize(std::min(points.size(), cMostPoints));
     for (const auto& [name, distance, point, height, depth, info] : points) {
         Append<MapPointNearestResult_t>(results, info.map.GetValue(), name, point, height, depth,

@@ -21,7 +21,7 @@ public:
                           NearestResults_t& results) const = 0;
 };
 
-// Appends what a user wants to know of a place: at most 25 points, the crossing, addresses and
+// Appends what a user wants to know of a place: the nearest 25 points, the crossing, addresses and
 // lines, and the areas around it. The roads that meet at the crossing are not listed again, and of
 // contour lines only the nearest is. The filters are those of GenerateNearestFilters().
 void FindNear(const Nearest_t& nearest, const geo::Position_t& position, NearestResults_t& results,

@@ -2,6 +2,8 @@
 
 #include <gmock/gmock.h>
 
+#include <cmath>
+
 #include "MAP/types/filters.h"
 #include "MPL/testing.h"
 #include "measurement/units.h"
@@ -96,6 +98,55 @@ TEST_F(FindNear, APointHasASymbolAndPerhapsAnAddress) {
     EXPECT_EQ(At(504, 4), inn->NearestPosition().GetValue());
 }
 
+// In the form of recipes.
+std::string Place(const geo::Position_t& centre, int distance, double bearing) {
+    const double north = distance * std::cos(bearing);
+    const double east = distance * std::sin(bearing) / std::cos(centre.LatRadians());
+    return ' ' + std::to_string(std::lround(centre.Lon() / 256 + east)) + ',' +
+           std::to_string(std::lround(centre.Lat() / 256 + north));
+}
+
+TEST(NearAPlace, NothingIsMissingAtAnyLatitude) {
+    constexpr int cDegree = 46603;
+    constexpr int cStep = 20;
+    for (const auto [latitude, longitude] : {std::pair(0, 10.0),
+                                             {52, -10.0},
+                                             {-60, 179.99},
+                                             {75, -179.99},
+                                             {-85, 10.0},
+                                             {85, 180.0}}) {
+        // Points and roads on spirals, numbered outwards. Each map has every other one.
+        const geo::Position_t centre =
+            At(static_cast<int>(longitude * cDegree), latitude * cDegree);
+        std::string recipe = gcProduct;
+        std::vector<std::wstring> expected, roads;
+        for (const int map : {1, 2}) {
+            recipe += "leaf " + std::to_string(map) + "\ntile T" + std::to_string(map) + '\n';
+            for (int i = map; i <= 50; i += 2) {
+                const std::string label = " label=" + std::to_string(i);
+                recipe += "point 0x2A" + label + Place(centre, i * cStep, i * 2.4) + "\nroad 6" +
+                          label + Place(centre, i * cStep, i * 2.4 + 1) +
+                          Place(centre, i * cStep + cStep / 3, i * 2.4 + 1) + '\n';
+            }
+            for (int i = map; i <= 30; i += 2) {
+                roads.push_back(L"line " + std::to_wstring(i));
+            }
+        }
+        for (int i = 1; i <= 25; ++i) {
+            expected.push_back(L"point " + std::to_wstring(i));
+        }
+        expected.insert(expected.end(), roads.begin(), roads.end());
+
+        const MadeFamily_t family(recipe);
+        const std::uint32_t radius = (30 * cStep + cStep / 2) * 256;
+        const map::Nearest_t nearest({centre, radius}, {{family.Open(1)}, {family.Open(2)}},
+                                     unt::gcFullResolution);
+        map::NearestResults_t results;
+        map::FindNear(nearest, centre, results, {}, {}, {});
+        EXPECT_EQ(expected, Taken(results)) << latitude << ' ' << longitude;
+    }
+}
+
 struct View_t : map::DisplayIntf_t {
     explicit View_t(const mpl::Map_t& map) : map(map) {}
     void FindNear(const geo::Circle_t& circle, const geo::Position_t& position,
@@ -126,6 +177,8 @@ TEST(BaseMapCityName, OnlyACityNamesIt) {
     EXPECT_EQ(L"Lyon", city(others + "point 5 label=LYON 1,1"));
     EXPECT_EQ(L"Paris", city(others + "point 5 label=LYON 1,1\n"
                                       "area 1 label=PARIS -9,-9 9,-9 9,9 -9,9"));
+    // The search widens by squares, and comes to a corner before what is nearer.
+    EXPECT_EQ(L"Nice", city("point 5 label=LYON 5,5\npoint 5 label=NICE 6,0"));
 }
 
 }  // namespace

@@ -2,6 +2,7 @@
 
 #include <array>
 
+#include "GEO/places_within.h"
 #include "MPL/impl/steps.h"
 #include "MPL/map/map.h"
 #include "UNT/core/text/encoding.h"
@@ -18,7 +19,7 @@ using unt::Status_t;
 using unt::shape_mode::gcAllPoints;
 
 geo::Box_t Around(const geo::Circle_t& circle) {
-    return {circle.centre, circle.radius, circle.radius};
+    return geo::PlacesWithin(circle.radius, {circle.centre, circle.centre});
 }
 
 bool ListsAnyType(const Map_t& map, unt::FeatureKind_t kind, const Filter_t& filter) {
