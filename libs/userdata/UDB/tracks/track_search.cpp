@@ -93,8 +93,7 @@ bool PassesThrough(const geo::Polyline_t& line, const geo::Circle_t& circle) {
 
 std::vector<Iterator_t::Chunk_t> Track_t::ClosestPoints(const geo::Position_t& position,
                                                         const geo::Semidiff_t& extent) const {
-    const geo::Semidiff_t half = extent.Semicircles() / 2;
-    const geo::Box_t box(position, half, half);
+    const geo::Box_t box = BoxAround({position, extent.Semicircles() / 2});
     std::vector<Iterator_t::Chunk_t> found;
     for (auto chunk = Points().Chunks().begin(); chunk != mPoints.Chunks().end(); ++chunk) {
         if (chunk->stats.box.Overlaps(box)) {

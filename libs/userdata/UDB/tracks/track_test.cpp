@@ -356,6 +356,13 @@ TEST(Track, IsSearchedAcrossTheBordersOfChunks) {
     EXPECT_TRUE(track.ClosestPosition(beside, foot, point, along));
     EXPECT_NEAR(point.Index() + along, 99.3, 0.001);
     EXPECT_EQ(track.ClosestPoint(At(0, 9970), glo::Time_t(992)).Index(), 100);
+    // Ten metres beside a way to the north, at 60 degrees of latitude.
+    const geo::Position_t north = geo::Position_t::FromDegrees(60, 0);
+    const Track_t northward =
+        TrackOf({Trackpoint_t(north, glo::Time_t(0)),
+                 Trackpoint_t(geo::Position_t::FromDegrees(60.001, 0), glo::Time_t(10))});
+    EXPECT_EQ(northward.ClosestPoint(geo::Position_t::FromDegrees(60, 0.00018), glo::Time_t(2)),
+              northward.begin());
     EXPECT_NEAR(track.FindTimeIntoTrackByDistance(9950).GetValue().Seconds(), 995, 0.1);
     EXPECT_FALSE(track.FindTimeIntoTrackByDistance(25000).IsKnown());
 
