@@ -285,6 +285,43 @@ TEST_F(MapImage, RefusesTilesThatWouldOverwriteEachOther) {
     }
 }
 
+TEST_F(MapImage, HoldsOneEditionOfAMap) {
+    const auto recipe = [](const std::string& product, const std::string& tile) {
+        return "product 1 name=" + product + "\nbase\ntile BASE\npoint 1 0,0\nleaf 1\ntile TOWN " +
+               tile + "\nroad 6 label=LANE 0,0 9,0\n";
+    };
+    const mpl::testing::MadeFamily_t first(recipe("Topo", "id=11"));
+    udb::Database_t maps;
+    AddMapsInProductToDb(first.Product(), maps);
+    ASSERT_EQ("ok", Build(maps));
+    const std::string image = Content(L"maps.img");
+    const std::size_t fileCount = Files().size();
+
+    const struct {
+        std::string recipe;
+        const char* answer;
+    } cases[] = {
+        {recipe("Hiking", "id=11"), "ok"},  // the same tile
+        {recipe("Hiking no-routing", "id=11"), "ok"},
+        {recipe("Hiking", "id=11") + "point 4 label=LYON 9,9", "exit"},
+        {recipe("Hiking", "id=12"), "exit"},
+    };
+    for (const auto& c : cases) {
+        SCOPED_TRACE(c.recipe);
+        Put(L"maps.img", image);
+        const mpl::testing::MadeFamily_t second(c.recipe);
+        udb::Database_t both = maps;
+        AddMapsInProductToDb(second.Product(), both);
+        EXPECT_EQ(c.answer, Build(both));
+        if (c.answer == std::string("ok")) {
+            EXPECT_EQ(fileCount, Files().size());
+        } else {
+            EXPECT_THAT(messages, ElementsAre(HasSubstr("Topo and Hiking can't be in one image")));
+            EXPECT_EQ(image, Content(L"maps.img"));
+        }
+    }
+}
+
 // Products name them freely; an image has short names, and each but once.
 TEST_F(MapImage, HoldsTheDrawTypesOfEachFamily) {
     constexpr struct {

@@ -61,6 +61,16 @@ void CopyTypes(const TypeBuilder_t& types, const dsk::Directory_t& directory) {
     }
 }
 
+// By the names of the tiles. Their road networks and heights count, even if they stay out of
+// images.
+std::map<std::wstring, std::uint64_t> SizesOfTiles(const mpl::MapsDatabase_t& files) {
+    std::map<std::wstring, std::uint64_t> sizes;
+    for (const std::wstring& name : files.FindAllFiles()) {
+        sizes[base::file::PathComponents_t(name).base] += files.OpenFile(name)->Size();
+    }
+    return sizes;
+}
+
 // Whether these are all tiles of the product's family that belong to a region, in the order of the
 // map index.
 bool IsWholeFamily(std::uint32_t productId, const std::set<TileId_t>& tiles) {
@@ -153,15 +163,29 @@ void MapBuilder_t::FindTiles(const udb::Map_t& map) {
         }
         ChosenMap_t chosen{&map, {}};
         const mpl::Names_t names = files.FindAllMaps();
+        auto sizes = SizesOfTiles(files);
         for (const std::wstring& name : names) {
             const TileId_t tile{mpl::Map_t(map.ProductId(), files, name, std::wstring()).Id()};
-            if (mTilesByName.try_emplace(name, tile).first->second != tile) {
-                throw UnfitTile_t(__FILE__, __LINE__, L"Two tiles are named " + name);
-            }
+            AddTile(name, {tile, &map, sizes[name]});
             chosen.tiles.push_back(tile);
         }
         mChosen.try_emplace(names.front() + L".", chosen);
     });
+}
+
+// Families may share tiles. But two editions of a map can have the same names and even the same
+// ids, and only their sizes tell that one would replace the other.
+void MapBuilder_t::AddTile(const std::wstring& name, const Tile_t& tile) {
+    const Tile_t& known = mTilesByName.try_emplace(name, tile).first->second;
+    const bool areOfOneFamily =
+        tdb::FamilyIdOf(known.map->ProductId()) == tdb::FamilyIdOf(tile.map->ProductId());
+    if (!areOfOneFamily && (known.id != tile.id || known.size != tile.size)) {
+        ShowAndExit(mMessageBox, Text("IDS_DXH_NOT_TOGETHER", known.map->ProductName(),
+                                      tile.map->ProductName()));
+    }
+    if (known.id != tile.id) {
+        throw UnfitTile_t(__FILE__, __LINE__, L"Two tiles are named " + name);
+    }
 }
 
 void MapBuilder_t::CopyMap(const udb::Map_t& map, const dsk::Directory_t& directory) const {

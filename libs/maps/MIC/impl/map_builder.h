@@ -43,11 +43,17 @@ private:
         const udb::Map_t* map;
         TileIds_t tiles;
     };
+    struct Tile_t {
+        TileId_t id;
+        const udb::Map_t* map;
+        std::uint64_t size;  // of all its files
+    };
 
     template <typename Action>
     void WithMap(const udb::Map_t& map, Action action) const;
     mpl::Names_t FilesOf(const udb::Map_t& map, const mpl::MapsDatabase_t& files) const;
     void FindTiles(const udb::Map_t& map);
+    void AddTile(const std::wstring& name, const Tile_t& tile);
     void CopyMap(const udb::Map_t& map, const dsk::Directory_t& directory) const;
     void FillProductList();
 
@@ -61,7 +67,7 @@ private:
     // By the name of its first tile and a dot, as the image's directory orders them. Of two maps
     // that begin with one tile, the first counts.
     std::map<std::wstring, ChosenMap_t> mChosen;
-    std::map<std::wstring, TileId_t> mTilesByName;
+    std::map<std::wstring, Tile_t> mTilesByName;
     // Of the files that maps really have. A product may be out of step with its own list of them.
     std::map<std::wstring, std::uint64_t> mSizesByName;
 };
