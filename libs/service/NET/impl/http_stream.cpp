@@ -18,6 +18,11 @@ namespace {
 // libcurl reads up to a hundred times that much before it lets us write.
 constexpr long cStep = 64 * 1024;
 
+// Seconds for all addresses of a server together. When the first doesn't answer, libcurl tries the
+// next after half of them. More than gcUsualConnectionTimeout, so that a silent server still ends
+// in our own time-out.
+constexpr long cLongestConnecting = 70;
+
 // Appends a line to one of libcurl's lists, which is made with its first line.
 void Append(std::shared_ptr<curl_slist>& list, const std::string& line) {
     curl_slist* const longer = curl_slist_append(list.get(), line.c_str());
@@ -72,6 +77,7 @@ void HttpStream_t::SetLine() {
     curl_easy_setopt(transfer, CURLOPT_HTTP_VERSION, CURL_HTTP_VERSION_1_1);
     curl_easy_setopt(transfer, CURLOPT_SUPPRESS_CONNECT_HEADERS, 1L);
     curl_easy_setopt(transfer, CURLOPT_BUFFERSIZE, cStep);
+    curl_easy_setopt(transfer, CURLOPT_CONNECTTIMEOUT, cLongestConnecting);
     curl_easy_setopt(transfer, CURLOPT_NOSIGNAL, 1L);    // there are other threads
     curl_easy_setopt(transfer, CURLOPT_QUICK_EXIT, 1L);  // a cancel does not wait for a name server
     curl_easy_setopt(transfer, CURLOPT_PROXYAUTH,
