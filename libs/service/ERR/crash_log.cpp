@@ -1,6 +1,7 @@
 #include "ERR/crash_log.h"
 
 #include <algorithm>
+#include <sstream>
 
 #include "GLO/text.h"
 #include "WIN/files/file_operations.h"
@@ -57,6 +58,18 @@ void AdoptOldRecord() {
 
 std::wstring FileName(const std::wstring& path) {
     return path.substr(path.rfind(L'/') + 1);
+}
+
+// The stack names programs and libraries by their whole paths, which may lead through the home of
+// the user. Only their own names leave the computer.
+std::string WithoutFolders(const std::string& log) {
+    const std::size_t stack = std::min(log.rfind("\nStack:\n"), log.size());
+    std::string text = log.substr(0, stack);
+    std::istringstream lines(log.substr(stack));
+    for (std::string line; std::getline(lines, line);) {
+        text += line.substr(line.rfind('/') + 1) + "\n";
+    }
+    return text;
 }
 
 // A crash log is plain ASCII, unless something broke it.
@@ -153,7 +166,8 @@ bool WriteCrashReport(const std::wstring& crashLog, const ReportDetails_t& detai
         return false;
     }
     const std::string sourceFile = ReadableUtf8(details.sourceFile);
-    return WriteReport({sourceFile.c_str(), details.line, AsciiText(text)}, details, target);
+    return WriteReport({sourceFile.c_str(), details.line, AsciiText(WithoutFolders(text))}, details,
+                       target);
 }
 
 }  // namespace err

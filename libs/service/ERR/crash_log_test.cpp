@@ -70,6 +70,18 @@ TEST_F(CrashLog, MayHoldAnyBytes) {
     EXPECT_THAT(Report(), testing::AllOf(HasSubstr("before "), HasSubstr(" after")));
 }
 
+TEST_F(CrashLog, DoesNotTellWhoseHomeTheProgramLiesIn) {
+    Crash("Firmwalder_1.crash", 1000,
+          "Firmwalder 1.0.0\n\nJust before:\nFile: apps/main.cpp Line: 7\n\nStack:\n"
+          "/home/anna/My programs/Firmwalder(main+0x1e5)[0x561c1ba123b5]\n"
+          "/lib/libc.so.6(+0x2724a)[0x7f07b504524a]\n");
+    ASSERT_TRUE(WriteCrashReport(NewestCrashLog(), {}, ErrorReportPath()));
+    EXPECT_THAT(Report(), testing::AllOf(HasSubstr("File: apps/main.cpp Line: 7\n\nStack:\n"
+                                                   "Firmwalder(main+0x1e5)[0x561c1ba123b5]\n"
+                                                   "libc.so.6(+0x2724a)[0x7f07b504524a]\n"),
+                                         Not(HasSubstr("anna"))));
+}
+
 TEST_F(CrashLog, GivesWayToAnotherError) {
     Crash("Firmwalder_1.crash", 1000, "the crash");
     EXPECT_TRUE(DetectCrashLogAtStart());
