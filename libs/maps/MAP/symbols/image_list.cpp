@@ -67,7 +67,7 @@ Replacements_t BuoyReplacements(std::uint8_t buoyColor, std::uint8_t lightColor)
 
 // Blue shows always, green when the depth or height is known, and red with this code.
 constexpr std::uint8_t cDangerWithRedPart = 2;
-constexpr int cHiddenWithRedPart = 133;  // a template that shows nothing then
+constexpr int cHiddenWithRedPart = 133;  // a ring, of which only black dots stay then
 
 Replacements_t DangerReplacements(int image, std::uint8_t danger) {
     const auto shownIf = [](bool shown) { return shown ? gcBlack : gcTransparent; };

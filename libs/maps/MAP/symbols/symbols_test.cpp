@@ -212,7 +212,8 @@ TEST_F(Symbols, DangersShowWhatIsKnownOfThem) {
     EXPECT_LT(0, ink(1, 0));
     EXPECT_LT(ink(1, 0), ink(1, 5));
     EXPECT_LT(ink(1, 0), ink(1, 2));
-    EXPECT_EQ(0, ink(2, 2));
+    EXPECT_LT(0, ink(2, 2));
+    EXPECT_LT(ink(2, 2), ink(2, 0));
     EXPECT_EQ(cMade, Lookup(mMap, PointOf(260, 10)));
 }
 
