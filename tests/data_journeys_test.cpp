@@ -216,6 +216,34 @@ TEST_F(DataJourneys, DevicesThatTakeFilesKeepMore) {
                       HasSubstr("hr>72<"), HasSubstr("cad>60<")));
 }
 
+TEST_F(DataJourneys, RoutesKeepHowTheyAreCalculated) {
+    const struct {
+        const char* currentProfile;
+        const char* activity;
+        const char* mode;
+    } cases[] = {
+        {"0", "", "CurvyRoads"},       // a new installation has none
+        {"6", "", "ShorterDistance"},  // that for direct routes
+        {"1", "Hiking", "Direct"},
+    };
+    for (const auto& [currentProfile, activity, mode] : cases) {
+        SCOPED_TRACE(mode);
+        ProbeAnswers({std::string("profile change current ") + currentProfile});
+        std::string route =
+            "<rte><name>Ridge</name><extensions><trp:Trip><trp:TransportationMode>" +
+            std::string(activity) + "</trp:TransportationMode></trp:Trip></extensions>";
+        for (const char* latitude : {"45", "46"}) {
+            route += "<rtept lat='" + std::string(latitude) +
+                     "' lon='11'><extensions><trp:ViaPoint><trp:CalculationMode>" + mode +
+                     "</trp:CalculationMode></trp:ViaPoint></extensions></rtept>";
+        }
+        Put(L"in.gpx", Document(route + "</rte>"));
+        Convert("in.gpx", "a.udb");
+        Convert("a.udb", "out.gpx");
+        EXPECT_EQ(Between(Inside(L"out.gpx"), "CalculationMode>", "<"), mode);
+    }
+}
+
 // The device keeps them in the file that it is sent.
 TEST_F(DataJourneys, GeocachesStayWholeWhenOnlyTracksAreSent) {
     const std::string cache = R"(<wpt lat="1" lon="2"><name>GC1</name><extensions>

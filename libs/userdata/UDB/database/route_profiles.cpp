@@ -51,6 +51,20 @@ std::size_t UpdateRoutes(Database_t& database, Predicate isChosen, Change change
     return keys.size();
 }
 
+// Whether only one of the two follows roads. The route's own preferences don't count beside a
+// profile, and aren't stored.
+bool IsOnOtherWaysThanItsProfile(const Route_t& route) {
+    return route.Preferences().IsKnown() && Profiles().ProfileExists(route.ProfileId()) &&
+           Profiles().Preferences(route.ProfileId()).UseAutoroute() !=
+               route.Preferences().GetValue().UseAutoroute();
+}
+
+void TakeProfileOfOwnPreferences(Route_t& route) {
+    const int old = route.ProfileId();
+    route.ProfileId(gcNoProfile);
+    EnsureValidProfile(route, old);
+}
+
 bool DiffersFromItsProfile(const Route_t& route) {
     return route.DesiredCalcType().IsKnown() && Profiles().ProfileExists(route.ProfileId()) &&
            Profiles().Preferences(route.ProfileId()).CalcType() !=
@@ -92,6 +106,8 @@ bool UpdateLegacyRoutes(Database_t& database, int defaultProfileId) {
 }
 
 void UpdateRoutesToDesiredCalculationMode(Database_t& database) {
+    UpdateLegacyRoutes(database, Profiles().CurrentProfileId());
+    UpdateRoutes(database, IsOnOtherWaysThanItsProfile, TakeProfileOfOwnPreferences);
     std::vector<NewProfile_t> created;
     const std::size_t updated = UpdateRoutes(database, DiffersFromItsProfile, [&](Route_t& route) {
         route.ProfileId(
