@@ -1,7 +1,8 @@
 #pragma once
 
 // The units that people choose from, one enumeration for each quantity. Their numbers are stored in
-// the settings.
+// the settings. units.cpp names the last unit of each quantity: a choice behind it is forgotten at
+// once.
 namespace measurement {
 
 enum class SystemType_t : int { Statute, Metric, Nautical, Custom };

@@ -20,8 +20,9 @@ void ReadDatabase(doc::Input_t& in, Database_t& database);
 
 // Writes the newest version. Throws base::file::Exception_t, and the old file is then still there,
 // with all that it names; or, when only the last step fails (see doc::Output_t::Commit), the new
-// one is. It is too after a doc::SavedInPart_t: points, logs or thumbnails from another folder could
-// not be read, and no file was there that this one could have replaced.
+// one is. It is too after a doc::SavedInPart_t: points, logs or thumbnails from another folder
+// could not be read, and no file was there that this one could have replaced. If there is one,
+// nothing is saved, and a new name helps.
 //
 // A process's first save in a folder also clears it of side files that a save has dropped a month
 // ago (files/side_folders.h).
