@@ -51,12 +51,16 @@ std::size_t UpdateRoutes(Database_t& database, Predicate isChosen, Change change
     return keys.size();
 }
 
-// Whether only one of the two follows roads. The route's own preferences don't count beside a
-// profile, and aren't stored.
-bool IsOnOtherWaysThanItsProfile(const Route_t& route) {
-    return route.Preferences().IsKnown() && Profiles().ProfileExists(route.ProfileId()) &&
-           Profiles().Preferences(route.ProfileId()).UseAutoroute() !=
-               route.Preferences().GetValue().UseAutoroute();
+// Whether the route's own preferences decide between straight lines and roads. Beside a profile
+// they don't count, and aren't stored. They lead back to roads only with a wish that is still open:
+// the user may have chosen a straight line since.
+bool NeedsProfileOfOwnPreferences(const Route_t& route) {
+    if (!route.Preferences().IsKnown() || !Profiles().ProfileExists(route.ProfileId())) {
+        return false;
+    }
+    return !route.Preferences().GetValue().UseAutoroute() ||
+           (route.DesiredCalcType().IsKnown() &&
+            !Profiles().Preferences(route.ProfileId()).UseAutoroute());
 }
 
 void TakeProfileOfOwnPreferences(Route_t& route) {
@@ -107,7 +111,7 @@ bool UpdateLegacyRoutes(Database_t& database, int defaultProfileId) {
 
 void UpdateRoutesToDesiredCalculationMode(Database_t& database) {
     UpdateLegacyRoutes(database, Profiles().CurrentProfileId());
-    UpdateRoutes(database, IsOnOtherWaysThanItsProfile, TakeProfileOfOwnPreferences);
+    UpdateRoutes(database, NeedsProfileOfOwnPreferences, TakeProfileOfOwnPreferences);
     std::vector<NewProfile_t> created;
     const std::size_t updated = UpdateRoutes(database, DiffersFromItsProfile, [&](Route_t& route) {
         route.ProfileId(

@@ -107,5 +107,26 @@ TEST_F(RouteRepairsTest, GivesEveryOldRouteAProfileAlthoughUpdatesRenameThem) {
     EXPECT_FALSE(UpdateLegacyRoutes(mDatabase, gcCyclingProfile));
 }
 
+TEST_F(RouteRepairsTest, AStraightRouteStaysSoWhenMoreRoutesAreReceived) {
+    using CalcType_t = RoutePreferencesIntf_t::CalcType_t;
+    RoutePreferences_t curvy;
+    curvy.UseAutoroute(true);
+    curvy.CalcType(CalcType_t::CurvyRoads);
+    Route_t route = Through(L"AB");
+    route.ProfileId(gcCyclingProfile);
+    route.Preferences(curvy);
+    route.DesiredCalcType(CalcType_t::CurvyRoads);
+    RouteId_t key(Name_t(L"Trip"), false);
+    mDatabase.rte_insert_noAutoname(key, route);
+    UpdateRoutesToDesiredCalculationMode(mDatabase);
+
+    route = mDatabase.rte_find(key)->second;
+    EXPECT_EQ(gcCyclingProfile, route.ProfileId());
+    route.ProfileId(gcDirectProfile);  // as the user wants it now
+    mDatabase.rte_update(key, route);
+    UpdateRoutesToDesiredCalculationMode(mDatabase);
+    EXPECT_EQ(gcDirectProfile, mDatabase.rte_find(key)->second.ProfileId());
+}
+
 }  // namespace
 }  // namespace udb
