@@ -226,21 +226,26 @@ TEST_F(DataJourneys, RoutesKeepHowTheyAreCalculated) {
         {"6", "", "ShorterDistance"},  // that for direct routes
         {"1", "Hiking", "Direct"},
     };
+    const auto route = [](const char* name, const std::string& activity, const std::string& mode) {
+        std::string text = std::string("<rte><name>") + name +
+                           "</name><extensions><trp:Trip><trp:TransportationMode>" + activity +
+                           "</trp:TransportationMode></trp:Trip></extensions>";
+        for (const char* latitude : {"45", "46"}) {
+            text += "<rtept lat='" + std::string(latitude) +
+                    "' lon='11'><extensions><trp:ViaPoint><trp:CalculationMode>" + mode +
+                    "</trp:CalculationMode></trp:ViaPoint></extensions></rtept>";
+        }
+        return text + "</rte>";
+    };
     for (const auto& [currentProfile, activity, mode] : cases) {
         SCOPED_TRACE(mode);
         ProbeAnswers({std::string("profile change current ") + currentProfile});
-        std::string route =
-            "<rte><name>Ridge</name><extensions><trp:Trip><trp:TransportationMode>" +
-            std::string(activity) + "</trp:TransportationMode></trp:Trip></extensions>";
-        for (const char* latitude : {"45", "46"}) {
-            route += "<rtept lat='" + std::string(latitude) +
-                     "' lon='11'><extensions><trp:ViaPoint><trp:CalculationMode>" + mode +
-                     "</trp:CalculationMode></trp:ViaPoint></extensions></rtept>";
-        }
-        Put(L"in.gpx", Document(route + "</rte>"));
+        Put(L"in.gpx", Document(route("Ridge", activity, mode) + route("Road", "", "FasterTime")));
         Convert("in.gpx", "a.udb");
         Convert("a.udb", "out.gpx");
-        EXPECT_EQ(Between(Inside(L"out.gpx"), "CalculationMode>", "<"), mode);
+        const std::string out = Inside(L"out.gpx");
+        EXPECT_EQ(Between(out, "CalculationMode>", "<"), mode);
+        EXPECT_EQ(Between(out.substr(out.find("Road<")), "CalculationMode>", "<"), "FasterTime");
     }
 }
 

@@ -51,7 +51,7 @@ TEST_F(ProfileVerbs, BringOlderSettingsUpToDate) {
 }
 
 TEST_F(ProfileVerbs, MoveRoutesToProfilesThatCalculateAsTheyAsk) {
-    EXPECT_EQ("1000\t0\t1000\t4\t77\n", Run({"profile routes 4:1 0:1 4:1 4:0 77:1"}));
+    EXPECT_EQ("1000\t1\t1000\t4\t77\n", Run({"profile routes 4:1 0:0 4:1 4:0 77:1"}));
     EXPECT_THAT(mAsked,
                 testing::ContainsRegex(
                     "Several routes .* Bicycling .* shortest distance.*Bicycling - Shortest"));

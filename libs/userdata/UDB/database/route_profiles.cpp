@@ -63,6 +63,11 @@ bool NeedsProfileOfOwnPreferences(const Route_t& route) {
             !Profiles().Preferences(route.ProfileId()).UseAutoroute());
 }
 
+// On a new installation, where none is the current one.
+bool HasNothingToGoBy(const Route_t& route) {
+    return route.ProfileId() == gcNoProfile && !route.Preferences().IsKnown();
+}
+
 void TakeProfileOfOwnPreferences(Route_t& route) {
     const int old = route.ProfileId();
     route.ProfileId(gcNoProfile);
@@ -111,6 +116,9 @@ bool UpdateLegacyRoutes(Database_t& database, int defaultProfileId) {
 
 void UpdateRoutesToDesiredCalculationMode(Database_t& database) {
     UpdateLegacyRoutes(database, Profiles().CurrentProfileId());
+    // It is calculated so already, and would change with the first profile that becomes current.
+    UpdateRoutes(database, HasNothingToGoBy,
+                 [](Route_t& route) { route.ProfileId(gcDrivingProfile); });
     UpdateRoutes(database, NeedsProfileOfOwnPreferences, TakeProfileOfOwnPreferences);
     std::vector<NewProfile_t> created;
     const std::size_t updated = UpdateRoutes(database, DiffersFromItsProfile, [&](Route_t& route) {
