@@ -109,7 +109,7 @@ std::string Place(const geo::Position_t& centre, int distance, double bearing) {
 TEST(NearAPlace, NothingIsMissingAtAnyLatitude) {
     constexpr int cDegree = 46603;
     constexpr int cStep = 20;
-    for (const auto [latitude, longitude] : {std::pair(0, 10.0),
+    for (const auto& [latitude, longitude] : {std::pair(0, 10.0),
                                              {52, -10.0},
                                              {-60, 179.99},
                                              {75, -179.99},
