@@ -100,7 +100,9 @@ void FitListener_t::OnMesg(fit::LocationMesg& message) {
 
     udb::WaypointId_t key(udb::Name_t(message.GetFieldSTRINGValue(location::Name)),
                           udb::WaypointType_t::User);
-    mDatabase.wpt_unique_key(key);
+    if (key.Name().Str().empty() || mDatabase.Waypoints().contains(key)) {
+        mDatabase.wpt_unique_key(key);  // which cuts a long name, also one that is free
+    }
     mDatabase.wpt_insert_new(key, waypoint);  // one without a time was made now
 }
 

@@ -206,6 +206,21 @@ TEST_F(FitReader, LocationsBecomeWaypoints) {
     EXPECT_LT(glo::Time_t(cBillion), second.CreationTime().GetValue());
 }
 
+TEST_F(FitReader, OnlyATakenNameIsCut) {
+    const std::string name = "Gasthaus zur schoenen Aussicht am See";
+    std::string location = FromHex("43 0000 1d00 03 002607 010485 020485");
+    for (const char* place : {"00000020 00000040", "00000021 00000040"}) {
+        location += FromHex("03") + name + '\0' + FromHex(place);
+    }
+    ReadFile(FitFileWith(location), &fitex::ReadFitFiles_t::ReadLocationFitFile);
+    std::vector<std::wstring> names;
+    for (const auto& [key, waypoint] : mDatabase.Waypoints()) {
+        names.push_back(key.Name().Str());
+    }
+    EXPECT_THAT(names, ElementsAre(L"Gasthaus zur schoenen Aussicht a",
+                                   L"Gasthaus zur schoenen Aussicht am See"));
+}
+
 TEST_F(FitReader, BadRecordsLoseTheTrackButNotTheLocationsBefore) {
     const std::string location = cLocation + "03 41000000" + cPlace + "0000 1c0c 0000 00ca9a3b";
     for (const char* damage : {"07", "00 00ca", "46 0000 1400 02 000485", "46 0002 1400 00"}) {
