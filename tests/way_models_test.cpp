@@ -435,6 +435,7 @@ protected:
 struct Via_t {
     int waypoint = 0;
     long layover = 0;
+    long stop = 0;  // a layover that came by GPX. It gives way to the next one that is fixed
 };
 
 class RouteRun : public Run_t<std::vector<Via_t>> {
@@ -465,7 +466,9 @@ protected:
         std::string names;
         for (std::size_t at = 0; at < mModel.size(); ++at) {
             names += (at > 0 ? "," : "") + std::to_string(mModel[at].waypoint);
-            seconds += static_cast<double>(mModel[at].layover);
+            const bool givesWay = std::any_of(mModel.begin() + at, mModel.end(),
+                                              [](const Via_t& via) { return via.layover > 0; });
+            seconds += static_cast<double>(givesWay ? mModel[at].layover : mModel[at].stop);
             meters += Meters(mPlaces[mModel[at - (at > 0)].waypoint], mPlaces[mModel[at].waypoint]);
         }
         EXPECT_EQ(NamesIn(route.Vias()), names);
@@ -523,6 +526,7 @@ protected:
             route.insert(route.Via(at), via, at > 0 ? Leg(where[-1], added) : udb::Path_t(), true);
             mModel.insert(where, added);
         }
+        mModel.front().stop = 0;
         udb::RouteId_t key = Rte(L"Trip");
         mDatabase->rte_update(key, route);
         Complete();
@@ -535,8 +539,11 @@ protected:
                 return UndoSome();
             case 1:
                 return Save();
-            case 2:  // it has no layovers
-                std::ranges::for_each(mModel, [](Via_t& via) { via.layover = 0; });
+            case 2:
+                std::ranges::for_each(mModel, [](Via_t& via) {
+                    via = {via.waypoint, 0, via.layover > 0 ? via.layover : via.stop};
+                });
+                mModel.front().stop = 0;
                 return ThroughGpx();
             default:
                 return Edit();

@@ -345,6 +345,19 @@ TEST_F(GpxRecords, StopsKeepTheirLength) {
     }
 }
 
+// The one that the user has fixed counts, and not the trip planner's.
+TEST_F(GpxRecords, ARouteComesBackWithItsStays) {
+    udb::Route_t route = ReadRoute(Point("rtept", "") + Point("rtept", ""));
+    udb::RouteWaypoint_t& last = *std::prev(route.via_end());
+    last.layover = glo::TimeSpan_t(7200);
+    last.stopDuration = glo::TimeSpan_t(600);
+    mDatabase.rte_update_noAutoname(udb::RouteId_t(mDatabase.rte_begin()->first), route);
+    const std::string written = Written();
+    EXPECT_EQ("PT2H", Between(written, "<trp:StopDuration>", "<"));
+    mDatabase.clear();
+    EXPECT_TRUE(Read(written).rte_begin()->second.Equals(route));
+}
+
 // It names map features that were erased meanwhile.
 TEST_F(GpxRecords, ARouteIsWrittenWhole) {
     ReadRoute(Point("rtept", Tag("name", "A"), 0) + Point("rtept", Tag("name", "B"), 45) +

@@ -301,8 +301,8 @@ trpx1::ViaPointExtension_t ViaExtensionOf(const udb::Route_t& route, const Via_t
     if (via.departureTime.IsKnown()) {
         extension.DepartureTime(DateTimeOf(via.departureTime.GetValue()));
     }
-    if (via.stopDuration.IsKnown()) {
-        extension.StopDuration(DurationOf(via.stopDuration.GetValue()));
+    if (const auto& stay = via.layover.IsKnown() ? via.layover : via.stopDuration; stay.IsKnown()) {
+        extension.StopDuration(DurationOf(stay.GetValue()));
     }
     if (via.arrivalTime.IsKnown()) {
         extension.ArrivalTime(DateTimeOf(via.arrivalTime.GetValue()));

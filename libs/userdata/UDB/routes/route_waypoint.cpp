@@ -93,10 +93,10 @@ double RouteWaypoint_t::LayoverTimeForDisplay() const {
 
 bool RouteWaypoint_t::Equal(const RouteWaypoint_t& other) const {
     return key == other.key && type == other.type && arrivalTime == other.arrivalTime &&
-           departureTime == other.departureTime && AreSame(layover, other.layover) &&
+           departureTime == other.departureTime && AreSame(PlannedStay(), other.PlannedStay()) &&
            firstNumber == other.firstNumber && secondNumber == other.secondNumber &&
-           flag == other.flag && AreSame(stopDuration, other.stopDuration) &&
-           profileId == other.profileId && AreSame(suggestedPolyline, other.suggestedPolyline);
+           flag == other.flag && profileId == other.profileId &&
+           AreSame(suggestedPolyline, other.suggestedPolyline);
 }
 
 void RouteWaypoint_t::Read(doc::Input_t& in) {
