@@ -26,7 +26,10 @@ public:
                 return otherId;
             }
         }
-        return std::nullopt;
+        // Who has no choice would lose a new variant's at the next start.
+        const bool hasChoice = CanChangeRoutePreferenceProperty(
+            manager.Preferences(id), udb::RoutePreferences_t::Property_t::CalcType);
+        return hasChoice ? std::nullopt : std::optional(id);
     }
 
     int CreateVariant(int id, CalcType_t type, const std::wstring& name) override {

@@ -62,6 +62,9 @@ TEST_F(ProfileVerbs, MoveRoutesToProfilesThatCalculateAsTheyAsk) {
     EXPECT_EQ("", mAsked);
     EXPECT_EQ("1001\t1002\n", Run({"profile routes 2:2 1:1"}));
     EXPECT_THAT(mAsked, HasSubstr("2 new activity profiles"));
+
+    EXPECT_EQ("3\n", Run({"profile routes 3:0"}));  // on foot there is no choice
+    EXPECT_EQ("", mAsked);
 }
 
 }  // namespace

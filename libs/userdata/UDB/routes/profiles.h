@@ -29,7 +29,8 @@ public:
     virtual int CurrentProfileId() const = 0;
     virtual void CurrentProfileId(int id) = 0;
 
-    // The variant with the lowest id that calculates in this way.
+    // The variant with the lowest id that calculates in this way; else the profile itself, if its
+    // user has no choice.
     virtual std::optional<int> FindVariant(int id, CalcType_t type) const = 0;
     // Makes a variant with the profile's image, and the activity's defaults for all other
     // preferences.
