@@ -75,9 +75,10 @@ protected:
     std::string OnVolume(const std::wstring& path) const { return Content(L"volume/" + path); }
 
     // A file with one waypoint, whose date of change is so many seconds after 1970.
-    void PutData(const std::wstring& path, const std::wstring& waypoint, int seconds) {
+    void PutData(const std::wstring& path, const std::wstring& name, int seconds,
+                 const std::wstring& description = {}) {
         udb::Database_t database;
-        database.wpt_insert(Wpt(waypoint), {});
+        database.wpt_insert(Wpt(name), {{}, description, {}, {}, udb::Symbol_t::BlueFlag});
         const std::wstring whole = mFiles->AbsolutePath(path);
         mFiles->CreateDirectory(path);
         if (path.ends_with(L"gpx")) {
@@ -439,11 +440,11 @@ TEST_F(FileDevice, NewerNotesOutliveTheFileOnTheDevice) {
     udb::Waypoint_t noted;
     noted.Description(L"Mine");
     for (const auto& [written, description] :
-         {std::pair{-3600, L"Mine"}, {0, L""}}) {  // seconds from the notes
+         {std::pair{-3600, L"Mine"}, {0, L"Theirs"}}) {  // seconds from the notes
         udb::Database_t database;
         noted.TimeStamp(glo::Time_t(glo::Time_t().Seconds() - 60));
         database.wpt_insert(Wpt(L"Hut"), noted);
-        PutData(cGpx, L"Hut", 0);
+        PutData(cGpx, L"Hut", 0, L"Theirs");
         mFiles->ModificationDate(cGpx, glo::Time_t(glo::Time_t().Seconds() + written));
         card.ReceiveDatabaseFile(database, cAll, cGpx, mContext);
         EXPECT_EQ(database.wpt_find(Wpt(L"Hut"))->second.Description(), description);

@@ -145,15 +145,19 @@ public:
     }
 
 private:
-    // At one place and with one photo they are two states of one waypoint, and the newer wins.
+    // At one place and with one photo they are two states of one waypoint, and the newer wins in
+    // all that it tells.
     void SettleWaypoint(const WaypointId_t& key) {
         const auto& [ourKey, ours] = *Existing(mDestination.Waypoints(), key);
         const Waypoint_t& theirs = Existing(mSource.Waypoints(), key)->second;
         if (!CanStandFor(ourKey, key) || !ours.PositionFuzzyEquals(theirs) ||
             ours.PhotoPath() != theirs.PhotoPath()) {
             MergeWaypointUniqueKey(key, theirs, mSource, mDestination, mRenames);
-        } else if (!IsOlder(theirs, ours)) {
-            mDestination.wpt_update(key, Duplicated(theirs), true);
+            return;
+        }
+        const auto merged = IsOlder(theirs, ours) ? std::nullopt : ours.WithNewsOf(theirs);
+        if (merged) {
+            mDestination.wpt_update(key, Duplicated(*merged), true);
         }
     }
 
@@ -287,6 +291,16 @@ bool CanStandFor(const Track_t& ours, const Track_t& theirs) {
            (theirs.Description().empty() || theirs.Description() == ours.Description());
 }
 
+void TakeMissingDetails(const Waypoint_t& theirs, wpt_iterator ours, Database_t& destination) {
+    const auto& [key, waypoint] = *ours;
+    if (!key.Type().IsUser() || key.IsReadOnly() || waypoint.GeocacheData().IsKnown()) {
+        return;
+    }
+    if (const auto completed = waypoint.WithMissingDetailsOf(theirs)) {
+        destination.wpt_update(WaypointId_t(key), *completed, true);
+    }
+}
+
 WaypointId_t MergeWaypointUniqueKey(const WaypointId_t& key, Waypoint_t waypoint,
                                     const Database_t& source, Database_t& destination,
                                     WaypointRenames_t& renames) {
@@ -299,7 +313,9 @@ WaypointId_t MergeWaypointUniqueKey(const WaypointId_t& key, Waypoint_t waypoint
     const auto place =
         FindPlace(key, waypoint, source.Waypoints(), destination.Waypoints(), numbered);
     renames.insert_or_assign(key, place.key);
-    if (!place.holdsDuplicate) {
+    if (place.holdsDuplicate) {
+        TakeMissingDetails(waypoint, destination.wpt_find(place.key), destination);
+    } else {
         destination.wpt_insert(place.key, Duplicated(std::move(waypoint)));
     }
     return place.key;

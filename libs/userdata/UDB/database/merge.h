@@ -30,6 +30,9 @@ Database_t DatabaseForBox(const Database_t& source, const geo::Box_t& box);
 // Whether nothing is lost when only ours stays. Tracks are equal whatever their descriptions say.
 bool CanStandFor(const Track_t& ours, const Track_t& theirs);
 
+// Completes a waypoint of the user's, but no listing of a geocache, by what another copy tells.
+void TakeMissingDetails(const Waypoint_t& theirs, wpt_iterator ours, Database_t& destination);
+
 // Stores one record of the source under its key, or the first numbered key that is free on both
 // sides, unless it meets a duplicate on the way. Gives the key that the record now has.
 WaypointId_t MergeWaypointUniqueKey(const WaypointId_t& key, Waypoint_t waypoint,

@@ -323,6 +323,7 @@ std::set<WaypointId_t> Database_t::MergeUserWaypointsConflict(const Database_t& 
                                TakeFirstNumber(key, waypoint, source, *this, renames);
         return isSettled ? std::set<WaypointId_t>() : std::set{key};
     }
+    TakeMissingDetails(waypoint, ours, *this);
     if (theirKey.Type().IsUser() && theirKey.Type() != ourKey.Type()) {
         if (ourKey.IsReadOnly()) {
             MergeWaypointUniqueKey(theirKey, waypoint, source, *this, renames);
@@ -365,6 +366,11 @@ void Database_t::geocache_merge_manage_symbol(const Database_t& source, wpt_iter
     if (visit != source.Visits().end()) {
         const bool isFound = visit->second.type == GeocacheVisit_t::VisitType_t::Found;
         waypoint.Symbol(isFound ? Symbol_t::GeocacheFound : Symbol_t::Geocache);
+        waypoint.UpdateTimeStamp();
+    } else if (theirs->second.Symbol() == Symbol_t::GeocacheFound &&
+               (waypoint.Symbol() == Symbol_t::Geocache || StandsForUnknown(waypoint.Symbol()))) {
+        // So devices and listing sites tell it.
+        waypoint.Symbol(Symbol_t::GeocacheFound);
         waypoint.UpdateTimeStamp();
     }
 }

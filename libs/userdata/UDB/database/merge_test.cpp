@@ -239,6 +239,79 @@ TEST_F(Merging, OfTwoStatesOfAWaypointTheNewerStays) {
     }
 }
 
+TEST_F(Merging, WhatADeviceCannotHoldStays) {
+    Waypoint_t ours(At(1, 0), L"Straße am Fluß,\r\nim Winter zu", 50, DisplayMode_t::SymbolOnly,
+                    Symbol_t{10});
+    ours.Altitude(1200);
+    ours.State(L"Bavaria");
+    ours.Links(Links_t({L"http://hut.example"}));
+    ours.ContactInfos({ContactInfo_t(L"+49 1", {})});
+    ours.UserCategories({L"Huts"});
+    ours.TimeStamp(glo::Time_t(100));
+    mDb.wpt_insert(Wpt(L"A"), ours);
+    Complete();
+    const std::string before = BytesOf(mDb);
+
+    Waypoint_t returned(At(1, 0), L"STRASSE AM FLUSS,\nIM", 50.000001, {}, Symbol_t::Dot);
+    returned.State(L"BA");
+    returned.TimeStamp(glo::Time_t(200));
+    mSource.wpt_insert(Wpt(L"A"), returned);
+    EXPECT_FALSE(MergeDatabase(mSource, mDb, true));
+    EXPECT_EQ(BytesOf(mDb), before);
+
+    returned.Description(L"ZU VERKAUFEN");
+    returned.Symbol(Symbol_t{37});
+    returned.TimeStamp(glo::Time_t(200));
+    mSource.wpt_update(Wpt(L"A"), returned, false);
+    EXPECT_TRUE(MergeDatabase(mSource, mDb, true));
+    ours.Description(L"ZU VERKAUFEN");
+    ours.Symbol(Symbol_t{37});
+    ours.TimeStamp(glo::Time_t(200));
+    EXPECT_EQ(Written(WaypointOf(L"A")), Written(ours));
+    Undo();
+    EXPECT_EQ(BytesOf(mDb), before);
+}
+
+// Nothing else tells these apart, so neither is newer.
+TEST_F(Merging, AnAddressReachesTheOtherComputer) {
+    Waypoint_t plain(At(1, 0)), full(At(1, 0));
+    plain.TimeStamp(glo::Time_t(200));
+    plain.City(L"Lund");
+    full = plain;
+    full.Address(L"Storgatan 1");
+    full.ContactInfos({ContactInfo_t(L"+46 1", {})});
+    full.Proximity(50);
+    full.Expiration(glo::Time_t(300));
+    full.TimeStamp(glo::Time_t(100));
+    mDb.wpt_insert(Wpt(L"A"), plain);
+    mDb.wpt_insert(Wpt(L"B"), Waypoint_t(At(2, 0)));
+    mDb.wpt_insert(Wpt(L"B1"), plain);
+    mSource.wpt_insert(Wpt(L"A"), full);
+    mSource.wpt_insert(Wpt(L"B"), full);
+    MergeDatabase(mSource, mDb, true);
+    EXPECT_EQ(Words(mDb), "A/0/1 B/0/2 B1/0/1");
+    full.Expiration({});
+    full.TimeStamp(plain.TimeStamp());
+    full.CreationTime(plain.CreationTime());
+    EXPECT_EQ(Written(WaypointOf(L"A")), Written(full));
+    EXPECT_EQ(Written(WaypointOf(L"B1")), Written(full));
+    Complete();
+    EXPECT_FALSE(MergeDatabase(mSource, mDb, true));
+}
+
+TEST_F(Merging, AGeocacheThatEitherSideHasFoundIsFound) {
+    Waypoint_t found = Cache(1, L"2018"), other = Cache(1, L"2019");
+    found.Symbol(Symbol_t::GeocacheFound);
+    other.Symbol(Symbol_t::Geocache);
+    for (const auto& [ours, theirs] : {std::pair(found, other), {other, found}}) {
+        Database_t destination, source;
+        destination.wpt_insert(Wpt(L"G", Type_t::Geocache), ours);
+        source.wpt_insert(Wpt(L"G", Type_t::Geocache), theirs);
+        MergeDatabase(source, destination, true);
+        EXPECT_EQ(destination.wpt_begin()->second.Symbol(), Symbol_t::GeocacheFound);
+    }
+}
+
 TEST_F(Merging, ARouteOfTheSourceGoesOnNamingItsWaypointAsThatIsStored) {
     Waypoint_t newer(At(1, 0), L"newer", {}, {}, {}), older(At(1, 0), L"older", {}, {}, {});
     newer.TimeStamp(glo::Time_t(100));

@@ -13,33 +13,6 @@ using namespace udb::testing;
 
 namespace {
 
-// The bytes of all records. Each has a line, so that a failure shows those that differ.
-std::string BytesOf(const Database_t& database) {
-    std::string lines;
-    const auto add = [&](const auto&... parts) { lines += (Written(parts) + ...) + "\n"; };
-    const auto addAll = [&](const auto& table) {
-        for (const auto& [key, record] : table) {
-            add(key, record);
-        }
-    };
-    addAll(database.Waypoints());
-    addAll(database.Routes());
-    addAll(database.Tracks());
-    addAll(database.KmlOverlays());
-    addAll(database.GroundOverlays());
-    addAll(database.RasterOverlays());
-    addAll(database.Visits());
-    for (const auto& [key, vehicle] : database.Vehicles()) {
-        add(key, *vehicle);
-    }
-    std::ranges::for_each(database.Maps(), add);
-    if (database.Route0()) {
-        add(*database.Route0());
-    }
-    add(database.Volume());
-    return lines;
-}
-
 // Makes up changes, of which the database refuses many.
 class Player_t {
 public:

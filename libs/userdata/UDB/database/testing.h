@@ -8,6 +8,7 @@
 #include <vector>
 
 #include "UDB/database/database.h"
+#include "UDB/testing.h"
 #include "support/notification_log.h"
 #include "support/test_folder.h"
 
@@ -73,6 +74,33 @@ std::string NamesIn(const Range& range) {
         names += (names.empty() ? "" : ",") + plat::ReadableUtf8(key->Name().Str());
     }
     return names;
+}
+
+// The bytes of all records. Each has a line, so that a failure shows those that differ.
+inline std::string BytesOf(const Database_t& database) {
+    std::string lines;
+    const auto add = [&](const auto&... parts) { lines += (Written(parts) + ...) + "\n"; };
+    const auto addAll = [&](const auto& table) {
+        for (const auto& [key, record] : table) {
+            add(key, record);
+        }
+    };
+    addAll(database.Waypoints());
+    addAll(database.Routes());
+    addAll(database.Tracks());
+    addAll(database.KmlOverlays());
+    addAll(database.GroundOverlays());
+    addAll(database.RasterOverlays());
+    addAll(database.Visits());
+    for (const auto& [key, vehicle] : database.Vehicles()) {
+        add(key, *vehicle);
+    }
+    std::ranges::for_each(database.Maps(), add);
+    if (database.Route0()) {
+        add(*database.Route0());
+    }
+    add(database.Volume());
+    return lines;
 }
 
 // Throws when it hears one notification.

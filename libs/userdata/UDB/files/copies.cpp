@@ -28,6 +28,10 @@ bool HaveSameContent(const std::wstring& a, const std::wstring& b) {
     }
 }
 
+bool IsCopy(const std::wstring& ours, const std::wstring& theirs) {
+    return win::FileExists(ours) && win::FileSize(ours) != 0 && HaveSameContent(ours, theirs);
+}
+
 std::optional<std::wstring> CopyUnlessThere(const std::wstring& path, const std::wstring& target,
                                             const std::function<bool(const std::wstring&)>& isOwn) {
     if (!win::FileExists(path)) {

@@ -17,6 +17,9 @@ std::optional<std::wstring> CopyUnlessThere(const std::wstring& path, const std:
 // is taken, it tries "name 1", "name 2" and so on.
 std::optional<std::wstring> CreateNewFolder(const std::wstring& path);
 
+// Two missing files have the same content.
 bool HaveSameContent(const std::wstring& a, const std::wstring& b);
+// Whether our file is there with something in it, and theirs holds the same.
+bool IsCopy(const std::wstring& ours, const std::wstring& theirs);
 
 }  // namespace udb

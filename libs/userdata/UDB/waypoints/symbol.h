@@ -23,6 +23,11 @@ enum class Symbol_t : int {
 // Whether the number is that of a built-in or a custom symbol.
 bool IsValid(Symbol_t symbol);
 
+// Whether it may only stand for a symbol that a device or a file doesn't know.
+constexpr bool StandsForUnknown(Symbol_t symbol) {
+    return symbol == Symbol_t::Dot || symbol == Symbol_t::BlueFlag;
+}
+
 // For each symbol the key of its name in the text table "udb".
 const std::map<Symbol_t, std::wstring>& SymbolImageMap();
 
