@@ -287,7 +287,7 @@ Database_t DatabaseForBox(const Database_t& source, const geo::Box_t& box) {
 }
 
 bool CanStandFor(const Track_t& ours, const Track_t& theirs) {
-    return ours.FuzzyEquals(theirs) &&
+    return ours.Covers(theirs) &&
            (theirs.Description().empty() || theirs.Description() == ours.Description());
 }
 

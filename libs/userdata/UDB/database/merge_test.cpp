@@ -445,6 +445,61 @@ TEST_F(Merging, ATrackThatCameBackFromADeviceIsNotCopiedAgain) {
     EXPECT_EQ(mDb.trk_find(Trk(L"Walk 001 001"))->second.Description(), L"Steep");
 }
 
+// What a GPX file or a document without its folder has kept of a track is no other track. In return
+// the whole one is news.
+TEST_F(Merging, WhatIsLeftOfATrackIsNoNews) {
+    const auto changed = [](const Track_t& track, auto change) {
+        Track_t copy;
+        for (Trackpoint_t point : track) {
+            change(point);
+            copy.push_back(point);
+        }
+        return copy;
+    };
+    Track_t whole;
+    for (int index = 0; index < 3; ++index) {
+        Trackpoint_t point(At(index, 0), glo::Time_t(index), 300);
+        point.Temperature = 20;
+        point.Speed = 1.5;
+        point.NewSegment = index == 2;
+        whole.push_back(point);
+    }
+    const auto forgetSpeed = [](Trackpoint_t& point) {
+        point.AirTemperature = std::exchange(point.Temperature, {});
+        point.Speed = {};
+    };
+    const auto forgetAll = [](Trackpoint_t& point) {
+        const bool isMarked = point.NewSegment;
+        point = Trackpoint_t(point.Position);
+        point.NewSegment = isMarked;
+    };
+    const struct {
+        const char* what;
+        Track_t poor;
+        bool isNews;
+    } cases[] = {
+        {"from GPX", changed(whole, forgetSpeed), false},
+        {"without its folder", changed(whole, forgetAll), false},
+        {"colder", changed(whole, [](Trackpoint_t& point) { point.Temperature = 19; }), true},
+        {"one altitude",
+         changed(changed(whole, forgetAll),
+                 [](Trackpoint_t& point) {
+                     if (point.NewSegment) {
+                         point.Altitude = 300;
+                     }
+                 }),
+         true},
+        {"split elsewhere",
+         changed(changed(whole, forgetAll), [](Trackpoint_t& point) { point.NewSegment = false; }),
+         true},
+    };
+    for (const auto& c : cases) {
+        SCOPED_TRACE(c.what);
+        EXPECT_EQ(!CanStandFor(whole, c.poor), c.isNews);
+        EXPECT_FALSE(CanStandFor(c.poor, whole));
+    }
+}
+
 TEST_F(Merging, AnOverlayWhoseFilesCannotBeCopiedIsLeftOut) {
     struct Picky_t : Database_t {
         jovl_iterator jovl_insert(const JnxOverlayDataId_t& key,

@@ -2,10 +2,12 @@
 #include "UDB/tracks/track.h"
 
 #include <algorithm>
+#include <functional>
 
 #include "UDB/impl/lists.h"
 #include "UDB/registry.h"
 #include "UDB/tracks/simplifier.h"
+#include "UDB/values/tolerances.h"
 
 namespace udb {
 
@@ -21,7 +23,7 @@ bool AreSame(const Track_t& a, const Track_t& b, Comparison isSamePoint) {
            a.size() == b.size() &&
            std::equal(a.begin(), a.end(), b.begin(), b.end(),
                       [&](const Trackpoint_t& p, const Trackpoint_t& q) {
-                          return p.NewSegment == q.NewSegment && (p.*isSamePoint)(q);
+                          return p.NewSegment == q.NewSegment && std::invoke(isSamePoint, p, q);
                       });
 }
 
@@ -280,6 +282,15 @@ bool Track_t::equal(const Track_t& other) const {
 
 bool Track_t::FuzzyEquals(const Track_t& other) const {
     return AreSame(*this, other, &Trackpoint_t::FuzzyEquals);
+}
+
+bool Track_t::Covers(const Track_t& other) const {
+    const auto isSamePlace = [](const Trackpoint_t& p, const Trackpoint_t& q) {
+        return IsAboutSamePosition(p.Position, q.Position);
+    };
+    return AreSame(*this, other, &Trackpoint_t::Covers) ||
+           (std::ranges::all_of(other, &Trackpoint_t::HasOnlyPosition) &&
+            AreSame(*this, other, isSamePlace));
 }
 
 ChunkedPoints_t& Track_t::Points() {

@@ -1,6 +1,7 @@
 #include "UDB/tracks/trackpoint.h"
 
 #include <cmath>
+#include <utility>
 
 #include "UDB/doc_info.h"
 #include "UDB/impl/stored_form.h"
@@ -114,6 +115,24 @@ bool Trackpoint_t::FuzzyEquals(const Trackpoint_t& other) const {
            IsAboutSamePressure(APressure, other.APressure) &&
            IsAboutSamePressure(BPressure, other.BPressure) && Power == other.Power &&
            Speed == other.Speed;
+}
+
+bool Trackpoint_t::Covers(const Trackpoint_t& other) const {
+    if (FuzzyEquals(other)) {
+        return true;
+    }
+    Trackpoint_t returned = *this;
+    if (!other.Speed.IsKnown()) {
+        returned.Speed = {};
+    }
+    if (!other.Temperature.IsKnown() && !AirTemperature.IsKnown()) {
+        std::swap(returned.Temperature, returned.AirTemperature);
+    }
+    return returned.FuzzyEquals(other);
+}
+
+bool Trackpoint_t::HasOnlyPosition() const {
+    return *this == Trackpoint_t(Position) && Accelerations.empty();
 }
 
 void Trackpoint_t::Read(doc::Input_t& in) {

@@ -42,6 +42,10 @@ struct Trackpoint_t {
     // count.
     bool operator==(const Trackpoint_t& other) const;
     bool FuzzyEquals(const Trackpoint_t& other) const;  // and positions by about 3 metres
+    // Whether the other is this point, or what a GPX file gives back of it: without its speed, and
+    // with its plain temperature as that of the air.
+    bool Covers(const Trackpoint_t& other) const;
+    bool HasOnlyPosition() const;
 
     // From gcOldestRecordVersion on the position is stored in the track's line instead, and reading
     // keeps it.
