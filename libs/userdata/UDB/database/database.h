@@ -254,6 +254,8 @@ public:
     // ----- Finding routes (route_search.cpp). Searches by area go by the shapes of the legs.
 
     std::set<RouteId_t> rte_find(const WaypointId_t& passed) const;
+    // The automatically named route that takes the same way. Its description may say more.
+    rte_iterator rte_find_autonamed(const Route_t& route) const;
     std::set<RouteId_t> rte_find(const geo::Box_t& box, const FilterIntf_t& filter) const;
     // Misses a route that reaches into the circle only with a corner.
     std::set<RouteId_t> rte_find(const geo::Circle_t& circle, const FilterIntf_t& filter) const;

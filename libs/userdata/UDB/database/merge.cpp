@@ -1,5 +1,6 @@
 #include "UDB/database/merge.h"
 
+#include <algorithm>
 #include <utility>
 
 #include "UDB/database/actions.h"
@@ -10,12 +11,6 @@
 namespace udb {
 
 namespace {
-
-template <typename Key>
-struct Place_t {
-    Key key;
-    bool holdsDuplicate;
-};
 
 // A waypoint of the user's would be lost in one that goes with its last route.
 bool CanStandFor(const WaypointId_t& ours, const WaypointId_t& theirs) {
@@ -28,16 +23,16 @@ bool CanStandFor(const RouteId_t&, const RouteId_t&) {
 
 // The first of key, numbered(key, 1), numbered(key, 2) and so on that is free in both tables, or
 // under which the destination has a duplicate of the record and the source nothing else.
-template <typename Key, typename Record, typename Table, typename Numbered>
+template <typename Key, typename Record, typename Table, typename Numbered, typename IsSame>
 Place_t<Key> FindPlace(const Key& key, const Record& record, const Table& source,
-                       const Table& destination, Numbered numbered) {
+                       const Table& destination, Numbered numbered, IsSame isSame) {
     Key candidate = key;
     for (int number = 1;; ++number) {
         const auto ours = destination.find(candidate);
         const bool isFree = ours == destination.end();
-        if (isFree || (CanStandFor(ours->first, key) && ours->second.FuzzyEquals(record))) {
+        if (isFree || (CanStandFor(ours->first, key) && isSame(ours->second, record))) {
             const auto theirs = source.find(candidate);
-            if (theirs == source.end() || (!isFree && theirs->second.FuzzyEquals(record))) {
+            if (theirs == source.end() || (!isFree && isSame(theirs->second, record))) {
                 return {isFree ? Writable(candidate) : ours->first, !isFree};
             }
         }
@@ -287,8 +282,47 @@ Database_t DatabaseForBox(const Database_t& source, const geo::Box_t& box) {
 }
 
 bool CanStandFor(const Track_t& ours, const Track_t& theirs) {
-    return ours.Covers(theirs) &&
-           (theirs.Description().empty() || theirs.Description() == ours.Description());
+    return ours.Covers(theirs) && SaysNothingElse(theirs, ours);
+}
+
+bool CanStandFor(const Route_t& ours, const Route_t& theirs) {
+    const auto passSamePlace = [](const RouteWaypoint_t& via, const RouteWaypoint_t& other) {
+        return via.key == other.key;
+    };
+    if ((!ours.Description().empty() && !SaysNothingElse(theirs, ours)) ||
+        !std::ranges::equal(ours.Vias(), theirs.Vias(), passSamePlace)) {
+        return false;
+    }
+    if (ours.FuzzyEquals(theirs)) {
+        return true;
+    }
+    Route_t returned = ours;
+    if (theirs.Links().empty()) {
+        returned.Links({});
+    }
+    if (theirs.Color() == Route_t().Color()) {
+        returned.Color(theirs.Color());
+    }
+    const auto isPlanned = [](const RouteWaypoint_t& via) {
+        return via.HasFixedTime() || via.PlannedStay().IsKnown();
+    };
+    if (std::ranges::none_of(theirs.Vias(), isPlanned)) {
+        for (RouteWaypoint_t& via : returned.Vias()) {
+            via.arrivalTime = via.departureTime = {};
+            via.layover = via.stopDuration = {};
+        }
+    }
+    return theirs.IsDirectRoute() ? returned.FuzzyEquals(theirs) : returned.Equals(theirs);
+}
+
+Place_t<WaypointId_t> FindWaypointPlace(
+    const WaypointId_t& key, const Waypoint_t& waypoint, const Database_t& source,
+    const Database_t& destination,
+    const std::function<bool(const Waypoint_t&, const Waypoint_t&)>& isSame) {
+    const auto numbered = [&destination](const WaypointId_t& whole, int number) {
+        return NumberedWptKey(whole, number, destination.MaxNameLength());
+    };
+    return FindPlace(key, waypoint, source.Waypoints(), destination.Waypoints(), numbered, isSame);
 }
 
 void TakeMissingDetails(const Waypoint_t& theirs, wpt_iterator ours, Database_t& destination) {
@@ -301,17 +335,23 @@ void TakeMissingDetails(const Waypoint_t& theirs, wpt_iterator ours, Database_t&
     }
 }
 
+void TakeMissingDetails(const Route_t& theirs, rte_iterator ours, Database_t& destination) {
+    const auto& [key, route] = *ours;
+    if (route.Description().empty() && !theirs.Description().empty() && !key.IsReadOnly()) {
+        Route_t described = route;
+        described.Description(theirs.Description());
+        destination.rte_update_noAutoname(RouteId_t(key), described);
+    }
+}
+
 WaypointId_t MergeWaypointUniqueKey(const WaypointId_t& key, Waypoint_t waypoint,
                                     const Database_t& source, Database_t& destination,
                                     WaypointRenames_t& renames) {
     if (!destination.Waypoints().contains(key)) {
         return destination.wpt_insert(key, Duplicated(std::move(waypoint)))->first;
     }
-    const auto numbered = [&destination](const WaypointId_t& whole, int number) {
-        return NumberedWptKey(whole, number, destination.MaxNameLength());
-    };
-    const auto place =
-        FindPlace(key, waypoint, source.Waypoints(), destination.Waypoints(), numbered);
+    const auto place = FindWaypointPlace(key, waypoint, source, destination,
+                                         std::mem_fn(&Waypoint_t::FuzzyEquals));
     renames.insert_or_assign(key, place.key);
     if (place.holdsDuplicate) {
         TakeMissingDetails(waypoint, destination.wpt_find(place.key), destination);
@@ -324,11 +364,21 @@ WaypointId_t MergeWaypointUniqueKey(const WaypointId_t& key, Waypoint_t waypoint
 RouteId_t MergeRouteUniqueKey(const RouteId_t& key, Route_t route, const Database_t& source,
                               Database_t& destination, WaypointRenames_t& renames) {
     destination.MergeRoutePoints(source, route, renames, key.IsAutoNamed());
+    // Its automatic name changes with those of its waypoints.
+    const auto same =
+        key.IsAutoNamed() ? destination.rte_find_autonamed(route) : destination.rte_end();
+    if (same != destination.rte_end()) {
+        return same->first;
+    }
     if (!destination.Routes().contains(key)) {
         return destination.rte_insert_noAutoname(key, route)->first;
     }
-    const auto place = FindPlace(key, route, source.Routes(), destination.Routes(), NumberedRteKey);
-    if (!place.holdsDuplicate) {
+    const auto place =
+        FindPlace(key, route, source.Routes(), destination.Routes(), NumberedRteKey,
+                  [](const Route_t& a, const Route_t& b) { return CanStandFor(a, b); });
+    if (place.holdsDuplicate) {
+        TakeMissingDetails(route, destination.rte_find(place.key), destination);
+    } else {
         destination.rte_insert_noAutoname(place.key, route);
     }
     return place.key;

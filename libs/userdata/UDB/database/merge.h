@@ -1,5 +1,7 @@
 #pragma once
 
+#include <functional>
+
 #include "UDB/database/database.h"
 
 // Whole sets of records from one database into another. The copies get side files of their own.
@@ -27,11 +29,35 @@ bool CopyDbIntoDestination(const Database_t& source, Database_t& destination,
 // The waypoints, routes and tracks in a box, and the other waypoints of those routes.
 Database_t DatabaseForBox(const Database_t& source, const geo::Box_t& box);
 
-// Whether nothing is lost when only ours stays. Tracks are equal whatever their descriptions say.
-bool CanStandFor(const Track_t& ours, const Track_t& theirs);
+// Whether theirs has no description of its own.
+template <typename Record>
+bool SaysNothingElse(const Record& theirs, const Record& ours) {
+    return theirs.Description().empty() || theirs.Description() == ours.Description();
+}
 
-// Completes a waypoint of the user's, but no listing of a geocache, by what another copy tells.
+// Whether ours can serve for both, once a route has taken theirs' description if it has none
+// (TakeMissingDetails). Tracks and routes are equal whatever their descriptions say. Units and
+// other programs drop a route's planned times, colour and links.
+bool CanStandFor(const Track_t& ours, const Track_t& theirs);
+bool CanStandFor(const Route_t& ours, const Route_t& theirs);
+
+template <typename Key>
+struct Place_t {
+    Key key;
+    bool holdsDuplicate;
+};
+
+// Where to store a waypoint of the source whose key is taken in the destination: the first numbered
+// key that is free on both sides, unless a duplicate comes before it.
+Place_t<WaypointId_t> FindWaypointPlace(
+    const WaypointId_t& key, const Waypoint_t& waypoint, const Database_t& source,
+    const Database_t& destination,
+    const std::function<bool(const Waypoint_t&, const Waypoint_t&)>& isSame);
+
+// Completes ours by what another copy tells: a waypoint of the user's, but no listing of a
+// geocache, or the description of a route.
 void TakeMissingDetails(const Waypoint_t& theirs, wpt_iterator ours, Database_t& destination);
+void TakeMissingDetails(const Route_t& theirs, rte_iterator ours, Database_t& destination);
 
 // Stores one record of the source under its key, or the first numbered key that is free on both
 // sides, unless it meets a duplicate on the way. Gives the key that the record now has.

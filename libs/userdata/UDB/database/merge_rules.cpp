@@ -52,8 +52,9 @@ Waypoint_t MergedListing(const Database_t& source, wpt_iterator theirs, Waypoint
 }
 
 // Gives a waypoint of the destination a number that is free there, and in the source too unless its
-// duplicate has it. Its routes follow.
-void MoveAside(const WaypointId_t& ourKey, const Database_t& source, Database_t& destination) {
+// duplicate has it. Its routes follow. Gives the new key.
+WaypointId_t MoveAside(const WaypointId_t& ourKey, const Database_t& source,
+                       Database_t& destination) {
     const Waypoint_t& ours = destination.wpt_find(ourKey)->second;
     const auto isTaken = [&](const WaypointId_t& key) {
         const wpt_iterator theirs = source.wpt_find(key);
@@ -64,7 +65,9 @@ void MoveAside(const WaypointId_t& ourKey, const Database_t& source, Database_t&
     const auto numbered = [maxLength](const WaypointId_t& whole, int number) {
         return NumberedWptKey(whole, number, maxLength);
     };
-    destination.wpt_change_key(ourKey, FirstFreeKey(ourKey, isTaken, numbered));
+    const WaypointId_t place = FirstFreeKey(ourKey, isTaken, numbered);
+    destination.wpt_change_key(ourKey, place);
+    return place;
 }
 
 void TakeName(const WaypointId_t& key, const Waypoint_t& theirs, const Database_t& source,
@@ -114,6 +117,17 @@ WaypointId_t MergeVia(const WaypointId_t& via, const Database_t& source, Databas
     if (ours.FuzzyEquals(theirs) && (isOursUser || !isTheirsUser)) {
         return via;
     }
+    if (!isOursUser && !isTheirsUser && ours.PositionFuzzyEquals(theirs) &&
+        ours.PhotoPath() == theirs.PhotoPath()) {
+        const auto merged = ours.WithNewsOf(theirs);
+        if (!merged) {  // it came back from a device, without its note
+            return via;
+        }
+        if (!ourKey.IsReadOnly() && !theirs.WithNewsOf(ours)) {  // or ours did
+            destination.wpt_update(WaypointId_t(ourKey), Duplicated(*merged), true);
+            return via;
+        }
+    }
     if (isTheirsUser && isOursUser) {
         renames.insert_or_assign(key, ourKey);
         return ourKey;
@@ -152,6 +166,17 @@ bool IsNamedAfterFeature(const RouteId_t& key, const Route_t& route) {
     return key.IsAutoNamed() && FeatureAtEnd(route);
 }
 
+// Then a chosen name may be our automatic one, as units give it back.
+bool HaveSameEnds(const Route_t& ours, const Database_t& destination, const Route_t& theirs,
+                  const Database_t& source) {
+    const auto areOnePlace = [&](const RouteWaypoint_t& a, const RouteWaypoint_t& b) {
+        return Existing(destination.Waypoints(), a.key)
+            ->second.PositionFuzzyEquals(Existing(source.Waypoints(), b.key)->second);
+    };
+    return areOnePlace(*ours.via_begin(), *theirs.via_begin()) &&
+           areOnePlace(*std::prev(ours.via_end()), *std::prev(theirs.via_end()));
+}
+
 // Our route of that key takes another name, because the feature that it is named after does. Gives
 // the key of the new route.
 RouteId_t DisplaceRoute(RouteId_t key, Route_t theirs, const Database_t& source,
@@ -160,7 +185,12 @@ RouteId_t DisplaceRoute(RouteId_t key, Route_t theirs, const Database_t& source,
     const rte_iterator ours = destination.rte_find(key);
     const auto feature = ours == destination.rte_end() ? std::nullopt : FeatureAtEnd(ours->second);
     if (feature) {
-        MoveAside(*feature, source, destination);
+        const WaypointId_t place = MoveAside(*feature, source, destination);
+        for (auto& [theirKey, ourKey] : renames) {  // theirs may have been found to be ours
+            if (ourKey.IsKnown() && ourKey.GetValue() == *feature) {
+                ourKey = place;
+            }
+        }
         const wpt_iterator namesake = source.wpt_find(*feature);
         if (namesake != source.wpt_end() && !destination.Waypoints().contains(*feature)) {
             destination.wpt_insert(namesake->first, Duplicated(namesake->second));
@@ -237,13 +267,18 @@ std::set<RouteId_t> Database_t::merge_rtes(const Database_t& source, WaypointRen
     std::set<RouteId_t> clashes;
     for (const auto& [key, theirs] : source.mRoutes) {
         const rte_iterator ours = rte_find(key);
-        if (theirs.empty() || (ours != rte_end() && ours->second.FuzzyEquals(theirs))) {
+        if (theirs.empty()) {
+            continue;
+        }
+        if (ours != rte_end() && CanStandFor(ours->second, theirs)) {
+            TakeMissingDetails(theirs, ours, *this);
             continue;
         }
         RouteId_t used = key;
         if (ours == rte_end() || IsNamedAfterFeature(key, theirs)) {
             used = MergeRouteUniqueKey(key, theirs, source, *this, renames);
-        } else if (!ours->first.IsReadOnly() && IsNamedAfterFeature(ours->first, ours->second)) {
+        } else if (!ours->first.IsReadOnly() && IsNamedAfterFeature(ours->first, ours->second) &&
+                   !HaveSameEnds(ours->second, *this, theirs, source)) {
             used = DisplaceRoute(key, theirs, source, *this, renames);
         } else {
             clashes.insert(key);

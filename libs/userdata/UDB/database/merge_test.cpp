@@ -159,6 +159,8 @@ TEST(MergeRules, TheWaypointsOfRoutes) {
         {"a feature comes with its route", "", "A/8/1 R=A,A", "A/8/1 R=A,A"},
         {"their feature at our waypoint", "A/0/1x", "A/8/1y R=A", "A/0/1x R=A"},
         {"their feature elsewhere", "A/0/1", "A/8/2 R=A", "A/0/1 A1/8/2 R=A1", "A1/8/2 R=A1"},
+        {"our feature, without its note", "A/8/1x Q=A", "A/8/1 R=A,A", "A/8/1x Q=A R=A,A"},
+        {"their feature, without its note", "A/8/1 Q=A", "A/8/1x R=A,A", "A/8/1x Q=A R=A,A"},
         {"two features, a named route", "A/8/1 Q=A", "A/8/2 R=A", "A/8/2 A1/8/1 Q=A1 R=A"},
         {"two features, an automatic name", "A/8/1 Q=A", "A/8/2 =A", "A/8/1 A1/8/2 A1 to A1=A1 Q=A",
          "A1/8/2 A1 to A1=A1"},
@@ -184,6 +186,57 @@ TEST(MergeRules, Routes) {
     });
 }
 
+// Each has another "Port". The routes there are renamed with it on the other side.
+TEST(MergeRules, AutomaticallyNamedRoutesComeToRest) {
+    Database_t laptop(Name_t(L"WPT"), 8), desktop(Name_t(L"WPT"), 8);
+    Fill(laptop, "Lake/0/1 Port/0/2 =Lake,Port =Port,Lake,Port");
+    Fill(desktop, "Lake/0/1 Port/0/3 =Lake,Port");
+    std::string before;
+    for (int week = 0; week < 4; ++week) {
+        before = Words(laptop) + Words(desktop);
+        for (auto [from, to] : {std::pair(&laptop, &desktop), {&desktop, &laptop}}) {
+            Database_t mailed(*from);
+            MergeDatabase(mailed, *to, true);
+        }
+    }
+    EXPECT_EQ(Words(laptop) + Words(desktop), before);
+    EXPECT_EQ(laptop.Routes().size(), 5u);
+}
+
+TEST_F(Merging, ATourThatLostItsStaysOnTheWayIsNoNews) {
+    Fill(mDb, "A/0/1 B/0/2 Tour=A,B");
+    Route_t planned = mDb.rte_find(Rte(L"Tour"))->second;
+    const Route_t plain = planned;
+    std::prev(planned.via_end())->layover = glo::TimeSpan_t(7200);
+    planned.Description(L"Steep");
+    Route_t described = plain, other = planned;
+    described.Description(L"Bridge closed");
+    std::prev(other.via_end())->layover = glo::TimeSpan_t(60);
+    planned.Color(Color_t::Red);
+    EXPECT_TRUE(CanStandFor(planned, plain));
+    EXPECT_FALSE(CanStandFor(plain, planned));
+    EXPECT_FALSE(CanStandFor(planned, described));
+    EXPECT_FALSE(CanStandFor(planned, other));
+}
+
+// Equal but for the roads or the manner, they have names that differ only in their numbers.
+TEST_F(Merging, TwoWaysBetweenTwoPlacesBothStay) {
+    Fill(mSource, "A/0/1 B/0/2");
+    Route_t route = RouteThrough(mSource, {L"A", L"B"});
+    const auto add = [&] {
+        RouteId_t key = Rte(L"");
+        mSource.rte_insert(key, route);
+    };
+    add();
+    route.ProfileId(4);
+    add();
+    route.via_begin()->path =
+        Path_t(At(1, 0), At(2, 0), geo::Polyline_t(geo::Box_t(At(2, 1), At(1, 0))));
+    add();
+    MergeDatabase(mSource, mDb, true);
+    EXPECT_EQ(NamesIn(mDb.Routes()), "A to B,A to B 1,A to B 2");
+}
+
 TEST_F(Merging, OurRouteGivesWayWhenItIsNamedAfterAFeature) {
     for (const bool isReadOnly : {false, true}) {
         mDb.fast_clear();
@@ -198,6 +251,25 @@ TEST_F(Merging, OurRouteGivesWayWhenItIsNamedAfterAFeature) {
         EXPECT_EQ(Words(mDb), isReadOnly ? "A/0/1 B/8/2 A to B=A,B A to B 1=B,A"
                                          : "A/0/1 B/8/2 B1/8/2 A to B=B,A A to B1=A,B1");
     }
+}
+
+// Theirs has been found to be ours before that gives way.
+TEST_F(Merging, TheirRoutesFollowAFeatureThatGivesWay) {
+    Fill(mDb, "Home/0/2 Camp/0/3 F/8/1x F1/8/1y Walk=Home,F =Home,F1");
+    Fill(mSource, "Home/0/2 Camp/0/3 F/8/1y =Camp,F Tour=Camp,F,Home");
+    mSource.rte_insert_noAutoname(Rte(L"Home to F1"), RouteThrough(mSource, {L"Home", L"Camp"}));
+    MergeDatabase(mSource, mDb, true);
+    EXPECT_EQ(ViasOf(L"Home to F1"), "Home,Camp");
+    EXPECT_EQ(ViasOf(L"Tour"), "Camp,F11,Home");
+}
+
+// Units forget that the name was an automatic one.
+TEST_F(Merging, OurRouteKeepsItsNameWhenTheirsWouldBeCalledSo) {
+    Fill(mDb, "A/0/1 B/8/2 =A,B");
+    Fill(mSource, "A/0/1 B/8/2");
+    mSource.rte_insert_noAutoname(Rte(L"A to B"), RouteThrough(mSource, {L"A", L"A", L"B"}));
+    MergeDatabase(mSource, mDb, true);
+    EXPECT_EQ(Words(mDb), "A/0/1 B/8/2 A to B=A,B A to B 1=A,A,B");
 }
 
 // MergeDatabase() has settled these before it comes to the routes.

@@ -1,5 +1,7 @@
 #include "UDB/database/route_profiles.h"
 
+#include <optional>
+#include <utility>
 #include <vector>
 
 #include "TUI/alert.h"
@@ -63,9 +65,11 @@ bool NeedsProfileOfOwnPreferences(const Route_t& route) {
             !Profiles().Preferences(route.ProfileId()).UseAutoroute());
 }
 
-// On a new installation, where none is the current one.
-bool HasNothingToGoBy(const Route_t& route) {
-    return route.ProfileId() == gcNoProfile && !route.Preferences().IsKnown();
+// On a new installation none is current. Routes without a profile are calculated for driving then,
+// and the first profile that becomes current must not change that.
+int DefaultProfile() {
+    const int current = Profiles().CurrentProfileId();
+    return current == gcNoProfile ? gcDrivingProfile : current;
 }
 
 void TakeProfileOfOwnPreferences(Route_t& route) {
@@ -78,6 +82,28 @@ bool DiffersFromItsProfile(const Route_t& route) {
     return route.DesiredCalcType().IsKnown() && Profiles().ProfileExists(route.ProfileId()) &&
            Profiles().Preferences(route.ProfileId()).CalcType() !=
                route.DesiredCalcType().GetValue();
+}
+
+// What would be left of a route's wishes: a profile, and how that is still to calculate while no
+// variant of it does.
+std::pair<int, std::optional<CalcType_t>> MannerOf(const Route_t& route) {
+    Route_t settled;
+    settled.ProfileId(route.ProfileId());
+    settled.Preferences(route.Preferences());
+    settled.DesiredCalcType(route.DesiredCalcType());
+    if (settled.ProfileId() == gcNoProfile) {
+        EnsureValidProfile(settled, DefaultProfile());
+    }
+    if (NeedsProfileOfOwnPreferences(settled)) {
+        TakeProfileOfOwnPreferences(settled);
+    }
+    if (!DiffersFromItsProfile(settled)) {
+        return {settled.ProfileId(), std::nullopt};
+    }
+    const CalcType_t type = settled.DesiredCalcType().GetValue();
+    const std::optional<int> variant = Profiles().FindVariant(settled.ProfileId(), type);
+    return variant ? std::pair(*variant, std::optional<CalcType_t>())
+                   : std::pair(settled.ProfileId(), std::optional(type));
 }
 
 struct NewProfile_t {
@@ -108,6 +134,10 @@ void OfferAsCurrent(const NewProfile_t& profile, std::size_t routeCount) {
 
 }  // namespace
 
+bool AreCalculatedAlike(const Route_t& a, const Route_t& b) {
+    return MannerOf(a) == MannerOf(b);
+}
+
 bool UpdateLegacyRoutes(Database_t& database, int defaultProfileId) {
     const auto hasNone = [](const Route_t& route) { return route.ProfileId() == gcNoProfile; };
     const auto giveOne = [&](Route_t& route) { EnsureValidProfile(route, defaultProfileId); };
@@ -115,10 +145,7 @@ bool UpdateLegacyRoutes(Database_t& database, int defaultProfileId) {
 }
 
 void UpdateRoutesToDesiredCalculationMode(Database_t& database) {
-    UpdateLegacyRoutes(database, Profiles().CurrentProfileId());
-    // It is calculated so already, and would change with the first profile that becomes current.
-    UpdateRoutes(database, HasNothingToGoBy,
-                 [](Route_t& route) { route.ProfileId(gcDrivingProfile); });
+    UpdateLegacyRoutes(database, DefaultProfile());
     UpdateRoutes(database, NeedsProfileOfOwnPreferences, TakeProfileOfOwnPreferences);
     std::vector<NewProfile_t> created;
     const std::size_t updated = UpdateRoutes(database, DiffersFromItsProfile, [&](Route_t& route) {

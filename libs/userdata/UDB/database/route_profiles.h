@@ -4,6 +4,7 @@
 namespace udb {
 
 class Database_t;
+class Route_t;
 
 // For every route without a profile: EnsureValidProfile. True when there was such a route. The
 // caller completes the transaction.
@@ -16,5 +17,8 @@ bool UpdateLegacyRoutes(Database_t& database, int defaultProfileId);
 // so. If that has to be made, the user is told. A route whose profile does not exist stays as it
 // is. Completes the transaction.
 void UpdateRoutesToDesiredCalculationMode(Database_t& database);
+
+// Whether both have one profile once that is done.
+bool AreCalculatedAlike(const Route_t& a, const Route_t& b);
 
 }  // namespace udb

@@ -1,8 +1,11 @@
 #include <algorithm>
 
 #include "UDB/database/database.h"
+#include "UDB/database/merge.h"
+#include "UDB/database/route_profiles.h"
 #include "UDB/impl/projection.h"
 #include "UDB/impl/search.h"
+#include "UDB/values/tolerances.h"
 
 namespace udb {
 
@@ -24,11 +27,43 @@ std::set<RouteId_t> RoutesWithStep(const Database_t::Routes_t& routes, const geo
     });
 }
 
+// Whether they take the same roads in the same manner. Nodes may be missing where a leg has only
+// its shape.
+bool AreSameWay(const Route_t& a, const Route_t& b) {
+    const auto haveSameLeg = [](const RoutePointIntf_t& from, const RoutePointIntf_t& other) {
+        return std::ranges::equal(from.Path().Polyline(), other.Path().Polyline(),
+                                  IsAboutSamePosition);
+    };
+    return a.Equals(b) && AreCalculatedAlike(a, b) &&
+           std::equal(a.begin(), a.end(), b.begin(), b.end(), haveSameLeg);
+}
+
 }  // namespace
 
 std::set<RouteId_t> Database_t::rte_find(const WaypointId_t& passed) const {
     const auto entry = mRoutesByWaypoint.find(passed);
     return entry == mRoutesByWaypoint.end() ? std::set<RouteId_t>() : entry->second;
+}
+
+rte_iterator Database_t::rte_find_autonamed(const Route_t& route) const {
+    const std::set<RouteId_t>* fewest = nullptr;  // of those that pass one of its via points
+    for (const RouteWaypoint_t& via : route.Vias()) {
+        const auto passing = mRoutesByWaypoint.find(via.key);
+        if (passing == mRoutesByWaypoint.end()) {
+            return rte_end();
+        }
+        if (!fewest || passing->second.size() < fewest->size()) {
+            fewest = &passing->second;
+        }
+    }
+    for (const RouteId_t& key : *fewest) {
+        const rte_iterator entry = rte_find(key);
+        if (entry->first.IsAutoNamed() && SaysNothingElse(route, entry->second) &&
+            AreSameWay(entry->second, route)) {
+            return entry;
+        }
+    }
+    return rte_end();
 }
 
 std::set<RouteId_t> Database_t::rte_find(const geo::Box_t& box, const FilterIntf_t& filter) const {
