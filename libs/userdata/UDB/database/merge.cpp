@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <utility>
+#include <vector>
 
 #include "UDB/database/actions.h"
 #include "UDB/database/files_in_use.h"
@@ -182,13 +183,18 @@ private:
     bool mIsNameInUse = false;  // by another waypoint of the source, which may yet give it up
 };
 
-// Calls insert(key, record) for each record of the source whose key the destination lacks.
+// Calls insert(key, record) for each record of the source whose key the destination lacks. All are
+// chosen first, since an automatically named route may be stored under the name of a later one.
 template <typename Table, typename Insert>
 void ForEachMissing(const Table& source, const Table& destination, Insert insert) {
-    for (const auto& [key, record] : source) {
-        if (!destination.contains(key)) {
-            insert(key, record);
+    std::vector<const typename Table::value_type*> missing;
+    for (const auto& entry : source) {
+        if (!destination.contains(entry.first)) {
+            missing.push_back(&entry);
         }
+    }
+    for (const auto* const entry : missing) {
+        insert(entry->first, entry->second);
     }
 }
 

@@ -631,6 +631,12 @@ TEST_F(Merging, CopyingTakesOnlyFreeKeys) {
     EXPECT_FALSE(CopyDbIntoDestination(mSource, mDb, true));
 }
 
+TEST_F(Merging, CopyingTakesElevenRoutesOfOneAutomaticName) {
+    Fill(mSource, "A/0/1 B/0/2 =A,B =A,B =A,B =A,B =A,B =A,B =A,B =A,B =A,B =A,B =A,B =A,B");
+    CopyDbIntoDestination(mSource, mDb, true);
+    EXPECT_EQ(mDb.Routes().size(), 12u);
+}
+
 TEST_F(Merging, ABoxTakesWholeRoutes) {
     Fill(mDb, "In/0/1 Far/8/20 Out/0/30 Through=In,Far Beyond=Far,Out");
     mDb.trk_insert(Trk(L"Near"), TrackThrough({At(1, 0), At(2, 0)}));
