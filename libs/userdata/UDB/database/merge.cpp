@@ -1,11 +1,13 @@
 #include "UDB/database/merge.h"
 
 #include <algorithm>
+#include <optional>
 #include <utility>
 #include <vector>
 
 #include "UDB/database/actions.h"
 #include "UDB/database/files_in_use.h"
+#include "UDB/files/copies.h"
 #include "UDB/files/side_file.h"
 #include "UDB/impl/keys.h"
 
@@ -20,6 +22,28 @@ bool CanStandFor(const WaypointId_t& ours, const WaypointId_t& theirs) {
 
 bool CanStandFor(const RouteId_t&, const RouteId_t&) {
     return true;
+}
+
+// Whether a photo has come again from elsewhere. The picture's file may lack altitude and
+// description.
+bool IsSamePhoto(const Waypoint_t& ours, const Waypoint_t& theirs) {
+    if (ours.PhotoPath().empty() || theirs.PhotoPath().empty() ||
+        !ours.PositionFuzzyEquals(theirs)) {
+        return false;
+    }
+    Waypoint_t moved = theirs;
+    moved.PhotoPath(ours.PhotoPath());
+    if (!moved.Altitude().IsKnown()) {
+        moved.Altitude(ours.Altitude());
+    }
+    if (moved.Description().empty()) {
+        moved.Description(ours.Description());
+    }
+    return ours.FuzzyEquals(moved) && IsCopy(ours.PhotoPath(), theirs.PhotoPath());
+}
+
+bool IsSameWaypoint(const Waypoint_t& ours, const Waypoint_t& theirs) {
+    return ours.FuzzyEquals(theirs) || IsSamePhoto(ours, theirs);
 }
 
 // The first of key, numbered(key, 1), numbered(key, 2) and so on that is free in both tables, or
@@ -59,6 +83,43 @@ void InsertKmlOverlay(const Database_t& source, const KmlOverlayData_t& overlay,
     KmlGroundOverlays_t groundOverlays;
     source.GovlsFromKovl(overlay, groundOverlays);
     destination.kovl_insert(key, overlay, groundOverlays);
+}
+
+// The file that the overlay was made from.
+std::wstring ArchiveOf(const KmlOverlayData_t& overlay, const Database_t& database) {
+    for (const KmlGroundOverlayId_t& id : overlay.GroundOverlayIds()) {
+        const auto part = database.GroundOverlays().find(id);
+        if (part != database.GroundOverlays().end()) {
+            return part->second.FilePath();
+        }
+    }
+    return {};
+}
+
+// Importing a map gives its pictures new ids each time, so only its box and its file tell that it
+// is there already.
+std::optional<KmlOverlayDataId_t> FindSameMap(const KmlOverlayData_t& theirs,
+                                              const Database_t& source,
+                                              const Database_t& destination) {
+    const std::wstring archive = ArchiveOf(theirs, source);
+    for (const auto& [key, ours] : destination.KmlOverlays()) {
+        if (ours.BoundingBox().Equals(theirs.BoundingBox()) &&
+            IsCopy(ArchiveOf(ours, destination), archive)) {
+            return key;
+        }
+    }
+    return std::nullopt;
+}
+
+std::optional<JnxOverlayDataId_t> FindSameImagery(const JnxOverlayData_t& theirs,
+                                                  const Database_t& destination) {
+    for (const auto& [key, ours] : destination.RasterOverlays()) {
+        if (ours.SupplementalTexts() == theirs.SupplementalTexts() &&
+            ours.BoundingBox().Equals(theirs.BoundingBox())) {
+            return key;
+        }
+    }
+    return std::nullopt;
 }
 
 bool IsOlder(const Waypoint_t& a, const Waypoint_t& b) {
@@ -124,19 +185,33 @@ public:
 
     void MergeKmlOverlays() {
         for (const KmlOverlayDataId_t& key : mDestination.merge_kovls(mSource)) {
+            const KmlOverlayData_t& overlay = mSource.kovl_find(key)->second;
             KmlOverlayDataId_t place = key;
-            Database_t::GloballyUniqueKovlKey(place, {&mSource, &mDestination});
-            InsertKmlOverlay(mSource, mSource.kovl_find(key)->second, mDestination, place);
-            mSource.kovl_change_key(key, place);
+            if (const auto same = FindSameMap(overlay, mSource, mDestination)) {
+                place = *same;
+            } else {
+                Database_t::GloballyUniqueKovlKey(place, {&mSource, &mDestination});
+                InsertKmlOverlay(mSource, overlay, mDestination, place);
+            }
+            if (!mSource.KmlOverlays().contains(place)) {
+                mSource.kovl_change_key(key, place);
+            }
         }
     }
 
     void MergeRasterOverlays() {
         for (const JnxOverlayDataId_t& key : mDestination.merge_jovls(mSource)) {
+            const JnxOverlayData_t& overlay = mSource.jovl_find(key)->second;
             JnxOverlayDataId_t place = key;
-            Database_t::GloballyUniqueJovlKey(place, {&mSource, &mDestination});
-            mDestination.jovl_insert(place, mSource.jovl_find(key)->second);
-            mSource.jovl_change_key(key, place);
+            if (const auto same = FindSameImagery(overlay, mDestination)) {
+                place = *same;
+            } else {
+                Database_t::GloballyUniqueJovlKey(place, {&mSource, &mDestination});
+                mDestination.jovl_insert(place, overlay);
+            }
+            if (!mSource.RasterOverlays().contains(place)) {
+                mSource.jovl_change_key(key, place);
+            }
         }
     }
 
@@ -356,8 +431,7 @@ WaypointId_t MergeWaypointUniqueKey(const WaypointId_t& key, Waypoint_t waypoint
     if (!destination.Waypoints().contains(key)) {
         return destination.wpt_insert(key, Duplicated(std::move(waypoint)))->first;
     }
-    const auto place = FindWaypointPlace(key, waypoint, source, destination,
-                                         std::mem_fn(&Waypoint_t::FuzzyEquals));
+    const auto place = FindWaypointPlace(key, waypoint, source, destination, IsSameWaypoint);
     renames.insert_or_assign(key, place.key);
     if (place.holdsDuplicate) {
         TakeMissingDetails(waypoint, destination.wpt_find(place.key), destination);

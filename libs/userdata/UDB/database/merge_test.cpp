@@ -1,5 +1,6 @@
 #include "UDB/database/merge.h"
 
+#include <filesystem>
 #include <random>
 #include <sstream>
 
@@ -384,6 +385,70 @@ TEST_F(Merging, AGeocacheThatEitherSideHasFoundIsFound) {
     }
 }
 
+// The file that a photo was made from may be copied elsewhere, and lacks some of what is known.
+TEST_F(Merging, APhotoThatComesAgainIsNoNews) {
+    const auto photo = [&](const std::wstring& name, const std::string& content) {
+        Put(name, content);
+        Waypoint_t waypoint(At(1, 0));
+        waypoint.PhotoPath(mFolder + name);
+        return waypoint;
+    };
+    Waypoint_t ours = photo(L"gathered.jpg", "picture");
+    ours.Description(L"Sunset");
+    ours.Altitude(300);
+    const struct {
+        const char* what;
+        Waypoint_t theirs;
+        const char* note;
+        const char* merged;
+    } cases[] = {
+        {"again", photo(L"a.jpg", "picture"), "", "A/14/1Sunset"},
+        {"a note from elsewhere", photo(L"b.jpg", "picture"), "Dawn", "A/14/1Sunset A1/14/1Dawn"},
+        {"another picture", photo(L"c.jpg", "Picture"), "", "A/14/1Sunset A1/14/1"},
+        {"both missing", Waypoint_t(At(1, 0)), "", "A/14/1Sunset A1/14/1"}};
+    for (const auto& c : cases) {
+        SCOPED_TRACE(c.what);
+        Waypoint_t theirs = c.theirs;
+        theirs.Description(plat::ReadableWide(c.note));
+        if (theirs.PhotoPath().empty()) {
+            theirs.PhotoPath(L"/missing/theirs.jpg");
+            std::filesystem::remove(plat::ReadableUtf8(ours.PhotoPath()));
+        }
+        Database_t destination;
+        destination.wpt_insert(Wpt(L"A", Type_t::Photo), ours);
+        for (int week = 0; week < 2; ++week) {
+            Database_t source;
+            source.wpt_insert(Wpt(L"A", Type_t::Photo), theirs);
+            MergeDatabase(source, destination, true);
+            EXPECT_EQ(Words(destination), c.merged);
+        }
+    }
+}
+
+TEST_F(Merging, AMapThatIsImportedAgainIsNoNews) {
+    const auto add = [&](Database_t& database, const std::string& id, const std::wstring& file) {
+        KmlGroundOverlay_t part = GroundOverlay();
+        part.FilePath(mFolder + file);
+        const KmlGroundOverlays_t parts{{KmlGroundOverlayId_t(id), part}};
+        database.kovl_insert(Kml(L"Alps"), KmlOverlay(parts), parts);
+    };
+    Put(L"ours.kmz", "map");
+    Put(L"again.kmz", "map");
+    Put(L"other.kmz", "Map");
+    add(mDb, "1", L"ours.kmz");
+    int id = 1;
+    for (const auto& [file, merged] : {std::pair(L"again.kmz", "Alps"),
+                                       {L"other.kmz", "Alps,Alps 1"},
+                                       {L"again.kmz", "Alps,Alps 1"},
+                                       {L"other.kmz", "Alps,Alps 1"},
+                                       {L"missing.kmz", "Alps,Alps 1,Alps 2"}}) {
+        Database_t source;
+        add(source, std::to_string(++id), file);
+        MergeDatabase(source, mDb, true);
+        EXPECT_EQ(NamesIn(mDb.KmlOverlays()), merged);
+    }
+}
+
 TEST_F(Merging, ARouteOfTheSourceGoesOnNamingItsWaypointAsThatIsStored) {
     Waypoint_t newer(At(1, 0), L"newer", {}, {}, {}), older(At(1, 0), L"older", {}, {}, {});
     newer.TimeStamp(glo::Time_t(100));
@@ -492,6 +557,20 @@ TEST_F(Merging, TracksAndOverlaysThatDifferAreNumbered) {
     mDb.merge_maps(mSource);
     mDb.merge_maps(mSource);
     EXPECT_EQ(NamesIn(mDb.Maps()), "Alps");
+}
+
+// Each gets the other's, and once its own back under another name.
+TEST_F(Merging, ImageryOfOneNameComesToRest) {
+    mDb.jovl_insert(Raster(L"Sky"), RasterOverlay(L"a.jnx", L"summer"));
+    mSource.jovl_insert(Raster(L"Sky"), RasterOverlay(L"b.jnx", L"winter"));
+    for (int week = 0; week < 4; ++week) {
+        for (auto [from, to] : {std::pair(&mSource, &mDb), {&mDb, &mSource}}) {
+            Database_t mailed(*from);
+            MergeDatabase(mailed, *to, true);
+        }
+    }
+    EXPECT_EQ(mDb.RasterOverlays().size(), 3u);
+    EXPECT_EQ(mSource.RasterOverlays().size(), 3u);
 }
 
 TEST_F(Merging, ATrackThatCameBackFromADeviceIsNotCopiedAgain) {
