@@ -366,6 +366,9 @@ private:
     void UpdateByName(const std::wstring& name, const wchar_t* kind, Function change);
     void RecalculateRoutesThrough(const udb::WaypointId_t& key);
 
+    udb::WaypointId_t FindOrAddWaypoint(const udb::WaypointId_t& key,
+                                        const udb::Waypoint_t& waypoint,
+                                        const udb::Database_t& source);
     std::unique_ptr<udb::Database_t> MergeRecords(const udb::Database_t& source,
                                                   bool renamesRoutes);
     udb::RouteId_t MergeRoute(udb::RouteId_t key, const udb::Route_t& route,

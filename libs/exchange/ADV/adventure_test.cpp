@@ -521,8 +521,8 @@ TEST_F(Adventure, MergesRoutesThroughRenamedWaypoints) {
     source.wpt_insert(Wpt(L"A1"), udb::Waypoint_t(At(2, 0)));
     source.rte_insert_noAutoname(Rte(L"Trip"), RouteThrough(source, {L"A", L"A1"}));
     mOne->Merge(source);
-    EXPECT_EQ(L"A1 A11 ", Vias(*mOne, L"Trip"));
-    EXPECT_EQ(At(1, 0), Waypoint(*mOne, L"A1").Position());
+    EXPECT_EQ(L"A2 A1 ", Vias(*mOne, L"Trip"));
+    EXPECT_EQ(At(1, 0), Waypoint(*mOne, L"A2").Position());
 
     udb::RouteId_t key = Rte(L"Trip");
     mOne->AddRoute(key, RouteThrough(mOne->Database(), {L"A", L"A1"}), mOne->Database());
@@ -536,6 +536,50 @@ TEST_F(Adventure, MergesRoutesThroughRenamedWaypoints) {
     EXPECT_THROW(mOne->AddRoute(Rte(L"Other"), beyond, source), udb::KeyNotFound_t);
     mOne->UpdateRoute(key, beyond, source);
     EXPECT_EQ(3u, mOne->Database().Waypoints().size());
+}
+
+TEST_F(Adventure, TakesWhatItHasNoSecondTime) {
+    udb::Waypoint_t photo(At(2, 0));
+    photo.ResetPhotoImage(Photo(L"hut.jpg"));
+    udb::Waypoint_t note(At(3, 0), L"Steep", {}, {}, udb::Symbol_t{10});
+    note.Altitude(500);
+    udb::Database_t source;
+    source.wpt_insert(Wpt(L"Hut"), udb::Waypoint_t(At(1, 0)));
+    source.wpt_insert(Wpt(L"Photo", udb::WaypointType_t::Photo), photo);
+    source.wpt_insert(Wpt(L"Note", udb::WaypointType_t::Annotation), note);
+    mOne->AddWaypoint(Wpt(L"Hut"), udb::Waypoint_t(At(0, 0)));
+    for (int week = 0; week < 3; ++week) {
+        mOne->Merge(source);
+        EXPECT_EQ("Hut,Hut1,Note,Photo", NamesIn(mOne->Database().Waypoints()));
+    }
+
+    photo.Description(L"Closed since May");
+    source.wpt_update(Wpt(L"Photo"), photo, false);
+    for (int week = 0; week < 2; ++week) {
+        mOne->Merge(source);
+        EXPECT_EQ("Hut,Hut1,Note,Photo,Photo1", NamesIn(mOne->Database().Waypoints()));
+    }
+    EXPECT_EQ(L"Closed since May", Waypoint(*mOne, L"Photo1").Description());
+}
+
+TEST_F(Adventure, TakesTheLatestListingOfAGeocache) {
+    const auto source = [](const std::wstring& date) {
+        udb::GeocacheData_t listing;
+        udb::GeocacheData_t::Log_t log;
+        log.date = date;
+        listing.AddLog(log);
+        udb::Waypoint_t cache(At(1, 0));
+        cache.GeocacheData(listing);
+        udb::Database_t database;
+        database.wpt_insert(Wpt(L"GC1", udb::WaypointType_t::Geocache), cache);
+        return database;
+    };
+    mOne->AddWaypoint(Wpt(L"GC1"), udb::Waypoint_t(At(1, 0)));  // as an old unit knows it
+    for (const wchar_t* date : {L"2019", L"2021", L"2020"}) {
+        mOne->Merge(source(date));
+    }
+    EXPECT_EQ("GC1", NamesIn(mOne->Database().Waypoints()));
+    EXPECT_EQ(L"2021", Waypoint(*mOne, L"GC1").GeocacheData().GetValue().Logs().at(0).date);
 }
 
 TEST_F(Adventure, HasTheRoutesOfAMovedWaypointCalculated) {

@@ -5,6 +5,7 @@
 #include "UDB/data_folders.h"
 #include "UDB/database/merge.h"
 #include "UDB/database/move_overlays.h"
+#include "UDB/files/copies.h"
 
 namespace adv {
 
@@ -32,6 +33,20 @@ void CopyMissingWaypoints(const udb::Route_t& route, const udb::Database_t& sour
     for (const auto& [key, waypoint] : missing) {
         target.wpt_insert(impl::Writable(key), udb::Duplicated(waypoint));
     }
+}
+
+// Whether a waypoint of an adventure has all that AddWaypoint() would take from one of that type.
+bool HoldsAll(const udb::Waypoint_t& ours, const udb::Waypoint_t& theirs,
+              udb::WaypointType_t type) {
+    if (ours.FuzzyEquals(theirs)) {
+        return true;
+    }
+    if (!ours.PositionFuzzyEquals(theirs) || !theirs.VideoPath().empty() ||
+        !udb::SaysNothingElse(theirs, ours)) {
+        return false;
+    }
+    return theirs.HasPhoto() ? udb::IsCopy(ours.PhotoPath(), theirs.PhotoPath())
+                             : type == udb::WaypointType_t::Annotation;
 }
 
 void CopyTracksAndOverlays(const udb::Database_t& source, udb::Database_t& target) {
@@ -167,18 +182,26 @@ void Adventure_t::Merge(const udb::Database_t& source) {
     MergeRecords(source, true);
 }
 
-// Waypoints are added one by one, because photos and notes are made anew. The rest is merged from a
-// database that has those waypoints as they are stored here. That is given back, with the keys that
-// its records have got.
+// Waypoints are added one by one, because photos and notes are made anew. The rest, with the
+// geocaches, is merged from a database that has those waypoints as they are stored here. That is
+// given back, with the keys that its records have got.
 std::unique_ptr<udb::Database_t> Adventure_t::MergeRecords(const udb::Database_t& source,
                                                            bool renamesRoutes) {
     auto staged = std::make_unique<udb::Database_t>();
     StoredKeys_t storedKeys;
+    const auto isListing = [](const udb::Waypoint_t& waypoint) {
+        return waypoint.GeocacheData().IsKnown() && !waypoint.HasPhoto();
+    };
     for (const auto& [key, waypoint] : source.Waypoints()) {
-        auto stored = mDatabase.wpt_find(key);
-        if (stored == mDatabase.wpt_end() || !stored->second.FuzzyEquals(waypoint)) {
-            stored = mDatabase.wpt_find(AddWaypoint(key, waypoint));
+        if (isListing(waypoint)) {  // which may be newer than the one here
+            staged->wpt_insert(key, waypoint);
         }
+    }
+    for (const auto& [key, waypoint] : source.Waypoints()) {
+        if (isListing(waypoint)) {
+            continue;
+        }
+        const auto stored = mDatabase.wpt_find(FindOrAddWaypoint(key, waypoint, source));
         storedKeys.emplace(key, stored->first);
         if (!staged->Waypoints().contains(stored->first)) {
             staged->wpt_insert(stored->first, stored->second);
@@ -201,6 +224,22 @@ std::unique_ptr<udb::Database_t> Adventure_t::MergeRecords(const udb::Database_t
     MoveOverlaysIn();
     mDirty = true;
     return staged;
+}
+
+udb::WaypointId_t Adventure_t::FindOrAddWaypoint(const udb::WaypointId_t& key,
+                                                 const udb::Waypoint_t& waypoint,
+                                                 const udb::Database_t& source) {
+    if (!mDatabase.Waypoints().contains(key)) {
+        return AddWaypoint(key, waypoint);
+    }
+    const auto place = udb::FindWaypointPlace(
+        key, waypoint, source, mDatabase,
+        [&](const auto& ours, const auto& theirs) { return HoldsAll(ours, theirs, key.Type()); });
+    if (!place.holdsDuplicate) {
+        return AddWaypoint(place.key, waypoint);
+    }
+    udb::TakeMissingDetails(waypoint, mDatabase.wpt_find(place.key), mDatabase);
+    return place.key;
 }
 
 udb::RouteId_t Adventure_t::MergeRoute(udb::RouteId_t key, const udb::Route_t& route,
