@@ -42,7 +42,7 @@ bool HoldsAll(const udb::Waypoint_t& ours, const udb::Waypoint_t& theirs,
         return true;
     }
     if (!ours.PositionFuzzyEquals(theirs) || !theirs.VideoPath().empty() ||
-        !udb::SaysNothingElse(theirs, ours)) {
+        !udb::SaysNothingElse(ours, theirs)) {
         return false;
     }
     return theirs.HasPhoto() ? udb::IsCopy(ours.PhotoPath(), theirs.PhotoPath())

@@ -121,7 +121,8 @@ bool IsAsListed(TransactionManager_t& manager, const Object_t& object, FileSyste
     return true;
 }
 
-// Gives the entry of an object of the tree, with its children in the tree too.
+// Gives the entry of an object of the tree, with its children in the tree too. Files that were sent
+// whole under a name for the time being get their own on the device.
 const Object_t& Visit(TransactionManager_t& manager, const Object_t& storage,
                       const Object_t& visited, FileSystemMap_t& tree) {
     Object_t& object = tree.EntryOf(visited);

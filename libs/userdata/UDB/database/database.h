@@ -480,8 +480,9 @@ public:
                         std::set<RouteId_t>& newRoutes, std::set<TrackId_t>& newTracks,
                         bool copiesAllRouteWaypoints);
 
-    // ----- Taking records from another database (merge_rules.cpp). These are the steps of
-    // MergeDatabase() in merge.h. They give the keys that clash, which they leave to their caller.
+    // ----- Taking records from another database (merge_waypoints.cpp and the files beside it).
+    // These are the steps of MergeDatabase(); merge.h tells what that does. They give the keys that
+    // clash, which they leave to their caller.
 
     std::set<TrackId_t> merge_trks(const Database_t& source);
     std::set<TrackId_t> merge_trks(Database_t&& source);  // leaves it those without points
@@ -496,7 +497,8 @@ public:
     // Adds a waypoint of the source whose name is free here.
     void MergeUserWaypointsInsert(const Database_t& source, wpt_iterator theirs);
     // Merges a waypoint of the source whose name another one has here. Gives the key if they still
-    // clash.
+    // clash, which MergeDatabase() settles next. It is that of the source, but with the type User
+    // for Other.
     std::set<WaypointId_t> MergeUserWaypointsConflict(const Database_t& source, wpt_iterator theirs,
                                                       wpt_iterator ours,
                                                       WaypointRenames_t& renames);

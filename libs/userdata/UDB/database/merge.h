@@ -9,10 +9,41 @@
 // have. When something throws, what was done before stays.
 namespace udb {
 
-// Nothing of either side is lost: a record that the destination has already is not copied, and one
-// whose key is taken by another gets a numbered key. A geocache keeps its code, so there it is the
-// other waypoint that gets a number, on whichever side it is. The SOURCE changes too, so that its
-// records have the keys that they got in the destination; a track stays where that key is taken.
+// Brings the records of the source into the destination: "theirs" to "ours". What ours has already
+// is not stored again, and what only shares its name with one of ours is stored under a name with a
+// number. Capitals make no other name, and about 3 metres no other place.
+//
+// Waypoints. Only the user's own come by themselves; places of maps come with the routes that pass
+// them. Two of the user's with one name, at one place and with one photo, are two states of one
+// waypoint. What theirs tells replaces what ours says, and links are joined, unless both times are
+// known and theirs is older. An older one adds nothing, unless the two differ only by details that
+// one of them lacks: then ours gets its missing address, telephone, links, categories and alarm.
+//
+// Geocaches. Two listings of one code are one geocache, wherever they lie. The one with the latest
+// log counts, with its place and links, but our note stays. A plain waypoint with the name and the
+// place of a geocache is that geocache, unless theirs has a photo that ours lacks.
+//
+// Routes. Where two of one name pass the same waypoints, ours stays with its own roads, whatever
+// theirs are, even if ours is straight. It takes the description if it has none. Another
+// description makes a second route, and so do a colour, a link or a planned stay that are new.
+// Theirs may lack those that ours has, as devices drop them, but only with the same roads or none.
+// One with an automatic name is also sought under our other automatic names; there it must have the
+// same roads and profile.
+//
+// Tracks. Nothing is taken over from theirs. It is ours if it has the same name and only lacks
+// something: the description, speeds, or all but its positions. Anything new makes a second track,
+// and so does another colour, even none.
+//
+// Overlays. A custom map or imagery that we have under another name is found only if we also have
+// another one under its own name. Else it is stored again.
+//
+// Numbers. Mostly it is theirs that gets one. Of two waypoints at different places, ours does if it
+// is a plain one and theirs a geocache, whose code must stay; or if it is a place of a map, unless
+// theirs is one too and comes with an automatically named route. A route that is named after a
+// place of a map gives way to one that isn't, unless both have the same ends.
+//
+// The source changes too, so that its records have the keys that they got in the destination; a
+// track stays where that key is taken.
 //
 // True when the destination's open transaction holds changes; that is completed if asked for. An
 // empty source gives false at once.
@@ -31,7 +62,7 @@ Database_t DatabaseForBox(const Database_t& source, const geo::Box_t& box);
 
 // Whether theirs has no description of its own.
 template <typename Record>
-bool SaysNothingElse(const Record& theirs, const Record& ours) {
+bool SaysNothingElse(const Record& ours, const Record& theirs) {
     return theirs.Description().empty() || theirs.Description() == ours.Description();
 }
 

@@ -84,8 +84,8 @@ bool DiffersFromItsProfile(const Route_t& route) {
                route.DesiredCalcType().GetValue();
 }
 
-// What would be left of a route's wishes: a profile, and how that is still to calculate while no
-// variant of it does.
+// What UpdateRoutesToDesiredCalculationMode() would leave of a route's wishes, by the same steps: a
+// profile, and how that is still to calculate while no variant of it does.
 std::pair<int, std::optional<CalcType_t>> MannerOf(const Route_t& route) {
     Route_t settled;
     settled.ProfileId(route.ProfileId());
@@ -144,6 +144,7 @@ bool UpdateLegacyRoutes(Database_t& database, int defaultProfileId) {
     return UpdateRoutes(database, hasNone, giveOne) > 0;
 }
 
+// MannerOf() takes these steps for a single route.
 void UpdateRoutesToDesiredCalculationMode(Database_t& database) {
     UpdateLegacyRoutes(database, DefaultProfile());
     UpdateRoutes(database, NeedsProfileOfOwnPreferences, TakeProfileOfOwnPreferences);

@@ -58,7 +58,7 @@ rte_iterator Database_t::rte_find_autonamed(const Route_t& route) const {
     }
     for (const RouteId_t& key : *fewest) {
         const rte_iterator entry = rte_find(key);
-        if (entry->first.IsAutoNamed() && SaysNothingElse(route, entry->second) &&
+        if (entry->first.IsAutoNamed() && SaysNothingElse(entry->second, route) &&
             AreSameWay(entry->second, route)) {
             return entry;
         }

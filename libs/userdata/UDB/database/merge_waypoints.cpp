@@ -1,20 +1,45 @@
-// What the destination of a merge decides by itself. "Ours" is its record, "theirs" the source's.
+// A waypoint of the source comes to merge_usr_wpts() first. SettleWaypoint() decides what that
+// leaves, and MergeRoutePoints() fetches those that come with their routes.
 
 #include <algorithm>
-#include <functional>
-#include <iterator>
 #include <optional>
+#include <set>
 #include <utility>
 
-#include "UDB/database/database.h"
 #include "UDB/database/files_in_use.h"
-#include "UDB/database/merge.h"
+#include "UDB/files/copies.h"
 #include "UDB/files/side_file.h"
-#include "UDB/impl/keys.h"
+#include "UDB/impl/merging.h"
 
 namespace udb {
 
 namespace {
+
+// Whether a photo has come again from elsewhere. The picture's file may lack altitude and
+// description.
+bool IsSamePhoto(const Waypoint_t& ours, const Waypoint_t& theirs) {
+    if (ours.PhotoPath().empty() || theirs.PhotoPath().empty() ||
+        !ours.PositionFuzzyEquals(theirs)) {
+        return false;
+    }
+    Waypoint_t moved = theirs;
+    moved.PhotoPath(ours.PhotoPath());
+    if (!moved.Altitude().IsKnown()) {
+        moved.Altitude(ours.Altitude());
+    }
+    if (moved.Description().empty()) {
+        moved.Description(ours.Description());
+    }
+    return ours.FuzzyEquals(moved) && IsCopy(ours.PhotoPath(), theirs.PhotoPath());
+}
+
+bool IsSameWaypoint(const Waypoint_t& ours, const Waypoint_t& theirs) {
+    return ours.FuzzyEquals(theirs) || IsSamePhoto(ours, theirs);
+}
+
+bool IsOlder(const Waypoint_t& a, const Waypoint_t& b) {
+    return a.TimeStamp().IsKnown() && b.TimeStamp().IsKnown() && a.TimeStamp() < b.TimeStamp();
+}
 
 WaypointId_t AsMerged(WaypointId_t key) {
     if (key.Type() == WaypointType_t::Other) {
@@ -51,25 +76,6 @@ Waypoint_t MergedListing(const Database_t& source, wpt_iterator theirs, Waypoint
     return ours;
 }
 
-// Gives a waypoint of the destination a number that is free there, and in the source too unless its
-// duplicate has it. Its routes follow. Gives the new key.
-WaypointId_t MoveAside(const WaypointId_t& ourKey, const Database_t& source,
-                       Database_t& destination) {
-    const Waypoint_t& ours = destination.wpt_find(ourKey)->second;
-    const auto isTaken = [&](const WaypointId_t& key) {
-        const wpt_iterator theirs = source.wpt_find(key);
-        return destination.Waypoints().contains(key) ||
-               (theirs != source.wpt_end() && !theirs->second.FuzzyEquals(ours));
-    };
-    const unsigned int maxLength = std::min(source.MaxNameLength(), destination.MaxNameLength());
-    const auto numbered = [maxLength](const WaypointId_t& whole, int number) {
-        return NumberedWptKey(whole, number, maxLength);
-    };
-    const WaypointId_t place = FirstFreeKey(ourKey, isTaken, numbered);
-    destination.wpt_change_key(ourKey, place);
-    return place;
-}
-
 void TakeName(const WaypointId_t& key, const Waypoint_t& theirs, const Database_t& source,
               Database_t& destination) {
     MoveAside(destination.wpt_find(key)->first, source, destination);
@@ -102,6 +108,41 @@ bool TakeFirstNumber(const WaypointId_t& key, const Waypoint_t& theirs, const Da
     return true;
 }
 
+// Two of the user's that still clash. At one place and with one photo they are two states of one
+// waypoint, and the newer wins in all that it tells. Otherwise theirs gets a number.
+void SettleWaypoint(const WaypointId_t& key, const Database_t& source, Database_t& destination,
+                    WaypointRenames_t& renames) {
+    const auto& [ourKey, ours] = *Existing(destination.Waypoints(), key);
+    const Waypoint_t& theirs = Existing(source.Waypoints(), key)->second;
+    if (!CanStandFor(ourKey, key) || !ours.PositionFuzzyEquals(theirs) ||
+        ours.PhotoPath() != theirs.PhotoPath()) {
+        MergeWaypointUniqueKey(key, theirs, source, destination, renames);
+        return;
+    }
+    const auto merged = IsOlder(theirs, ours) ? std::nullopt : ours.WithNewsOf(theirs);
+    if (merged) {
+        destination.wpt_update(key, Duplicated(*merged), true);
+    }
+}
+
+// Whether our map feature is theirs, with a note that a device has dropped from one of them. Ours
+// takes it then.
+bool IsSameFeature(wpt_iterator entry, const Waypoint_t& theirs, Database_t& destination) {
+    const auto& [ourKey, ours] = *entry;
+    if (!ours.PositionFuzzyEquals(theirs) || ours.PhotoPath() != theirs.PhotoPath()) {
+        return false;
+    }
+    const auto merged = ours.WithNewsOf(theirs);
+    if (!merged) {
+        return true;
+    }
+    if (ourKey.IsReadOnly() || theirs.WithNewsOf(ours)) {
+        return false;
+    }
+    destination.wpt_update(WaypointId_t(ourKey), Duplicated(*merged), true);
+    return true;
+}
+
 // Sees that the destination has the waypoint of a via point, and gives the key to name it by.
 WaypointId_t MergeVia(const WaypointId_t& via, const Database_t& source, Database_t& destination,
                       WaypointRenames_t& renames, bool isAutoNamed) {
@@ -114,137 +155,93 @@ WaypointId_t MergeVia(const WaypointId_t& via, const Database_t& source, Databas
     const auto& [ourKey, ours] = *entry;
     const bool isTheirsUser = key.Type().IsUser();
     const bool isOursUser = ourKey.Type().IsUser();
+    const bool isWritable = !ourKey.IsReadOnly();
     if (ours.FuzzyEquals(theirs) && (isOursUser || !isTheirsUser)) {
         return via;
     }
-    if (!isOursUser && !isTheirsUser && ours.PositionFuzzyEquals(theirs) &&
-        ours.PhotoPath() == theirs.PhotoPath()) {
-        const auto merged = ours.WithNewsOf(theirs);
-        if (!merged) {  // it came back from a device, without its note
-            return via;
-        }
-        if (!ourKey.IsReadOnly() && !theirs.WithNewsOf(ours)) {  // or ours did
-            destination.wpt_update(WaypointId_t(ourKey), Duplicated(*merged), true);
-            return via;
-        }
-    }
-    if (isTheirsUser && isOursUser) {
+    if (isTheirsUser && isOursUser) {  // one waypoint, or theirs would have a number by now
         renames.insert_or_assign(key, ourKey);
         return ourKey;
     }
-    if (!ourKey.IsReadOnly()) {
-        if (isTheirsUser) {
-            DisplaceFeature(key, theirs, source, destination);
+    if (isTheirsUser && isWritable) {  // only of a route alone: merge_usr_wpts() does the same
+        DisplaceFeature(key, theirs, source, destination);
+        return via;
+    }
+    if (isOursUser && isWritable && ours.PositionFuzzyEquals(theirs)) {
+        return ourKey;
+    }
+    if (!isTheirsUser && !isOursUser) {
+        if (IsSameFeature(entry, theirs, destination)) {
             return via;
         }
-        if (isOursUser && ours.PositionFuzzyEquals(theirs)) {
-            return ourKey;
-        }
-        if (!isOursUser && !isAutoNamed) {
+        if (isWritable && !isAutoNamed) {
             TakeName(key, theirs, source, destination);
             return via;
         }
     }
     const WaypointId_t used = MergeWaypointUniqueKey(key, theirs, source, destination, renames);
-    return used == via ? via : used;
-}
-
-// The end of a route that is no waypoint of the user's; the last, if both are such.
-std::optional<WaypointId_t> FeatureAtEnd(const Route_t& route) {
-    if (!route.empty()) {
-        for (const auto& via : {std::prev(route.via_end()), route.via_begin()}) {
-            if (!via->key.Type().IsUser()) {
-                return via->key;
-            }
-        }
-    }
-    return std::nullopt;
-}
-
-// Such a name means nothing to the user, so the route can do with another.
-bool IsNamedAfterFeature(const RouteId_t& key, const Route_t& route) {
-    return key.IsAutoNamed() && FeatureAtEnd(route);
-}
-
-// Then a chosen name may be our automatic one, as units give it back.
-bool HaveSameEnds(const Route_t& ours, const Database_t& destination, const Route_t& theirs,
-                  const Database_t& source) {
-    const auto areOnePlace = [&](const RouteWaypoint_t& a, const RouteWaypoint_t& b) {
-        return Existing(destination.Waypoints(), a.key)
-            ->second.PositionFuzzyEquals(Existing(source.Waypoints(), b.key)->second);
-    };
-    return areOnePlace(*ours.via_begin(), *theirs.via_begin()) &&
-           areOnePlace(*std::prev(ours.via_end()), *std::prev(theirs.via_end()));
-}
-
-// Our route of that key takes another name, because the feature that it is named after does. Gives
-// the key of the new route.
-RouteId_t DisplaceRoute(RouteId_t key, Route_t theirs, const Database_t& source,
-                        Database_t& destination, WaypointRenames_t& renames) {
-    destination.MergeRoutePoints(source, theirs, renames, false);
-    const rte_iterator ours = destination.rte_find(key);
-    const auto feature = ours == destination.rte_end() ? std::nullopt : FeatureAtEnd(ours->second);
-    if (feature) {
-        const WaypointId_t place = MoveAside(*feature, source, destination);
-        for (auto& [theirKey, ourKey] : renames) {  // theirs may have been found to be ours
-            if (ourKey.IsKnown() && ourKey.GetValue() == *feature) {
-                ourKey = place;
-            }
-        }
-        const wpt_iterator namesake = source.wpt_find(*feature);
-        if (namesake != source.wpt_end() && !destination.Waypoints().contains(*feature)) {
-            destination.wpt_insert(namesake->first, Duplicated(namesake->second));
-        }
-    }
-    if (!key.IsAutoNamed() && destination.Routes().contains(key)) {  // it has not given way
-        Database_t::GloballyUniqueRteKey(key, {&destination, &source});
-    }
-    return destination.rte_insert(key, theirs)->first;
-}
-
-// `take(track)` gives a track of the source away, or a copy of it.
-template <typename Tracks, typename Take>
-std::set<TrackId_t> MergeTracks(Tracks& source, Database_t& destination, Take take) {
-    std::set<TrackId_t> clashes;
-    for (auto& [key, theirs] : source) {
-        const trk_iterator ours = destination.trk_find(key);
-        if (ours == destination.trk_end()) {
-            destination.trk_insert(key, Duplicated(take(theirs)));
-        } else if (!CanStandFor(ours->second, theirs)) {
-            clashes.insert(key);
-        }
-    }
-    return clashes;
-}
-
-// Calls insert(key, record) for what the destination lacks, and gives its keys of those that it has
-// but that are not the same.
-template <typename Table, typename Insert, typename IsSame>
-auto MergeOverlays(const Table& source, const Table& destination, Insert insert, IsSame isSame) {
-    std::set<typename Table::Map_t::key_type> clashes;
-    for (const auto& [key, theirs] : source) {
-        try {
-            const auto ours = destination.find(key);
-            if (ours == destination.end()) {
-                insert(key, theirs);
-            } else if (!isSame(ours->second, theirs)) {
-                clashes.insert(ours->first);
-            }
-        } catch (const FileCopyFailed_t&) {  // of a derived database; that overlay is left out
-        }
-    }
-    return clashes;
+    return used == via ? via : used;  // under that name with the type that theirs has
 }
 
 }  // namespace
 
-std::set<TrackId_t> Database_t::merge_trks(const Database_t& source) {
-    return MergeTracks(source.mTracks, *this, [](const Track_t& theirs) { return theirs; });
+void MergeWaypoints(const Database_t& source, Database_t& destination, WaypointRenames_t& renames) {
+    for (const WaypointId_t& key : destination.merge_usr_wpts(source, renames)) {
+        SettleWaypoint(key, source, destination, renames);
+    }
 }
 
-std::set<TrackId_t> Database_t::merge_trks(Database_t&& source) {
-    return MergeTracks(source.mTracks, *this,
-                       [](Track_t& theirs) { return std::exchange(theirs, {}); });
+WaypointId_t MoveAside(const WaypointId_t& ourKey, const Database_t& source,
+                       Database_t& destination) {
+    const Waypoint_t& ours = destination.wpt_find(ourKey)->second;
+    const auto isTaken = [&](const WaypointId_t& key) {
+        const wpt_iterator theirs = source.wpt_find(key);
+        return destination.Waypoints().contains(key) ||
+               (theirs != source.wpt_end() && !theirs->second.FuzzyEquals(ours));
+    };
+    const unsigned int maxLength = std::min(source.MaxNameLength(), destination.MaxNameLength());
+    const auto numbered = [maxLength](const WaypointId_t& whole, int number) {
+        return NumberedWptKey(whole, number, maxLength);
+    };
+    const WaypointId_t place = FirstFreeKey(ourKey, isTaken, numbered);
+    destination.wpt_change_key(ourKey, place);
+    return place;
+}
+
+Place_t<WaypointId_t> FindWaypointPlace(
+    const WaypointId_t& key, const Waypoint_t& waypoint, const Database_t& source,
+    const Database_t& destination,
+    const std::function<bool(const Waypoint_t&, const Waypoint_t&)>& isSame) {
+    const auto numbered = [&destination](const WaypointId_t& whole, int number) {
+        return NumberedWptKey(whole, number, destination.MaxNameLength());
+    };
+    return FindPlace(key, waypoint, source.Waypoints(), destination.Waypoints(), numbered, isSame);
+}
+
+void TakeMissingDetails(const Waypoint_t& theirs, wpt_iterator ours, Database_t& destination) {
+    const auto& [key, waypoint] = *ours;
+    if (!key.Type().IsUser() || key.IsReadOnly() || waypoint.GeocacheData().IsKnown()) {
+        return;
+    }
+    if (const auto completed = waypoint.WithMissingDetailsOf(theirs)) {
+        destination.wpt_update(WaypointId_t(key), *completed, true);
+    }
+}
+
+WaypointId_t MergeWaypointUniqueKey(const WaypointId_t& key, Waypoint_t waypoint,
+                                    const Database_t& source, Database_t& destination,
+                                    WaypointRenames_t& renames) {
+    if (!destination.Waypoints().contains(key)) {
+        return destination.wpt_insert(key, Duplicated(std::move(waypoint)))->first;
+    }
+    const auto place = FindWaypointPlace(key, waypoint, source, destination, IsSameWaypoint);
+    renames.insert_or_assign(key, place.key);
+    if (place.holdsDuplicate) {
+        TakeMissingDetails(waypoint, destination.wpt_find(place.key), destination);
+    } else {
+        destination.wpt_insert(place.key, Duplicated(std::move(waypoint)));
+    }
+    return place.key;
 }
 
 std::set<WaypointId_t> Database_t::merge_usr_wpts(const Database_t& source,
@@ -260,60 +257,6 @@ std::set<WaypointId_t> Database_t::merge_usr_wpts(const Database_t& source,
         }
     }
     return clashes;
-}
-
-std::set<RouteId_t> Database_t::merge_rtes(const Database_t& source, WaypointRenames_t& renames,
-                                           RouteRenames_t& routeRenames) {
-    std::set<RouteId_t> clashes;
-    for (const auto& [key, theirs] : source.mRoutes) {
-        const rte_iterator ours = rte_find(key);
-        if (theirs.empty()) {
-            continue;
-        }
-        if (ours != rte_end() && CanStandFor(ours->second, theirs)) {
-            TakeMissingDetails(theirs, ours, *this);
-            continue;
-        }
-        RouteId_t used = key;
-        if (ours == rte_end() || IsNamedAfterFeature(key, theirs)) {
-            used = MergeRouteUniqueKey(key, theirs, source, *this, renames);
-        } else if (!ours->first.IsReadOnly() && IsNamedAfterFeature(ours->first, ours->second) &&
-                   !HaveSameEnds(ours->second, *this, theirs, source)) {
-            used = DisplaceRoute(key, theirs, source, *this, renames);
-        } else {
-            clashes.insert(key);
-        }
-        if (used != key) {
-            routeRenames.insert_or_assign(key, used);
-        }
-    }
-    return clashes;
-}
-
-std::set<KmlOverlayDataId_t> Database_t::merge_kovls(const Database_t& source) {
-    const auto insert = [&](const KmlOverlayDataId_t& key, const KmlOverlayData_t& overlay) {
-        KmlGroundOverlays_t groundOverlays;
-        source.GovlsFromKovl(overlay, groundOverlays);
-        kovl_insert(key, overlay, groundOverlays);
-    };
-    return MergeOverlays(source.mKmlOverlays, mKmlOverlays, insert,
-                         std::mem_fn(&KmlOverlayData_t::equal));
-}
-
-std::set<JnxOverlayDataId_t> Database_t::merge_jovls(const Database_t& source) {
-    return MergeOverlays(
-        source.mRasterOverlays, mRasterOverlays, std::bind_front(&Database_t::jovl_insert, this),
-        [](const JnxOverlayData_t& ours, const JnxOverlayData_t& theirs) {
-            return ours.SupplementalTexts().front() == theirs.SupplementalTexts().front();
-        });
-}
-
-void Database_t::merge_maps(const Database_t& source) {
-    for (const Map_t& map : source.mMaps) {
-        if (!mMaps.contains(map)) {
-            map_insert(map);
-        }
-    }
 }
 
 void Database_t::MergeUserWaypointsInsert(const Database_t& source, wpt_iterator theirs) {
@@ -337,7 +280,7 @@ std::set<WaypointId_t> Database_t::MergeUserWaypointsConflict(const Database_t& 
     const WaypointId_t key = AsMerged(theirKey);
     if (!key.Type().IsUser()) {
         if (!ours->second.PositionFuzzyEquals(waypoint)) {
-            renames.try_emplace(key);
+            renames.try_emplace(key);  // so MergeDatabase() finds a place for it before any route
         }
         return {};
     }
