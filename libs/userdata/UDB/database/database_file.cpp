@@ -28,13 +28,19 @@ std::wstring WithFolder(const std::wstring& path) {
     return path.find(L'/') == std::wstring::npos ? L"./" + path : path;
 }
 
-bool NamesFilesOfWorkspace(const Database_t& database) {
-    const FileClaims_t::Files_t files = PathsIn(database);
-    return std::ranges::any_of(gcOwnFolders, [&files](const wchar_t* name) {
-        const std::wstring folder = win::AppWorkspace() + name + L"/";
-        return std::ranges::any_of(files,
-                                   [&](const auto& file) { return file.starts_with(folder); });
-    });
+// What the records name in the workspace's own folders, relative to it.
+std::set<std::string> OwnFilesIn(const Database_t& database) {
+    const std::wstring workspace = win::AppWorkspace();
+    std::set<std::string> files;
+    for (const std::wstring& path : PathsIn(database)) {
+        const bool isOwn = std::ranges::any_of(gcOwnFolders, [&](const wchar_t* folder) {
+            return path.starts_with(workspace + folder + L"/");
+        });
+        if (isOwn) {
+            files.insert(plat::ReadableUtf8(path.substr(workspace.size())));
+        }
+    }
+    return files;
 }
 
 // Of this process.
@@ -97,11 +103,14 @@ void SaveDatabase(const Database_t& database, const std::wstring& givenPath) {
     const DroppedSideFiles_t dropped(path, out.Folder());
     database.write(out);
     NoteDocumentFolder(out.Folder());
-    if (NamesFilesOfWorkspace(database)) {
-        ListDocumentFolder(out.Folder());
+    if (const auto files = OwnFilesIn(database); !files.empty()) {
+        ListDocumentFolder(out.Folder(), files);
     }
     const auto now = static_cast<double>(std::time(nullptr));
-    out.AfterCommit([&] { dropped.Mark(now); });
+    out.AfterCommit([&] {
+        dropped.Mark(now);
+        ListDocumentFolder(out.Folder());
+    });
     out.Commit();
     if (IsFirstSaveIn(out.Folder())) {
         ClearSideFolders(out.Folder(), now);

@@ -1,4 +1,5 @@
 // The files of records that were erased or replaced.
+#include <sys/wait.h>
 #include <unistd.h>
 
 #include <filesystem>
@@ -245,7 +246,65 @@ TEST_F(FilesInUse, TheyStayWhileAStickWithADocumentIsUnplugged) {
     mDb.wpt_erase(Wpt(L"View"));
     Forget();
     EXPECT_TRUE(win::FileExists(photo));
+
+    // Where it is mounted, the folder stays. Nobody knows what its documents name.
+    plat::fs::Remove(Narrow(win::AppWorkspace() + L"DocumentFolders"));
+    std::filesystem::remove(Narrow(mFolder + L"stick"));
+    std::filesystem::create_directory(Narrow(mFolder + L"stick"));
+    SaveDatabase(mDb, mFolder + L"data");
+    EXPECT_TRUE(win::FileExists(photo));
     std::filesystem::remove_all(stick.string() + "~");
+}
+
+TEST_F(FilesInUse, TheyStayForABackupThatIsAway) {
+    const std::wstring photo = NewFile(GeoTaggedPhotosFilePath(), L"two\nlines.png");
+    const std::filesystem::path stick = Narrow(mFolder + L"stick");
+    const std::filesystem::path away = Narrow(mFolder + L"away");
+    std::filesystem::create_directory(stick);
+    Waypoint_t waypoint;
+    waypoint.PhotoPath(photo);
+    mDb.wpt_insert(Wpt(L"View"), waypoint);
+    AddWaypoint(L"Camp");
+    Complete();
+    SaveDatabase(mDb, mFolder + L"stick/Backup");
+
+    std::filesystem::rename(stick, away);
+    mDb.wpt_erase(Wpt(L"View"));
+    Forget();
+    SaveDatabase(mDb, mFolder + L"data");
+    EXPECT_TRUE(win::FileExists(photo));
+    std::filesystem::create_directory(stick);
+    SaveDatabase(mDb, mFolder + L"data");
+    EXPECT_TRUE(win::FileExists(photo)) << "the folder where it is mounted is there, and empty";
+
+    std::filesystem::rename(away, stick);
+    SaveDatabase(mDb, mFolder + L"stick/Backup");
+    std::filesystem::remove_all(stick);
+    SaveDatabase(mDb, mFolder + L"data");
+    EXPECT_FALSE(win::FileExists(photo)) << "the last backup didn't name it";
+}
+
+TEST_F(FilesInUse, ProgramsThatSaveAtOnceListAllTheirFolders) {
+    Waypoint_t waypoint;
+    waypoint.PhotoPath(NewFile(GeoTaggedPhotosFilePath(), L"many.png"));
+    mDb.wpt_insert(Wpt(L"View"), waypoint);
+    constexpr int cPrograms = 8;
+    const auto folder = [this](int program) { return mFolder + std::to_wstring(program) + L"/"; };
+    for (int program = 0; program < cPrograms; ++program) {
+        std::filesystem::create_directory(Narrow(folder(program)));
+        if (fork() == 0) {
+            SaveDatabase(mDb, folder(program) + L"data");
+            _exit(0);
+        }
+    }
+    while (wait(nullptr) > 0) {
+    }
+    std::string list;
+    plat::fs::ReadFile(Narrow(win::AppWorkspace() + L"DocumentFolders"), list);
+    for (int program = 0; program < cPrograms; ++program) {
+        const std::string line = Narrow(folder(program)) + "/GeotaggedPhotos/many.png\n";
+        EXPECT_NE(list.find(line), list.npos) << line;
+    }
 }
 
 TEST_F(FilesInUse, AFileGoesWhenUndoForgetsAnErasureThatWasSaved) {

@@ -1,15 +1,19 @@
 #include "UDB/files/known_documents.h"
 
+#include <algorithm>
+#include <chrono>
 #include <filesystem>
 #include <map>
 #include <mutex>
 #include <set>
 #include <sstream>
+#include <utility>
 
 #include "UDB/files/document_names.h"
 #include "WIN/files/workspace.h"
 #include "base/files/path.h"
 #include "plat/fs.h"
+#include "plat/process_lock.h"
 #include "plat/utf8.h"
 
 namespace udb {
@@ -21,23 +25,34 @@ std::optional<std::uint64_t> DeviceOf(const std::string& path) {
     return plat::fs::GetStatus(path, status) ? std::nullopt : std::optional(status.device);
 }
 
+// Where a medium is mounted, an empty folder may stay without it.
+bool IsEmpty(const std::string& folder) {
+    std::vector<std::string> files;
+    return !plat::fs::List(folder, files) && files.empty();
+}
+
 // The documents of a stick that is unplugged will be back; those of a deleted folder won't.
 bool IsDeleted(const std::string& folder, std::uint64_t device) {
     for (std::size_t end = folder.size(); end > 0; end = folder.rfind('/', end - 1)) {
         if (const auto present = DeviceOf(folder.substr(0, end))) {
-            return end < folder.size() - 1 && present == device;
+            return (end < folder.size() - 1 || IsEmpty(folder)) && present == device;
         }
     }
     return false;
 }
 
-using Folders_t = std::set<std::string>;  // absolute, ending in "/"
+using Names_t = std::set<std::string>;
+// The files of the workspace that the documents of each folder named at the last save there. The
+// folders are absolute and end in "/".
+using Folders_t = std::map<std::string, Names_t>;
 
 std::string Absolute(const std::wstring& folder) {
     return std::filesystem::absolute(base::file::SystemPath(folder)).lexically_normal().string();
 }
 
-// The list in the workspace has a folder a line.
+// The list in the workspace has a line for each folder, and one for each of these files, which
+// joins both by another "/". Earlier versions take that for a folder that is gone. A zero, which no
+// path holds, stands for a line break.
 std::string ListPath() {
     return base::file::SystemPath(win::AppWorkspace() + L"DocumentFolders");
 }
@@ -46,16 +61,30 @@ bool ReadList(Folders_t& folders) {
     std::string list;
     const std::error_code error = plat::fs::ReadFile(ListPath(), list);
     std::istringstream lines(list);
-    for (std::string folder; std::getline(lines, folder);) {
-        folders.insert(folder);
+    for (std::string line; std::getline(lines, line);) {
+        std::ranges::replace(line, '\0', '\n');
+        const std::size_t end = line.find("//");
+        if (end == line.npos) {
+            folders.try_emplace(line);
+        } else {
+            Names_t& files = folders[line.substr(0, end + 1)];
+            files.insert(files.end(), line.substr(end + 2));
+        }
     }
     return !error || plat::fs::IsMissing(error);
 }
 
 void WriteList(const Folders_t& folders) {
     std::string list;
-    for (const std::string& folder : folders) {
-        list += folder + "\n";
+    const auto add = [&list](std::string line) {
+        std::ranges::replace(line, '\n', '\0');
+        list += line + "\n";
+    };
+    for (const auto& [folder, files] : folders) {
+        add(folder);
+        for (const std::string& file : files) {
+            add(folder + "/" + file);
+        }
     }
     plat::fs::WriteFile(ListPath(), list);
 }
@@ -71,30 +100,52 @@ public:
     }
 
     // Without the list, those of this run are known all the same.
-    void List(const std::wstring& folder) const {
+    void List(const std::wstring& folder, const Names_t& filesToBeNamed) const {
+        const std::string path = Absolute(folder);
         const std::lock_guard lock(mMutex);
-        Folders_t listed;
-        if (ReadList(listed) && listed.insert(Absolute(folder)).second) {
-            WriteList(listed);
+        if (filesToBeNamed.empty() && !plat::fs::Exists(ListPath())) {
+            return;  // many users have neither photos nor maps
+        }
+        const plat::ProcessLock others(ListPath() + ".lock", std::chrono::seconds(2));
+        Folders_t folders;
+        const bool isListKnown = ReadList(folders);
+        const auto [entry, isNew] = folders.try_emplace(path);
+        if (!isListKnown || (isNew && filesToBeNamed.empty())) {
+            return;
+        }
+        Names_t files = entry->second;
+        files.insert(filesToBeNamed.begin(), filesToBeNamed.end());
+        if (filesToBeNamed.empty()) {
+            DocumentNames_t names = NamesInDocumentsOf(path);
+            if (names.areAll) {
+                files.clear();
+            }
+            files.merge(names.ownFiles);
+        }
+        if (isNew || files != entry->second) {
+            entry->second = std::move(files);
+            WriteList(folders);
         }
     }
 
-    std::optional<DocumentNames_t> Names() const {
+    // Documents that are there speak for themselves.
+    std::optional<Names_t> Names() const {
         const std::lock_guard lock(mMutex);
         Folders_t folders;
         if (!ReadList(folders)) {
             return std::nullopt;
         }
         for (const auto& [folder, device] : mDevices) {
-            folders.insert(folder);
+            folders.try_emplace(folder);
         }
-        DocumentNames_t all;
-        for (const std::string& folder : folders) {
-            if (const DocumentNames_t names = NamesInDocumentsOf(folder); names.areAll) {
-                all.Add(names);
-            } else if (!IsGone(folder)) {
+        Names_t all;
+        for (auto& [folder, listed] : folders) {
+            DocumentNames_t names = NamesInDocumentsOf(folder);
+            const bool isThere = names.areAll && !IsEmpty(folder);
+            if (!isThere && !IsGone(folder)) {
                 return std::nullopt;
             }
+            all.merge(isThere ? names.ownFiles : listed);
         }
         return all;
     }
@@ -102,7 +153,7 @@ public:
 private:
     bool IsGone(const std::string& folder) const {
         const auto known = mDevices.find(folder);
-        return known == mDevices.end() ? !plat::fs::Exists(folder)
+        return known == mDevices.end() ? !plat::fs::Exists(folder) || IsEmpty(folder)
                                        : IsDeleted(folder, known->second);
     }
 
@@ -121,17 +172,17 @@ void NoteDocumentFolder(const std::wstring& folder) {
     KnownFolders().Note(folder);
 }
 
-void ListDocumentFolder(const std::wstring& folder) {
-    KnownFolders().List(folder);
+void ListDocumentFolder(const std::wstring& folder, const std::set<std::string>& filesToBeNamed) {
+    KnownFolders().List(folder, filesToBeNamed);
 }
 
 std::optional<std::vector<std::wstring>> OwnFilesInDocuments() {
-    const std::optional<DocumentNames_t> names = KnownFolders().Names();
+    const std::optional<Names_t> names = KnownFolders().Names();
     if (!names) {
         return std::nullopt;
     }
     std::vector<std::wstring> paths;
-    for (const std::string& name : names->ownFiles) {
+    for (const std::string& name : *names) {
         paths.push_back(
             base::file::NormalizePath(win::AppWorkspace() + L"/" + plat::ReadableWide(name)));
     }

@@ -1,19 +1,25 @@
 #pragma once
 
 #include <optional>
+#include <set>
 #include <string>
 #include <vector>
 
 // The documents of the user's data in the folders where one was opened or saved. Those beside it
 // count too, since they may be copies of it.
 //
-// They may name files of the workspace, which must stay for that long. So they stay while a medium
-// is unplugged that was there in this run. One of an earlier run doesn't count until it is back.
+// They may name files of the workspace, which must stay for that long. While a medium is unplugged
+// that was there in this run, all files stay. Of one that is away since an earlier run, as of a
+// folder that was renamed or deleted, the list in the workspace knows what its documents named.
 // Any thread may ask.
 namespace udb {
 
 void NoteDocumentFolder(const std::wstring& folder);  // until this program ends
-void ListDocumentFolder(const std::wstring& folder);  // for later ones, in the workspace
+// For later ones, in the workspace. Before a save the list takes the files that the new document is
+// to name, relative to the workspace. After it, without any given, it takes those that all
+// documents of the folder name, and forgets the others; a folder that isn't listed then stays so.
+void ListDocumentFolder(const std::wstring& folder,
+                        const std::set<std::string>& filesToBeNamed = {});
 
 // The paths below the workspace's own folders that the documents name now, absolute and normalised.
 // Nothing when a document can't be read, since it may name any.
