@@ -74,10 +74,6 @@ const std::wstring& KmlFilesPath() {
     return path;
 }
 
-bool IsInWorkspace(const std::wstring& path) {
-    return Place_t(path).IsBelow(win::AppWorkspace());
-}
-
 bool IsOwnFile(const std::wstring& path) {
     const Place_t place(path);
     return std::ranges::any_of(

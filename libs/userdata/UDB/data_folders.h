@@ -22,11 +22,8 @@ const std::wstring& SonarRecordingsFolderPath();
 const std::wstring& JnxFilesPath();
 const std::wstring& KmlFilesPath();
 
-// Whether a path lies below the workspace, once links and ".." are resolved. A link that stands
-// elsewhere does not, wherever it leads.
-bool IsInWorkspace(const std::wstring& path);
-
-// Whether a path lies below one of the five folders for the user's data. The paths in records come
+// Whether a path lies below one of the five folders for the user's data, once links and ".." are
+// resolved. A link that stands elsewhere does not, wherever it leads. The paths in records come
 // from imported files and may name anything: only such a file belongs to its record, and may be
 // deleted with it. The folders themselves are not.
 bool IsOwnFile(const std::wstring& path);

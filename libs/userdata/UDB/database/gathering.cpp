@@ -10,7 +10,6 @@
 #include "UDB/impl/keys.h"
 #include "UDB/overlays/overlay_paths.h"
 #include "WIN/files/file_operations.h"
-#include "WIN/files/workspace.h"
 #include "base/files/path.h"
 
 namespace udb {
@@ -21,11 +20,9 @@ using base::file::SafeComponent;
 
 namespace {
 
-bool IsOutsideWorkspace(const std::wstring& path) {
-    const std::wstring workspace = NormalizePath(win::AppWorkspace());
-    const std::wstring normal = NormalizePath(path);
-    return !workspace.empty() && NormalizePath(normal + L"/") != workspace &&
-           !IsInWorkspace(normal);
+// The workspace holds adventures too, whose files go when the user deletes one.
+bool IsElsewhere(const std::wstring& path) {
+    return !IsOwnFile(NormalizePath(path));
 }
 
 std::wstring FileNameOf(const std::wstring& path) {
@@ -45,7 +42,7 @@ public:
     // Where the file is now. Nothing when it was in the workspace before, or could not be copied. A
     // stranger's link would become a photo or an overlay of the user's, whatever it leads to.
     std::optional<std::wstring> Copy(const std::wstring& path, const std::wstring& target) {
-        if (!IsOutsideWorkspace(path) || !IsOverlayFile(path)) {
+        if (!IsElsewhere(path) || !IsOverlayFile(path)) {
             return std::nullopt;
         }
         const auto copy = CopyUnlessThere(
@@ -81,7 +78,7 @@ bool GatherJnxFile(Database_t& database, const JnxOverlayDataId_t& key, JnxOverl
 
 bool GatherFolder(Database_t& database, const KmlOverlayDataId_t& key,
                   const KmlOverlayData_t& overlay) {
-    if (!IsOutsideWorkspace(overlay.FolderPath())) {
+    if (!IsElsewhere(overlay.FolderPath())) {
         return false;
     }
     const auto folder = CreateNewFolder(KmlOverlayDataFolderPath(KmlFilesPath(), key.Name().Str()));
@@ -123,7 +120,7 @@ void Database_t::MergeOverlayImagesFromTemp() {
         hasChanged |= GatherFolder(*this, key, overlay);
     }
     for (const auto& [key, overlay] : mKmlOverlays) {
-        if (IsOutsideWorkspace(overlay.FolderPath())) {
+        if (IsElsewhere(overlay.FolderPath())) {
             continue;  // it could not be given a folder
         }
         for (const KmlGroundOverlayId_t& id : overlay.GroundOverlayIds()) {
@@ -138,7 +135,7 @@ void Database_t::MergeOverlayImagesFromTemp() {
 void Database_t::MergeGeoTaggedPhotosFromTemp() {
     std::vector<WaypointId_t> keys;  // first, because updating a read-only waypoint adds one
     for (const auto& [key, waypoint] : mWaypoints) {
-        if (waypoint.HasPhoto() && IsOutsideWorkspace(waypoint.PhotoPath())) {
+        if (waypoint.HasPhoto() && IsElsewhere(waypoint.PhotoPath())) {
             keys.push_back(key);
         }
     }

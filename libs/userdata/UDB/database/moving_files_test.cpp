@@ -9,6 +9,7 @@
 #include "UDB/overlays/testing.h"
 #include "WIN/files/file_operations.h"
 #include "WIN/files/workspace.h"
+#include "base/files/path.h"
 
 using namespace udb;
 using namespace udb::testing;
@@ -153,6 +154,33 @@ TEST_F(MovingFiles, EachDatabaseGathersFilesOfItsOwn) {
     for (const std::wstring& file : PathsIn(other)) {
         EXPECT_TRUE(plat::fs::Exists(Narrow(file))) << file;
     }
+}
+
+TEST_F(MovingFiles, WhatComesFromAnAdventureIsGathered) {
+    const std::wstring bundle = win::CurrentDatabaseFolder() + L"Adventures/1.adb/";
+    const auto put = [&](const std::wstring& name) {
+        plat::fs::CreateFolders(Narrow(base::file::PathComponents_t(bundle + name).directory));
+        EXPECT_FALSE(plat::fs::WriteFile(Narrow(bundle + name), Narrow(name)));
+        return bundle + name;
+    };
+    Waypoint_t view;
+    view.PhotoPath(put(L"Photos/a.jpg"));
+    mDb.wpt_insert(Wpt(L"View", Type_t::Photo), view);
+    mDb.jovl_insert(Raster(L"Air"), RasterOverlay(put(L"JnxFiles/Air.jnx"), L"Air"));
+    AddKml(L"Alm", bundle + L"KmlOverlays/Alm/",
+           {WithFiles(put(L"KmlOverlays/Alm/Alm.kmz"), put(L"KmlOverlays/Alm/a.png"))});
+    mDb.MergeGeoTaggedPhotosFromTemp();
+    mDb.MergeOverlayImagesFromTemp();
+    plat::fs::RemoveAll(Narrow(bundle));
+
+    EXPECT_EQ(ContentOf(WaypointOf(L"View").PhotoPath()), "Photos/a.jpg");
+    EXPECT_EQ(ContentOf(JnxFileOf(L"Air")), "JnxFiles/Air.jnx");
+    EXPECT_EQ(ContentOf(Part(0).FilePath()), "KmlOverlays/Alm/Alm.kmz");
+    EXPECT_EQ(ContentOf(Part(0).ImagePath()), "KmlOverlays/Alm/a.png");
+    const auto gathered = PathsIn(mDb);
+    mDb.MergeGeoTaggedPhotosFromTemp();
+    mDb.MergeOverlayImagesFromTemp();
+    EXPECT_EQ(PathsIn(mDb), gathered);
 }
 
 TEST_F(MovingFiles, JnxFilesMoveUnderTheirKeys) {
