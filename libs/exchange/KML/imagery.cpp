@@ -5,6 +5,7 @@
 #include "GLO/text.h"
 #include "KML/impl/ground_overlays.h"
 #include "KML/impl/source.h"
+#include "UDB/data_folders.h"
 #include "UDB/database/database.h"
 #include "UDB/files/copies.h"
 #include "UDB/overlays/overlay_paths.h"
@@ -31,9 +32,11 @@ bool IsWebAddress(const std::wstring& reference) {
 // The folder of a new overlay. It goes with all that it holds, unless it is kept.
 class NewFolder_t {
 public:
-    explicit NewFolder_t(const std::wstring& path) {
+    NewFolder_t(const std::wstring& parent, const udb::KmlOverlayDataId_t& key) : mParent(parent) {
+        const std::wstring path = udb::KmlOverlayPath(key, parent, {});
         const auto created = udb::CreateNewFolder(path);
         if (!created) {
+            RemoveParentIfEmpty();
             throw win::FileError_t(__FILE__, __LINE__, path);
         }
         mPath = *created;
@@ -41,6 +44,7 @@ public:
     ~NewFolder_t() {
         if (!mIsKept) {
             plat::fs::RemoveAll(SystemPath(mPath));
+            RemoveParentIfEmpty();
         }
     }
     NewFolder_t(const NewFolder_t&) = delete;
@@ -50,6 +54,13 @@ public:
     void Keep() { mIsKept = true; }
 
 private:
+    void RemoveParentIfEmpty() const {
+        if (udb::IsOwnFile(mParent)) {
+            plat::fs::Remove(SystemPath(mParent));
+        }
+    }
+
+    std::wstring mParent;
     std::wstring mPath;
     bool mIsKept = false;
 };
@@ -118,7 +129,7 @@ udb::KmlOverlayDataId_t Import(const std::wstring& path, const std::wstring& fol
 
     udb::KmlOverlayDataId_t key(udb::Name_t(base::file::PathComponents_t(path).base));
     database.kovl_unique_key(key);
-    NewFolder_t folder(udb::KmlOverlayPath(key, win::AppWorkspace(), folderName));
+    NewFolder_t folder(udb::FolderOfContent(win::AppWorkspace() + folderName + L"/", path), key);
     const std::wstring kmzPath = folder.Path() + KmzFileName(key);
 
     Pictures_t pictures(*source, folder.Path(), kmzPath);

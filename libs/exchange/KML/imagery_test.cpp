@@ -109,22 +109,23 @@ TEST_F(Imagery, UnpacksThePicturesOfAKmz) {
     const auto overlays = Import(L"Alps.kmz");
 
     ASSERT_EQ(4u, overlays.size());
-    EXPECT_THAT(Names(L"work/KmlOverlays/Alps"),
-                ElementsAre("Alps (2).kmz", "Alps.kmz", "one.jpg", "sub"));
-    EXPECT_EQ("2", Content(L"work/KmlOverlays/Alps/sub/files/my two.jpg"));
-    EXPECT_EQ(Content(L"Alps.kmz"), Content(L"work/KmlOverlays/Alps/Alps.kmz"));
-    EXPECT_EQ(mFolder + L"work/KmlOverlays/Alps/Alps.kmz", overlays[0].FilePath());
+    const std::wstring folder =
+        L"work/KmlOverlays/" + plat::ReadableWide(Names(L"work/KmlOverlays").at(0)) + L"/Alps/";
+    EXPECT_THAT(Names(folder), ElementsAre("Alps (2).kmz", "Alps.kmz", "one.jpg", "sub"));
+    EXPECT_EQ("2", Content(folder + L"sub/files/my two.jpg"));
+    EXPECT_EQ(Content(L"Alps.kmz"), Content(folder + L"Alps.kmz"));
+    EXPECT_EQ(mFolder + folder + L"Alps.kmz", overlays[0].FilePath());
     EXPECT_TRUE(overlays[0].HasValidImage());
 }
 
 TEST_F(Imagery, PacksAPlainFileIntoAFolderThatNobodyElseHas) {
-    Put(L"work/KmlOverlays/Alps/theirs");
+    Put(L"work/KmlOverlays/1bb0a58c/Alps/theirs");
     Put(L"in/Alps.kml", Document(Overlay("./pictures/a.jpg")));
     Put(L"in/pictures/a.jpg", "1");
     const zip::Archive_t kmz(Import(L"in/Alps.kml").at(0).FilePath(), 1000);
 
     EXPECT_EQ(L"Alps", mKey.Name().Str());
-    EXPECT_THAT(Names(L"work/KmlOverlays/Alps 1"), ElementsAre("Alps.kmz", "pictures"));
+    EXPECT_THAT(Names(L"work/KmlOverlays/1bb0a58c/Alps 1"), ElementsAre("Alps.kmz", "pictures"));
     ASSERT_EQ(2u, kmz.Entries().size());
     EXPECT_EQ(L"doc.kml pictures/a.jpg", kmz.Entries()[0].name + L" " + kmz.Entries()[1].name);
 

@@ -4,6 +4,7 @@
 #include <filesystem>
 #include <optional>
 
+#include "UDB/overlays/overlay_paths.h"
 #include "WIN/files/file_operations.h"
 #include "WIN/files/workspace.h"
 #include "base/files/path.h"
@@ -93,8 +94,12 @@ bool RemoveOwnFile(const std::wstring& path) {
 }
 
 glo::Optional_t<std::wstring> AdjustGeotaggedPhotoPath(const std::wstring& path) {
-    const std::wstring adjusted =
-        GeoTaggedPhotosFilePath() + base::file::PathComponents_t(path).BaseExtension();
+    const std::wstring folder = std::wstring(L"/") + gcGeotaggedPhotosFolder + L"/";
+    const std::size_t found = path.rfind(folder);
+    const std::wstring name = found == path.npos
+                                  ? base::file::PathComponents_t(path).BaseExtension()
+                                  : path.substr(found + folder.size());
+    const std::wstring adjusted = PathBelow(GeoTaggedPhotosFilePath(), name);
     return win::FileExists(adjusted) ? adjusted : glo::Optional_t<std::wstring>();
 }
 

@@ -31,7 +31,8 @@ bool IsOwnFile(const std::wstring& path);
 // failed.
 bool RemoveOwnFile(const std::wstring& path);
 
-// The file of the same name in the folder of photos, if there is one.
+// Where a missing photo is now, if it is in the folder of photos. There it has the same place as in
+// the one that the path names. Of a path from elsewhere only the file's name counts.
 glo::Optional_t<std::wstring> AdjustGeotaggedPhotoPath(const std::wstring& path);
 
 }  // namespace udb

@@ -33,8 +33,9 @@ TEST_F(ImageryVerbs, ImportAKmlFile) {
         "<GroundOverlay><Icon><href>a.jpg</href></Icon><LatLonBox><north>47</north><south>46</"
         "south>"
         "<east>8</east><west>7.5</west></LatLonBox></GroundOverlay>");
-    EXPECT_THAT(ProbeAnswers({"imagery import Alps.kml data"}),
-                testing::MatchesRegex("Alps\t47\t46\t8\t7.5\t/.*/KmlOverlays/Alps/a.jpg\n"));
+    EXPECT_THAT(
+        ProbeAnswers({"imagery import Alps.kml data"}),
+        testing::MatchesRegex("Alps\t47\t46\t8\t7.5\t/.*/KmlOverlays/[0-9a-f]{8}/Alps/a.jpg\n"));
     EXPECT_EQ(0, system("unzip -qt \"$(find \"$HOME\" -name Alps.kmz)\" >/dev/null"));
 }
 

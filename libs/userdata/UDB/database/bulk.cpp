@@ -3,6 +3,7 @@
 #include "UDB/data_folders.h"
 #include "UDB/database/actions.h"
 #include "UDB/database/database.h"
+#include "UDB/files/copies.h"
 #include "UDB/files/side_file.h"
 #include "UDB/impl/keys.h"
 #include "WIN/files/file_names.h"
@@ -16,7 +17,7 @@ namespace {
 
 // Under the waypoint's name. After a failure it shares the photo of its original.
 void TakeCopyOfPhoto(const WaypointId_t& key, Waypoint_t& waypoint) {
-    const std::wstring& folder = GeoTaggedPhotosFilePath();
+    const std::wstring folder = FolderOfContent(GeoTaggedPhotosFilePath(), waypoint.PhotoPath());
     const std::wstring name = base::file::SafeComponent(
         key.Name().Str() + base::file::PathComponents_t(waypoint.PhotoPath()).extension);
     const std::wstring target = folder + win::UniqueFileName(name, folder);

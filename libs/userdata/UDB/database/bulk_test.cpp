@@ -144,11 +144,13 @@ TEST_F(Bulk, APhotoWaypointGetsAPhotoOfItsOwn) {
     mDb.wpt_insert(Wpt(L"Lost", Type_t::Photo), photo);
 
     Duplicate({Wpt(L"../Pic"), Wpt(L"Lost")}, {});
-    EXPECT_EQ(WaypointOf(L"../Pic1").PhotoPath(), GeoTaggedPhotosFilePath() + L"..%2FPic1.jpg");
+    EXPECT_EQ(WaypointOf(L"../Pic1").PhotoPath(),
+              GeoTaggedPhotosFilePath() + L"5456fc54/..%2FPic1.jpg");
     EXPECT_EQ(win::FileSize(WaypointOf(L"../Pic1").PhotoPath()), 7u);
     EXPECT_EQ(WaypointOf(L"Lost1").PhotoPath(), mFolder + L"missing.jpg");
 
     mDb.wpt_change_key(Wpt(L"../Pic1", Type_t::Photo), Wpt(L"First", Type_t::Photo));
     Duplicate({Wpt(L"../Pic")}, {});
-    EXPECT_EQ(WaypointOf(L"../Pic1").PhotoPath(), GeoTaggedPhotosFilePath() + L"..%2FPic2.jpg");
+    EXPECT_EQ(WaypointOf(L"../Pic1").PhotoPath(),
+              GeoTaggedPhotosFilePath() + L"5456fc54/..%2FPic2.jpg");
 }

@@ -182,6 +182,16 @@ FileClaims_t::Files_t PathsBesideWaypoints(const Database_t& database) {
     return files;
 }
 
+std::wstring ArchiveOf(const KmlOverlayData_t& overlay, const Database_t& database) {
+    for (const KmlGroundOverlayId_t& id : overlay.GroundOverlayIds()) {
+        const auto part = database.GroundOverlays().find(id);
+        if (part != database.GroundOverlays().end()) {
+            return part->second.FilePath();
+        }
+    }
+    return {};
+}
+
 bool Database_t::GeoTaggedPhotoIsUsed(const std::wstring& path) const {
     return !path.empty() && std::ranges::any_of(mWaypoints, [&](const auto& entry) {
         return entry.first.Type() == WaypointType_t::Photo && entry.second.PhotoPath() == path;

@@ -15,4 +15,7 @@ FileClaims_t::Files_t FilesOf(const JnxOverlayData_t& overlay);
 FileClaims_t::Files_t PathsIn(const Database_t& database);
 FileClaims_t::Files_t PathsBesideWaypoints(const Database_t& database);  // those of all others
 
+// The file that the overlay was made from.
+std::wstring ArchiveOf(const KmlOverlayData_t& overlay, const Database_t& database);
+
 }  // namespace udb

@@ -81,7 +81,8 @@ bool GatherFolder(Database_t& database, const KmlOverlayDataId_t& key,
     if (!IsElsewhere(overlay.FolderPath())) {
         return false;
     }
-    const auto folder = CreateNewFolder(KmlOverlayDataFolderPath(KmlFilesPath(), key.Name().Str()));
+    const std::wstring parent = FolderOfContent(KmlFilesPath(), ArchiveOf(overlay, database));
+    const auto folder = CreateNewFolder(KmlOverlayDataFolderPath(parent, key.Name().Str()));
     if (folder) {
         database.kovl_update(key, KmlOverlayData_t(overlay, *folder), true);
     }
@@ -142,8 +143,9 @@ void Database_t::MergeGeoTaggedPhotosFromTemp() {
     Gatherer_t gatherer(*this);
     for (const WaypointId_t& key : keys) {
         Waypoint_t waypoint = wpt_find(key)->second;
-        const std::wstring target = GeoTaggedPhotosFilePath() + FileNameOf(waypoint.PhotoPath());
-        if (const auto copy = gatherer.Copy(waypoint.PhotoPath(), target)) {
+        const std::wstring photo = waypoint.PhotoPath();
+        const std::wstring folder = FolderOfContent(GeoTaggedPhotosFilePath(), photo);
+        if (const auto copy = gatherer.Copy(photo, folder + FileNameOf(photo))) {
             win::MakeFileWritable(*copy);
             waypoint.PhotoPath(*copy);
             wpt_update(key, waypoint, true);

@@ -2,23 +2,13 @@
 #include <optional>
 #include <set>
 
+#include "UDB/database/files_in_use.h"
 #include "UDB/files/copies.h"
 #include "UDB/impl/merging.h"
 
 namespace udb {
 
 namespace {
-
-// The file that the overlay was made from.
-std::wstring ArchiveOf(const KmlOverlayData_t& overlay, const Database_t& database) {
-    for (const KmlGroundOverlayId_t& id : overlay.GroundOverlayIds()) {
-        const auto part = database.GroundOverlays().find(id);
-        if (part != database.GroundOverlays().end()) {
-            return part->second.FilePath();
-        }
-    }
-    return {};
-}
 
 // Importing a map gives its pictures new ids each time, so only its box and its file tell that it
 // is there already.

@@ -92,7 +92,7 @@ TEST_F(MovingFiles, KmlOverlaysAreGatheredIntoFoldersOfTheirOwn) {
             WithFiles({}, {})});
 
     mDb.MergeOverlayImagesFromTemp();
-    const std::wstring folder = KmlFilesPath() + L"Gathered%2F../";
+    const std::wstring folder = KmlFilesPath() + L"f8494a69/Gathered%2F../";
     EXPECT_EQ(NamesIn(mDb.kovl_find(folder)), "Gathered/..");
     EXPECT_EQ(Part(0).ImagePath(), folder + L"sub/a.png");
     EXPECT_EQ(Part(1).ImagePath(), folder + L"b.png");
@@ -117,8 +117,8 @@ TEST_F(MovingFiles, PhotosOfOneNameAreToldApartByTheirContents) {
     mDb.MergeGeoTaggedPhotosFromTemp();
     mDb.MergeGeoTaggedPhotosFromTemp();
     EXPECT_EQ(Heard(), "wpt_update wpt_update wpt_update");
-    EXPECT_EQ(WaypointOf(L"A").PhotoPath(), GeoTaggedPhotosFilePath() + L"a.jpg");
-    EXPECT_EQ(WaypointOf(L"B").PhotoPath(), GeoTaggedPhotosFilePath() + L"a1.jpg");
+    EXPECT_EQ(WaypointOf(L"A").PhotoPath(), GeoTaggedPhotosFilePath() + L"f97c5d29/a.jpg");
+    EXPECT_EQ(WaypointOf(L"B").PhotoPath(), GeoTaggedPhotosFilePath() + L"b8a9f715/a.jpg");
     EXPECT_EQ(WaypointOf(L"C").PhotoPath(), WaypointOf(L"A").PhotoPath());
     EXPECT_EQ(ContentOf(WaypointOf(L"B").PhotoPath()), "two");
     EXPECT_FALSE(win::FileIsReadOnly(WaypointOf(L"B").PhotoPath()));

@@ -3,12 +3,26 @@
 #include <algorithm>
 #include <iterator>
 
+#include "UDB/files/image_files.h"
 #include "WIN/files/file_operations.h"
+#include "WIN/files/md5.h"
 #include "base/files/file_operations.h"
 #include "base/files/path.h"
 #include "plat/fs.h"
 
 namespace udb {
+
+std::wstring FolderOfContent(const std::wstring& folder, const std::wstring& file) {
+    constexpr std::size_t cDigits = 8;
+    if (win::FileSize(file) == 0 || !IsOverlayFile(file)) {  // a pipe would have us wait for ever
+        return folder;
+    }
+    try {
+        return folder + win::CreateMD5Sum(file).substr(0, cDigits) + L"/";
+    } catch (const base::except::Exception_t&) {  // it is in the log
+        return folder;
+    }
+}
 
 bool HaveSameContent(const std::wstring& a, const std::wstring& b) {
     if (win::FileSize(a) != win::FileSize(b)) {

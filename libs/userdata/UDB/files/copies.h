@@ -17,6 +17,13 @@ std::optional<std::wstring> CopyUnlessThere(const std::wstring& path, const std:
 // is taken, it tries "name 1", "name 2" and so on.
 std::optional<std::wstring> CreateNewFolder(const std::wstring& path);
 
+// Where a file is to be copied to below a folder: into one that is named after its content.
+// Documents name files of the workspace relative to it, so on another computer such a name leads to
+// the same file or to none, and not to somebody else's "DSC_0001.JPG". The path ends in "/"; it is
+// that of the folder itself when the file can't be read, or is none that a record may bring
+// (IsOverlayFile).
+std::wstring FolderOfContent(const std::wstring& folder, const std::wstring& file);
+
 // Two missing files have the same content.
 bool HaveSameContent(const std::wstring& a, const std::wstring& b);
 // Whether our file is there with something in it, and theirs holds the same.

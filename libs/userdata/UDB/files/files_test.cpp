@@ -1,6 +1,9 @@
+#include <sys/stat.h>
+
 #include <filesystem>
 
 #include "UDB/data_folders.h"
+#include "UDB/files/copies.h"
 #include "UDB/files/image_files.h"
 #include "UDB/files/side_file.h"
 #include "UDB/files/workspace_paths.h"
@@ -87,6 +90,31 @@ TEST_F(Workspace, ImageFilesAreToldByTheirExtension) {
     Put(L"there.gif");
     EXPECT_TRUE(IsSupportedImageFile(mFolder + L"there.gif"));
     EXPECT_FALSE(IsSupportedImageFile(mFolder + L"missing.gif"));
+}
+
+// A path may come from a stranger. Nothing is read that no record may bring, nor a pipe, which
+// would wait for ever.
+TEST_F(Workspace, AFolderOfContentIsNamedAfterAWholeFileOnly) {
+    Put(L"DSC_0001.JPG", "picture");
+    Put(L"Alm.kmz", "picture");
+    Put(L"id_rsa", "picture");
+    Put(L"empty.jpg");
+    Put(L"locked.jpg", "picture");
+    plat::fs::SetMode(Narrow(mFolder + L"locked.jpg"), 0);
+    mkfifo(Narrow(mFolder + L"pipe.jpg").c_str(), 0600);
+    mkfifo(Narrow(mFolder + L"pipe").c_str(), 0600);
+    std::filesystem::create_symlink("id_rsa", Narrow(mFolder + L"link.jpg"));
+    for (const wchar_t* name : {L"DSC_0001.JPG", L"Alm.kmz"}) {
+        EXPECT_EQ(FolderOfContent(L"/to/", mFolder + name), L"/to/5456fc54/") << name;
+    }
+    for (const wchar_t* name :
+         {L"id_rsa", L"empty.jpg", L"pipe.jpg", L"pipe", L"link.jpg", L"missing.jpg", L""}) {
+        EXPECT_EQ(FolderOfContent(L"/to/", mFolder + name), L"/to/") << name;
+    }
+    if (!plat::fs::IsAccessible(Narrow(mFolder + L"locked.jpg"),
+                                4)) {  // an administrator may read it
+        EXPECT_EQ(FolderOfContent(L"/to/", mFolder + L"locked.jpg"), L"/to/");
+    }
 }
 
 TEST(SideFile, NamesStayInTheirFolder) {

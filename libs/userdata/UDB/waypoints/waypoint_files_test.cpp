@@ -65,8 +65,9 @@ protected:
 
     // In the workspace's folder of photos.
     static std::wstring OwnPhoto(const std::wstring& name) {
-        plat::fs::CreateFolders(Narrow(GeoTaggedPhotosFilePath()));
-        EXPECT_FALSE(plat::fs::WriteFile(Narrow(GeoTaggedPhotosFilePath() + name), Png(8, 8)));
+        const std::string path = Narrow(GeoTaggedPhotosFilePath() + name);
+        plat::fs::CreateFolders(path.substr(0, path.rfind('/')));
+        EXPECT_FALSE(plat::fs::WriteFile(path, Png(8, 8)));
         return GeoTaggedPhotosFilePath() + name;
     }
 
@@ -199,4 +200,11 @@ TEST_F(WaypointFiles, AMissingPhotoIsLookedForInTheWorkspace) {
     EXPECT_TRUE(waypoint.FixPhotoPath());
     EXPECT_EQ(waypoint.PhotoPath(), moved);
     EXPECT_EQ(waypoint.Thumbnail().SourcePath(), moved);
+
+    // Another photo of that name is no better than none.
+    waypoint.PhotoPath(L"/old/GeotaggedPhotos/001a55f1/photo.png");
+    EXPECT_FALSE(waypoint.FixPhotoPath());
+    const std::wstring same = OwnPhoto(L"001a55f1/photo.png");
+    EXPECT_TRUE(waypoint.FixPhotoPath());
+    EXPECT_EQ(waypoint.PhotoPath(), same);
 }
