@@ -385,16 +385,24 @@ TEST(ProductSettings, RememberTheLastProduct) {
 TEST(ProductNames, AreGroupedWithoutTheirVersions) {
     VersionedProducts_t products;
     std::uint16_t id = 0;
-    for (const wchar_t* name : {L"Topo v3 NT", L"Topo  v4", L"Europe NT 2012.10", L"Vista v. 2 ",
-                                L"2012 Roads", L"Alpha vX 1999 v2"}) {
+    for (const wchar_t* name :
+         {L"Topo v3 NT", L"Topo  v4", L"Europe NT 2012.10", L"Vista v. 2 ", L"2012 Roads",
+          L"Alpha vX 1999 v2", L"Norway 1:50000 North", L"Norway 1:50000 South v2",
+          L"Norway 1:50000 2024 North", L"Norway v2 1:25000 North", L"Lakes v3 Part 1",
+          L"Lakes v3 Part 2", L"Lakes v4 (4.10) Part 2"}) {
         ++id;
         AddProductToVersionedProducts(
             Product_t(Product_t::CardValues_t{.name = name, .id = id, .version = {id}}), products);
     }
     using testing::Key;
-    EXPECT_THAT(products, ElementsAre(Key(L""), Key(L"Alpha vX 1999"), Key(L"Europe NT"),
-                                      Key(L"Topo"), Key(L"Vista v. 2 ")));
+    EXPECT_THAT(products,
+                ElementsAre(Key(L" Roads"), Key(L"Alpha vX 1999"), Key(L"Europe NT"),
+                            Key(L"Lakes Part 1"), Key(L"Lakes Part 2"),
+                            Key(L"Norway 1:25000 North"), Key(L"Norway 1:50000 North"),
+                            Key(L"Norway 1:50000 South"), Key(L"Topo"), Key(L"Vista v. 2 ")));
     EXPECT_EQ(2u, products.at(L"Topo").LatestVersionProductIdForUnitId(0));
+    EXPECT_EQ(13u, products.at(L"Lakes Part 2").LatestVersionProductIdForUnitId(0));
+    EXPECT_EQ(9u, products.at(L"Norway 1:50000 North").LatestVersionProductIdForUnitId(0));
 
     EXPECT_TRUE(NameMatch(L"Europe 2012.10", L"Europe.2012 1"));
     EXPECT_TRUE(NameMatch(L"UR 2012", L"Urbiscope 2015"));

@@ -77,6 +77,16 @@ std::size_t FindPattern(const std::wstring& name, std::wstring_view pattern) {
     return found.empty() ? name.npos : found.begin() - name.begin();
 }
 
+// What editions of one map differ by: "v3", "2012", "(4.10)", or the data format. A scale is none
+// of them, and a plain number may be that of a part.
+bool IsOfEdition(const std::wstring& word) {
+    constexpr std::wstring_view cVersions[] = {L"v#", L"####", L"#.#"};
+    const bool isVersion = std::ranges::any_of(cVersions, [&](std::wstring_view version) {
+        return FindPattern(word, version) != word.npos;
+    });
+    return word == L"NT" || (isVersion && word.find(L"1:") == word.npos);
+}
+
 std::vector<std::wstring> ComparableWords(const std::wstring& name) {
     std::vector<std::wstring> words = glo::StrTokenize(name, L" .");
     if (words.empty()) {
@@ -152,8 +162,20 @@ std::wstring GetVersionedProductName(const Product_t& product) {
     return name;
 }
 
+std::wstring NameOfEditions(const Product_t& product) {
+    std::wstring name = GetVersionedProductName(product);
+    for (const std::wstring& word : glo::StrTokenize(product.Name().substr(name.size()), L" ")) {
+        if (name.ends_with(L"1:")) {  // it was cut within a scale
+            name += word;
+        } else if (!IsOfEdition(word)) {
+            name += L" " + word;
+        }
+    }
+    return name;
+}
+
 void AddProductToVersionedProducts(const Product_t& product, VersionedProducts_t& products) {
-    const std::wstring name = GetVersionedProductName(product);
+    const std::wstring name = NameOfEditions(product);
     products.try_emplace(name, name).first->second.AddProduct(product);
 }
 

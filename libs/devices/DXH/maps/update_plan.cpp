@@ -18,7 +18,7 @@ struct InstalledImage_t {
     const ImgFileInfo_t* file = nullptr;
     tdb::Version_t version{};
 };
-using InstalledImages_t = std::multimap<std::wstring, InstalledImage_t>;  // by versioned name
+using InstalledImages_t = std::multimap<std::wstring, InstalledImage_t>;  // by the name of editions
 
 InstalledImages_t ImagesOfOneProduct(const ImgFileInfos_t& images) {
     InstalledImages_t found;
@@ -26,7 +26,7 @@ InstalledImages_t ImagesOfOneProduct(const ImgFileInfos_t& images) {
         const tdb::Product_t* const product =
             image.products.size() == 1 ? InstalledProduct(image.products.begin()->first) : nullptr;
         if (product != nullptr) {
-            found.emplace(tdb::GetVersionedProductName(*product),
+            found.emplace(tdb::NameOfEditions(*product),
                           InstalledImage_t{&image, product->Version()});
         }
     }
@@ -51,7 +51,7 @@ struct ImagesOfProduct_t {
 
 ImagesOfProduct_t ImagesOf(const InstalledImages_t& images, const tdb::Product_t& latest) {
     ImagesOfProduct_t found;
-    const auto [first, last] = images.equal_range(tdb::GetVersionedProductName(latest));
+    const auto [first, last] = images.equal_range(tdb::NameOfEditions(latest));
     for (auto entry = first; entry != last; ++entry) {
         const auto& [file, version] = entry->second;
         if (version < latest.Version()) {

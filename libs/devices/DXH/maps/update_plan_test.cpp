@@ -12,12 +12,13 @@ namespace {
 constexpr std::uint64_t cMegabyte = 1'000'000;
 constexpr std::uint64_t cImageSize = 10 * cMegabyte;
 
-// Two versions of a product with two regions of 5 MB each.
-std::string TwoVersions() {
+// Products of the versions 1.00 and 2.00, with two regions of 5 MB each.
+std::string TwoProducts(const std::string& first, const std::string& second) {
     std::string recipe;
     for (const char* version : {"1", "2"}) {
-        recipe += std::string("product ") + version + " name=\"Topo v" + version +
-                  "\" version=" + version + "00\nbase\ntile BASE\npoint 1 0,0\n";
+        recipe += std::string("product ") + version + " name=\"" +
+                  (recipe.empty() ? first : second) + "\" version=" + version +
+                  "00\nbase\ntile BASE\npoint 1 0,0\n";
         for (const char* leaf : {"1", "2"}) {
             recipe += std::string("leaf ") + leaf + " 0,0 9,9 claims=5000000\n";
         }
@@ -27,6 +28,9 @@ std::string TwoVersions() {
 
 class UpdatePlan : public dxh::testing::VolumeFixture_t {
 protected:
+    explicit UpdatePlan(const std::string& recipe = TwoProducts("Topo v1", "Topo v2"))
+        : mFamily(recipe) {}
+
     dxh::ImgFileInfo_t Image(const win::UniqueDeviceId_t& volume, int version,
                              const std::set<std::uint32_t>& maps) const {
         dxh::ImgFileInfo_t image{.deviceId = volume, .path = L"v" + std::to_wstring(version)};
@@ -59,10 +63,15 @@ protected:
     }
 
     const dxh::testing::MapInstallation_t mInstallation;
-    const mpl::testing::MadeFamily_t mFamily{TwoVersions()};
+    const mpl::testing::MadeFamily_t mFamily;
     const win::UniqueDeviceId_t mUnit{77u, std::wstring(L"/unit/"), {}};
     const win::UniqueDeviceId_t mCard{{}, std::wstring(L"/card/"), {}};
     mic::FreeSpaces_t mSpaces{{mUnit, 0}};
+};
+
+struct UpdatePlanOfASeries : UpdatePlan {
+    UpdatePlanOfASeries()
+        : UpdatePlan(TwoProducts("Norway 1:50000 North", "Norway 1:50000 South")) {}
 };
 
 TEST_F(UpdatePlan, ReplacesOldVersionsAndHalfInstalledOnes) {
@@ -85,6 +94,12 @@ TEST_F(UpdatePlan, LeavesWhatItMustNotTouch) {
     mixed.products[7] = L"Other";
     mSpaces[mUnit] = 2 * cImageSize;
     EXPECT_EQ("send 2, fits", Plan({preprogrammed, mixed, Image(mCard, 1, {1, 2})}));
+}
+
+TEST_F(UpdatePlanOfASeries, LeavesTheOtherMap) {
+    mSpaces[mUnit] = 2 * cImageSize;
+    EXPECT_EQ("send 2, fits", Plan({Image(mUnit, 1, {1, 2})}));
+    EXPECT_EQ("fits", Plan({Image(mUnit, 1, {1, 2}), Image(mUnit, 2, {1, 2})}));
 }
 
 TEST_F(UpdatePlan, CountsEachVolumeOfAUnit) {
