@@ -7,6 +7,7 @@
 #include "DSK/disk.h"
 #include "DXH/exception.h"
 #include "DXH/impl/reading_image.h"
+#include "IOX/records/texts.h"
 #include "MIC/product_list.h"
 #include "TDB/utilities.h"
 #include "UDB/database/database.h"
@@ -16,11 +17,16 @@ namespace dxh {
 
 namespace {
 
+std::wstring ReadText(bin::istream& in, unsigned int encoding) {
+    std::string text;
+    in >> text;
+    return iox::TextFromUnit(text, encoding);
+}
+
 udb::Volume_t ReadVolume(bin::istream& in) {
-    in.encodingg(win::SystemEncoding());
-    std::wstring label;
+    const std::wstring label = ReadText(in, win::SystemEncoding());
     bool isAutoLabel = false;
-    in >> label >> isAutoLabel;
+    in >> isAutoLabel;
     udb::Volume_t volume(label);
     volume.IsAutoLabel(isAutoLabel);
     return volume;
@@ -59,9 +65,10 @@ private:
         std::uint32_t productId = 0;
         std::uint32_t mapId = 0;
         in >> productId >> mapId;
-        in.encodingg(EncodingOf(productId));
-        std::wstring productName, name, regionName;
-        in >> productName >> name >> regionName;
+        const unsigned int encoding = EncodingOf(productId);
+        const std::wstring productName = ReadText(in, encoding);
+        const std::wstring name = ReadText(in, encoding);
+        const std::wstring regionName = ReadText(in, encoding);
         udb::Map_t map(mapId, name, productId, productName, regionName);
         map.ExtraNumbers(ReadNumbers(in));
         return map;

@@ -17,7 +17,9 @@ class Database_t;
 }
 
 // The list of the maps that a device or a map image holds ("KORVENDA.KVX", see MIC/product_list.h).
-// Its texts are in the code page of each installed product, and in the system's for others.
+// Its texts are in the code page of each installed product, and those of other products may be in
+// any: they are taken for UTF-8. What isn't valid is read as Windows-1252. Other alphabets then
+// have wrong letters, which still tell the maps apart.
 namespace dxh {
 
 struct KvxList_t {

@@ -57,6 +57,18 @@ TEST_F(KvxFile, BecomesMapsAndTheLabelOfTheVolume) {
     EXPECT_EQ(std::vector<std::uint32_t>{42}, map.ExtraNumbers());
 }
 
+TEST_F(KvxFile, HasNamesInWhateverCodePage) {
+    const std::string ids("\7\0\0\0\3\0\0\0", 8);
+    ASSERT_TRUE(Read(
+        Record('V', std::string("M\xFCnchen\0\0", 9)) +
+        Record('L', ids + std::string("Trails\xAE\0N\xC3\xB6rd\0\x81\x8D\x8F\x90\x9D\0", 20))));
+    EXPECT_EQ(L"München", mDatabase.Volume().Label());
+    const udb::Map_t& map = *mDatabase.Maps().begin();
+    EXPECT_EQ(L"Trails®", map.ProductName());
+    EXPECT_EQ(L"Nörd", map.Name().Str());
+    EXPECT_EQ(5u, map.RegionName().size()) << "of another alphabet";
+}
+
 TEST_F(KvxFile, ChangesNothingWhenDamagedOrEmpty) {
     mDatabase.map_insert({1, L"was here", 7, L"", L""});
     EXPECT_TRUE(Read(""));

@@ -3,7 +3,6 @@
 #include <algorithm>
 
 #include "GLO/text.h"
-#include "WIN/encoding.h"
 #include "plat/utf8.h"
 
 namespace iox {
@@ -23,8 +22,8 @@ std::wstring WithoutPadding(std::wstring text) {
 
 }  // namespace
 
-std::wstring TextFromUnit(const std::string& bytes) {
-    if (const auto text = win::DecodedText(bytes, win::gcEncodingUtf8)) {
+std::wstring TextFromUnit(const std::string& bytes, unsigned int encoding) {
+    if (const auto text = win::DecodedText(bytes, encoding)) {
         return *text;
     }
     return glo::wstring(bytes, win::gcEncodingWindowsLatin1);

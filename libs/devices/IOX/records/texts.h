@@ -5,12 +5,13 @@
 
 #include "BIN/istream.h"
 #include "BIN/ostream.h"
+#include "WIN/encoding.h"
 
 // The texts in records.
 namespace iox {
 
-// Older units don't know UTF-8: what is not valid in it is read as Windows-1252.
-std::wstring TextFromUnit(const std::string& bytes);
+// Older units don't know UTF-8: what is not valid in the encoding is read as Windows-1252.
+std::wstring TextFromUnit(const std::string& bytes, unsigned int encoding = win::gcEncodingUtf8);
 // The text in UTF-8, without a zero. A character that does not fit as a whole is left out.
 std::string TextForUnit(const std::wstring& text, std::size_t maxBytes = std::string::npos);
 // The characters that TextForUnit leaves, when so many of the bytes are to stay free.
