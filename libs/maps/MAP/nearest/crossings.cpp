@@ -101,7 +101,7 @@ bool PutBestRoadFirst(const mpl::Map_t& map, const Nearest_t::NearestLine_t& tra
 
 }  // namespace
 
-Nearest_t::Intersection_t Nearest_t::LastIntersection(const geo::Position_t& position,
+Nearest_t::Intersection_t Nearest_t::FindIntersection(const geo::Position_t& position,
                                                       std::uint64_t radius,
                                                       const AcceptCrossing_t& accepts) const {
     Intersection_t found;
@@ -115,7 +115,9 @@ Nearest_t::Intersection_t Nearest_t::LastIntersection(const geo::Position_t& pos
         unt::MDB_nrst_xinfo_type crossing;
         if (searched.map.GetNrstXLines(position, baseLine, otherLine, crossing,
                                        cMostRoads | mpl::Map_t::cSecondPass) &&
-            crossing.dist <= radius && !crossing.lines.empty() && accepts(searched.map, crossing)) {
+            crossing.dist <= radius && !crossing.lines.empty() &&
+            (!found.IsKnown() || crossing.dist < found.GetValue().distance) &&
+            accepts(searched.map, crossing)) {
             found = Describe(searched.map, crossing);
         }
     }
@@ -123,7 +125,7 @@ Nearest_t::Intersection_t Nearest_t::LastIntersection(const geo::Position_t& pos
 }
 
 Nearest_t::Intersection_t Nearest_t::NearestIntersection() const {
-    return LastIntersection(mCircle.centre, mCircle.radius.Semicircles(),
+    return FindIntersection(mCircle.centre, mCircle.radius.Semicircles(),
                             [](const auto&, const auto&) { return true; });
 }
 
@@ -131,7 +133,7 @@ Nearest_t::Intersection_t Nearest_t::NearestIntersection(const NearestLine_t& ro
                                                          const geo::Position_t& position,
                                                          double heading) const {
     const std::uint64_t radius = std::uint64_t{mCircle.radius.Semicircles()} * 2;
-    return LastIntersection(position, radius, [&](const auto& map, auto& crossing) {
+    return FindIntersection(position, radius, [&](const auto& map, auto& crossing) {
         return PutBestRoadFirst(map, road, heading * std::numbers::pi / 180, crossing);
     });
 }

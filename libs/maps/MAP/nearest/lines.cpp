@@ -137,8 +137,10 @@ std::vector<Nearest_t::NearestLine_t> Nearest_t::NearestLineList(bool withAddres
                 continue;
             }
             NearestLine_t line = Describe(searched.map, mCircle.centre, record, withAddresses);
-            if (!line.name.empty() &&
-                std::ranges::find(found, line.name, &NearestLine_t::name) == found.end()) {
+            const auto known = std::ranges::find(found, line.name, &NearestLine_t::name);
+            if (known != found.end() && line.distance < known->distance) {
+                *known = std::move(line);  // the road goes on in another map
+            } else if (known == found.end() && !line.name.empty()) {
                 found.push_back(std::move(line));
             }
         }

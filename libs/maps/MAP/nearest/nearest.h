@@ -104,7 +104,7 @@ public:
     std::vector<NearestPoint_t> NearestPointList(const mpl::Filter_t& types,
                                                  const std::wstring& name,
                                                  std::uint16_t most) const;
-    // A line for each name; addresses, where a road has them and they are wanted.
+    // The nearest line of each name; addresses, where a road has them and they are wanted.
     std::vector<NearestLine_t> NearestLineList(bool withAddresses,
                                                const mpl::Filter_t& types) const;
     // Without a result the name is empty.
@@ -116,7 +116,7 @@ public:
     // the neighbouring map has it.
     std::vector<NearestArea_t> NearestAreaList(const mpl::Filter_t& types) const;
 
-    // The road crossing that is nearest to the centre. Of several maps the last counts.
+    // The road crossing that is nearest to the centre, in whichever map it lies.
     Intersection_t NearestIntersection() const;
     // For a traveller on a road: the crossing near `position`, named first for the road that
     // crosses most squarely. The heading is in degrees.
@@ -124,10 +124,10 @@ public:
                                        double heading) const;
 
 private:
-    // Asked about the crossing of each map. May change the order of its roads.
+    // Asked about each crossing that would count. May change the order of its roads.
     using AcceptCrossing_t = std::function<bool(const mpl::Map_t&, unt::MDB_nrst_xinfo_type&)>;
 
-    Intersection_t LastIntersection(const geo::Position_t& position, std::uint64_t radius,
+    Intersection_t FindIntersection(const geo::Position_t& position, std::uint64_t radius,
                                     const AcceptCrossing_t& accepts) const;
 
     void AppendAreas(const MapInfo_t& searched, const std::vector<mpl::Filter_t>& layers,

@@ -104,6 +104,7 @@ TEST(NearestLines, OneForEachNameAndAddressesWhereThereAreAny) {
     EXPECT_EQ(1, lines[0].info.key.qid_kind);
     EXPECT_NEAR(At(50, 0).Lon(), lines[0].position.Lon(), 1);
     EXPECT_NEAR(256, lines[0].distance, 1);
+    EXPECT_NEAR(256, lines[1].distance, 1);  // in the other map
     EXPECT_FALSE(lines[4].IsAddress());
     EXPECT_THAT(lines[2].height, testing::Eq(std::optional(30.48)));
 
@@ -169,15 +170,6 @@ TEST(NearestIntersection, NamesEachStreetOnce) {
         road 6 label="OAK ST" 50,-50 50,0
         road 6 label="OAK ST" 50,0 50,50
         line 0x16 label=PATH 0,9 50,0)";
-    const Nearest_t nearest({At(51, 1), 9 * 256},
-                            MapsOf("leaf 1\ntile A" + cross +
-                                   "\nleaf 2\ntile B\nroad 6 label=X 0,0 50,0 99,0\n"
-                                   "road 6 label=Y 50,0 50,9"),
-                            24);
-    const auto last = nearest.NearestIntersection();
-    ASSERT_TRUE(last.IsKnown());
-    EXPECT_EQ(L"X&Y", last.GetValue().name);
-
     const Nearest_t inOneMap = Around(51, 1, 9, cross);
     const auto found = inOneMap.NearestIntersection();
     ASSERT_TRUE(found.IsKnown());
@@ -193,6 +185,25 @@ TEST(NearestIntersection, NamesEachStreetOnce) {
     EXPECT_TRUE(ahead.GetValue().isAtStart.IsKnown());
 
     EXPECT_FALSE(Around(51, 200, 9, cross).NearestIntersection().IsKnown());
+}
+
+TEST(NearestIntersection, LiesInTheOneMapOrTheOther) {
+    const std::vector<Nearest_t::MapInfo_t> maps = MapsOf(R"(leaf 1
+        tile A
+        road 6 label=A 0,0 50,0 99,0
+        road 6 label=B 50,0 50,50
+        leaf 2
+        tile B
+        road 6 label=C 0,9 70,9 99,9
+        road 6 label=D 70,9 70,50)");
+    for (const auto& [place, name, ahead] :
+         {std::tuple(At(55, 3), L"A&B", L"B&A"), {At(62, 7), L"C&D", L"D&C"}}) {
+        const Nearest_t nearest({place, 40 * 256}, maps, unt::gcFullResolution);
+        EXPECT_EQ(name, nearest.NearestIntersection().GetValue().name);
+        EXPECT_EQ(
+            ahead,
+            nearest.NearestIntersection(nearest.NearestLine(false), place, 90).GetValue().name);
+    }
 }
 
 TEST(NearestIntersection, SquareCrossingsSuitATravellerBest) {
