@@ -99,6 +99,9 @@ public:
     virtual std::uint64_t ReceiveMapSpace() const;  // bytes that are free for maps
     virtual void BuildMapImage(const udb::Database_t& maps, win::SmartTempFile_t& image,
                                const TransferContext_t& context) const;
+    // On a device without Capability_t::SeveralMapImages the image replaces all maps, so it must
+    // hold those that are to stay. AddImgFilesToDatabase() (maps/img_files.h) adds them, but only
+    // those that are installed on this computer: the others are gone from the device.
     virtual void SendMapImage(const win::SmartTempFile_t& image, const udb::Database_t& maps,
                               const std::wstring& name, const TransferContext_t& context) const;
     virtual void SendAdditionalFiles(const std::set<unsigned int>& files,

@@ -22,6 +22,9 @@ struct MapUpdate_t {
 // those on a volume without an entry in `freeSpaces`. Maps and images that `update` has already
 // stay in it.
 //
+// Only a device with Capability_t::SeveralMapImages keeps what stays: on others, the image that is
+// sent replaces all maps (see Device_t::SendMapImage).
+//
 // Afterwards `freeSpaces` tells what will be free. False when the maps and their additional files
 // don't fit. Throws tdb::ProductDir_t::ProductNotFound_t for a version that is not installed.
 bool BuildTransferDbForLatestDeviceProducts(std::uint32_t unitId, const Device_t& device,
