@@ -188,8 +188,8 @@ TEST(Search, ARouteCostsTheSameWhereverTheDirectionsMeet) {
         rule 2 K L group both-ways
         rule 28 F G subtype=16 both-ways
         rule 28 G H subtype=16 both-ways
-        rule 30 C D subtype=2 both-ways
-        rule 30 I J subtype=2 both-ways)");
+        rule 30 C D both-ways
+        rule 30 I J both-ways)");
 
     using Change_t = void (*)(MDB_rte_cfg_type&);
     const std::pair<const char*, Change_t> cases[] = {
@@ -217,6 +217,33 @@ TEST(Search, ARouteCostsTheSameWhereverTheDirectionsMeet) {
         EXPECT_GT(first, plain + 10);
         for (std::uint8_t batch = 2; batch <= cLinks; ++batch) {
             EXPECT_NEAR(first, cost(change, batch), 2) << +batch;
+        }
+    }
+}
+
+// A straight road of 20 km, and a curvy one that is 2 km longer.
+TEST(Search, ACurvyRoadIsTakenWhenItIsWanted) {
+    for (const char* const marks : {"rule 30 A C both-ways\nrule 30 C B both-ways",
+                                    "rule 30 A C\nrule 30 C B", "rule 30 C A\nrule 30 B C"}) {
+        SCOPED_TRACE(marks);
+        Land_t land(std::string(R"(
+            tile 1 id=1 format=2
+            level 0
+            node W 0,0
+            node A 500,0
+            node C 4700,1925
+            node B 8900,0
+            node E 9400,0
+            road 6 W A
+            road 6 A B
+            road 6 A C
+            road 6 C B
+            road 6 B E
+            )") + marks);
+        for (const auto& [wantsCurves, way] : {std::pair(true, "ACB"), {false, "AB"}}) {
+            land.request.config = {.curvy_roads = wantsCurves};
+            EXPECT_EQ(Ok, land.request.Calculate(Place(100, 0), Place(9300, 0)));
+            EXPECT_EQ(way, land.Nodes());
         }
     }
 }

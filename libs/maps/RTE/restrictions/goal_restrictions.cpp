@@ -80,7 +80,7 @@ private:
 
     // Another link may join the same two nodes, and have rules of its own.
     Status_t Consider(const Restriction_t& restriction) {
-        if (!restriction.Joins(mA.node, mB.node) || restriction.restr_links[0] != mGoal.net_ofs) {
+        if (!restriction.Joins(mA.node, mB.node, mGoal.net_ofs)) {
             return Status_t::Ok;
         }
         RestrictionDetails_t details;

@@ -81,7 +81,7 @@ Status_t FindZoneOnLink(RTE_wa_type* search, const MDB_rte_cfg_type* cfg,
     constexpr auto cZones =
         MDB_rte_restr_type_mask_create_for_single_type(restr_type::gcEnvironmentalZone);
     return ForEachLinkRestriction(map, search, site, cZones, [&](const Restriction_t& r) {
-        if (r.Joins(site.node.node_id, adj.node) && r.restr_links[0] == adj.link_id) {
+        if (r.Joins(site.node.node_id, adj.node, adj.link_id)) {
             const bool ignored =
                 cfg != nullptr && rte_ignore_restriction(*cfg, r, {}, &adj, map, nullptr);
             zone = ignored ? Zone_t::Outside : ZoneOf(r);

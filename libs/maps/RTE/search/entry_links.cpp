@@ -157,7 +157,6 @@ Status_t rte_is_entry_hilly(RTE_wa_type& wa, const Entry_t& entry, const Adjacen
 
 Status_t rte_is_entry_curvy(RTE_wa_type& wa, const Entry_t& entry, const Adjacency_t& adj,
                             bool& passes) {
-    constexpr std::uint16_t cCurvyMark = 2;
     constexpr auto cMask = MDB_rte_restr_type_mask_create_for_single_type(restr_type::gcLinkMark);
 
     passes = false;
@@ -171,9 +170,9 @@ Status_t rte_is_entry_curvy(RTE_wa_type& wa, const Entry_t& entry, const Adjacen
     std::uint8_t count = 0;
     UNT_TRY(GetMapOf(wa, entry.node_id, map));
     UNT_TRY(ReadSiteOfRestrictions(*map, &wa, parent, {}, site, adjs, count));
+    // A bend is one from either side, also where the mark is for one direction.
     return ForEachLinkRestriction(*map, &wa, site, cMask, [&](const auto& mark) {
-        passes = mark.restr_subtype == cCurvyMark &&
-                 mark.HoldsFromTo(wa.IndexOf(entry.node_id), parent, entry.link_word.link_id) &&
+        passes = mark.Joins(wa.IndexOf(entry.node_id), parent, entry.link_word.link_id) &&
                  !rte_ignore_restriction(*wa.cfg, mark, {}, &adj, *map, &wa.goal_pos);
         return passes ? Status_t::NotFound : Status_t::Ok;
     });

@@ -39,7 +39,7 @@ inline constexpr std::uint8_t gcGuidanceLanes = 26;
 inline constexpr std::uint8_t gcGuidanceCue = 27;
 inline constexpr std::uint8_t gcEnvironmentalZone = 28;
 inline constexpr std::uint8_t gcLaneMarkings = 29;
-inline constexpr std::uint8_t gcLinkMark = 30;
+inline constexpr std::uint8_t gcLinkMark = 30;  // a curvy road
 inline constexpr std::uint8_t gcPropane = 32;
 inline constexpr std::uint8_t gcNearbyPoint = 33;
 inline constexpr std::uint8_t gcCount = 36;  // a map may hold higher ones, which nobody reads
@@ -112,6 +112,9 @@ struct MDB_rte_restriction_type {
     // Whether it lies on the one stretch between two nodes, in either order.
     constexpr bool Joins(std::uint32_t a, std::uint32_t b) const {
         return Leads(a, b) || Leads(b, a);
+    }
+    constexpr bool Joins(std::uint32_t a, std::uint32_t b, std::uint32_t link) const {
+        return Joins(a, b) && restr_links[0] == link;
     }
     // Whether it lies on the one stretch between two nodes, and holds for travel from the first to
     // the second.
