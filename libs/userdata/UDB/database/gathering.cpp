@@ -1,5 +1,7 @@
+#include <map>
 #include <optional>
 #include <set>
+#include <utility>
 #include <vector>
 
 #include "UDB/data_folders.h"
@@ -45,9 +47,13 @@ public:
         if (!IsElsewhere(path) || !IsOverlayFile(path)) {
             return std::nullopt;
         }
-        const auto copy = CopyUnlessThere(
-            NormalizePath(path), target,
-            [this](const std::wstring& found) { return mOwn.contains(NormalizePath(found)); });
+        const auto [known, isNew] = mCopies.try_emplace({path, target});
+        auto& copy = known->second;
+        if (isNew) {
+            copy = CopyUnlessThere(NormalizePath(path), target, [this](const std::wstring& found) {
+                return mOwn.contains(NormalizePath(found));
+            });
+        }
         if (copy) {
             mOwn.insert(NormalizePath(*copy));
         }
@@ -56,6 +62,8 @@ public:
 
 private:
     std::set<std::wstring> mOwn;
+    // By the original and the target, since two maps may name one file, and each gets a copy.
+    std::map<std::pair<std::wstring, std::wstring>, std::optional<std::wstring>> mCopies;
 };
 
 // These three tell whether they have changed the database.

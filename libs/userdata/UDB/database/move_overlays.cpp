@@ -1,6 +1,8 @@
 #include "UDB/database/move_overlays.h"
 
 #include <exception>
+#include <map>
+#include <optional>
 #include <set>
 
 #include "UDB/database/database.h"
@@ -23,7 +25,7 @@ bool CopyOver(const std::wstring& from, const std::wstring& to) {
     return win::FileExists(from) && base::file::EnsureValidPath(to) && win::CopyFile(from, to);
 }
 
-// Copies the files of one KML overlay.
+// Copies the files of one KML overlay, whose pieces may all name one large archive.
 class FolderCopy_t {
 public:
     FolderCopy_t(const std::wstring& oldFolder, const std::wstring& newFolder)
@@ -31,7 +33,15 @@ public:
 
     // The path of the copy. Nothing when the file is in its place, or can't be copied.
     std::optional<std::wstring> Copy(const std::wstring& givenPath) {
-        const std::wstring path = NormalizePath(givenPath);
+        const auto [known, isNew] = mCopies.try_emplace(NormalizePath(givenPath));
+        if (isNew) {
+            known->second = CopyNew(known->first);
+        }
+        return known->second;
+    }
+
+private:
+    std::optional<std::wstring> CopyNew(const std::wstring& path) {
         const std::wstring tail = path.starts_with(mOldFolder)
                                       ? path.substr(mOldFolder.size())
                                       : PathComponents_t(path).BaseExtension();
@@ -49,9 +59,9 @@ public:
         return copy;
     }
 
-private:
     std::wstring mOldFolder;
     std::wstring mNewFolder;
+    std::map<std::wstring, std::optional<std::wstring>> mCopies;  // by the path of the original
     std::set<std::wstring> mTargets;
 };
 

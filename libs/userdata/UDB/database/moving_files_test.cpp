@@ -105,6 +105,31 @@ TEST_F(MovingFiles, KmlOverlaysAreGatheredIntoFoldersOfTheirOwn) {
               "Gathered/..");
 }
 
+TEST_F(MovingFiles, EachMapHasOneCopyOfTheArchiveThatItsPiecesName) {
+    const std::wstring archive = File(L"in/maps.kmz", "archive");
+    for (const std::string name : {"A", "B"}) {
+        const KmlGroundOverlays_t pieces = {
+            {KmlGroundOverlayId_t(name + "1"), WithFiles(archive, {})},
+            {KmlGroundOverlayId_t(name + "2"), WithFiles(archive, {})}};
+        mDb.kovl_insert(Kml(plat::ReadableWide(name)), KmlOverlay(pieces, mFolder + L"in/"),
+                        pieces);
+    }
+    const auto expectCopies = [&] {
+        for (const auto& [key, map] : mDb.KmlOverlays()) {
+            EXPECT_EQ(
+                std::distance(std::filesystem::directory_iterator(Narrow(map.FolderPath())), {}),
+                1);
+            for (const KmlGroundOverlayId_t& id : map.GroundOverlayIds()) {
+                EXPECT_EQ(mDb.GroundOverlays().at(id).FilePath(), map.FolderPath() + L"maps.kmz");
+            }
+        }
+    };
+    mDb.MergeOverlayImagesFromTemp();
+    expectCopies();
+    EXPECT_TRUE(MoveKovl(mDb, mFolder + L"new"));
+    expectCopies();
+}
+
 TEST_F(MovingFiles, PhotosOfOneNameAreToldApartByTheirContents) {
     for (const auto& [name, content] : {std::pair{L"A", "one"}, {L"B", "two"}, {L"C", "one"}}) {
         Waypoint_t waypoint;
