@@ -256,6 +256,26 @@ TEST_F(Photo, IsLeftUntaggedRatherThanLoseAnything) {
     }
 }
 
+// The library reports success for these, and writes nothing, or no position.
+TEST_F(Photo, IsNotCalledTaggedWhenItsKindHasNoPlaceForATag) {
+    const Image_t photo(MakeAt("1/1 0/1 0/1", "7/1 0/1 0/1"));
+    const struct {
+        const wchar_t* name;
+        std::string bytes;
+    } cases[] = {{L"a.heic",
+                  {"\0\0\0\x18"
+                   "ftypheic\0\0\0\0mif1heic\0\0\0\x0fmdatpicture",
+                   39}},
+                 {L"a.crw", {"II\x1a\0\0\0HEAPCCDR\2\0\1\0\0\0\0\0\0\0\0\0\0\0\0\0\0\0", 32}}};
+    for (const auto& [name, bytes] : cases) {
+        SCOPED_TRACE(Narrow(name));
+        Put(name, bytes);
+        EXPECT_FALSE(UpdatePhotoExifData({}, 700, L"Lake", mFolder + name));
+        EXPECT_THROW(photo.ExportExifData(mFolder + name), ExivError_t);
+        EXPECT_EQ(bytes, Content(name));
+    }
+}
+
 TEST_F(Photo, TellsOnlyPossiblePlaces) {
     const Image_t photo(MakeAt("0/1 30/1 0/1", "180/1 0/1 0/1"));
     EXPECT_EQ(Position_t(-5965232, geo::gcMinLon), photo.Position().GetValue());

@@ -13,6 +13,7 @@
 #include "XIF/exception.h"
 #include "XIF/impl/jpeg.h"
 #include "XIF/impl/tiff.h"
+#include "XIF/impl/values.h"
 #include "base/files/path.h"
 #include "base/files/replacement.h"
 #include "base/log.h"
@@ -84,6 +85,9 @@ std::string WithExif(const std::string& bytes, const Exiv2::ExifData& exif) {
         Exiv2::ImageFactory::open(reinterpret_cast<const Exiv2::byte*>(bytes.data()), bytes.size())
             .release());
     photo->readMetadata();
+    if ((photo->checkMode(Exiv2::mdExif) & Exiv2::amWrite) == 0) {  // it would write nothing
+        throw std::runtime_error("a kind of file that can't be tagged");
+    }
     photo->setExifData(exif);
     photo->writeXmpFromPacket(true);  // as it is: one that can't be parsed would be dropped
     photo->writeMetadata();
@@ -128,7 +132,9 @@ void WriteExif(const std::wstring& path, const Exiv2::ExifData& exif, Excess_t e
     copy.Write(bytes.data(), bytes.size());
     copy.Close();
     const Exiv2::ExifData written = ReadExif(replacement.Path());
-    if (excess == Excess_t::Refuse && CallLibrary([&] { return LacksLargeTag(written, exif); })) {
+    const bool lacksPosition = ReadPosition(exif) && !ReadPosition(written);
+    if (lacksPosition ||  // some raw files have no place for one
+        (excess == Excess_t::Refuse && CallLibrary([&] { return LacksLargeTag(written, exif); }))) {
         throw ExivError_t(__FILE__, __LINE__);
     }
     replacement.Commit();

@@ -11,8 +11,9 @@ namespace xif::impl {
 enum class Excess_t { Refuse, Drop };
 
 Exiv2::ExifData ReadExif(const std::wstring& path);
-// Refuses a file that would lose a picture: of a TIFF file, the library writes only the first four
-// pages, nine pictures below the first, one below the second, and none below others.
+// Refuses a file that can't hold the position, and one that would lose a picture: of a TIFF file,
+// the library writes only the first four pages, nine pictures below the first, one below the
+// second, and none below others.
 void WriteExif(const std::wstring& path, const Exiv2::ExifData& exif, Excess_t excess);
 bool IsPhoto(const std::wstring& path);
 
