@@ -59,10 +59,8 @@ std::wstring ReceiveLinkedPhoto(const DeviceXferIntf_t& files, const std::wstrin
     try {
         unreadable.PassOver(link, [&] {
             const auto [copy, isNew] = ReceiveApart(files, link, places, context);
-            const std::wstring description =
-                isNew ? xif::Image_t(copy).Description() : std::wstring();
-            if (!description.empty()) {  // or the user's own text would be lost
-                waypoint.Description(description);
+            if (isNew && waypoint.Description().empty()) {  // or the user's note would be lost
+                waypoint.Description(xif::Image_t(copy).Description());
             }
             place = copy;
         });
@@ -147,12 +145,14 @@ void ReceiveLinkedPhotos(const DeviceXferIntf_t& files, udb::Database_t& databas
         if (links.empty()) {
             continue;
         }
+        const udb::Waypoint_t::Time_t lastChange = waypoint.TimeStamp();
         for (std::wstring& link : links) {
             if (IsPhotoOnDevice(files, link, places)) {
                 link = ReceiveLinkedPhoto(files, link, places, waypoint, context, unreadable);
             }
         }
         waypoint.Links(links);
+        waypoint.TimeStamp(lastChange);  // or a merge would prefer it to the user's later note
         database.wpt_update(key, waypoint, true);
     }
     unreadable.Tell(context.box);

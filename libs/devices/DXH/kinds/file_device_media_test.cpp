@@ -78,10 +78,11 @@ TEST_F(DeviceMedia, ReceivedLinksNameTheCopies) {
     Link(L"A", {L"a/IMG_1.JPG", L"a/plan.png", L"http://photos.example/x.jpg"});
     Link(L"B", {L"b\\img_1.jpg", L"../own.jpg", mFolder + L"own.jpg"});
     Link(L"C", {L"a/IMG_1.JPG"});
-    PutPhoto(L"volume/a/plain.jpg", L"");
+    PutPhoto(L"volume/a/plain.jpg", L"DIGITAL CAMERA");
     udb::Waypoint_t described;
     described.Description(L"Spring");
     described.Links(udb::Links_t({L"a/plain.jpg"}));
+    described.TimeStamp(glo::Time_t(1'600'000'000));
     mDb.wpt_insert(Wpt(L"D"), described);
     for (int pass = 0; pass < 2; ++pass) {  // the second finds all done
         dxh::ReceiveLinkedPhotos(*mFiles, mDb, mCache, mContext);
@@ -93,7 +94,8 @@ TEST_F(DeviceMedia, ReceivedLinksNameTheCopies) {
     }
     EXPECT_EQ(WaypointOf(L"A").Description(), L"Lake");
     EXPECT_EQ(WaypointOf(L"B").Description(), L"Peak");
-    EXPECT_EQ(WaypointOf(L"D").Description(), L"Spring") << "the photo has none";
+    EXPECT_EQ(WaypointOf(L"D").Description(), L"Spring");
+    EXPECT_EQ(WaypointOf(L"D").TimeStamp(), glo::Time_t(1'600'000'000)) << "a later note would go";
     EXPECT_EQ(DescriptionIn(LinksOf(L"B").at(0)), L"Peak");
     EXPECT_THAT(Names(L"cache/"), ElementsAre("IMG_1.JPG", "img_1 (2).jpg", "plain.jpg"));
 }

@@ -62,6 +62,7 @@ void AddDeviceInfoToTracksInDb(udb::Database_t& database,
 void FixReceivedWptLinks(udb::Database_t& database, const std::wstring& baseFolder) {
     for (const udb::WaypointId_t& key : KeysOf(database.Waypoints())) {
         udb::Waypoint_t waypoint = database.wpt_find(key)->second;
+        const udb::Waypoint_t::Time_t lastChange = waypoint.TimeStamp();
         udb::Links_t links = waypoint.Links();
         for (std::wstring& link : links) {
             if (key.Type() != udb::WaypointType_t::Photo && NamesFileBelow(baseFolder, link)) {
@@ -69,6 +70,7 @@ void FixReceivedWptLinks(udb::Database_t& database, const std::wstring& baseFold
             }
         }
         waypoint.Links(links);
+        waypoint.TimeStamp(lastChange);  // or a merge would prefer it to the user's later note
         if (waypoint.HasPhoto()) {
             waypoint.RefreshThumbnail();
         }
