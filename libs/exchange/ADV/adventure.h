@@ -172,9 +172,11 @@ public:
 
     // Adds the waypoint as a video, photo or annotation if it is one.
     udb::WaypointId_t AddWaypoint(const udb::WaypointId_t& key, const udb::Waypoint_t& waypoint);
-    // A photo that can't be copied is named where it lies. Videos always are.
+    // A photo that can't be copied is named where it lies. Videos always are. A time that is not
+    // given is read from the photo, as one of the present time zone.
     udb::WaypointId_t AddPhoto(const std::wstring& name, const geo::Position_t& position,
-                               const std::wstring& path, const std::wstring& description);
+                               const std::wstring& path, const std::wstring& description,
+                               const udb::Waypoint_t::Time_t& timeTaken = {});
     udb::WaypointId_t AddAnnotation(const std::wstring& name, const geo::Position_t& position,
                                     const std::wstring& description);
     udb::WaypointId_t AddVideo(const std::wstring& name, const geo::Position_t& position,

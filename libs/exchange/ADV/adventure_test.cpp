@@ -360,6 +360,21 @@ TEST_F(Adventure, KeepsEveryPhoto) {
     EXPECT_THAT(Read(mBundle + L"Photos/a.jpg"), HasSubstr("first"));  // the saved one names it
 }
 
+// The camera's clock may be read in another time zone by now.
+TEST_F(Adventure, APhotoKeepsTheTimeThatIsKnownOfIt) {
+    udb::Waypoint_t taken(At(0, 0.05));
+    taken.PhotoPath(Photo(L"a.jpg"));
+    taken.CreationTime(glo::Time_t(1018));  // when the walk was at 0.02°
+    mOne->AddWaypoint(Wpt(L"Photo", Type_t::Photo), taken);
+    mOne->AddWaypoint(Wpt(L"Note"), taken);  // was written down then, with any picture
+    EXPECT_EQ("Photo@2226 Note@5565 ", Order(*mOne));
+
+    mOne->UpdatePhoto(L"Photo", Waypoint(*mOne, L"Photo").PhotoPath(), L"Seen");
+    EXPECT_EQ(1018, Waypoint(*mOne, L"Photo").CreationTime().GetValue().Seconds());
+    mOne->UpdatePhoto(L"Photo", Photo(L"b.jpg"), L"Seen");
+    EXPECT_LT(1018, Waypoint(*mOne, L"Photo").CreationTime().GetValue().Seconds());
+}
+
 TEST_F(Adventure, UndoBringsAReplacedPhotoBack) {
     mOne->AddPhoto(L"Hut", {}, Photo(L"a.jpg", "first"), L"");
     mOne->TransactionComplete();

@@ -17,6 +17,7 @@ namespace adv {
 namespace {
 
 using Type_t = udb::WaypointType_t;
+using Time_t = udb::Waypoint_t::Time_t;
 
 constexpr wchar_t cWaypoint[] = L"waypoint";
 constexpr wchar_t cPhoto[] = L"photo waypoint";
@@ -37,12 +38,13 @@ udb::Waypoint_t Marker(const geo::Position_t& position, const std::wstring& desc
     return {position, description, {}, udb::DisplayMode_t::SymbolAndName, symbol};
 }
 
-// A photo without a time gets the present one.
-void SetPhoto(udb::Waypoint_t& waypoint, const std::wstring& path,
-              const std::wstring& description) {
+// The file has the camera's clock, which is read in the present time zone: only a time that is not
+// known yet is taken from there. A photo without one gets the present one.
+void SetPhoto(udb::Waypoint_t& waypoint, const std::wstring& path, const std::wstring& description,
+              const Time_t& timeTaken) {
     waypoint.PhotoPath(path);
     waypoint.RefreshThumbnail();
-    waypoint.CreationTime(xif::GetPhotoCreationTime(path));
+    waypoint.CreationTime(timeTaken.IsKnown() ? timeTaken : xif::GetPhotoCreationTime(path));
     waypoint.Description(description);
 }
 
@@ -67,7 +69,9 @@ udb::WaypointId_t Adventure_t::AddWaypoint(const udb::WaypointId_t& key,
         return AddVideo(waypoint, name);
     }
     if (waypoint.HasPhoto()) {
-        return AddPhoto(name, waypoint.Position(), waypoint.PhotoPath(), waypoint.Description());
+        const bool isPhoto = key.Type() == Type_t::Photo;  // others have the time of their note
+        return AddPhoto(name, waypoint.Position(), waypoint.PhotoPath(), waypoint.Description(),
+                        isPhoto ? waypoint.CreationTime() : Time_t());
     }
     if (key.Type() == Type_t::Annotation) {
         return AddAnnotation(name, waypoint.Position(), waypoint.Description());
@@ -76,9 +80,10 @@ udb::WaypointId_t Adventure_t::AddWaypoint(const udb::WaypointId_t& key,
 }
 
 udb::WaypointId_t Adventure_t::AddPhoto(const std::wstring& name, const geo::Position_t& position,
-                                        const std::wstring& path, const std::wstring& description) {
+                                        const std::wstring& path, const std::wstring& description,
+                                        const Time_t& timeTaken) {
     udb::Waypoint_t waypoint = xif::PhotoWaypoint(position, {});
-    SetPhoto(waypoint, CopyPhoto(path), description);
+    SetPhoto(waypoint, CopyPhoto(path), description, timeTaken);
     return Insert(Key(name, Type_t::Photo), waypoint);
 }
 
@@ -170,7 +175,8 @@ void Adventure_t::UpdatePhoto(const std::wstring& name, const std::wstring& path
             return;
         }
         const bool isTheSame = win::NormalizePath(path) == win::NormalizePath(waypoint.PhotoPath());
-        SetPhoto(waypoint, isTheSame ? waypoint.PhotoPath() : CopyPhoto(path), description);
+        SetPhoto(waypoint, isTheSame ? waypoint.PhotoPath() : CopyPhoto(path), description,
+                 isTheSame ? waypoint.CreationTime() : Time_t());
     });
 }
 
