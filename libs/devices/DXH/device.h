@@ -119,10 +119,16 @@ public:
         TransferProgress_t* progress) const;  // default: none
 
     // The user's data.
+    //
+    // Sending to volumes and over MTP replaces the file that was sent before, and on some devices
+    // what they have recorded themselves. So receive and merge first, then send all at once.
     virtual void SendDatabase(const udb::Database_t& database, const XferTypes_t& types,
                               const TransferContext_t& context) const;
     virtual void SendDatabase(const lbf::Database_t& library, const XferTypes_t& types,
                               const std::wstring& name, const TransferContext_t& context) const;
+    // Receive into a fresh database, and merge that by std::move (UDB/database/merge.h). Of what a
+    // database holds already, volumes take out the kinds that are not asked for, and Undo doesn't
+    // bring them back. A unit's waypoint is dropped where the database has its name.
     virtual void ReceiveDatabase(udb::Database_t& database, const XferTypes_t& types,
                                  const TransferContext_t& context) const;
     virtual void ReceiveDatabase(lbf::Database_t& library, const XferTypes_t& types,
@@ -141,7 +147,8 @@ public:
     virtual void SendAdventure(const adv::Adventure_t& adventure, const std::wstring& path,
                                const TransferContext_t& context) const;
 
-    // Photos.
+    // Photos. SendGeotaggedPhoto sends only that of the first waypoint, and only if this is one of
+    // a photo. So give it a database with no other.
     virtual void ReceiveLinkedPhotos(udb::Database_t& database,
                                      const TransferContext_t& context) const;
     virtual void ReceiveGeotaggedPhoto(udb::Database_t& database, const std::wstring& from,
@@ -152,7 +159,7 @@ public:
     virtual void SendGeotaggedPhoto(udb::Database_t& database, const std::wstring& path,
                                     const TransferContext_t& context) const;
 
-    // Overlays.
+    // Overlays. Of a database's, only the first is sent.
     virtual void ReceiveKmlOverlay(udb::Database_t& database, const std::wstring& from,
                                    const std::wstring& to, const TransferContext_t& context) const;
     virtual void ReceiveJnxOverlay(udb::Database_t& database, const std::wstring& from,

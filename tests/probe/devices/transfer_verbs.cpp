@@ -230,7 +230,8 @@ void Adventures(const Arguments_t& arguments, Answer_t& answer) {
 constexpr Verb_t cVerbs[] = {
     {"device export", "PLACE SOURCE WHAT [PATH]",
      "ok; PLACE is a folder or mtp:ID, WHAT a list such as waypoints,tracks. With PATH on the "
-     "device it sends a library. Or WHAT is photo, kml, jnx or adventure, with PATH, or links",
+     "device it sends a library. Or WHAT is photo, kml, jnx or adventure, with PATH, or links. "
+     "Only the first overlay is sent, and a photo only if it is the first waypoint",
      Export},
     {"device import", "PLACE TARGET WHAT [PATH]",
      "counts of waypoints, routes, tracks; writes TARGET anew. After photo, kml or jnx, with PATH, "
