@@ -13,7 +13,8 @@ namespace udb {
 // doc::InvalidVersionException_t when it is too old or too new. The side files of a current file
 // are not read yet.
 std::unique_ptr<Database_t> OpenDatabase(const std::wstring& path);
-// Reads a file into a database that is there, which keeps what was read before a failure.
+// Reads a file into a database that is there, which keeps what was read before a failure. Undo
+// doesn't know of it: into a database in use, a file comes by OpenDatabase() and a merge (merge.h).
 void ReadDatabase(const std::wstring& path, Database_t& database);
 // Reads from a document that is open already, whose magic number the caller has checked.
 void ReadDatabase(doc::Input_t& in, Database_t& database);
@@ -23,6 +24,10 @@ void ReadDatabase(doc::Input_t& in, Database_t& database);
 // one is. It is too after a doc::SavedInPart_t: points, logs or thumbnails from another folder
 // could not be read, and no file was there that this one could have replaced. If there is one,
 // nothing is saved, and a new name helps.
+//
+// To save on another thread, keep all others from the database meanwhile, by a lock of your own.
+// Don't save a copy instead: each copy writes the side files of new records again. And when two
+// programs have one document open, the later save takes the other's edits with it.
 //
 // A process's first save in a folder also clears it of side files that a save has dropped a month
 // ago (files/side_folders.h).
