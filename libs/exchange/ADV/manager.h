@@ -35,6 +35,8 @@ public:
 //
 // A removed adventure is only marked as deleted, so that Undo can bring it back. It stays in the
 // collection and on the disk until RemoveInactivesFromDirectory. There is no lock.
+//
+// Clear and Shutdown write nothing: call WriteDirtyAdventures first, or the latest edits are lost.
 class Manager_t : public Observer_t {
 public:
     using Collection_t = std::map<std::string, AdventurePtr_t>;

@@ -55,7 +55,9 @@ using WaypointExtensions_t = ExtensionTable_t<udb::WaypointId_t>;
 using RouteExtensions_t = ExtensionTable_t<udb::RouteId_t>;
 using TrackExtensions_t = ExtensionTable_t<udb::TrackId_t>;
 
-// Writes GPX 1.1: the user's waypoints, and all routes and tracks. After a cancel, or an error of
+// Writes GPX 1.1: the user's waypoints, and all routes and tracks. Never write over a file of
+// another program: what the database has no field for, such as its metadata and foreign extensions,
+// would be lost (see "What it doesn't do" in the README). After a cancel, or an error of
 // the file (base/files/file_error.h, FIL/error.h), the old file is still there.
 //
 // The two flags have no effect: geocaches and prefixes need no pass of their own.
