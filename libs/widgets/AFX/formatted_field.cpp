@@ -48,7 +48,8 @@ void FormattedField_t::focusOutEvent(QFocusEvent* event) {
 }
 
 void FormattedField_t::commit() {
-    setObjectValue(mIsEdited ? mFormatter->getObjectValue(text()) : mValue);
+    const Value_t typed = mIsEdited ? mFormatter->getObjectValue(text()) : mValue;
+    setObjectValue(typed || text().isEmpty() ? typed : mValue);
 }
 
 }  // namespace afx

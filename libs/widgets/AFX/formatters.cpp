@@ -63,6 +63,12 @@ Value_t AFXGenericFormatter::getObjectValue(const QString& text) const {
 bool AFXGenericFormatter::isPartialStringValid(QString& text) const {
     const QString valid = validCharacters();
     const qsizetype length = text.size();
+    text.replace(QChar(0x2212), '-');
+    const QString sign = QLocale().decimalPoint();
+    const qsizetype point = text.lastIndexOf('.');
+    if (point < 0 || text.lastIndexOf(sign) - point == 4) {  // "3,5" or "1.234,5"
+        text.remove('.').replace(sign, ".");
+    }
     if (!valid.isEmpty() && !text.isEmpty()) {
         text.removeIf([&](QChar character) { return !valid.contains(character); });
     }

@@ -25,7 +25,8 @@ public:
     // Reads the text, which must as a whole be a number within the limits.
     virtual Value_t getObjectValue(const QString& text) const;
 
-    // False when it had to remove characters that don't belong in a number.
+    // Makes a point of the decimal sign that the user's country writes. False when it had to remove
+    // characters that don't belong in a number.
     bool isPartialStringValid(QString& text) const;
     // No value counts as 0, and stays none while that is within the limits.
     Value_t clipToLimits(Value_t value) const;

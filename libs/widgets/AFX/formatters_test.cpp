@@ -55,6 +55,43 @@ TEST_F(Formatters, QuantitiesAreInTheUsersUnits) {
     EXPECT_EQ(std::nullopt, elevation.getObjectValue("12 ft"));
 }
 
+TEST_F(Formatters, NumbersAreTypedAsTheUsersCountryWritesThem) {
+    const struct {
+        const char* locale;
+        const char* typed;
+        const char* number;
+    } cases[] = {{"de_DE", "3,5", "3.5"},          {"de_DE", "1.234,5", "1234.5"},
+                 {"de_DE", "1,234.5", "1234.5"},   {"de_DE", "0.75", "0.75"},
+                 {"en_US", "1,234.5", "1234.5"},   {"en_US", "12,345", "12345"},
+                 {"en_US", "\u22121.25", "-1.25"}, {"de_DE", "\u22121,25", "-1.25"}};
+    const QLocale before;
+    for (const auto& [locale, typed, number] : cases) {
+        QLocale::setDefault(QLocale(locale));
+        QString text = typed;
+        afx::AFXDistanceFormatterGeo().isPartialStringValid(text);
+        EXPECT_EQ(number, text) << locale << " " << typed;
+    }
+    QLocale::setDefault(QLocale("de_DE"));
+    QString elevation = "812,5";  // this one takes any character
+    EXPECT_TRUE(afx::AFXElevationFormatter().isPartialStringValid(elevation));
+    EXPECT_EQ("812.5", elevation);
+    QLocale::setDefault(before);
+}
+
+TEST_F(Formatters, AFieldKeepsItsValueWhenATextIsNone) {
+    afx::FormattedField_t field(std::make_unique<afx::AFXElevationFormatter>());
+    field.setObjectValue(812);
+    Show(field);
+    for (const auto& [typed, value] :
+         {std::pair("812 m", Value_t(812)), {"900", Value_t(900)}, {"", Value_t()}}) {
+        field.selectAll();
+        Press(field, Qt::Key_Delete);
+        Type(field, typed);
+        Press(field, Qt::Key_Return);
+        EXPECT_EQ(value, field.objectValue()) << typed;
+    }
+}
+
 TEST_F(Formatters, AFieldFiltersKeysAndReadsInTheUnitThatItShowed) {
     afx::FormattedField_t field(std::make_unique<afx::AFXDistanceFormatter>());
     field.setObjectValue(3.0481);
