@@ -140,6 +140,7 @@ TEST(NationalGrids, TellWhatIsWrongWithAText) {
         {Grids_t::WestMalayRSO, L"VW 1000000 0", L"IDS_GEO_208"},
         {Grids_t::WestMalayRSO, L"VW 0 1000000", L"IDS_GEO_209"},
         {Grids_t::SwissCH1903, L"600000", L"IDS_GEO_152"},
+        {Grids_t::SwissCH1903, L"2683310 1248059", L"IDS_GEO_283"},
     };
     for (const auto& c : cases) {
         SCOPED_TRACE(testing::PrintToString(c.text));

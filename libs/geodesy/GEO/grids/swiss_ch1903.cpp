@@ -3,6 +3,7 @@
 #include <cmath>
 
 #include "GEO/grids/aposphere.h"
+#include "GEO/grids/fields.h"
 #include "GEO/grids/isometric_latitude.h"
 #include "GEO/radians.h"
 
@@ -13,6 +14,12 @@ namespace {
 constexpr double cOriginLongitude = 0.1298452240849837;  // of the old observatory in Berne
 constexpr double cFalseEasting = 600000;                 // metres
 constexpr double cFalseNorthing = 200000;
+
+// Maps of today's grid have a 2 before the easting and a 1 before the northing. In this grid, the
+// same numbers name places in Russia.
+bool IsOfTodaysGrid(double easting, double northing) {
+    return easting >= 2480000 && easting <= 2840000 && northing >= 1070000 && northing <= 1300000;
+}
 
 RSOFactors_t Factors(const Spheroid_t& spheroid) {
     return {spheroid, 46.95240556, 1};
@@ -51,6 +58,9 @@ Zoneless_t::Coords_t SwissCH1903_t::FromLatLon(const FloatPosition_t& place,
 
 FloatPosition_t SwissCH1903_t::ToLatLon(const Spheroid_t& spheroid, double easting,
                                         double northing) const {
+    if (IsOfTodaysGrid(easting, northing)) {
+        impl::Refuse("IDS_GEO_283");
+    }
     const RSOFactors_t sphere = Factors(spheroid);
     const double latitude = std::asin(std::tanh((northing - cFalseNorthing) / sphere.radius));
     const double east = (easting - cFalseEasting) / sphere.radius;

@@ -4,7 +4,8 @@
 
 namespace geo {
 
-// The national grid of Switzerland: "600000 200000" is in Berne.
+// The national grid of Switzerland: "600000 200000" is in Berne. Today's maps write "2600000
+// 1200000", which is refused with a hint.
 class SwissCH1903_t : public Zoneless_t {
 public:
     Grids_t GridType() const override { return Grids_t::SwissCH1903; }
