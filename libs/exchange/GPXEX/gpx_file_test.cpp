@@ -258,6 +258,8 @@ TEST_F(GpxFile, SaysTheSameInOtherWords) {
         std::string file;
         std::string inside;
     } cases[] = {
+        {"a place on the date line, from the west", Document("<wpt lat='1' lon='180'/>"),
+         "<wpt lat='1' lon='-180'/>"},
         {"a geocache in its later form", laterGeocache, geocache},
         {"1.0 with a geocache in its later form",
          std::regex_replace(std::regex_replace(laterGeocache, std::regex("GPX/1/1"), "GPX/1/0"),

@@ -245,7 +245,7 @@ TEST_F(FileDevice, ADamagedFileIsKeptBeforeItIsReplaced) {
     } cases[] = {
         {"gpx", Replaced(sound, "<ele>3", "<ele>nan")},
         {"gpx", Replaced(sound, "2020-01-01T00:00:00Z", "")},
-        {"gpx", Replaced(sound, "lon='2'", "lon='180'")},
+        {"gpx", Replaced(sound, "lon='2'", "lon='181'")},
         {"gpx", Replaced(sound, "Old", "H\xfctte")},
         {"gpx", Replaced(sound, "</trkseg></trk></gpx>", "")},
         {"adm", "no image"},

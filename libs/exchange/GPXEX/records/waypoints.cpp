@@ -90,16 +90,26 @@ void ReadNewestExtension(Element_t extensions, udb::Waypoint_t& waypoint) {
     }
 }
 
+std::wstring WithoutWhiteSpace(std::wstring text) {
+    std::erase_if(text, [](wchar_t character) { return glo::IsWhitespace(character); });
+    return text;
+}
+
+// Other programs fold line breaks into blanks.
+bool Contains(const std::wstring& text, const std::wstring& part) {
+    return WithoutWhiteSpace(text).find(WithoutWhiteSpace(part)) != text.npos;
+}
+
 // In lists of the stages and parking places of geocaches, `desc` is a short name and `cmt` the
 // note. Elsewhere both may be one text with other blanks, which would grow with each exchange.
 std::wstring DescriptionWithNote(Element_t point) {
     const std::wstring description = DescriptionIn(point);
     const std::wstring note = glo::TrimWhiteSpace(point.Child(u"cmt").Text());
     const bool isOfGeocache = point.Child(u"type").Text().starts_with(L"Waypoint|");
-    if (!isOfGeocache || description.empty() || description.find(note) != description.npos) {
+    if (!isOfGeocache || description.empty() || Contains(description, note)) {
         return description;
     }
-    return note.find(description) != note.npos ? note : description + L'\n' + note;
+    return Contains(note, description) ? note : description + L'\n' + note;
 }
 
 udb::Waypoint_t PlainWaypoint(Element_t point) {
