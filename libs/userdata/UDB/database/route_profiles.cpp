@@ -84,8 +84,9 @@ bool DiffersFromItsProfile(const Route_t& route) {
                route.DesiredCalcType().GetValue();
 }
 
-// What UpdateRoutesToDesiredCalculationMode() would leave of a route's wishes, by the same steps: a
-// profile, and how that is still to calculate while no variant of it does.
+// What would be left of a route's wishes by the steps of UpdateRoutesToDesiredCalculationMode(),
+// but without making a profile: one that is there, and how that is still to calculate while no
+// variant of it does.
 std::pair<int, std::optional<CalcType_t>> MannerOf(const Route_t& route) {
     Route_t settled;
     settled.ProfileId(route.ProfileId());

@@ -207,9 +207,9 @@ void SideFile_t::Write(doc::Output_t& out, const std::wstring& sideFolder,
     }
 }
 
-// Where the document will look for it. Unless the file is there already, this writes it. Empty when
-// there is neither a file nor any content. What lies there may be half of it, from a save that was
-// killed, when nothing can be read that would tell.
+// Where the document will look for it. If it isn't there, what can be read is written there. Empty
+// when there is neither a file nor any content. What lies there may be half of it, from a save that
+// was killed, when nothing can be read that would tell.
 std::wstring SideFile_t::PathIn(const std::wstring& folder, doc::Output_t& out,
                                 const Content_t& inMemory, bool& mayBeHalf) const {
     const std::vector<std::wstring> known = mFile ? mFile->Paths() : std::vector<std::wstring>();
