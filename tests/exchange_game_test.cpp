@@ -4,6 +4,7 @@
 #include <filesystem>
 #include <fstream>
 #include <functional>
+#include <map>
 #include <random>
 
 #include "ADV/adventure.h"
@@ -122,12 +123,13 @@ private:
     void Move() {
         using Move_t = void (Game_t::*)();
         static constexpr Move_t cMoves[] = {
-            &Game_t::AddPlace,         &Game_t::AddPlace,    &Game_t::EditPlace,
-            &Game_t::EditPlace,        &Game_t::RenamePlace, &Game_t::MovePlace,
-            &Game_t::AddRoute,         &Game_t::AddRoute,    &Game_t::AddTrack,
-            &Game_t::EditTrackOrRoute, &Game_t::AddGeocache, &Game_t::Erase,
-            &Game_t::TakePhoto,        &Game_t::BuyMap,      &Game_t::Exchange,
-            &Game_t::Exchange,         &Game_t::Exchange,    &Game_t::Exchange,
+            &Game_t::AddPlace,         &Game_t::AddPlace,     &Game_t::EditPlace,
+            &Game_t::EditPlace,        &Game_t::RenamePlace,  &Game_t::MovePlace,
+            &Game_t::AddRoute,         &Game_t::AddRoute,     &Game_t::AddTrack,
+            &Game_t::EditTrackOrRoute, &Game_t::AddGeocache,  &Game_t::Erase,
+            &Game_t::TakePhoto,        &Game_t::BuyMap,       &Game_t::RecordLog,
+            &Game_t::HideTrack,        &Game_t::WriteCaption, &Game_t::Exchange,
+            &Game_t::Exchange,         &Game_t::Exchange,     &Game_t::Exchange,
             &Game_t::Exchange};
         if (!mFault.empty()) {
             return;
@@ -291,24 +293,39 @@ private:
         }
     }
 
-    void AddTrack() {
+    udb::Track_t Recorded() {
         udb::Track_t track;
-        const bool hasSpeed = Below(2) == 0;
+        const bool hasSpeed = Below(2) == 0, hasDepth = Below(3) == 0;
         for (int index = 0; index < 4; ++index) {
             udb::Trackpoint_t point(Place(), glo::Time_t(mNow + 10 * index), Measured());
-            point.Temperature = 10.0 + Below(20);
+            point.Temperature = 10 + 0.1 * Below(200);
+            if (hasDepth) {
+                point.Depth = 0.1 * Below(400);
+            }
             if (hasSpeed) {
                 point.Speed = 1.0 + Below(9);
             }
             point.NewSegment = index > 0 && Below(3) == 0;
             track.push_back(point);
         }
+        return track;
+    }
+    void AddTrack() {
         udb::TrackId_t key = Trk(L"Walk");
         if (Here().Tracks().contains(key)) {
             Here().trk_unique_key(key);
         }
         Tell("new track", key);
-        Here().trk_insert(key, track);
+        Here().trk_insert(key, Recorded());
+    }
+    void HideTrack() {
+        const auto entry = Any(Here().Tracks());
+        if (entry != Here().trk_end()) {
+            udb::Track_t track = entry->second;
+            track.IsDisplayed(!track.IsDisplayed());
+            Tell(track.IsDisplayed() ? "shows" : "hides", entry->first);
+            Here().trk_update(udb::TrackId_t(entry->first), track);
+        }
     }
 
     void EditTrackOrRoute() {
@@ -362,6 +379,29 @@ private:
         Tell("the device takes the photo " + plat::ReadableUtf8(name));
     }
 
+    void WriteCaption() {
+        const auto photo = std::ranges::find_if(Here().Waypoints(), [](const auto& entry) {
+            return !entry.second.PhotoPath().empty() && entry.second.Description().empty();
+        });
+        if (photo != Here().Waypoints().end()) {
+            const udb::WaypointId_t key = photo->first;
+            udb::Waypoint_t waypoint = photo->second;
+            waypoint.Description(Numbered(L" friends"));
+            waypoint.TimeStamp(glo::Time_t(mNow));
+            Tell("writes a caption for", key);
+            Here().wpt_update(key, waypoint, true);
+        }
+    }
+
+    // All have one name. The oldest is deleted when the device is full.
+    void RecordLog() {
+        mLogs.push_back(Recorded());
+        Tell("the device records a log");
+        if (mLogs.size() > 3) {
+            mLogs.pop_front();
+        }
+    }
+
     void BuyMap() {
         const int number = Number();
         const std::string north = std::to_string(number / 10.0);
@@ -392,6 +432,15 @@ private:
             kml::ImportImagery(path, udb::gcKmlOverlaysFolder, arrived, {}, {path});
             Merge(arrived, computer);
         }
+        Database_t logs;
+        for (const udb::Track_t& log : mLogs) {
+            udb::TrackId_t key = Trk(L"Log");
+            if (logs.Tracks().contains(key)) {
+                logs.trk_unique_key(key);
+            }
+            logs.trk_insert(key, log);
+        }
+        Merge(logs, computer);
         Database_t& database = *computer.database;
         const std::set<std::string> before = LinesOf(database);
         computer.undo.clear();
@@ -577,6 +626,20 @@ private:
             }
         }
         Expect("still new: ", news);
+        for (int side = 0; side < 2; ++side) {
+            ExpectFewCopies(databaseOf(side));
+        }
+    }
+
+    // Some ways leave a copy, but none of that again.
+    void ExpectFewCopies(const Database_t& database) {
+        std::map<std::pair<std::string, std::map<std::string, std::string>>, int> counts;
+        for (const ToldRecord_t& record : RecordsIn(database)) {
+            if (record.identity.starts_with("track") &&
+                ++counts[{record.identity, record.fields}] > 3) {
+                Expect("too often there: ", record.name);
+            }
+        }
     }
 
     // In the end both have the same.
@@ -659,6 +722,7 @@ private:
     int mFolders = 0;
     std::vector<std::pair<udb::WaypointId_t, udb::Waypoint_t>> mPhotos;
     std::vector<std::wstring> mMaps;
+    std::deque<udb::Track_t> mLogs;
     std::deque<Computer_t> mComputers;
     Computer_t* mHere = nullptr;
     std::string mStory;

@@ -568,13 +568,17 @@ TEST_F(Adventure, TakesWhatItHasNoSecondTime) {
         EXPECT_EQ("Hut,Hut1,Note,Photo", NamesIn(mOne->Database().Waypoints()));
     }
 
-    photo.Description(L"Closed since May");
-    source.wpt_update(Wpt(L"Photo"), photo, false);
-    for (int week = 0; week < 2; ++week) {
-        mOne->Merge(source);
-        EXPECT_EQ("Hut,Hut1,Note,Photo,Photo1", NamesIn(mOne->Database().Waypoints()));
+    for (const auto& [caption, names] : {std::pair(L"Closed since May", "Hut,Hut1,Note,Photo"),
+                                         {L"Open again", "Hut,Hut1,Note,Photo,Photo1"}}) {
+        photo.Description(caption);
+        source.wpt_update(Wpt(L"Photo"), photo, false);
+        for (int week = 0; week < 2; ++week) {
+            mOne->Merge(source);
+            EXPECT_EQ(names, NamesIn(mOne->Database().Waypoints()));
+        }
     }
-    EXPECT_EQ(L"Closed since May", Waypoint(*mOne, L"Photo1").Description());
+    EXPECT_EQ(L"Closed since May", Waypoint(*mOne, L"Photo").Description());
+    EXPECT_EQ(L"Open again", Waypoint(*mOne, L"Photo1").Description());
 }
 
 TEST_F(Adventure, TakesTheLatestListingOfAGeocache) {

@@ -41,12 +41,14 @@ bool HoldsAll(const udb::Waypoint_t& ours, const udb::Waypoint_t& theirs,
     if (ours.FuzzyEquals(theirs)) {
         return true;
     }
-    if (!ours.PositionFuzzyEquals(theirs) || !theirs.VideoPath().empty() ||
-        !udb::SaysNothingElse(ours, theirs)) {
+    if (!ours.PositionFuzzyEquals(theirs) || !theirs.VideoPath().empty()) {
         return false;
     }
-    return theirs.HasPhoto() ? udb::IsCopy(ours.PhotoPath(), theirs.PhotoPath())
-                             : type == udb::WaypointType_t::Annotation;
+    if (theirs.HasPhoto()) {  // ours takes the caption if it has none
+        return (ours.Description().empty() || udb::SaysNothingElse(ours, theirs)) &&
+               udb::IsCopy(ours.PhotoPath(), theirs.PhotoPath());
+    }
+    return type == udb::WaypointType_t::Annotation && udb::SaysNothingElse(ours, theirs);
 }
 
 void CopyTracksAndOverlays(const udb::Database_t& source, udb::Database_t& target) {

@@ -9,41 +9,50 @@
 // have. When something throws, what was done before stays.
 namespace udb {
 
-// Brings the records of the source into the destination: "theirs" to "ours". What ours has already
-// is not stored again, and what only shares its name with one of ours is stored under a name with a
-// number. Capitals make no other name, and about 3 metres no other place.
+// Brings the records of the source into the destination: "theirs" to "ours". A record is sought
+// under its name and under that name with numbers; capitals don't count. If it isn't found, it is
+// stored, with a number where its name is taken. Places that lie about 3 metres apart are one. What
+// theirs has deleted or only shortened stays in ours.
 //
 // Waypoints. Only the user's own come by themselves; places of maps come with the routes that pass
-// them. Two of the user's with one name, at one place and with one photo, are two states of one
-// waypoint. What theirs tells replaces what ours says, and links are joined, unless both times are
-// known and theirs is older. An older one adds nothing, unless the two differ only by details that
-// one of them lacks: then ours gets its missing address, telephone, links, categories and alarm.
+// them. Two of the user's are one if they lie at one place and name the same photo, or none. If
+// they differ only by details that one of them lacks, ours gets its missing address, telephone,
+// links, categories and alarm. If they differ in more, what theirs tells replaces what ours says,
+// and links are joined; but nothing is taken when both times are known and theirs is older. A photo
+// is also found by a copy of its file. Then ours takes the caption if it has none.
 //
 // Geocaches. Two listings of one code are one geocache, wherever they lie. The one with the latest
-// log counts, with its place and links, but our note stays. A plain waypoint with the name and the
-// place of a geocache is that geocache, unless theirs has a photo that ours lacks.
+// log counts, with its place and links. Our note stays, and theirs isn't taken. The geocache is
+// found if either side says so, unless theirs knows visits: then the latest decides. A plain
+// waypoint with the name and the place of a geocache is that geocache, unless theirs has a photo
+// that ours lacks.
 //
 // Routes. Where two of one name pass the same waypoints, ours stays with its own roads, whatever
 // theirs are, even if ours is straight. It takes the description if it has none. Another
-// description makes a second route, and so do a colour, a link or a planned stay that are new.
-// Theirs may lack those that ours has, as devices drop them, but only with the same roads or none.
-// One with an automatic name is also sought under our other automatic names; there it must have the
-// same roads and profile.
+// description makes a second route, and so does a colour, link, stay or other detail that is new.
+// Theirs may lack the colour, all links or all planned times, as devices drop them, but only with
+// the same roads or none. Where it has other names for the user's waypoints, it must also lead our
+// way, or straight; a new name of a place that only routes have is news. One with an automatic name
+// is also found under our other automatic names, if it lacks nothing but the description.
 //
-// Tracks. Nothing is taken over from theirs. It is ours if it has the same name and only lacks
-// something: the description, speeds, or all but its positions. Anything new makes a second track,
-// and so does another colour, even none.
+// Tracks. Nothing is taken over from theirs. It is ours if it only lacks something: the
+// description, speeds, or all but its positions. Other points or values make a second track, and so
+// do other links and another colour, even none. Whether it is hidden doesn't count. Before it gets
+// a number, it is sought under all our names, since devices call many logs alike. One of ours that
+// came without its side file is replaced by theirs that has that file.
 //
-// Overlays. A custom map or imagery that we have under another name is found only if we also have
-// another one under its own name. Else it is stored again.
+// Overlays. Custom maps are the same by their pictures, and imagery by the name in its file, unless
+// it lies elsewhere. One that we have under another name is found only if we also have another one
+// under its own name. Else it is stored again.
 //
-// Numbers. Mostly it is theirs that gets one. Of two waypoints at different places, ours does if it
-// is a plain one and theirs a geocache, whose code must stay; or if it is a place of a map, unless
-// theirs is one too and comes with an automatically named route. A route that is named after a
-// place of a map gives way to one that isn't, unless both have the same ends.
+// Numbers. Mostly it is theirs that gets one. Of two waypoints that aren't one, ours does if it is
+// a plain one and theirs a geocache, whose code must stay; or if it is a place of a map, unless
+// theirs is one too and comes with an automatically named route. Of two routes, ours gives way if
+// only it is named after a place of a map, and the ends differ: then that place gets the number,
+// and the route is named after it.
 //
 // The source changes too, so that its records have the keys that they got in the destination; a
-// track stays where that key is taken.
+// record stays where that key is taken.
 //
 // True when the destination's open transaction holds changes; that is completed if asked for. An
 // empty source gives false at once.
@@ -67,8 +76,8 @@ bool SaysNothingElse(const Record& ours, const Record& theirs) {
 }
 
 // Whether ours can serve for both, once a route has taken theirs' description if it has none
-// (TakeMissingDetails). Tracks and routes are equal whatever their descriptions say. Units and
-// other programs drop a route's planned times, colour and links.
+// (TakeMissingDetails). Their Equals() and FuzzyEquals() leave out the description. Units and other
+// programs drop a route's planned times, colour and links.
 bool CanStandFor(const Track_t& ours, const Track_t& theirs);
 bool CanStandFor(const Route_t& ours, const Route_t& theirs);
 

@@ -36,6 +36,14 @@ std::optional<JnxOverlayDataId_t> FindSameImagery(const JnxOverlayData_t& theirs
     return std::nullopt;
 }
 
+// By the name in the file. One that is still being filled may have grown, but not moved.
+bool IsSameImagery(const JnxOverlayData_t& ours, const JnxOverlayData_t& theirs) {
+    const geo::Box_t& box = ours.BoundingBox();
+    const bool isElsewhere =
+        !box.empty() && !theirs.BoundingBox().empty() && !box.Overlaps(theirs.BoundingBox());
+    return ours.SupplementalTexts().front() == theirs.SupplementalTexts().front() && !isElsewhere;
+}
+
 // Calls insert(key, record) for what the destination lacks, and gives its keys of those that it has
 // but that are not the same.
 template <typename Table, typename Insert, typename IsSame>
@@ -110,11 +118,8 @@ std::set<KmlOverlayDataId_t> Database_t::merge_kovls(const Database_t& source) {
 }
 
 std::set<JnxOverlayDataId_t> Database_t::merge_jovls(const Database_t& source) {
-    return MergeTable(
-        source.mRasterOverlays, mRasterOverlays, std::bind_front(&Database_t::jovl_insert, this),
-        [](const JnxOverlayData_t& ours, const JnxOverlayData_t& theirs) {
-            return ours.SupplementalTexts().front() == theirs.SupplementalTexts().front();
-        });
+    return MergeTable(source.mRasterOverlays, mRasterOverlays,
+                      std::bind_front(&Database_t::jovl_insert, this), IsSameImagery);
 }
 
 }  // namespace udb

@@ -3,8 +3,10 @@
 #include <optional>
 #include <set>
 #include <utility>
+#include <vector>
 
 #include "UDB/impl/merging.h"
+#include "UDB/values/tolerances.h"
 
 namespace udb {
 
@@ -27,15 +29,46 @@ bool IsNamedAfterFeature(const RouteId_t& key, const Route_t& route) {
     return key.IsAutoNamed() && FeatureAtEnd(route);
 }
 
+std::vector<geo::Position_t> PlacesOf(const Route_t& route, const Database_t& database) {
+    std::vector<geo::Position_t> places;
+    for (const RouteWaypoint_t& via : route.Vias()) {
+        places.push_back(Existing(database.Waypoints(), via.key)->second.Position());
+    }
+    return places;
+}
+
 // Then a chosen name may be our automatic one, as units give it back.
 bool HaveSameEnds(const Route_t& ours, const Database_t& destination, const Route_t& theirs,
                   const Database_t& source) {
-    const auto areOnePlace = [&](const RouteWaypoint_t& a, const RouteWaypoint_t& b) {
-        return Existing(destination.Waypoints(), a.key)
-            ->second.PositionFuzzyEquals(Existing(source.Waypoints(), b.key)->second);
+    const auto places = PlacesOf(ours, destination);
+    const auto others = PlacesOf(theirs, source);
+    return IsAboutSamePosition(places.front(), others.front()) &&
+           IsAboutSamePosition(places.back(), others.back());
+}
+
+bool IsStraight(const Route_t& route) {
+    const auto isDirect = [](const RoutePointIntf_t& from) {
+        return from.Path().type == Path_t::Type_t::Direct;
     };
-    return areOnePlace(*ours.via_begin(), *theirs.via_begin()) &&
-           areOnePlace(*std::prev(ours.via_end()), *std::prev(theirs.via_end()));
+    return route.IsDirectRoute() && std::ranges::all_of(route, isDirect);
+}
+
+// Theirs by our names of its places, if both lead the same way, or theirs came back from a unit in
+// straight lines. A place that only routes have keeps its name, which would be lost with theirs.
+Route_t ByOurNames(const Route_t& ours, const Database_t& destination, Route_t theirs,
+                   const Database_t& source) {
+    if ((IsStraight(theirs) || HaveSameShape(ours, theirs)) &&
+        std::ranges::equal(PlacesOf(ours, destination), PlacesOf(theirs, source),
+                           IsAboutSamePosition)) {
+        auto own = ours.via_begin();
+        for (RouteWaypoint_t& via : theirs.Vias()) {
+            if (!via.key.Type().IsRouteOnly()) {
+                via.key = own->key;
+            }
+            ++own;
+        }
+    }
+    return theirs;
 }
 
 // Our route of that key takes another name, because the feature that it is named after does. Gives
@@ -65,6 +98,14 @@ RouteId_t DisplaceRoute(RouteId_t key, Route_t theirs, const Database_t& source,
 
 }  // namespace
 
+bool HaveSameShape(const Route_t& a, const Route_t& b) {
+    const auto haveSameLeg = [](const RoutePointIntf_t& from, const RoutePointIntf_t& other) {
+        return std::ranges::equal(from.Path().Polyline(), other.Path().Polyline(),
+                                  IsAboutSamePosition);
+    };
+    return std::equal(a.begin(), a.end(), b.begin(), b.end(), haveSameLeg);
+}
+
 std::set<RouteId_t> Database_t::merge_rtes(const Database_t& source, WaypointRenames_t& renames,
                                            RouteRenames_t& routeRenames) {
     std::set<RouteId_t> clashes;
@@ -73,7 +114,9 @@ std::set<RouteId_t> Database_t::merge_rtes(const Database_t& source, WaypointRen
         if (theirs.empty()) {
             continue;
         }
-        if (ours != rte_end() && CanStandFor(ours->second, theirs)) {
+        if (ours != rte_end() &&
+            (CanStandFor(ours->second, theirs) ||
+             CanStandFor(ours->second, ByOurNames(ours->second, *this, theirs, source)))) {
             TakeMissingDetails(theirs, ours, *this);
             continue;
         }

@@ -220,6 +220,55 @@ TEST_F(Merging, ATourThatLostItsStaysOnTheWayIsNoNews) {
     EXPECT_FALSE(CanStandFor(planned, other));
 }
 
+// Two computers merge each other week by week. In between, places get better names on the first.
+TEST_F(Merging, ATourStaysOneWhenItsPlacesGetOtherNames) {
+    Fill(mSource, "A/0/1 B/0/2 C/0/3 Tour=A,B,C");
+    MergeDatabase(mSource, mDb, true);
+    for (const auto& [name, better] : {std::pair(L"A", L"Hut"), {L"B", L"Pass"}, {L"C", L"Lake"}}) {
+        mSource.wpt_change_key(Wpt(name), Wpt(better));
+        for (auto [from, to] : {std::pair(&mSource, &mDb), {&mDb, &mSource}}) {
+            Database_t mailed(*from);
+            MergeDatabase(mailed, *to, true);
+        }
+        EXPECT_EQ(NamesIn(mDb.Routes()) + " " + NamesIn(mSource.Routes()), "Tour Tour");
+    }
+    EXPECT_EQ(NamesIn(mSource.rte_begin()->second.Vias()), "Hut,Pass,Lake");
+}
+
+// With the place under another name, only what the tour tells besides is news.
+TEST_F(Merging, ATourThroughARenamedPlaceBringsItsNews) {
+    const Path_t straight(At(1, 0), At(2, 0));
+    const Path_t road(At(1, 0), At(2, 0), geo::Polyline_t(geo::Box_t(At(2, 1), At(1, 0))));
+    const auto add = [](Database_t& database, const std::string& place, const Path_t& leg) {
+        Fill(database, place + " Z/0/2");
+        Route_t route = RouteThrough(database, {database.wpt_begin()->first.Name().Str(), L"Z"});
+        route.via_begin()->path = leg;
+        database.rte_insert_noAutoname(Rte(L"Tour"), route);
+    };
+    const struct {
+        const char* what;
+        const char* ours;
+        Path_t ourLeg;
+        const char* theirs;
+        Path_t theirLeg;
+        const char* merged;
+    } cases[] = {
+        {"the same way", "A/0/1", road, "B/0/1", road, "Tour"},
+        {"back from a unit", "A/0/1", road, "B/0/1", straight, "Tour"},
+        {"another way", "A/0/1", straight, "B/0/1", road, "Tour,Tour 1"},
+        {"another place", "A/0/1", road, "B/0/3", road, "Tour,Tour 1"},
+        {"a name that only the route has", "A/8/1", road, "B/8/1", road, "Tour,Tour 1"},
+    };
+    for (const auto& c : cases) {
+        SCOPED_TRACE(c.what);
+        Database_t ours, theirs;
+        add(ours, c.ours, c.ourLeg);
+        add(theirs, c.theirs, c.theirLeg);
+        MergeDatabase(theirs, ours, true);
+        EXPECT_EQ(NamesIn(ours.Routes()), c.merged);
+    }
+}
+
 // Equal but for the roads or the manner, they have names that differ only in their numbers.
 TEST_F(Merging, TwoWaysBetweenTwoPlacesBothStay) {
     Fill(mSource, "A/0/1 B/0/2");
@@ -394,17 +443,18 @@ TEST_F(Merging, APhotoThatComesAgainIsNoNews) {
         return waypoint;
     };
     Waypoint_t ours = photo(L"gathered.jpg", "picture");
-    ours.Description(L"Sunset");
     ours.Altitude(300);
     const struct {
         const char* what;
         Waypoint_t theirs;
         const char* note;
         const char* merged;
+        const wchar_t* ourNote = L"Sunset";
     } cases[] = {
         {"again", photo(L"a.jpg", "picture"), "", "A/14/1Sunset"},
         {"a note from elsewhere", photo(L"b.jpg", "picture"), "Dawn", "A/14/1Sunset A1/14/1Dawn"},
         {"another picture", photo(L"c.jpg", "Picture"), "", "A/14/1Sunset A1/14/1"},
+        {"its first caption", photo(L"d.jpg", "picture"), "Dusk", "A/14/1Dusk", L""},
         {"both missing", Waypoint_t(At(1, 0)), "", "A/14/1Sunset A1/14/1"}};
     for (const auto& c : cases) {
         SCOPED_TRACE(c.what);
@@ -414,6 +464,7 @@ TEST_F(Merging, APhotoThatComesAgainIsNoNews) {
             theirs.PhotoPath(L"/missing/theirs.jpg");
             std::filesystem::remove(plat::ReadableUtf8(ours.PhotoPath()));
         }
+        ours.Description(c.ourNote);
         Database_t destination;
         destination.wpt_insert(Wpt(L"A", Type_t::Photo), ours);
         for (int week = 0; week < 2; ++week) {
@@ -573,6 +624,66 @@ TEST_F(Merging, ImageryOfOneNameComesToRest) {
     EXPECT_EQ(mSource.RasterOverlays().size(), 3u);
 }
 
+TEST_F(Merging, ImageryOfAnotherPlaceIsNews) {
+    mDb.jovl_insert(Raster(L"Home"), RasterOverlay(L"a.jnx", L"Home"));
+    for (const auto& [north, names] : {std::pair(47.5, "Home"), {20, "Home,Home 1"}}) {
+        Database_t source;
+        const geo::Box_t box = BoxOfDegrees(north, north - 1, 8, 7);
+        source.jovl_insert(Raster(L"Home"), RasterOverlay(L"b.jnx", L"Home", box));
+        MergeDatabase(source, mDb, true);
+        EXPECT_EQ(NamesIn(mDb.RasterOverlays()), names);
+    }
+}
+
+// The device keeps the newest three. All have one name, so who reads them numbers them.
+TEST_F(Merging, LogsAreFoundUnderTheNumbersOfEarlierWeeks) {
+    for (int week = 0; week < 5; ++week) {
+        Database_t device;
+        for (int log = week; log < week + 3; ++log) {
+            TrackId_t key = Trk(L"Log");
+            if (log > week) {
+                device.trk_unique_key(key);
+            }
+            device.trk_insert(key, TrackThrough({At(log, 0), At(log, 1)}));
+        }
+        MergeDatabase(device, mDb, true);
+        EXPECT_EQ(mDb.Tracks().size(), 3u + week);
+    }
+}
+
+// People mail the one file that they see, and later bring the folders beside it, too.
+TEST_F(Merging, ATrackIsMadeWholeByItsOwnFileAlone) {
+    Track_t whole;
+    whole.push_back(Trackpoint_t(At(1, 0), glo::Time_t(5), 300));
+    whole.push_back(Trackpoint_t(At(2, 0), glo::Time_t(9), 400));
+    mSource.trk_insert(Trk(L"Ride"), whole);
+    SaveDatabase(mSource, mFolder + L"data");
+    const std::string mail = plat::ReadableUtf8(mFolder) + "mail";
+    std::filesystem::create_directory(mail);
+    std::filesystem::copy(plat::ReadableUtf8(mFolder) + "data", mail);
+    MergeDatabase(*OpenDatabase(mFolder + L"mail/data"), mDb, true);
+    Track_t hidden = mDb.trk_begin()->second;
+    EXPECT_FALSE(hidden.begin()->Time.IsKnown());
+    hidden.IsDisplayed(false);
+    mDb.trk_update(Trk(L"Ride"), hidden);
+    Complete();
+    const std::string before = BytesOf(mDb);
+
+    // The same ride by another way. It may lack what the file will tell.
+    Database_t other;
+    other.trk_insert(Trk(L"Ride"), whole);
+    MergeDatabase(other, mDb, true);
+    EXPECT_EQ(NamesIn(mDb.Tracks()), "Ride,Ride 001");
+    Undo();
+
+    MergeDatabase(*OpenDatabase(mFolder + L"data"), mDb, true);
+    EXPECT_EQ(NamesIn(mDb.Tracks()), "Ride");
+    EXPECT_TRUE(mDb.trk_begin()->second.begin()->Time.IsKnown());
+    EXPECT_FALSE(mDb.trk_begin()->second.IsDisplayed());
+    Undo();
+    EXPECT_EQ(BytesOf(mDb), before);
+}
+
 TEST_F(Merging, ATrackThatCameBackFromADeviceIsNotCopiedAgain) {
     Track_t received = TrackThrough({At(0, 0), At(3, 1)});
     mDb.trk_insert(Trk(L"Walk"), TrackThrough({At(0, 0), At(2, 1)}));
@@ -610,7 +721,8 @@ TEST_F(Merging, WhatIsLeftOfATrackIsNoNews) {
     Track_t whole;
     for (int index = 0; index < 3; ++index) {
         Trackpoint_t point(At(index, 0), glo::Time_t(index), 300);
-        point.Temperature = 20;
+        point.Temperature = 20.3;
+        point.Depth = 1234.567;
         point.Speed = 1.5;
         point.NewSegment = index == 2;
         whole.push_back(point);
@@ -628,9 +740,17 @@ TEST_F(Merging, WhatIsLeftOfATrackIsNoNews) {
         const char* what;
         Track_t poor;
         bool isNews;
+        bool isWhole = false;
     } cases[] = {
         {"from GPX", changed(whole, forgetSpeed), false},
         {"without its folder", changed(whole, forgetAll), false},
+        {"from a unit",
+         changed(whole,
+                 [](Trackpoint_t& point) {
+                     point.Temperature = 20.3f;
+                     point.Depth = 1234.567f;
+                 }),
+         false, true},
         {"colder", changed(whole, [](Trackpoint_t& point) { point.Temperature = 19; }), true},
         {"one altitude",
          changed(changed(whole, forgetAll),
@@ -647,7 +767,7 @@ TEST_F(Merging, WhatIsLeftOfATrackIsNoNews) {
     for (const auto& c : cases) {
         SCOPED_TRACE(c.what);
         EXPECT_EQ(!CanStandFor(whole, c.poor), c.isNews);
-        EXPECT_FALSE(CanStandFor(c.poor, whole));
+        EXPECT_EQ(CanStandFor(c.poor, whole), c.isWhole);
     }
 }
 

@@ -1,3 +1,4 @@
+#include <optional>
 #include <set>
 #include <utility>
 
@@ -8,15 +9,41 @@ namespace udb {
 
 namespace {
 
+// Whether ours came without its side file, so without times and heights, and theirs has that very
+// file. Nothing else may take its place: our file may still come, and tell more.
+bool IsWithoutFileOf(const Track_t& ours, const Track_t& theirs) {
+    return !ours.SideFileName().empty() && ours.SideFileName() == theirs.SideFileName() &&
+           ours.Description() == theirs.Description() && CanStandFor(theirs, ours);
+}
+
+// Devices call many logs alike. Who reads their list numbers them, and otherwise when the oldest is
+// gone.
+std::optional<TrackId_t> FindUnderOtherName(const Track_t& theirs, const Database_t& destination) {
+    if (!theirs.BoundingBox().empty()) {
+        for (const auto& ours : destination.Tracks().find(theirs.BoundingBox())) {
+            if (CanStandFor(ours->second, theirs)) {
+                return ours->first;
+            }
+        }
+    }
+    return std::nullopt;
+}
+
 // `take(track)` gives a track of the source away, or a copy of it.
 template <typename Tracks, typename Take>
-std::set<TrackId_t> MergeTracks(Tracks& source, Database_t& destination, Take take) {
+std::set<TrackId_t> TakeTracks(Tracks& source, Database_t& destination, Take take) {
     std::set<TrackId_t> clashes;
     for (auto& [key, theirs] : source) {
         const trk_iterator ours = destination.trk_find(key);
         if (ours == destination.trk_end()) {
             destination.trk_insert(key, Duplicated(take(theirs)));
-        } else if (!CanStandFor(ours->second, theirs)) {
+        } else if (CanStandFor(ours->second, theirs)) {
+            continue;
+        } else if (!ours->first.IsReadOnly() && IsWithoutFileOf(ours->second, theirs)) {
+            Track_t whole = Duplicated(take(theirs));
+            whole.IsDisplayed(ours->second.IsDisplayed());
+            destination.trk_update(TrackId_t(ours->first), whole);
+        } else {
             clashes.insert(key);
         }
     }
@@ -34,9 +61,13 @@ void MergeTracks(Database_t& source, Database_t& destination, bool movesThem) {
             return ours == destination.trk_end() ? source.Tracks().contains(candidate)
                                                  : !CanStandFor(ours->second, track);
         };
-        const TrackId_t place = FirstFreeKey(key, isTaken, NumberedTrkKey);
+        TrackId_t place = FirstFreeKey(key, isTaken, NumberedTrkKey);
         if (!destination.Tracks().contains(place)) {
-            destination.trk_insert(place, Duplicated(track));
+            if (const auto same = FindUnderOtherName(track, destination)) {
+                place = *same;
+            } else {
+                destination.trk_insert(place, Duplicated(track));
+            }
         }
         if (!source.Tracks().contains(place)) {
             source.trk_change_key(key, destination.trk_find(place)->first);
@@ -49,12 +80,12 @@ bool CanStandFor(const Track_t& ours, const Track_t& theirs) {
 }
 
 std::set<TrackId_t> Database_t::merge_trks(const Database_t& source) {
-    return MergeTracks(source.mTracks, *this, [](const Track_t& theirs) { return theirs; });
+    return TakeTracks(source.mTracks, *this, [](const Track_t& theirs) { return theirs; });
 }
 
 std::set<TrackId_t> Database_t::merge_trks(Database_t&& source) {
-    return MergeTracks(source.mTracks, *this,
-                       [](Track_t& theirs) { return std::exchange(theirs, {}); });
+    return TakeTracks(source.mTracks, *this,
+                      [](Track_t& theirs) { return std::exchange(theirs, {}); });
 }
 
 }  // namespace udb

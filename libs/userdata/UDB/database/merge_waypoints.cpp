@@ -16,7 +16,7 @@ namespace udb {
 namespace {
 
 // Whether a photo has come again from elsewhere. The picture's file may lack altitude and
-// description.
+// description, and ours takes a description if it has none.
 bool IsSamePhoto(const Waypoint_t& ours, const Waypoint_t& theirs) {
     if (ours.PhotoPath().empty() || theirs.PhotoPath().empty() ||
         !ours.PositionFuzzyEquals(theirs)) {
@@ -27,7 +27,7 @@ bool IsSamePhoto(const Waypoint_t& ours, const Waypoint_t& theirs) {
     if (!moved.Altitude().IsKnown()) {
         moved.Altitude(ours.Altitude());
     }
-    if (moved.Description().empty()) {
+    if (moved.Description().empty() || ours.Description().empty()) {
         moved.Description(ours.Description());
     }
     return ours.FuzzyEquals(moved) && IsCopy(ours.PhotoPath(), theirs.PhotoPath());
@@ -108,8 +108,8 @@ bool TakeFirstNumber(const WaypointId_t& key, const Waypoint_t& theirs, const Da
     return true;
 }
 
-// Two of the user's that still clash. At one place and with one photo they are two states of one
-// waypoint, and the newer wins in all that it tells. Otherwise theirs gets a number.
+// What merge_usr_wpts() has left. Two of the user's at one place and with one photo are two states
+// of one waypoint, and the newer wins in all that it tells. Otherwise theirs gets a number.
 void SettleWaypoint(const WaypointId_t& key, const Database_t& source, Database_t& destination,
                     WaypointRenames_t& renames) {
     const auto& [ourKey, ours] = *Existing(destination.Waypoints(), key);
@@ -159,7 +159,7 @@ WaypointId_t MergeVia(const WaypointId_t& via, const Database_t& source, Databas
     if (ours.FuzzyEquals(theirs) && (isOursUser || !isTheirsUser)) {
         return via;
     }
-    if (isTheirsUser && isOursUser) {  // one waypoint, or theirs would have a number by now
+    if (isTheirsUser && isOursUser) {  // settled before; a route alone takes ours wherever it lies
         renames.insert_or_assign(key, ourKey);
         return ourKey;
     }
@@ -179,8 +179,7 @@ WaypointId_t MergeVia(const WaypointId_t& via, const Database_t& source, Databas
             return via;
         }
     }
-    const WaypointId_t used = MergeWaypointUniqueKey(key, theirs, source, destination, renames);
-    return used == via ? via : used;  // under that name with the type that theirs has
+    return MergeWaypointUniqueKey(key, theirs, source, destination, renames);
 }
 
 }  // namespace

@@ -1,11 +1,10 @@
 #include <algorithm>
 
 #include "UDB/database/database.h"
-#include "UDB/database/merge.h"
 #include "UDB/database/route_profiles.h"
+#include "UDB/impl/merging.h"
 #include "UDB/impl/projection.h"
 #include "UDB/impl/search.h"
-#include "UDB/values/tolerances.h"
 
 namespace udb {
 
@@ -30,12 +29,7 @@ std::set<RouteId_t> RoutesWithStep(const Database_t::Routes_t& routes, const geo
 // Whether they take the same roads in the same manner. Nodes may be missing where a leg has only
 // its shape.
 bool AreSameWay(const Route_t& a, const Route_t& b) {
-    const auto haveSameLeg = [](const RoutePointIntf_t& from, const RoutePointIntf_t& other) {
-        return std::ranges::equal(from.Path().Polyline(), other.Path().Polyline(),
-                                  IsAboutSamePosition);
-    };
-    return a.Equals(b) && AreCalculatedAlike(a, b) &&
-           std::equal(a.begin(), a.end(), b.begin(), b.end(), haveSameLeg);
+    return a.Equals(b) && AreCalculatedAlike(a, b) && HaveSameShape(a, b);
 }
 
 }  // namespace

@@ -20,6 +20,8 @@ void InsertKmlOverlay(const Database_t& source, const KmlOverlayData_t& overlay,
 WaypointId_t MoveAside(const WaypointId_t& ourKey, const Database_t& source,
                        Database_t& destination);
 
+bool HaveSameShape(const Route_t& a, const Route_t& b);  // their legs, not all of their nodes
+
 // A waypoint of the user's would be lost in one that goes with its last route.
 inline bool CanStandFor(const WaypointId_t& ours, const WaypointId_t& theirs) {
     return !ours.Type().IsRouteOnly() || !theirs.Type().IsUser();

@@ -19,8 +19,7 @@ bool KeepsSegments() {
 
 template <typename Comparison>
 bool AreSame(const Track_t& a, const Track_t& b, Comparison isSamePoint) {
-    return a.IsDisplayed() == b.IsDisplayed() && a.Color() == b.Color() && a.Links() == b.Links() &&
-           a.size() == b.size() &&
+    return a.Color() == b.Color() && a.Links() == b.Links() && a.size() == b.size() &&
            std::equal(a.begin(), a.end(), b.begin(), b.end(),
                       [&](const Trackpoint_t& p, const Trackpoint_t& q) {
                           return p.NewSegment == q.NewSegment && std::invoke(isSamePoint, p, q);
@@ -277,20 +276,21 @@ void Track_t::SearchStr(std::wstring& text) const {
 }
 
 bool Track_t::equal(const Track_t& other) const {
-    return AreSame(*this, other, &Trackpoint_t::operator==);
+    return mIsDisplayed == other.mIsDisplayed && AreSame(*this, other, &Trackpoint_t::operator==);
 }
 
 bool Track_t::FuzzyEquals(const Track_t& other) const {
-    return AreSame(*this, other, &Trackpoint_t::FuzzyEquals);
+    return mIsDisplayed == other.mIsDisplayed && AreSame(*this, other, &Trackpoint_t::FuzzyEquals);
 }
 
 bool Track_t::Covers(const Track_t& other) const {
     const auto isSamePlace = [](const Trackpoint_t& p, const Trackpoint_t& q) {
         return IsAboutSamePosition(p.Position, q.Position);
     };
-    return AreSame(*this, other, &Trackpoint_t::Covers) ||
-           (std::ranges::all_of(other, &Trackpoint_t::HasOnlyPosition) &&
-            AreSame(*this, other, isSamePlace));
+    return size() == other.size() &&  // which it mostly tells without its points
+           (AreSame(*this, other, &Trackpoint_t::Covers) ||
+            (std::ranges::all_of(other, &Trackpoint_t::HasOnlyPosition) &&
+             AreSame(*this, other, isSamePlace)));
 }
 
 ChunkedPoints_t& Track_t::Points() {

@@ -253,8 +253,9 @@ public:
     // Compares the points with their marks, whether it is displayed, colour and links.
     bool equal(const Track_t& other) const;
     bool FuzzyEquals(const Track_t& other) const;
-    // Whether the other is this track, or what is left of it in a GPX file (see Trackpoint_t), or
-    // in a document without its folder: then all its points have only their positions.
+    // Whether the other is this track, displayed or not, or what is left of it in a GPX file (see
+    // Trackpoint_t), or in a document without its folder: then all its points have only their
+    // positions.
     bool Covers(const Track_t& other) const;
 
     // For documents from gcOldestRecordVersion on.

@@ -128,6 +128,15 @@ bool Trackpoint_t::Covers(const Trackpoint_t& other) const {
     if (!other.Temperature.IsKnown() && !AirTemperature.IsKnown()) {
         std::swap(returned.Temperature, returned.AirTemperature);
     }
+    for (const auto field : {&Trackpoint_t::Depth, &Trackpoint_t::Temperature,
+                             &Trackpoint_t::WaterTemperature, &Trackpoint_t::AirTemperature}) {
+        const Number_t& ours = returned.*field;
+        const Number_t& theirs = other.*field;
+        if (ours.IsKnown() && theirs.IsKnown() &&
+            IsAboutSameNumber(ours.GetValue(), theirs.GetValue())) {
+            returned.*field = theirs;
+        }
+    }
     return returned.FuzzyEquals(other);
 }
 

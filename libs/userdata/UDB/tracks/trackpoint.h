@@ -42,8 +42,8 @@ struct Trackpoint_t {
     // count.
     bool operator==(const Trackpoint_t& other) const;
     bool FuzzyEquals(const Trackpoint_t& other) const;  // and positions by about 3 metres
-    // Whether the other is this point, or what a GPX file gives back of it: without its speed, and
-    // with its plain temperature as that of the air.
+    // Whether the other is this point, or what a GPX file or a unit gives back of it: without its
+    // speed, with its plain temperature as that of the air, and with rounded numbers.
     bool Covers(const Trackpoint_t& other) const;
     bool HasOnlyPosition() const;
 

@@ -14,4 +14,7 @@ bool IsAboutSamePosition(const geo::Position_t& a, const geo::Position_t& b);
 // Whether both are unknown, or lie within a metre.
 bool IsAboutSameAltitude(const glo::Optional_t<double>& a, const glo::Optional_t<double>& b);
 
+// Whether a device that keeps such numbers as floats may have made one of the other.
+bool IsAboutSameNumber(double a, double b);
+
 }  // namespace udb

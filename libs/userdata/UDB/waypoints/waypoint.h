@@ -190,8 +190,8 @@ public:
     // drops, cuts, rounds or puts into capitals tells nothing, nor do the looks of a new waypoint.
     // The photo and the listing are always ours, and the links of both stay.
     std::optional<Waypoint_t> WithNewsOf(const Waypoint_t& newer) const;
-    // With the other's address, links, contacts, categories and alarm where this one has none. The
-    // time stamp stays.
+    // With the other's description, address, links, contacts, categories and alarm where this one
+    // has none. The time stamp stays.
     std::optional<Waypoint_t> WithMissingDetailsOf(const Waypoint_t& other) const;
 
     // For documents from gcOldestRecordVersion on. Writing throws as the geocache data and the

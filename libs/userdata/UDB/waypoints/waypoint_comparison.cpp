@@ -1,5 +1,4 @@
 #include <algorithm>
-#include <cmath>
 #include <string_view>
 
 #include "GLO/text.h"
@@ -10,8 +9,6 @@
 namespace udb {
 
 namespace {
-
-constexpr double cRounding = 0.0001;  // devices keep these numbers as floats
 
 bool IsMissing(const Waypoint_t::Categories_t& categories) {
     return categories.none();
@@ -34,8 +31,7 @@ bool Agree(const Value& a, const Value& b) {
 }
 
 bool AgreeRounded(const Waypoint_t::Number_t& a, const Waypoint_t::Number_t& b) {
-    return Agree(a, b) || std::abs(a.GetValue() - b.GetValue()) < cRounding ||
-           static_cast<float>(a.GetValue()) == static_cast<float>(b.GetValue());
+    return Agree(a, b) || IsAboutSameNumber(a.GetValue(), b.GetValue());
 }
 
 // A carriage return that is left over when the other text has ended does count.
@@ -220,9 +216,10 @@ std::optional<Waypoint_t> Waypoint_t::WithMissingDetailsOf(const Waypoint_t& oth
         };
         (takeOne(fields), ...);
     };
-    take(&Waypoint_t::mAddress, &Waypoint_t::mCity, &Waypoint_t::mState, &Waypoint_t::mCountry,
-         &Waypoint_t::mPostalCode, &Waypoint_t::mLinks, &Waypoint_t::mContactInfos,
-         &Waypoint_t::mCategories, &Waypoint_t::mUserCategories, &Waypoint_t::mProximity);
+    take(&Waypoint_t::mDescription, &Waypoint_t::mAddress, &Waypoint_t::mCity, &Waypoint_t::mState,
+         &Waypoint_t::mCountry, &Waypoint_t::mPostalCode, &Waypoint_t::mLinks,
+         &Waypoint_t::mContactInfos, &Waypoint_t::mCategories, &Waypoint_t::mUserCategories,
+         &Waypoint_t::mProximity);
     return merged;
 }
 
