@@ -132,6 +132,7 @@ TEST(MergeRules, Waypoints) {
         {"edited, and ours read-only", "A/0/1x", "A/0/1y A1/0/1z", "A/0/1x A1/0/1z A2/0/1y",
          "A/0/1y A1/0/1z", true},
         {"our feature, here", "A/8/1x R=A", "A/0/1y", "A/0/1y R=A"},
+        {"our feature with a note, here", "A/8/1x R=A", "A/0/1", "A/0/1x R=A"},
         {"our feature, elsewhere", "A/8/1 R=A", "A/0/2", "A/0/2 A1/8/1 R=A1"},
         {"our feature, read-only", "A/8/1", "A/0/2", "A/8/1 A1/0/2", "A1/0/2", true},
         {"their feature, in no route", "A/0/1", "A/8/2", "A/0/1"},

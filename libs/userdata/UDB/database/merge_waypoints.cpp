@@ -82,8 +82,8 @@ void TakeName(const WaypointId_t& key, const Waypoint_t& theirs, const Database_
     destination.wpt_insert(key, Duplicated(theirs));
 }
 
-// A waypoint of the user's meets a writable map feature of its name. At the same place it becomes
-// that waypoint, also for the feature's routes.
+// A waypoint of the user's meets a writable map feature of its name. At the same place the feature
+// becomes that waypoint, also for its routes, and keeps its note if theirs has none.
 void DisplaceFeature(const WaypointId_t& key, const Waypoint_t& theirs, const Database_t& source,
                      Database_t& destination) {
     const wpt_iterator ours = destination.wpt_find(key);
@@ -92,7 +92,8 @@ void DisplaceFeature(const WaypointId_t& key, const Waypoint_t& theirs, const Da
         return;
     }
     const WaypointId_t ourKey = ours->first;
-    destination.wpt_update(ourKey, Duplicated(theirs), true);
+    const auto completed = theirs.WithMissingDetailsOf(ours->second);
+    destination.wpt_update(ourKey, Duplicated(completed ? *completed : theirs), true);
     destination.wpt_change_key_helper(ourKey, key, true);
 }
 
