@@ -146,6 +146,39 @@ TEST_F(FilesInUse, AMergedOneStaysWhileItsSourceLivesAndWhenTheMergeIsUndone) {
     }
 }
 
+// Each reception makes new files in the workspace.
+TEST_F(FilesInUse, ThoseOfAMapThatIsReceivedAgainGo) {
+    int count = 0;
+    const auto receive = [&](Database_t& database) {
+        const std::wstring folder = KmlFilesPath() + std::to_wstring(++count) + L"/";
+        const std::wstring archive = NewFile(folder, L"Alps.kmz");
+        const KmlGroundOverlays_t parts{
+            {KmlGroundOverlayId_t(std::to_string(count)),
+             GroundOverlay({47, 46, 8, 7, {}}, archive, NewFile(folder, L"map.png"))}};
+        database.kovl_insert(Kml(L"Alps"), KmlOverlay(parts, folder), parts);
+        return archive;
+    };
+    const std::wstring ours = receive(mDb);
+    Complete();
+    Database_t other;
+    for (const bool isNeededElsewhere : {false, true}) {
+        SCOPED_TRACE(isNeededElsewhere);
+        std::wstring theirs;
+        {
+            Database_t received;
+            theirs = receive(received);
+            if (isNeededElsewhere) {
+                MergeDatabase(received, other, true);
+            }
+            MergeDatabase(std::move(received), mDb, true);
+        }
+        Forget();
+        SaveDatabase(mDb, mFolder + L"mine");
+        EXPECT_EQ(win::FileExists(theirs), isNeededElsewhere);
+        EXPECT_TRUE(win::FileExists(ours));
+    }
+}
+
 TEST_F(FilesInUse, AMergedOneStaysForItsSourceWhenTheMergeIsCutShortAndUndone) {
     const std::wstring photo = NewFile(GeoTaggedPhotosFilePath(), L"cut.png");
     Database_t source(Name_t(), 8);

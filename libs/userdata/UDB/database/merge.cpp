@@ -109,22 +109,25 @@ void CopyWaypointIfMissing(const Database_t& source, const WaypointId_t& key,
 }
 
 bool Merge(Database_t& source, Database_t& destination, bool completesTransaction,
-           bool movesTracks) {
+           bool isSourceDone) {
     if (source.empty()) {
         return false;
     }
     source.RestoreRouteWaypoints();
     destination.RestoreRouteWaypoints();
+    // Otherwise another database that took its records may need its files.
+    const bool hasAllFilesAlone =
+        !source.FileClaims().AnyOf([](const std::wstring&) { return true; });
     // Before anything is taken, since that stays when something throws. merge_usr_wpts() does it
     // for the waypoints: a pass over them all takes long in a large database.
     FileClaims_t::Share(PathsBesideWaypoints(source), source.FileClaims(),
                         destination.FileClaims());
-    MergeTracks(source, destination, movesTracks);
+    MergeTracks(source, destination, isSourceDone);
     Merger_t merger(source, destination);
     merger.MergeWaypoints();
     merger.MergeRoutes();
     source.RestoreRouteWaypoints();  // its routes got the destination's keys, in type and case too
-    MergeOverlays(source, destination);
+    MergeOverlays(source, destination, isSourceDone && hasAllFilesAlone);
     return Finish(source, destination, completesTransaction);
 }
 

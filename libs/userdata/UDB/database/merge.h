@@ -57,8 +57,9 @@ namespace udb {
 // True when the destination's open transaction holds changes; that is completed if asked for. An
 // empty source gives false at once.
 bool MergeDatabase(Database_t& source, Database_t& destination, bool completesTransaction);
-// Merges a source that nobody needs any more. Its tracks move, so that long ones are not in memory
-// twice.
+// Merges a source that nobody needs any more. Whoever has received records hands them over so, by
+// std::move. Its tracks move, so that long ones are not in memory twice, and custom maps that ours
+// has already leave no files behind.
 bool MergeDatabase(Database_t&& source, Database_t& destination, bool completesTransaction);
 
 // Copies only the records whose keys are free in the destination. Flag and result are those of

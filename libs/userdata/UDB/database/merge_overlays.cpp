@@ -63,12 +63,26 @@ auto MergeTable(const Table& source, const Table& destination, Insert insert, Is
     return clashes;
 }
 
-void MergeKmlOverlays(Database_t& source, Database_t& destination) {
+KmlGroundOverlays_t PartsOf(const KmlOverlayData_t& overlay, const Database_t& database) {
+    KmlGroundOverlays_t parts;
+    for (const KmlGroundOverlayId_t& id : overlay.GroundOverlayIds()) {
+        const auto part = database.GroundOverlays().find(id);
+        if (part != database.GroundOverlays().end()) {
+            parts.insert(*part);
+        }
+    }
+    return parts;
+}
+
+void MergeKmlOverlays(Database_t& source, Database_t& destination, bool discardsFiles) {
     for (const KmlOverlayDataId_t& key : destination.merge_kovls(source)) {
         const KmlOverlayData_t& overlay = source.kovl_find(key)->second;
         KmlOverlayDataId_t place = key;
         if (const auto same = FindSameMap(overlay, source, destination)) {
             place = *same;
+            if (discardsFiles) {
+                destination.DiscardFiles(overlay, PartsOf(overlay, source));
+            }
         } else {
             Database_t::GloballyUniqueKovlKey(place, {&source, &destination});
             InsertKmlOverlay(source, overlay, destination, place);
@@ -97,8 +111,8 @@ void MergeRasterOverlays(Database_t& source, Database_t& destination) {
 
 }  // namespace
 
-void MergeOverlays(Database_t& source, Database_t& destination) {
-    MergeKmlOverlays(source, destination);
+void MergeOverlays(Database_t& source, Database_t& destination, bool discardsFiles) {
+    MergeKmlOverlays(source, destination, discardsFiles);
     MergeRasterOverlays(source, destination);
 }
 

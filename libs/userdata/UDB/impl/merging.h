@@ -10,7 +10,8 @@ namespace udb {
 void MergeTracks(Database_t& source, Database_t& destination, bool movesThem);
 // Notes where theirs lie now, for the routes that pass them.
 void MergeWaypoints(const Database_t& source, Database_t& destination, WaypointRenames_t& renames);
-void MergeOverlays(Database_t& source, Database_t& destination);
+// Can discard the files of theirs that ours has already.
+void MergeOverlays(Database_t& source, Database_t& destination, bool discardsFiles);
 
 void InsertKmlOverlay(const Database_t& source, const KmlOverlayData_t& overlay,
                       Database_t& destination, const KmlOverlayDataId_t& key);
