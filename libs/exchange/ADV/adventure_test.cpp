@@ -368,6 +368,9 @@ TEST_F(Adventure, APhotoKeepsTheTimeThatIsKnownOfIt) {
     mOne->AddWaypoint(Wpt(L"Photo", Type_t::Photo), taken);
     mOne->AddWaypoint(Wpt(L"Note"), taken);  // was written down then, with any picture
     EXPECT_EQ("Photo@2226 Note@5565 ", Order(*mOne));
+    taken.TimeStamp(taken.CreationTime());  // that of a file which doesn't tell the photo's
+    mOne->AddWaypoint(Wpt(L"Received", Type_t::Photo), taken);
+    EXPECT_LT(1018, Waypoint(*mOne, L"Received").CreationTime().GetValue().Seconds());
 
     mOne->UpdatePhoto(L"Photo", Waypoint(*mOne, L"Photo").PhotoPath(), L"Seen");
     EXPECT_EQ(1018, Waypoint(*mOne, L"Photo").CreationTime().GetValue().Seconds());

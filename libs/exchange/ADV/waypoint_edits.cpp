@@ -69,9 +69,12 @@ udb::WaypointId_t Adventure_t::AddWaypoint(const udb::WaypointId_t& key,
         return AddVideo(waypoint, name);
     }
     if (waypoint.HasPhoto()) {
-        const bool isPhoto = key.Type() == Type_t::Photo;  // others have the time of their note
+        // Others have the time of their note, and a photo from a file that doesn't tell its time
+        // has that of its last change.
+        const bool isTimeTaken =
+            key.Type() == Type_t::Photo && waypoint.CreationTime() != waypoint.TimeStamp();
         return AddPhoto(name, waypoint.Position(), waypoint.PhotoPath(), waypoint.Description(),
-                        isPhoto ? waypoint.CreationTime() : Time_t());
+                        isTimeTaken ? waypoint.CreationTime() : Time_t());
     }
     if (key.Type() == Type_t::Annotation) {
         return AddAnnotation(name, waypoint.Position(), waypoint.Description());

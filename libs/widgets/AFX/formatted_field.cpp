@@ -49,7 +49,9 @@ void FormattedField_t::focusOutEvent(QFocusEvent* event) {
 
 void FormattedField_t::commit() {
     const Value_t typed = mIsEdited ? mFormatter->getObjectValue(text()) : mValue;
-    setObjectValue(typed || text().isEmpty() ? typed : mValue);
+    // Where people write a decimal comma, "1,234.5" has got two points while it was typed.
+    const bool isUnclear = QLocale().decimalPoint() != "." && text().count('.') > 1;
+    setObjectValue((typed && !isUnclear) || text().isEmpty() ? typed : mValue);
 }
 
 }  // namespace afx

@@ -20,7 +20,7 @@ private:
 
 // Shows a value through a formatter, and its editing text while it has the keyboard. What was typed
 // is read at Return or when the keyboard goes; a value that was not edited keeps all its digits,
-// and a text that can't be read leaves the old one.
+// and a text for which the formatter has none leaves the old one.
 class FormattedField_t : public QLineEdit {
 public:
     explicit FormattedField_t(std::unique_ptr<AFXGenericFormatter> formatter,

@@ -92,6 +92,21 @@ TEST_F(Formatters, AFieldKeepsItsValueWhenATextIsNone) {
     }
 }
 
+TEST_F(Formatters, AFieldTakesNoNumberWithTwoDecimalSigns) {
+    const QLocale before;
+    QLocale::setDefault(QLocale("de_DE"));
+    afx::FormattedField_t field(std::make_unique<afx::AFXDistanceFormatterGeo>());
+    Show(field);
+    for (const auto& [typed, value] : {std::pair("3,5", 3.5), {"1,234.5", 3.5}, {"4.5", 4.5}}) {
+        field.selectAll();
+        Press(field, Qt::Key_Delete);
+        Type(field, typed);
+        Press(field, Qt::Key_Return);
+        EXPECT_EQ(value, field.objectValue()) << typed;
+    }
+    QLocale::setDefault(before);
+}
+
 TEST_F(Formatters, AFieldFiltersKeysAndReadsInTheUnitThatItShowed) {
     afx::FormattedField_t field(std::make_unique<afx::AFXDistanceFormatter>());
     field.setObjectValue(3.0481);

@@ -108,6 +108,7 @@ TEST_F(GpxRecords, PlainElementsOfAWaypoint) {
         {"Waypoint|Parking Area", "Parking", "Parking at the mill", L"Parking at the mill"},
         {"Waypoint|Parking Area", "Parking at the mill", "Parking", L"Parking at the mill"},
         {"Waypoint|Parking Area", "Parking\nTwo cars", "Parking Two cars", L"Parking Two cars"},
+        {"Waypoint|Parking Area", "P10 has room", "P 1", L"P 1\nP10 has room"},
         {"Waypoint|Parking Area", "Two cars", "", L""},
         {"Geocache|Traditional Cache", "Two  cars", "Two cars", L"Two cars"}};
     for (const auto& [type, note, name, description] : places) {

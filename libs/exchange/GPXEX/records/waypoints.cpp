@@ -90,14 +90,21 @@ void ReadNewestExtension(Element_t extensions, udb::Waypoint_t& waypoint) {
     }
 }
 
-std::wstring WithoutWhiteSpace(std::wstring text) {
-    std::erase_if(text, [](wchar_t character) { return glo::IsWhitespace(character); });
-    return text;
+// As other programs fold a text.
+std::wstring OnOneLine(const std::wstring& text) {
+    std::wstring line;
+    for (const wchar_t character : text) {
+        if (!glo::IsWhitespace(character)) {
+            line += character;
+        } else if (!line.ends_with(L' ')) {
+            line += L' ';
+        }
+    }
+    return line;
 }
 
-// Other programs fold line breaks into blanks.
 bool Contains(const std::wstring& text, const std::wstring& part) {
-    return WithoutWhiteSpace(text).find(WithoutWhiteSpace(part)) != text.npos;
+    return OnOneLine(text).find(OnOneLine(part)) != text.npos;
 }
 
 // In lists of the stages and parking places of geocaches, `desc` is a short name and `cmt` the

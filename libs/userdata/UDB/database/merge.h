@@ -18,8 +18,9 @@ namespace udb {
 // them. Two of the user's are one if they lie at one place and name the same photo, or none. If
 // they differ only by details that one of them lacks, ours gets its missing address, telephone,
 // links, categories and alarm. If they differ in more, what theirs tells replaces what ours says,
-// and links are joined; but nothing is taken when both times are known and theirs is older. A photo
-// is also found by a copy of its file. Then ours takes the caption if it has none.
+// and links are joined; but when both times are known and theirs is older, only photos on this
+// computer are taken that it links to. A photo is also found by a copy of its file. Then ours takes
+// the caption if it has none.
 //
 // Geocaches. Two listings of one code are one geocache, wherever they lie. The one with the latest
 // log counts, with its place and links. Our note stays, and theirs isn't taken. The geocache is

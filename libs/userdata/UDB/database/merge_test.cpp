@@ -362,6 +362,19 @@ TEST_F(Merging, OfTwoStatesOfAWaypointTheNewerStays) {
     }
 }
 
+TEST_F(Merging, APhotoThatADeviceHasLinkedArrivesBesideALaterNote) {
+    Put(L"hut.jpg", "picture");
+    Waypoint_t linked(At(1, 0), L"DIGITAL CAMERA", {}, {}, {}), ours(At(1, 0), L"Ring", {}, {}, {});
+    linked.Links(Links_t({mFolder + L"hut.jpg", L"http://deleted.example"}));
+    linked.TimeStamp(glo::Time_t(100));
+    ours.TimeStamp(glo::Time_t(200));
+    mDb.wpt_insert(Wpt(L"Hut"), ours);
+    mSource.wpt_insert(Wpt(L"Hut"), linked);
+    MergeDatabase(mSource, mDb, true);
+    EXPECT_EQ(WaypointOf(L"Hut").Description(), L"Ring");
+    EXPECT_EQ(WaypointOf(L"Hut").Links(), Links_t({mFolder + L"hut.jpg"}));
+}
+
 TEST_F(Merging, WhatADeviceCannotHoldStays) {
     Waypoint_t ours(At(1, 0), L"Straße am Fluß,\r\nim Winter zu", 50, DisplayMode_t::SymbolOnly,
                     Symbol_t{10});

@@ -120,7 +120,7 @@ void SettleWaypoint(const WaypointId_t& key, const Database_t& source, Database_
         MergeWaypointUniqueKey(key, theirs, source, destination, renames);
         return;
     }
-    const auto merged = IsOlder(theirs, ours) ? std::nullopt : ours.WithNewsOf(theirs);
+    const auto merged = IsOlder(theirs, ours) ? ours.WithPhotosOf(theirs) : ours.WithNewsOf(theirs);
     if (merged) {
         destination.wpt_update(key, Duplicated(*merged), true);
     }

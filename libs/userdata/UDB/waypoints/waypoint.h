@@ -184,12 +184,15 @@ public:
     bool FuzzyEquals(const Waypoint_t& other) const;
     bool PositionFuzzyEquals(const Waypoint_t& other) const;  // about 3 metres each way
 
-    // ----- Merging two copies of one waypoint. Both give nothing when that changes nothing.
+    // ----- Merging two copies of one waypoint. All give nothing when that changes nothing.
 
     // With what a newer copy tells, and its time stamp. What a trip through a device or a file
     // drops, cuts, rounds or puts into capitals tells nothing, nor do the looks of a new waypoint.
     // The photo and the listing are always ours, and the links of both stay.
     std::optional<Waypoint_t> WithNewsOf(const Waypoint_t& newer) const;
+    // With the photos on this computer that an older copy links to: a device may have linked them
+    // while the user was writing here.
+    std::optional<Waypoint_t> WithPhotosOf(const Waypoint_t& older) const;
     // With the other's description, address, links, contacts, categories and alarm where this one
     // has none. The time stamp stays.
     std::optional<Waypoint_t> WithMissingDetailsOf(const Waypoint_t& other) const;

@@ -5,6 +5,7 @@
 #include "UDB/files/copies.h"
 #include "UDB/values/tolerances.h"
 #include "UDB/waypoints/waypoint.h"
+#include "WIN/files/file_operations.h"
 
 namespace udb {
 
@@ -201,6 +202,14 @@ std::optional<Waypoint_t> Waypoint_t::WithNewsOf(const Waypoint_t& newer) const 
         merged.mThumbnail = newer.mThumbnail;
     }
     return merged;
+}
+
+std::optional<Waypoint_t> Waypoint_t::WithPhotosOf(const Waypoint_t& older) const {
+    Links_t photos = older.mLinks;
+    std::erase_if(photos, [](const std::wstring& link) { return !win::FileExists(link); });
+    Waypoint_t merged = *this;
+    merged.mLinks = Joined(mLinks, photos);
+    return merged.mLinks == mLinks ? std::nullopt : std::optional(merged);
 }
 
 std::optional<Waypoint_t> Waypoint_t::WithMissingDetailsOf(const Waypoint_t& other) const {
