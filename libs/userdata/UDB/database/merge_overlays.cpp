@@ -25,23 +25,22 @@ std::optional<KmlOverlayDataId_t> FindSameMap(const KmlOverlayData_t& theirs,
     return std::nullopt;
 }
 
-std::optional<JnxOverlayDataId_t> FindSameImagery(const JnxOverlayData_t& theirs,
-                                                  const Database_t& destination) {
-    for (const auto& [key, ours] : destination.RasterOverlays()) {
-        if (ours.SupplementalTexts() == theirs.SupplementalTexts() &&
-            ours.BoundingBox().Equals(theirs.BoundingBox())) {
-            return key;
-        }
-    }
-    return std::nullopt;
-}
-
 // By the name in the file. One that is still being filled may have grown, but not moved.
 bool IsSameImagery(const JnxOverlayData_t& ours, const JnxOverlayData_t& theirs) {
     const geo::Box_t& box = ours.BoundingBox();
     const bool isElsewhere =
         !box.empty() && !theirs.BoundingBox().empty() && !box.Overlaps(theirs.BoundingBox());
     return ours.SupplementalTexts().front() == theirs.SupplementalTexts().front() && !isElsewhere;
+}
+
+std::optional<JnxOverlayDataId_t> FindSameImagery(const JnxOverlayData_t& theirs,
+                                                  const Database_t& destination) {
+    for (const auto& [key, ours] : destination.RasterOverlays()) {
+        if (IsSameImagery(ours, theirs)) {
+            return key;
+        }
+    }
+    return std::nullopt;
 }
 
 // Calls insert(key, record) for what the destination lacks, and gives its keys of those that it has

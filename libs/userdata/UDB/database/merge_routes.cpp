@@ -54,21 +54,29 @@ bool IsStraight(const Route_t& route) {
 }
 
 // Theirs by our names of its places, if both lead the same way, or theirs came back from a unit in
-// straight lines. A place that only routes have keeps its name, which would be lost with theirs.
-Route_t ByOurNames(const Route_t& ours, const Database_t& destination, Route_t theirs,
+// straight lines. What it tells of a place that only routes have would be lost with it: a note, and
+// the name unless that is one of the user's waypoints here.
+Route_t ByOurNames(const Route_t& ours, const Database_t& destination, const Route_t& theirs,
                    const Database_t& source) {
-    if ((IsStraight(theirs) || HaveSameShape(ours, theirs)) &&
-        std::ranges::equal(PlacesOf(ours, destination), PlacesOf(theirs, source),
-                           IsAboutSamePosition)) {
-        auto own = ours.via_begin();
-        for (RouteWaypoint_t& via : theirs.Vias()) {
-            if (!via.key.Type().IsRouteOnly()) {
-                via.key = own->key;
-            }
-            ++own;
-        }
+    if (!(IsStraight(theirs) || HaveSameShape(ours, theirs)) ||
+        !std::ranges::equal(PlacesOf(ours, destination), PlacesOf(theirs, source),
+                            IsAboutSamePosition)) {
+        return theirs;
     }
-    return theirs;
+    Route_t renamed = theirs;
+    auto own = ours.via_begin();
+    for (RouteWaypoint_t& via : renamed.Vias()) {
+        const bool comesAlone = !via.key.Type().IsRouteOnly();
+        const Waypoint_t& place = Existing(source.Waypoints(), via.key)->second;
+        if (!comesAlone && Existing(destination.Waypoints(), own->key)->second.WithNewsOf(place)) {
+            return theirs;
+        }
+        if (comesAlone || own->key.Type().IsUser()) {
+            via.key = own->key;
+        }
+        ++own;
+    }
+    return renamed;
 }
 
 // Our route of that key takes another name, because the feature that it is named after does. Gives
@@ -99,9 +107,17 @@ RouteId_t DisplaceRoute(RouteId_t key, Route_t theirs, const Database_t& source,
 }  // namespace
 
 bool HaveSameShape(const Route_t& a, const Route_t& b) {
-    const auto haveSameLeg = [](const RoutePointIntf_t& from, const RoutePointIntf_t& other) {
-        return std::ranges::equal(from.Path().Polyline(), other.Path().Polyline(),
-                                  IsAboutSamePosition);
+    // Of a direct leg, a GPX file gives back only the ends.
+    const auto isDirect = [](const Path_t& leg) { return leg.type == Path_t::Type_t::Direct; };
+    const auto haveSameLeg = [&](const RoutePointIntf_t& from, const RoutePointIntf_t& other) {
+        const geo::Polyline_t& line = from.Path().Polyline();
+        const geo::Polyline_t& otherLine = other.Path().Polyline();
+        if (isDirect(from.Path()) && isDirect(other.Path()) && !line.empty() &&
+            !otherLine.empty()) {
+            return IsAboutSamePosition(line.front(), otherLine.front()) &&
+                   IsAboutSamePosition(line.back(), otherLine.back());
+        }
+        return std::ranges::equal(line, otherLine, IsAboutSamePosition);
     };
     return std::equal(a.begin(), a.end(), b.begin(), b.end(), haveSameLeg);
 }

@@ -259,6 +259,8 @@ TEST_F(Merging, ATourThroughARenamedPlaceBringsItsNews) {
         {"another way", "A/0/1", straight, "B/0/1", road, "Tour,Tour 1"},
         {"another place", "A/0/1", road, "B/0/3", road, "Tour,Tour 1"},
         {"a name that only the route has", "A/8/1", road, "B/8/1", road, "Tour,Tour 1"},
+        {"its name for our waypoint", "A/0/1", road, "B/8/1", road, "Tour"},
+        {"its note on our waypoint", "A/0/1", road, "B/8/1x", road, "Tour,Tour 1"},
     };
     for (const auto& c : cases) {
         SCOPED_TRACE(c.what);
@@ -268,6 +270,30 @@ TEST_F(Merging, ATourThroughARenamedPlaceBringsItsNews) {
         MergeDatabase(theirs, ours, true);
         EXPECT_EQ(NamesIn(ours.Routes()), c.merged);
     }
+}
+
+// Our own line of a long straight leg has points between, and that from a GPX file only its ends.
+TEST_F(Merging, ABoatTourThatComesBackByGpxIsNoNews) {
+    const auto add = [](Database_t& database, const wchar_t* start, bool isFromGpx) {
+        const geo::Position_t ends[] = {At(50, 0), At(55, 0), At(55, 40)};
+        database.wpt_insert(Wpt(start), Waypoint_t(ends[0]));
+        database.wpt_insert(Wpt(L"Port"), Waypoint_t(ends[2]));
+        RouteNode_t buoy;
+        buoy.position = ends[1];
+        Path_t legs[] = {{ends[0], ends[1]}, {ends[1], ends[2]}};
+        for (int index = 0; isFromGpx && index < 2; ++index) {
+            legs[index].Polyline({ends + index, ends + index + 2});
+        }
+        Route_t route;
+        route.push_back({Wpt(start), {}}, {}, false);
+        route.push_back(buoy, legs[0]);
+        route.push_back({Wpt(L"Port"), {}}, legs[1], true);
+        database.rte_insert_noAutoname(Rte(L"Tour"), route);
+    };
+    add(mDb, L"Old Harbour", false);
+    add(mSource, L"Harbour", true);
+    MergeDatabase(mSource, mDb, true);
+    EXPECT_EQ(NamesIn(mDb.Routes()), "Tour");
 }
 
 // Equal but for the roads or the manner, they have names that differ only in their numbers.
@@ -490,6 +516,26 @@ TEST_F(Merging, APhotoThatComesAgainIsNoNews) {
     }
 }
 
+// The desktop's copy was changed while the laptop got the caption.
+TEST_F(Merging, ACaptionReachesTheThirdComputer) {
+    Put(L"a.jpg", "picture");
+    Put(L"b.jpg", "picture");
+    const auto add = [this](Database_t& database, const wchar_t* file, const wchar_t* caption,
+                            int time) {
+        Waypoint_t photo(At(1, 0), caption, {}, {}, {});
+        photo.PhotoPath(mFolder + file);
+        photo.TimeStamp(glo::Time_t(time));
+        database.wpt_insert(Wpt(L"P", Type_t::Photo), photo);
+    };
+    Database_t laptop;
+    add(mSource, L"b.jpg", L"Dusk", 300);
+    add(laptop, L"a.jpg", L"", 100);
+    add(mDb, L"a.jpg", L"", 200);
+    MergeDatabase(mSource, laptop, true);
+    MergeDatabase(laptop, mDb, true);
+    EXPECT_EQ(Words(mDb), "P/14/1Dusk");
+}
+
 TEST_F(Merging, AMapThatIsImportedAgainIsNoNews) {
     const auto add = [&](Database_t& database, const std::string& id, const std::wstring& file) {
         KmlGroundOverlay_t part = GroundOverlay();
@@ -640,7 +686,8 @@ TEST_F(Merging, ImageryOfOneNameComesToRest) {
 
 TEST_F(Merging, ImageryOfAnotherPlaceIsNews) {
     mDb.jovl_insert(Raster(L"Home"), RasterOverlay(L"a.jnx", L"Home"));
-    for (const auto& [north, names] : {std::pair(47.5, "Home"), {20, "Home,Home 1"}}) {
+    for (const auto& [north, names] :
+         {std::pair(47.5, "Home"), {20, "Home,Home 1"}, {20.5, "Home,Home 1"}}) {
         Database_t source;
         const geo::Box_t box = BoxOfDegrees(north, north - 1, 8, 7);
         source.jovl_insert(Raster(L"Home"), RasterOverlay(L"b.jnx", L"Home", box));

@@ -16,7 +16,7 @@ namespace udb {
 namespace {
 
 // Whether a photo has come again from elsewhere. The picture's file may lack altitude and
-// description, and ours takes a description if it has none.
+// description, and ours takes a description if it has none (TakeMissingDetails).
 bool IsSamePhoto(const Waypoint_t& ours, const Waypoint_t& theirs) {
     if (ours.PhotoPath().empty() || theirs.PhotoPath().empty() ||
         !ours.PositionFuzzyEquals(theirs)) {
@@ -27,7 +27,8 @@ bool IsSamePhoto(const Waypoint_t& ours, const Waypoint_t& theirs) {
     if (!moved.Altitude().IsKnown()) {
         moved.Altitude(ours.Altitude());
     }
-    if (moved.Description().empty() || ours.Description().empty()) {
+    if (moved.Description().empty() ||
+        (ours.Description().empty() && !ours.GeocacheData().IsKnown())) {
         moved.Description(ours.Description());
     }
     return ours.FuzzyEquals(moved) && IsCopy(ours.PhotoPath(), theirs.PhotoPath());

@@ -289,8 +289,9 @@ bool Track_t::Covers(const Track_t& other) const {
     };
     return size() == other.size() &&  // which it mostly tells without its points
            (AreSame(*this, other, &Trackpoint_t::Covers) ||
-            (std::ranges::all_of(other, &Trackpoint_t::HasOnlyPosition) &&
-             AreSame(*this, other, isSamePlace)));
+            (!other.empty() && other.begin()->HasOnlyPosition() &&
+             AreSame(*this, other, isSamePlace) &&
+             std::ranges::all_of(other, &Trackpoint_t::HasOnlyPosition)));
 }
 
 ChunkedPoints_t& Track_t::Points() {

@@ -194,7 +194,7 @@ public:
     // while the user was writing here.
     std::optional<Waypoint_t> WithPhotosOf(const Waypoint_t& older) const;
     // With the other's description, address, links, contacts, categories and alarm where this one
-    // has none. The time stamp stays.
+    // has none. The time stamp stays, unless a description comes with a later one.
     std::optional<Waypoint_t> WithMissingDetailsOf(const Waypoint_t& other) const;
 
     // For documents from gcOldestRecordVersion on. Writing throws as the geocache data and the

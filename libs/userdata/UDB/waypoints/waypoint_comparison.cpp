@@ -229,6 +229,11 @@ std::optional<Waypoint_t> Waypoint_t::WithMissingDetailsOf(const Waypoint_t& oth
          &Waypoint_t::mCountry, &Waypoint_t::mPostalCode, &Waypoint_t::mLinks,
          &Waypoint_t::mContactInfos, &Waypoint_t::mCategories, &Waypoint_t::mUserCategories,
          &Waypoint_t::mProximity);
+    // Or the next copy that was changed in between would count as newer, without the description.
+    if (merged && merged->mDescription != mDescription && mTimeStamp.IsKnown() &&
+        other.mTimeStamp.IsKnown() && mTimeStamp < other.mTimeStamp) {
+        merged->mTimeStamp = other.mTimeStamp;
+    }
     return merged;
 }
 
