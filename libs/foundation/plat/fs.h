@@ -131,6 +131,8 @@ std::error_code GetSpace(const std::string& path, Space& space);
 // The label of the volume that holds the path, or else the name of the folder that it is mounted
 // on; "" for the root of the system without a label.
 std::string VolumeName(const std::string& path);
+// What tells that volume from another that is mounted in its place at another time.
+std::string VolumeId(const std::string& path);
 
 // The folders of the user's account and of the machine, absolute, without a slash at the end. Those
 // of the user may not exist yet.

@@ -289,10 +289,12 @@ TEST_F(FileSystem, ChangesWhatStandsBesideTheContent) {
 TEST_F(FileSystem, KnowsVolumesByTheirMounts) {
     Put("mounts",
         "1 0 8:1 / / rw - ext4 /dev/none rw\n"
-        "2 1 8:2 / /media/MY\\040GPS rw shared:7 master:1 - vfat /dev/none rw\n");
+        "2 1 8:2 / /media/MY\\040GPS rw shared:7 master:1 - vfat /dev/other rw\n");
     setenv("PLAT_MOUNTINFO", At("mounts").c_str(), 1);
     EXPECT_EQ("MY GPS", VolumeName("/media/MY GPS/Brelko/gps.xml"));
     EXPECT_EQ("", VolumeName("/media/MY GPS 2"));
+    EXPECT_EQ("/dev/other", VolumeId("/media/MY GPS/Brelko"));
+    EXPECT_EQ("/dev/none", VolumeId("/media"));
     unsetenv("PLAT_MOUNTINFO");
 }
 

@@ -36,19 +36,33 @@ bool LiesIn(const std::string& path, const std::string& folder) {
     return folder == "/" || path == folder || path.starts_with(folder + "/");
 }
 
-}  // namespace
-
-// The system has a link to each device, named after the label of its volume.
-std::string Label(const std::string& device) {
-    const std::string folder = "/dev/disk/by-label";
-    std::vector<std::string> labels;
-    fs::List(folder, labels);
-    for (const std::string& label : labels) {
-        if (Canonical(folder + "/" + label) == Canonical(device)) {
-            return Unescaped(label, "\\x", 2, 16);
+// The system has links to each device, named after the label of its volume and after its id.
+std::string LinkTo(const std::string& device, const std::string& folder) {
+    std::vector<std::string> names;
+    fs::List(folder, names);
+    for (const std::string& name : names) {
+        if (Canonical(folder + "/" + name) == Canonical(device)) {
+            return Unescaped(name, "\\x", 2, 16);
         }
     }
     return {};
+}
+
+Mount HolderOf(const std::string& path) {
+    const std::string canonical = Canonical(path);
+    Mount holder;
+    for (const Mount& mount : Mounts()) {
+        if (LiesIn(canonical, mount.folder) && mount.folder.size() >= holder.folder.size()) {
+            holder = mount;
+        }
+    }
+    return holder;
+}
+
+}  // namespace
+
+std::string Label(const std::string& device) {
+    return LinkTo(device, "/dev/disk/by-label");
 }
 
 std::vector<Mount> Mounts() {
@@ -74,15 +88,15 @@ std::vector<Mount> Mounts() {
 namespace fs {
 
 std::string VolumeName(const std::string& path) {
-    const std::string canonical = Canonical(path);
-    Mount holder;
-    for (const Mount& mount : Mounts()) {
-        if (LiesIn(canonical, mount.folder) && mount.folder.size() >= holder.folder.size()) {
-            holder = mount;
-        }
-    }
+    const Mount holder = HolderOf(path);
     const std::string label = Label(holder.source);
     return label.empty() ? holder.folder.substr(holder.folder.rfind('/') + 1) : label;
+}
+
+std::string VolumeId(const std::string& path) {
+    const std::string source = HolderOf(path).source;
+    const std::string id = LinkTo(source, "/dev/disk/by-uuid");
+    return id.empty() ? source : id;
 }
 
 }  // namespace fs

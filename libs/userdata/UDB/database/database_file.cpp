@@ -103,13 +103,14 @@ void SaveDatabase(const Database_t& database, const std::wstring& givenPath) {
     const DroppedSideFiles_t dropped(path, out.Folder());
     database.write(out);
     NoteDocumentFolder(out.Folder());
-    if (const auto files = OwnFilesIn(database); !files.empty()) {
-        ListDocumentFolder(out.Folder(), files);
+    const std::set<std::string> files = OwnFilesIn(database);
+    if (!files.empty()) {
+        ListDocumentFolder(out.Folder(), files, false);
     }
     const auto now = static_cast<double>(std::time(nullptr));
     out.AfterCommit([&] {
         dropped.Mark(now);
-        ListDocumentFolder(out.Folder());
+        ListDocumentFolder(out.Folder(), files, true);
     });
     out.Commit();
     if (IsFirstSaveIn(out.Folder())) {

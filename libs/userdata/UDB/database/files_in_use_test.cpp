@@ -317,6 +317,40 @@ TEST_F(FilesInUse, TheyStayForABackupThatIsAway) {
     EXPECT_FALSE(win::FileExists(photo)) << "the last backup didn't name it";
 }
 
+// Both are mounted at one place, and hold a backup under one name.
+TEST_F(FilesInUse, TheyStayForTheOtherOfTwoSticksThatTakeTurns) {
+    const std::filesystem::path stick = Narrow(mFolder + L"stick");
+    const auto mount = [&](const std::string& device) {
+        Put(L"mounts", "1 0 8:1 / / rw - ext4 /dev/home rw\n2 1 8:2 / " +
+                           std::filesystem::canonical(stick).string() + " rw - vfat " + device +
+                           " rw\n");
+    };
+    setenv("PLAT_MOUNTINFO", Narrow(mFolder + L"mounts").c_str(), 1);
+    const std::wstring photo = NewFile(GeoTaggedPhotosFilePath(), L"turns.png");
+    Waypoint_t waypoint;
+    waypoint.PhotoPath(photo);
+    mDb.wpt_insert(Wpt(L"View"), waypoint);
+    Complete();
+    for (const char* device : {"/dev/monday", "/dev/friday"}) {
+        std::filesystem::create_directory(stick);
+        mount(device);
+        SaveDatabase(mDb, mFolder + L"stick/Backup");
+        std::filesystem::rename(stick, Narrow(mFolder) + (device + 5));
+    }
+    std::filesystem::rename(Narrow(mFolder + L"friday"), stick);
+    mDb.wpt_erase(Wpt(L"View"));
+    Forget();
+    SaveDatabase(mDb, mFolder + L"stick/Backup");
+    EXPECT_TRUE(win::FileExists(photo));
+
+    std::filesystem::rename(stick, Narrow(mFolder + L"friday"));
+    std::filesystem::rename(Narrow(mFolder + L"monday"), stick);
+    mount("/dev/monday");
+    SaveDatabase(mDb, mFolder + L"stick/Backup");
+    EXPECT_FALSE(win::FileExists(photo)) << "neither names it now";
+    unsetenv("PLAT_MOUNTINFO");
+}
+
 TEST_F(FilesInUse, ProgramsThatSaveAtOnceListAllTheirFolders) {
     Waypoint_t waypoint;
     waypoint.PhotoPath(NewFile(GeoTaggedPhotosFilePath(), L"many.png"));

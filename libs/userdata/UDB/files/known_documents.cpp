@@ -42,17 +42,23 @@ bool IsDeleted(const std::string& folder, std::uint64_t device) {
 }
 
 using Names_t = std::set<std::string>;
-// The files of the workspace that the documents of each folder named at the last save there. The
-// folders are absolute and end in "/".
-using Folders_t = std::map<std::string, Names_t>;
+// The files of the workspace that documents named at the last save: by their folder, which is
+// absolute and ends in "/", and then by its volume, since sticks may take turns at one place.
+using Folders_t = std::map<std::string, std::map<std::string, Names_t>>;
+
+// Empty for the volume of the workspace, which may move to another disk with it.
+std::string VolumeOf(const std::string& folder) {
+    const std::string volume = plat::fs::VolumeId(folder);
+    return volume == plat::fs::VolumeId(base::file::SystemPath(win::AppWorkspace())) ? "" : volume;
+}
 
 std::string Absolute(const std::wstring& folder) {
     return std::filesystem::absolute(base::file::SystemPath(folder)).lexically_normal().string();
 }
 
-// The list in the workspace has a line for each folder, and one for each of these files, which
-// joins both by another "/". Earlier versions take that for a folder that is gone. A zero, which no
-// path holds, stands for a line break.
+// The list in the workspace has a line for each folder, and one for each of these files. That joins
+// the folder, the file and, where there is one, the volume, each by another "/". Earlier versions
+// take it for a folder that is gone. A zero, which no path holds, stands for a line break.
 std::string ListPath() {
     return base::file::SystemPath(win::AppWorkspace() + L"DocumentFolders");
 }
@@ -66,10 +72,12 @@ bool ReadList(Folders_t& folders) {
         const std::size_t end = line.find("//");
         if (end == line.npos) {
             folders.try_emplace(line);
-        } else {
-            Names_t& files = folders[line.substr(0, end + 1)];
-            files.insert(files.end(), line.substr(end + 2));
+            continue;
         }
+        const std::string file = line.substr(end + 2, line.find("//", end + 2) - end - 2);
+        const std::size_t volume = end + 2 + file.size() + 2;
+        folders[line.substr(0, end + 1)][volume < line.size() ? line.substr(volume) : ""].insert(
+            file);
     }
     return !error || plat::fs::IsMissing(error);
 }
@@ -80,10 +88,12 @@ void WriteList(const Folders_t& folders) {
         std::ranges::replace(line, '\n', '\0');
         list += line + "\n";
     };
-    for (const auto& [folder, files] : folders) {
+    for (const auto& [folder, volumes] : folders) {
         add(folder);
-        for (const std::string& file : files) {
-            add(folder + "/" + file);
+        for (const auto& [volume, files] : volumes) {
+            for (const std::string& file : files) {
+                add(folder + "/" + file + (volume.empty() ? "" : "//" + volume));
+            }
         }
     }
     plat::fs::WriteFile(ListPath(), list);
@@ -100,30 +110,39 @@ public:
     }
 
     // Without the list, those of this run are known all the same.
-    void List(const std::wstring& folder, const Names_t& filesToBeNamed) const {
+    void List(const std::wstring& folder, const Names_t& named, bool isSaved) const {
         const std::string path = Absolute(folder);
-        const std::lock_guard lock(mMutex);
-        if (filesToBeNamed.empty() && !plat::fs::Exists(ListPath())) {
+        if (named.empty() && !plat::fs::Exists(ListPath())) {
             return;  // many users have neither photos nor maps
         }
+        const std::string volume = VolumeOf(path);
+        if (isSaved) {
+            Folders_t folders;
+            ReadList(folders);
+            if (folders[path][volume] == named) {
+                return;  // there is nothing to forget, and the folder may be large
+            }
+            NamesInDocumentsOf(
+                path);  // remembers them, so that nobody has to wait for a slow stick
+        }
+        const std::lock_guard lock(mMutex);
         const plat::ProcessLock others(ListPath() + ".lock", std::chrono::seconds(2));
         Folders_t folders;
-        const bool isListKnown = ReadList(folders);
-        const auto [entry, isNew] = folders.try_emplace(path);
-        if (!isListKnown || (isNew && filesToBeNamed.empty())) {
-            return;
+        if (!ReadList(folders) || (isSaved && !folders[path].contains(volume))) {
+            return;  // the stick may have been pulled out since
         }
-        Names_t files = entry->second;
-        files.insert(filesToBeNamed.begin(), filesToBeNamed.end());
-        if (filesToBeNamed.empty()) {
+        Names_t& listed = folders[path][volume];
+        Names_t files = listed;
+        files.insert(named.begin(), named.end());
+        if (isSaved) {
             DocumentNames_t names = NamesInDocumentsOf(path);
-            if (names.areAll) {
+            if (names.areAll && !IsEmpty(path)) {
                 files.clear();
             }
             files.merge(names.ownFiles);
         }
-        if (isNew || files != entry->second) {
-            entry->second = std::move(files);
+        if (files != listed) {
+            listed = std::move(files);
             WriteList(folders);
         }
     }
@@ -139,13 +158,19 @@ public:
             folders.try_emplace(folder);
         }
         Names_t all;
-        for (auto& [folder, listed] : folders) {
+        for (auto& [folder, volumes] : folders) {
             DocumentNames_t names = NamesInDocumentsOf(folder);
             const bool isThere = names.areAll && !IsEmpty(folder);
             if (!isThere && !IsGone(folder)) {
                 return std::nullopt;
             }
-            all.merge(isThere ? names.ownFiles : listed);
+            if (isThere) {
+                all.merge(names.ownFiles);
+                volumes.erase(VolumeOf(folder));
+            }
+            for (auto& [volume, listed] : volumes) {
+                all.merge(listed);
+            }
         }
         return all;
     }
@@ -172,8 +197,9 @@ void NoteDocumentFolder(const std::wstring& folder) {
     KnownFolders().Note(folder);
 }
 
-void ListDocumentFolder(const std::wstring& folder, const std::set<std::string>& filesToBeNamed) {
-    KnownFolders().List(folder, filesToBeNamed);
+void ListDocumentFolder(const std::wstring& folder, const std::set<std::string>& files,
+                        bool isSaved) {
+    KnownFolders().List(folder, files, isSaved);
 }
 
 std::optional<std::vector<std::wstring>> OwnFilesInDocuments() {

@@ -15,11 +15,11 @@
 namespace udb {
 
 void NoteDocumentFolder(const std::wstring& folder);  // until this program ends
-// For later ones, in the workspace. Before a save the list takes the files that the new document is
-// to name, relative to the workspace. After it, without any given, it takes those that all
-// documents of the folder name, and forgets the others; a folder that isn't listed then stays so.
-void ListDocumentFolder(const std::wstring& folder,
-                        const std::set<std::string>& filesToBeNamed = {});
+// For later ones, in the workspace. Before a save, the list takes the files that the new document
+// is to name, relative to the workspace. Once it is saved, the list forgets those that no document
+// of the folder names any more.
+void ListDocumentFolder(const std::wstring& folder, const std::set<std::string>& files,
+                        bool isSaved);
 
 // The paths below the workspace's own folders that the documents name now, absolute and normalised.
 // Nothing when a document can't be read, since it may name any.
