@@ -389,17 +389,19 @@ TEST(ProductNames, AreGroupedWithoutTheirVersions) {
          {L"Topo v3 NT", L"Topo  v4", L"Europe NT 2012.10", L"Vista v. 2 ", L"2012 Roads",
           L"Alpha vX 1999 v2", L"Norway 1:50000 North", L"Norway 1:50000 South v2",
           L"Norway 1:50000 2024 North", L"Norway v2 1:25000 North", L"Lakes v3 Part 1",
-          L"Lakes v3 Part 2", L"Lakes v4 (4.10) Part 2"}) {
+          L"Lakes v3 Part 2", L"Lakes v4 (4.10) Part 2", L"Chart 4101", L"Chart 4102",
+          L"Trail_2024_North", L"Trail_2024_South", L"Trail_2025_North"}) {
         ++id;
         AddProductToVersionedProducts(
             Product_t(Product_t::CardValues_t{.name = name, .id = id, .version = {id}}), products);
     }
     using testing::Key;
-    EXPECT_THAT(products,
-                ElementsAre(Key(L" Roads"), Key(L"Alpha vX 1999"), Key(L"Europe NT"),
-                            Key(L"Lakes Part 1"), Key(L"Lakes Part 2"),
-                            Key(L"Norway 1:25000 North"), Key(L"Norway 1:50000 North"),
-                            Key(L"Norway 1:50000 South"), Key(L"Topo"), Key(L"Vista v. 2 ")));
+    EXPECT_THAT(products, ElementsAre(Key(L" Roads"), Key(L"Alpha vX 1999"), Key(L"Chart 4101"),
+                                      Key(L"Chart 4102"), Key(L"Europe NT"), Key(L"Lakes Part 1"),
+                                      Key(L"Lakes Part 2"), Key(L"Norway 1:25000 North"),
+                                      Key(L"Norway 1:50000 North"), Key(L"Norway 1:50000 South"),
+                                      Key(L"Topo"), Key(L"Trail_ North"), Key(L"Trail_ South"),
+                                      Key(L"Vista v. 2 ")));
     EXPECT_EQ(2u, products.at(L"Topo").LatestVersionProductIdForUnitId(0));
     EXPECT_EQ(13u, products.at(L"Lakes Part 2").LatestVersionProductIdForUnitId(0));
     EXPECT_EQ(9u, products.at(L"Norway 1:50000 North").LatestVersionProductIdForUnitId(0));

@@ -77,14 +77,18 @@ std::size_t FindPattern(const std::wstring& name, std::wstring_view pattern) {
     return found.empty() ? name.npos : found.begin() - name.begin();
 }
 
-// What editions of one map differ by: "v3", "2012", "(4.10)", or the data format. A scale is none
-// of them, and a plain number may be that of a part.
+// What editions of one map differ by: "v3", "2012", "4.10", or the data format. Any other number
+// may be a scale, or that of a part or a chart.
 bool IsOfEdition(const std::wstring& word) {
-    constexpr std::wstring_view cVersions[] = {L"v#", L"####", L"#.#"};
-    const bool isVersion = std::ranges::any_of(cVersions, [&](std::wstring_view version) {
-        return FindPattern(word, version) != word.npos;
-    });
-    return word == L"NT" || (isVersion && word.find(L"1:") == word.npos);
+    const bool isNamed = word.starts_with(L'v');
+    const std::wstring number = word.substr(isNamed);
+    if (number.empty() || number.find_first_not_of(L"0123456789.") != number.npos) {
+        return word == L"NT";
+    }
+    const std::size_t whole = std::min(number.find(L'.'), number.size());
+    const bool isYear = whole == 4 && (number.starts_with(L"19") || number.starts_with(L"20"));
+    const bool hasTwoDecimals = number.size() - whole == 3;
+    return isNamed || isYear || hasTwoDecimals;
 }
 
 std::vector<std::wstring> ComparableWords(const std::wstring& name) {
@@ -164,12 +168,13 @@ std::wstring GetVersionedProductName(const Product_t& product) {
 
 std::wstring NameOfEditions(const Product_t& product) {
     std::wstring name = GetVersionedProductName(product);
-    for (const std::wstring& word : glo::StrTokenize(product.Name().substr(name.size()), L" ")) {
-        if (name.ends_with(L"1:")) {  // it was cut within a scale
-            name += word;
-        } else if (!IsOfEdition(word)) {
-            name += L" " + word;
+    bool isScale = name.ends_with(L"1:");  // it was cut within one
+    for (const std::wstring& word :
+         glo::StrTokenize(product.Name().substr(name.size()), L" _-/,()\u00A0")) {
+        if (isScale || !IsOfEdition(word)) {
+            name += (isScale ? L"" : L" ") + word;
         }
+        isScale = false;
     }
     return name;
 }

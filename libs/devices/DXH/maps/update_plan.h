@@ -22,6 +22,9 @@ struct MapUpdate_t {
 // those on a volume without an entry in `freeSpaces`. Maps and images that `update` has already
 // stay in it.
 //
+// Editions whose names differ by more than a version count as two products, and the plan also sends
+// an older one that the device lacks. So `products` holds only what the user wants there.
+//
 // Only a device with Capability_t::SeveralMapImages keeps what stays: on others, the image that is
 // sent replaces all maps (see Device_t::SendMapImage).
 //

@@ -30,7 +30,8 @@ public:
         mpl::Map_t map;
         // The region of the product whose clip areas bound the map, if it has any.
         std::uint32_t clipRegion = unt::gcNone;
-        // What to look for in the map.
+        // What to look for in the map. Of a base map below detailed ones no lines, or a crossing
+        // that it draws roughly may count as the nearest.
         bool areas = true;
         bool lines = true;
         bool points = true;

@@ -66,12 +66,12 @@ Route_t ByOurNames(const Route_t& ours, const Database_t& destination, const Rou
     Route_t renamed = theirs;
     auto own = ours.via_begin();
     for (RouteWaypoint_t& via : renamed.Vias()) {
-        const bool comesAlone = !via.key.Type().IsRouteOnly();
-        const Waypoint_t& place = Existing(source.Waypoints(), via.key)->second;
-        if (!comesAlone && Existing(destination.Waypoints(), own->key)->second.WithNewsOf(place)) {
+        const bool isRouteOnly = via.key.Type().IsRouteOnly();
+        if (isRouteOnly && Existing(destination.Waypoints(), own->key)
+                               ->second.WithNewsOf(Existing(source.Waypoints(), via.key)->second)) {
             return theirs;
         }
-        if (comesAlone || own->key.Type().IsUser()) {
+        if (!isRouteOnly || own->key.Type().IsUser()) {
             via.key = own->key;
         }
         ++own;

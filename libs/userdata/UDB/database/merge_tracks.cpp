@@ -16,8 +16,8 @@ bool IsWithoutFileOf(const Track_t& ours, const Track_t& theirs) {
            ours.Description() == theirs.Description() && CanStandFor(theirs, ours);
 }
 
-// Devices call many logs alike. Who reads their list numbers them, and otherwise when the oldest is
-// gone.
+// Devices call many logs alike. Whoever reads the list numbers them, and each gets another number
+// when the oldest is gone.
 std::optional<TrackId_t> FindUnderOtherName(const Track_t& theirs, const Database_t& destination) {
     if (!theirs.BoundingBox().empty()) {
         for (const auto& ours : destination.Tracks().find(theirs.BoundingBox())) {
