@@ -122,8 +122,8 @@ public:
             if (folders[path][volume] == named) {
                 return;  // there is nothing to forget, and the folder may be large
             }
-            NamesInDocumentsOf(
-                path);  // remembers them, so that nobody has to wait for a slow stick
+            // It remembers them, so that no other program has to wait for a slow stick.
+            NamesInDocumentsOf(path);
         }
         const std::lock_guard lock(mMutex);
         const plat::ProcessLock others(ListPath() + ".lock", std::chrono::seconds(2));
