@@ -45,6 +45,9 @@ public:
     }
 
     void MergeRoutes() {
+        if (mSource.Routes().empty() && !mIsNameInUse) {  // another look at all names takes long
+            return;
+        }
         RouteRenames_t moved;
         // As copies: a route with an automatic name loses its key when its waypoint gets another.
         std::map<RouteId_t, Route_t> clashes;
@@ -68,6 +71,7 @@ private:
             }
             if (mSource.Waypoints().contains(newKey.GetValue())) {
                 mSource.UpdateRouteWaypointName(oldKey, newKey.GetValue());
+                mIsNameInUse = true;
             } else {
                 mSource.wpt_change_key(oldKey, newKey.GetValue());
             }
@@ -83,6 +87,7 @@ private:
     Database_t& mSource;
     Database_t& mDestination;
     WaypointRenames_t mRenames;
+    bool mIsNameInUse = false;  // by another waypoint of the source, which may yet give it up
 };
 
 // Calls insert(key, record) for each record of the source whose key the destination lacks. All are
