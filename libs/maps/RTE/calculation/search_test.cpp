@@ -248,6 +248,40 @@ TEST(Search, ACurvyRoadIsTakenWhenItIsWanted) {
     }
 }
 
+//      R--T        All roads are curvy but the straight one from Q on.
+//       \/
+//  P-----Q------------F--E
+//
+// Only a leg that had no curvy road behind it at Q would gain by the ring over R and T.
+TEST(Search, ALegThatBeginsOnACurvyRoadPassesItsStartOnce) {
+    Land_t land(R"(
+        tile 1 id=1 format=2
+        level 0
+        node P 0,0
+        node Q 1000,0
+        node R 800,500
+        node T 1200,500
+        node F 9000,0
+        node E 9500,0
+        road 6 P Q
+        road 6 Q R
+        road 6 R T
+        road 6 T Q
+        road 6 Q F
+        road 6 F E
+        rule 30 P Q both-ways
+        rule 30 Q R both-ways
+        rule 30 R T both-ways
+        rule 30 T Q both-ways)");
+    for (const CostType_t type : {CostType_t::Distance, CostType_t::Time}) {
+        land.request.config = {.cost_type = type, .curvy_roads = true};
+        for (const int start : {100, 900}) {
+            EXPECT_EQ(Ok, land.request.Calculate(Place(start, 0), Place(9300, 0)));
+            EXPECT_EQ("QF", land.Nodes()) << start;
+        }
+    }
+}
+
 // Long roads side by side, and few between them. Unlike in a grid, there are few open entries and
 // long paths behind them, of which pruning can take most.
 TEST(Search, PrunedPathsAreRebuiltWithTheirVias) {

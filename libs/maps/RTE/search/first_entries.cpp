@@ -135,6 +135,18 @@ LinkAttrs_t AttributesOfGoal(RTE_wa_type& wa, const RTE_srch_wa_type& search, bo
     return attrs;
 }
 
+// A route that begins on a curvy road has the ramp behind it, as any other, or a ring that leads
+// back to the start would pay off. The backward search owes nothing yet, on whatever road.
+Status_t BeginCurvyRamp(RTE_wa_type& wa, const RTE_srch_wa_type& search,
+                        const MDB_adj_node_info_type& link, Open_t& entry) {
+    bool isCurvy = false;
+    if (wa.cfg->curvy_roads && wa.IsForward(search)) {
+        UNT_TRY(rte_is_entry_curvy(wa, entry, link, isCurvy));
+    }
+    entry.curvy_prop.dist = isCurvy ? wa.cfg->curvy_ramp : 0;
+    return Status_t::Ok;
+}
+
 Status_t MakeGoalEntry(RTE_wa_type& wa, RTE_srch_wa_type& search, bool a, Open_t*& entry) {
     const Goal_t& goal = OriginOf(wa, search);
     const auto idOf = [&](std::uint32_t node) {
@@ -151,6 +163,7 @@ Status_t MakeGoalEntry(RTE_wa_type& wa, RTE_srch_wa_type& search, bool a, Open_t
     UNT_TRY(MakeFirstEntry(wa, search, key, entry));
     entry->cost = CostToEnd(wa, search, a);
     entry->link_attrs = AttributesOfGoal(wa, search, a, link);
+    UNT_TRY(BeginCurvyRamp(wa, search, link, *entry));
     return AddCostOfAreas(wa, search, *entry);
 }
 
