@@ -85,6 +85,19 @@ TYPED_TEST(Reading, MovesWithinTheFile) {
     EXPECT_TRUE(in.fail());
 }
 
+TYPED_TEST(Reading, StopsWhereTheCallerFindsBadData) {
+    this->Put("abcd");
+    TypeParam in;
+    Open(in);
+    EXPECT_EQ('a', in.get());
+    in.setstate(ios::badbit);
+    char next = 'x';
+    in >> next;
+    EXPECT_EQ('x', next);
+    in.clear();
+    EXPECT_EQ('b', in.get());
+}
+
 TYPED_TEST(Reading, TellsEmptyFromMissing) {
     this->Put("");
     TypeParam in;

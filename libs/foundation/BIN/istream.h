@@ -22,6 +22,7 @@ namespace impl {
 struct ReadAhead_t {
     const char* next = nullptr;
     const char* last = nullptr;
+    const ios* state = nullptr;  // the stream's, without the way through its virtual base
 };
 
 }  // namespace impl
@@ -66,7 +67,7 @@ public:
 
     // Takes a small value from what was read ahead; false when it must come by BinInput().
     bool TakeAhead(void* destination, std::size_t count) {
-        if (static_cast<std::size_t>(mAhead.last - mAhead.next) <= count || !good()) {
+        if (static_cast<std::size_t>(mAhead.last - mAhead.next) <= count || !mAhead.state->good()) {
             return false;
         }
         std::memcpy(destination, mAhead.next, count);

@@ -45,16 +45,14 @@ std::uint64_t PositionFrom(std::int64_t offset, std::ios_base::seekdir direction
 }  // namespace
 
 void FileReader_t::Start(std::uint64_t position) {
-    mAhead = {mWindow, mWindow};
-    mWindowEnd = position;
+    EmptyWindow(position);
     if (mFile.Size() == 0) {
         mState.setstate(ios::eofbit);
     }
 }
 
 void FileReader_t::FileChanged() {
-    mWindowEnd = Position();
-    mAhead = {mWindow, mWindow};
+    EmptyWindow(Position());
     if (!mState.fail() && Remaining() > 0) {
         mState.clear();  // there is something to read again
     }
@@ -125,13 +123,17 @@ std::uint64_t FileReader_t::Remaining() const {
     return IsUsable(mFile, mState) ? mFile.Size() - Position() : 0;
 }
 
+void FileReader_t::EmptyWindow(std::uint64_t position) {
+    mAhead = {mWindow, mWindow, &mState};
+    mWindowEnd = position;
+}
+
 void FileReader_t::MoveTo(std::uint64_t position) {
     const std::uint64_t left = mWindowEnd - position;  // huge when it lies behind the window
     if (left <= static_cast<std::uint64_t>(mAhead.last - mWindow)) {
         mAhead.next = mAhead.last - left;
     } else {
-        mAhead = {mWindow, mWindow};
-        mWindowEnd = position;
+        EmptyWindow(position);
     }
     if (Remaining() == 0) {
         mState.setstate(ios::eofbit);
@@ -151,8 +153,7 @@ void FileReader_t::LookAhead(std::uint64_t count) {
         return;
     }
     const std::uint64_t size = std::min(Remaining(), cWindowSize);
-    mWindowEnd = Position();
-    mAhead = {mWindow, mWindow};
+    EmptyWindow(Position());
     ReadFile(mWindow, size);
     mWindowEnd += size;
     mAhead.last += size;

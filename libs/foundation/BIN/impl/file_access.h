@@ -33,6 +33,7 @@ private:
     static constexpr std::uint64_t cWindowSize = 16'384;
 
     std::uint64_t Position() const { return mWindowEnd - (mAhead.last - mAhead.next); }
+    void EmptyWindow(std::uint64_t position);  // and goes on from there
     void MoveTo(std::uint64_t position);
     bool CanRead(std::uint64_t count);  // sets failbit when not
     void LookAhead(std::uint64_t count);
