@@ -128,9 +128,9 @@ private:
             &Game_t::AddRoute,         &Game_t::AddRoute,     &Game_t::AddTrack,
             &Game_t::EditTrackOrRoute, &Game_t::AddGeocache,  &Game_t::Erase,
             &Game_t::TakePhoto,        &Game_t::BuyMap,       &Game_t::RecordLog,
-            &Game_t::HideTrack,        &Game_t::WriteCaption, &Game_t::Exchange,
-            &Game_t::Exchange,         &Game_t::Exchange,     &Game_t::Exchange,
-            &Game_t::Exchange};
+            &Game_t::HideTrack,        &Game_t::WriteCaption, &Game_t::ReadTour,
+            &Game_t::ReadTour,         &Game_t::Exchange,     &Game_t::Exchange,
+            &Game_t::Exchange,         &Game_t::Exchange,     &Game_t::Exchange};
         if (!mFault.empty()) {
             return;
         }
@@ -286,6 +286,9 @@ private:
         if (Below(3) == 0) {
             route.Description(Numbered(L" bends"));
         }
+        if (Below(3) == 0) {
+            route.Color(udb::Color_t::Red);
+        }
         udb::RouteId_t key = Rte(Below(3) == 0 ? Numbered(L" miles") : L"");
         if (!Here().Routes().contains(key)) {
             Here().rte_insert(key, route);
@@ -342,6 +345,46 @@ private:
             Tell("edits", route->first);
             Here().rte_update_noAutoname(udb::RouteId_t(route->first), edited);
         }
+    }
+
+    // Somebody's tour, as a file without waypoints. Many call their places alike, and people read
+    // such files again and again.
+    void ReadTour() {
+        if (mTours.empty() || Below(2) == 0) {
+            MakeTour();
+        }
+        ReadTour(mTours[Below(mTours.size())], *mHere);
+    }
+    // Some are earlier ones with another note.
+    void MakeTour() {
+        std::string gpx;
+        if (!mTours.empty() && Below(3) == 0) {
+            gpx = ContentOf(mTours.back());
+            Cut(gpx, "<desc>", "</desc>");
+        } else {
+            gpx = R"(<gpx version="1.1" creator="club" xmlns="http://www.topografix.com/GPX/1/1">)";
+            gpx += "<rte><name>" + std::to_string(Number()) + " km</name>";
+            for (const std::wstring& name :
+                 {std::wstring(L"START"), Name(), std::wstring(L"GOAL")}) {
+                const geo::Position_t place = Place();
+                gpx += "<rtept lat=\"" + std::to_string(place.LatDegrees()) + "\" lon=\"" +
+                       std::to_string(place.LonDegrees()) + "\"><name>" + plat::ReadableUtf8(name) +
+                       "</name></rtept>";
+            }
+            gpx += "</rte></gpx>";
+        }
+        if (Below(2) == 0) {
+            const std::size_t end = gpx.find("</rtept>", Below(gpx.rfind("</rtept>")));
+            gpx.insert(end, "<desc>" + std::to_string(Number()) + " steps</desc>");
+        }
+        mTours.push_back(PutOnCard(L"tour.gpx", gpx));
+    }
+    void ReadTour(const std::wstring& path, Computer_t& computer) {
+        Database_t tour;
+        gpxex::ReadDatabaseFromDocument(path, thr::CancelRequestedFunctor_t(), tour);
+        Tell(computer.name + ": reads the tour of " +
+             plat::ReadableUtf8(tour.rte_begin()->first.Name().Str()));
+        Merge(tour, computer);
     }
 
     // But no photos: here both computers have them in one folder, and it would go for both.
@@ -645,13 +688,19 @@ private:
     // In the end both have the same.
     void ShareData() {
         const std::string way = cWays[mSeed / 2 % std::size(cWays)];
-        Tell("six weeks without an edit, both ways by " + way);
+        const std::string back = Below(2) == 0 ? way : OneOf(cWays);
+        Tell("six weeks without an edit, by " + way + " and back by " + back);
         const auto databaseOf = [this](int side) -> const Database_t& {
             return *mComputers[side].database;
         };
-        ComeToRest(databaseOf, [&](int to) { Exchange(mComputers[1 - to], way, mComputers[to]); });
+        ComeToRest(databaseOf, [&](int to) {
+            for (const std::wstring& tour : mTours) {
+                ReadTour(tour, mComputers[to]);
+            }
+            Exchange(mComputers[1 - to], to == 0 ? way : back, mComputers[to]);
+        });
         // But for what a newer copy lacks, since an older one changes nothing there.
-        for (int here = 0; here < 2 && way == "file"; ++here) {
+        for (int here = 0; here < 2 && way == "file" && back == way; ++here) {
             const ToldRecords_t there = RecordsIn(databaseOf(1 - here));
             Expect("only one has all, ", FirstLoss(there, RecordsIn(databaseOf(here)), there));
         }
@@ -722,6 +771,7 @@ private:
     int mFolders = 0;
     std::vector<std::pair<udb::WaypointId_t, udb::Waypoint_t>> mPhotos;
     std::vector<std::wstring> mMaps;
+    std::vector<std::wstring> mTours;
     std::deque<udb::Track_t> mLogs;
     std::deque<Computer_t> mComputers;
     Computer_t* mHere = nullptr;

@@ -96,6 +96,9 @@ ToldRecord_t RecordOf(const udb::Database_t& database, const udb::RouteId_t& key
                       const udb::Route_t& route) {
     Teller_t teller("route", key);
     teller.Tell("note", route.Description());
+    if (route.Color() != udb::Route_t().Color()) {
+        teller.Tell("colour", std::to_string(static_cast<int>(route.Color())));
+    }
     for (const udb::RoutePointIntf_t& point : route) {
         const std::string cell = CellOf(point.Position(udb::DatabaseWaypointPosition_t(database)));
         if (point.IsRouteNode()) {
@@ -170,7 +173,8 @@ std::string LossOf(const ToldRecord_t& old, Side_t side, const ToldRecords_t& ot
                    const ToldRecords_t& merged) {
     std::string loss = "it is gone";
     for (const ToldRecord_t& now : merged) {
-        if (now.identity == old.identity) {
+        // A device gives back the place of a photo alone.
+        if (now.identity == old.identity || now.identity.starts_with(old.identity + " photo ")) {
             loss = LossIn(now, old, side, others);
             if (loss.empty()) {
                 return "";

@@ -20,7 +20,8 @@ namespace udb {
 // links, categories and alarm. If they differ in more, what theirs tells replaces what ours says,
 // and links are joined; but when both times are known and theirs is older, only photos on this
 // computer are taken that it links to. A photo is also found by a copy of its file. Then ours takes
-// the caption if it has none.
+// the caption if it has none. One that only lacks something, even the photo, makes no second
+// waypoint: so devices give them back.
 //
 // Geocaches. Two listings of one code are one geocache, wherever they lie. The one with the latest
 // log counts, with its place and links. Our note stays, and theirs isn't taken. The geocache is
@@ -48,19 +49,19 @@ namespace udb {
 //
 // Numbers. Mostly it is theirs that gets one. Of two waypoints that aren't one, ours does if it is
 // a plain one and theirs a geocache, whose code must stay; or if it is a place of a map, unless
-// theirs is one too and comes with an automatically named route. Of two routes, ours gives way if
-// only it is named after a place of a map, and the ends differ: then that place gets the number,
-// and the route is named after it.
+// theirs is one too and has a number here already, or comes with an automatically named route. Of
+// two routes, ours gives way if only it is named after a place of a map, and the ends differ: then
+// that place gets the number, and the route is named after it.
 //
-// The source changes too, so that its records have the keys that they got in the destination; a
-// record stays where that key is taken.
+// The source changes too, so that its records have the keys that they got in the destination. A
+// record stays where that key is taken, so the source's keys don't tell what has arrived.
 //
 // True when the destination's open transaction holds changes; that is completed if asked for. An
 // empty source gives false at once.
 bool MergeDatabase(Database_t& source, Database_t& destination, bool completesTransaction);
 // Merges a source that nobody needs any more. Whoever has received records hands them over so, by
 // std::move. Its tracks move, so that long ones are not in memory twice, and custom maps that ours
-// has already leave no files behind.
+// has already leave no files behind if the source is gone before the next save.
 bool MergeDatabase(Database_t&& source, Database_t& destination, bool completesTransaction);
 
 // Copies only the records whose keys are free in the destination. Flag and result are those of

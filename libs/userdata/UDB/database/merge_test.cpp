@@ -5,6 +5,7 @@
 #include <sstream>
 
 #include "UDB/database/database_file.h"
+#include "UDB/database/keys_of.h"
 #include "UDB/database/testing.h"
 #include "UDB/overlays/testing.h"
 
@@ -123,6 +124,8 @@ TEST(MergeRules, Waypoints) {
         {"merged before", "A/0/1 A1/0/2", "A/0/2", "A/0/1 A1/0/2", "A1/0/2"},
         {"merged before, and twice in the source", "A/0/1 A1/0/2", "A/0/2 A1/0/2 R=A",
          "A/0/1 A1/0/2 R=A1", "A/0/2 A1/0/2 R=A1"},
+        {"merged before, and once more as a device cuts it", "A/0/1 A1/0/2xyz", "A/0/2xyz A1/0/2x",
+         "A/0/1 A1/0/2xyz"},
         {"elsewhere, and twice in the source", "A/0/1", "A/0/2 A1/0/2 R=A", "A/0/1 A1/0/2 R=A1",
          "A/0/2 A1/0/2 R=A1"},
         {"elsewhere, and again as type 18", "A/0/1", "A/0/2 A1/18/2", "A/0/1 A1/0/2",
@@ -149,6 +152,8 @@ TEST(MergeRules, Geocaches) {
         {"as an older unit has sent it", "G/0/1x R=G", "G/17/1c", "G/17/1xc R=G"},
         {"a copy in their route, elsewhere", "G/0/1", "G/8/2c R=G", "G/0/1 G1/8/2c R=G1",
          "G1/8/2c R=G1"},
+        {"a copy in their route is not our numbered place", "G/0/1 G1/8/2x Q=G1", "G/8/2c R=G",
+         "G/0/1 G1/8/2x G2/8/2c Q=G1 R=G2", "G2/8/2c R=G2"},
         {"a copy in our route, elsewhere", "G/8/2c R=G", "G/0/1", "G/0/1 G1/8/2c R=G1"},
         {"a copy in their route, here", "G/0/1x", "G/8/1c R=G", "G/0/1x R=G"},
         {"a copy in our route, here", "G/8/1c R=G", "G/0/1x", "G/0/1x R=G"},
@@ -168,6 +173,8 @@ TEST(MergeRules, TheWaypointsOfRoutes) {
          "A1/8/2 A1 to A1=A1"},
         {"two features, ours read-only", "A/8/1 Q=A", "A/8/2 R=A", "A/8/1 A1/8/2 Q=A R=A1",
          "A1/8/2 R=A1", true},
+        {"two features, and ours took a number before", "A/8/2 A1/8/1 Q=A1 R=A", "A/8/1 Q=A",
+         "A/8/2 A1/8/1 Q=A1 R=A", "A1/8/1 Q=A1"},
         {"one name and via point, two places", "A/0/1 R=A", "A/0/2 R=A", "A/0/1 A1/0/2 R=A R 1=A1",
          "A1/0/2 R 1=A1"},
     });
@@ -234,6 +241,45 @@ TEST_F(Merging, ATourStaysOneWhenItsPlacesGetOtherNames) {
         EXPECT_EQ(NamesIn(mDb.Routes()) + " " + NamesIn(mSource.Routes()), "Tour Tour");
     }
     EXPECT_EQ(NamesIn(mSource.rte_begin()->second.Vias()), "Hut,Pass,Lake");
+}
+
+// Only one side has the photo, so each finds the other's hut under another name.
+TEST_F(Merging, AReversedTourPastAPhotoComesToRest) {
+    Fill(mDb, "Hut/0/3 Lake/0/1 Tour=Hut,Lake");
+    Fill(mSource, "Hut/0/3 Lake/0/1 Tour=Lake,Hut");
+    Waypoint_t hut = mSource.wpt_find(Wpt(L"Hut"))->second;
+    hut.PhotoPath(L"/a.jpg");
+    mSource.wpt_update(Wpt(L"Hut"), hut, true);
+    for (int week = 0; week < 10; ++week) {
+        for (auto [from, to] : {std::pair(&mDb, &mSource), {&mSource, &mDb}}) {
+            Database_t mailed(*from);
+            MergeDatabase(mailed, *to, true);
+        }
+    }
+    EXPECT_LE(mDb.Routes().size(), 4u);
+    EXPECT_LE(mSource.Routes().size(), 4u);
+}
+
+// One way their file has the colour, and another program's file that comes back has not.
+TEST_F(Merging, AColouredTourStaysOneWhenTheOtherSideDropsColours) {
+    Fill(mDb, "A/0/1 B/0/2 Tour=A,B");
+    Fill(mSource, "A/0/1 B/0/2 Tour=A,B");
+    const auto colour = [](Database_t& database, Color_t color) {
+        for (const RouteId_t& key : KeysOf(database.Routes())) {
+            Route_t route = database.rte_find(key)->second;
+            route.Color(color);
+            database.rte_update_noAutoname(key, route);
+        }
+    };
+    colour(mSource, Color_t::Red);
+    for (int week = 0; week < 4; ++week) {
+        Database_t file(mSource);
+        MergeDatabase(file, mDb, true);
+        Database_t foreign(mDb);
+        colour(foreign, Route_t().Color());
+        MergeDatabase(foreign, mSource, true);
+    }
+    EXPECT_EQ(NamesIn(mDb.Routes()) + " " + NamesIn(mSource.Routes()), "Tour,Tour 1 Tour,Tour 1");
 }
 
 // With the place under another name, only what the tour tells besides is news.
@@ -513,6 +559,19 @@ TEST_F(Merging, APhotoThatComesAgainIsNoNews) {
             MergeDatabase(source, destination, true);
             EXPECT_EQ(Words(destination), c.merged);
         }
+    }
+}
+
+TEST_F(Merging, APhotoThatADeviceGivesBackAsAPlaceIsNoNews) {
+    Waypoint_t photo(At(1, 0), L"Sunset", {}, {}, {});
+    photo.PhotoPath(L"/a.jpg");
+    mDb.wpt_insert(Wpt(L"A", Type_t::Photo), photo);
+    for (const auto& [returned, merged] :
+         {std::pair("A/0/1SUN", "A/14/1Sunset"), {"A/0/1Dawn", "A/14/1Sunset A1/0/1Dawn"}}) {
+        Database_t device;
+        Fill(device, returned);
+        MergeDatabase(device, mDb, true);
+        EXPECT_EQ(Words(mDb), merged);
     }
 }
 

@@ -34,8 +34,13 @@ bool IsSamePhoto(const Waypoint_t& ours, const Waypoint_t& theirs) {
     return ours.FuzzyEquals(moved) && IsCopy(ours.PhotoPath(), theirs.PhotoPath());
 }
 
+// Whether ours tells all that theirs does, but for details that it can take.
 bool IsSameWaypoint(const Waypoint_t& ours, const Waypoint_t& theirs) {
-    return ours.FuzzyEquals(theirs) || IsSamePhoto(ours, theirs);
+    const bool isSamePhotoOrNone =
+        theirs.PhotoPath().empty() || theirs.PhotoPath() == ours.PhotoPath();
+    return ours.FuzzyEquals(theirs) || IsSamePhoto(ours, theirs) ||
+           (ours.PositionFuzzyEquals(theirs) && isSamePhotoOrNone &&
+            !theirs.GeocacheData().IsKnown() && !ours.WithNewsOf(theirs));
 }
 
 bool IsOlder(const Waypoint_t& a, const Waypoint_t& b) {
@@ -176,7 +181,9 @@ WaypointId_t MergeVia(const WaypointId_t& via, const Database_t& source, Databas
         if (IsSameFeature(entry, theirs, destination)) {
             return via;
         }
-        if (isWritable && !isAutoNamed) {
+        // Theirs may have taken a number when another one of its name came.
+        if (isWritable && !isAutoNamed &&
+            !FindWaypointPlace(key, theirs, source, destination, IsSameWaypoint).holdsDuplicate) {
             TakeName(key, theirs, source, destination);
             return via;
         }

@@ -32,8 +32,18 @@ inline bool CanStandFor(const RouteId_t&, const RouteId_t&) {
     return true;
 }
 
+// Routes name their waypoints, so a key that theirs takes over may not mean another one there.
+inline bool IsNamedByOthers(const WaypointId_t&) {
+    return true;
+}
+
+inline bool IsNamedByOthers(const RouteId_t&) {
+    return false;
+}
+
 // The first of key, numbered(key, 1), numbered(key, 2) and so on that is free in both tables, or
-// under which the destination has a duplicate of the record and the source nothing else.
+// under which the destination has a duplicate of the record. Where others name the record, the
+// source may have nothing else there, unless that duplicate stands for it as well.
 template <typename Key, typename Record, typename Table, typename Numbered, typename IsSame>
 Place_t<Key> FindPlace(const Key& key, const Record& record, const Table& source,
                        const Table& destination, Numbered numbered, IsSame isSame) {
@@ -43,7 +53,11 @@ Place_t<Key> FindPlace(const Key& key, const Record& record, const Table& source
         const bool isFree = ours == destination.end();
         if (isFree || (CanStandFor(ours->first, key) && isSame(ours->second, record))) {
             const auto theirs = source.find(candidate);  // of any type, since it becomes ours too
-            if (theirs == source.end() || (!isFree && isSame(theirs->second, record))) {
+            const auto isSameThere = [&] {
+                return !IsNamedByOthers(key) || isSame(theirs->second, record) ||
+                       isSame(ours->second, theirs->second);
+            };
+            if (theirs == source.end() || (!isFree && isSameThere())) {
                 return {isFree ? Writable(candidate) : ours->first, !isFree};
             }
         }
