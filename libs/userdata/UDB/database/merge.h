@@ -34,8 +34,10 @@ namespace udb {
 // description makes a second route, and so does a colour, link, stay or other detail that is new.
 // Theirs may lack the colour, all links or all planned times, as devices drop them, but only with
 // the same roads or none. Where its places have other names than here, it must also lead our way,
-// or straight; a new name or note of a place that only routes have is news. One with an automatic
-// name is also found under our other automatic names, if it lacks nothing but the description.
+// or straight; a new name or note of a place that only routes have is news. Where the names are the
+// same, such a place takes the details that it lacks, such as its first note, and keeps the others.
+// A route with an automatic name is also found under our other automatic names, if it lacks nothing
+// but the description.
 //
 // Tracks. Nothing is taken over from theirs. It is ours if it only lacks something: the
 // description, speeds, or all but its positions. Other points or values make a second track, and so

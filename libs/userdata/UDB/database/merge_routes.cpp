@@ -79,6 +79,18 @@ Route_t ByOurNames(const Route_t& ours, const Database_t& destination, const Rou
     return renamed;
 }
 
+// A place that only routes have comes with its route alone, and so do its details.
+void CompletePlaces(const Route_t& ours, Database_t& destination, const Route_t& theirs,
+                    const Database_t& source) {
+    auto own = ours.via_begin();
+    for (const RouteWaypoint_t& via : theirs.Vias()) {
+        const auto place = Existing(destination.Waypoints(), (own++)->key);
+        if (place->first.Type().IsRouteOnly()) {
+            TakeMissingDetails(Existing(source.Waypoints(), via.key)->second, place, destination);
+        }
+    }
+}
+
 // Our route of that key takes another name, because the feature that it is named after does. Gives
 // the key of the new route.
 RouteId_t DisplaceRoute(RouteId_t key, Route_t theirs, const Database_t& source,
@@ -133,6 +145,7 @@ std::set<RouteId_t> Database_t::merge_rtes(const Database_t& source, WaypointRen
         if (ours != rte_end() &&
             (CanStandFor(ours->second, theirs) ||
              CanStandFor(ours->second, ByOurNames(ours->second, *this, theirs, source)))) {
+            CompletePlaces(ours->second, *this, theirs, source);
             TakeMissingDetails(theirs, ours, *this);
             continue;
         }

@@ -175,6 +175,10 @@ TEST(MergeRules, TheWaypointsOfRoutes) {
          "A1/8/2 R=A1", true},
         {"two features, and ours took a number before", "A/8/2 A1/8/1 Q=A1 R=A", "A/8/1 Q=A",
          "A/8/2 A1/8/1 Q=A1 R=A", "A1/8/1 Q=A1"},
+        {"the first note on a place of our route", "A/8/1 B/0/2 Q=A,B", "A/8/1x B/0/2 Q=A,B",
+         "A/8/1x B/0/2 Q=A,B"},
+        {"another note there", "A/8/1x B/0/2 Q=A,B", "A/8/1y B/0/2 Q=A,B", "A/8/1x B/0/2 Q=A,B"},
+        {"a note there, and ours read-only", "A/8/1 Q=A", "A/8/1x Q=A", "A/8/1 Q=A", nullptr, true},
         {"one name and via point, two places", "A/0/1 R=A", "A/0/2 R=A", "A/0/1 A1/0/2 R=A R 1=A1",
          "A1/0/2 R 1=A1"},
     });

@@ -228,7 +228,7 @@ Place_t<WaypointId_t> FindWaypointPlace(
 
 void TakeMissingDetails(const Waypoint_t& theirs, wpt_iterator ours, Database_t& destination) {
     const auto& [key, waypoint] = *ours;
-    if (!key.Type().IsUser() || key.IsReadOnly() || waypoint.GeocacheData().IsKnown()) {
+    if (key.IsReadOnly() || waypoint.GeocacheData().IsKnown()) {
         return;
     }
     if (const auto completed = waypoint.WithMissingDetailsOf(theirs)) {
