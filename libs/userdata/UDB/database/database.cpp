@@ -3,6 +3,7 @@
 #include <utility>
 
 #include "UDB/database/actions.h"
+#include "UDB/database/files_in_use.h"
 #include "UDB/registry.h"
 
 namespace udb {
@@ -59,7 +60,9 @@ Database_t::Database_t(const Database_t& other)
       mGroundOverlayOwners(other.mGroundOverlayOwners),
       mFolderOwners(other.mFolderOwners),
       mTileOwners(other.mTileOwners),
-      mStackedTypes(other.mStackedTypes) {}
+      mStackedTypes(other.mStackedTypes) {
+    other.mFileClaims.ShareWithCopy(PathsBesideWaypoints(other), mFileClaims);
+}
 
 bool Database_t::empty() const {
     return mMaps.empty() && mRoutes.empty() && mWaypoints.empty() && mTracks.empty() &&

@@ -69,9 +69,10 @@ using RouteRenames_t = std::map<RouteId_t, RouteId_t>;
 // Searches by area throw base::except::OutOfRange_t for an empty box.
 //
 // Files. Once Undo has forgotten an erased record, its photo or map goes from the workspace too,
-// unless a saved document names it or another database is known to share it. Only MergeDatabase()
-// and CopyDbIntoDestination() (merge.h) make that known: a database that got its records by
-// wpt_insert(), by DatabaseForBox() or as a copy can lose their files until it is saved.
+// unless a saved document names it or another database is known to share it. MergeDatabase() and
+// CopyDbIntoDestination() (merge.h) make that known, for as long as both live. So does copying one,
+// but for its photos. Until it is saved, a copy can lose these, and a database that got its records
+// by wpt_insert() or DatabaseForBox() all of their files.
 //
 // One thread uses a database at a time, with its journals and observers.
 class Database_t : public jnl::Database_t, public glo::RefCounter_t {

@@ -1,8 +1,10 @@
 #pragma once
 
 #include <algorithm>
+#include <functional>
 #include <list>
 #include <memory>
+#include <set>
 #include <string>
 #include <vector>
 
@@ -31,17 +33,23 @@ public:
     // needs. This holds for as long as both live; they may end on other threads.
     static void Share(const Files_t& files, FileClaims_t& a, FileClaims_t& b) {
         if (!files.empty()) {
-            const auto shared = std::make_shared<const Files_t>(files);
-            a.mShared.push_back({shared, b.mLife});
-            b.mShared.push_back({shared, a.mLife});
+            a.mShared.push_back(std::make_shared<const Files_t>(files));
+            b.mShared.push_back(a.mShared.back());
         }
+    }
+    // The same for a new copy of the database, which also shares what that shares with others.
+    void ShareWithCopy(const Files_t& files, FileClaims_t& copy) {
+        std::erase_if(mShared, std::not_fn(IsShared));  // with copies that are gone
+        Share(files, *this, copy);
+        copy.mShared = mShared;
     }
 
     Files_t SharedWith(const FileClaims_t& other) const {
+        const std::set<Claim_t> theirs(other.mShared.begin(), other.mShared.end());
         Files_t files;
-        for (const Shared_t& shared : mShared) {
-            if (shared.other.lock() == other.mLife) {
-                files.insert(files.end(), shared.files->begin(), shared.files->end());
+        for (const Claim_t& shared : mShared) {
+            if (theirs.contains(shared)) {
+                files.insert(files.end(), shared->begin(), shared->end());
             }
         }
         return files;
@@ -52,20 +60,17 @@ public:
         return std::ranges::any_of(
                    *mClaims,
                    [&](const Files_t& files) { return std::ranges::any_of(files, matches); }) ||
-               std::ranges::any_of(mShared, [&](const Shared_t& shared) {
-                   return !shared.other.expired() && std::ranges::any_of(*shared.files, matches);
+               std::ranges::any_of(mShared, [&](const Claim_t& shared) {
+                   return IsShared(shared) && std::ranges::any_of(*shared, matches);
                });
     }
 
 private:
-    struct Shared_t {
-        std::shared_ptr<const Files_t> files;
-        std::weak_ptr<const int> other;
-    };
+    // Another database that has the claim still lives.
+    static bool IsShared(const Claim_t& claim) { return claim.use_count() > 1; }
 
     std::shared_ptr<std::list<Files_t>> mClaims = std::make_shared<std::list<Files_t>>();
-    std::vector<Shared_t> mShared;
-    std::shared_ptr<const int> mLife = std::make_shared<const int>();
+    std::vector<Claim_t> mShared;
 };
 
 }  // namespace udb

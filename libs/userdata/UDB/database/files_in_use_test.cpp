@@ -51,6 +51,17 @@ protected:
         return Saved(waypoint);
     }
 
+    // Each reception makes new files in the workspace. Gives the archive.
+    std::wstring ReceiveMap(Database_t& database) {
+        const std::wstring folder = KmlFilesPath() + std::to_wstring(++mReceivedMaps) + L"/";
+        const std::wstring archive = NewFile(folder, L"Alps.kmz");
+        const KmlGroundOverlays_t parts{
+            {KmlGroundOverlayId_t(std::to_string(mReceivedMaps)),
+             GroundOverlay({47, 46, 8, 7, {}}, archive, NewFile(folder, L"map.png"))}};
+        database.kovl_insert(Kml(L"Alps"), KmlOverlay(parts, folder), parts);
+        return archive;
+    }
+
     void Forget() {
         Complete();
         mUndo.clear();
@@ -61,6 +72,7 @@ protected:
     }
 
     const Form_t mDocument{.folder = mFolder};
+    int mReceivedMaps = 0;
 };
 
 }  // namespace
@@ -146,19 +158,8 @@ TEST_F(FilesInUse, AMergedOneStaysWhileItsSourceLivesAndWhenTheMergeIsUndone) {
     }
 }
 
-// Each reception makes new files in the workspace.
 TEST_F(FilesInUse, ThoseOfAMapThatIsReceivedAgainGo) {
-    int count = 0;
-    const auto receive = [&](Database_t& database) {
-        const std::wstring folder = KmlFilesPath() + std::to_wstring(++count) + L"/";
-        const std::wstring archive = NewFile(folder, L"Alps.kmz");
-        const KmlGroundOverlays_t parts{
-            {KmlGroundOverlayId_t(std::to_string(count)),
-             GroundOverlay({47, 46, 8, 7, {}}, archive, NewFile(folder, L"map.png"))}};
-        database.kovl_insert(Kml(L"Alps"), KmlOverlay(parts, folder), parts);
-        return archive;
-    };
-    const std::wstring ours = receive(mDb);
+    const std::wstring ours = ReceiveMap(mDb);
     Complete();
     Database_t other;
     for (const bool isNeededElsewhere : {false, true}) {
@@ -166,7 +167,7 @@ TEST_F(FilesInUse, ThoseOfAMapThatIsReceivedAgainGo) {
         std::wstring theirs;
         {
             Database_t received;
-            theirs = receive(received);
+            theirs = ReceiveMap(received);
             if (isNeededElsewhere) {
                 MergeDatabase(received, other, true);
             }
@@ -177,6 +178,21 @@ TEST_F(FilesInUse, ThoseOfAMapThatIsReceivedAgainGo) {
         EXPECT_EQ(win::FileExists(theirs), isNeededElsewhere);
         EXPECT_TRUE(win::FileExists(ours));
     }
+}
+
+TEST_F(FilesInUse, ThoseOfAMapStayForTheOriginalWhenACopyIsMerged) {
+    ReceiveMap(mDb);
+    Complete();
+    Database_t received;
+    const std::wstring theirs = ReceiveMap(received);
+    MergeDatabase(Database_t(received), mDb, true);
+    auto copy = std::make_unique<Database_t>(received);
+    copy = std::make_unique<Database_t>(*copy);
+    MergeDatabase(std::move(*copy), mDb, true);
+    copy.reset();
+    Forget();
+    SaveDatabase(mDb, mFolder + L"mine");
+    EXPECT_TRUE(win::FileExists(theirs));
 }
 
 TEST_F(FilesInUse, AMergedOneStaysForItsSourceWhenTheMergeIsCutShortAndUndone) {
