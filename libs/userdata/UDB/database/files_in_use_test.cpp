@@ -62,6 +62,16 @@ protected:
         return archive;
     }
 
+    // A waypoint "View" with a photo of the workspace. Gives its path.
+    std::wstring AddView(const std::wstring& photo) {
+        const std::wstring path = NewFile(GeoTaggedPhotosFilePath(), photo);
+        Waypoint_t waypoint;
+        waypoint.PhotoPath(path);
+        mDb.wpt_insert(Wpt(L"View"), waypoint);
+        Complete();
+        return path;
+    }
+
     void Forget() {
         Complete();
         mUndo.clear();
@@ -73,6 +83,24 @@ protected:
 
     const Form_t mDocument{.folder = mFolder};
     int mReceivedMaps = 0;
+};
+
+class FilesInUseOnSticks : public FilesInUse {
+protected:
+    FilesInUseOnSticks() {
+        setenv("PLAT_MOUNTINFO", Narrow(mFolder + L"mounts").c_str(), 1);
+        std::filesystem::create_directory(mStick);
+        Mount("/dev/stick");
+    }
+    ~FilesInUseOnSticks() override { unsetenv("PLAT_MOUNTINFO"); }
+
+    void Mount(const std::string& device) const {
+        Put(L"mounts", "1 0 8:1 / / rw - ext4 /dev/home rw\n2 1 8:2 / " +
+                           std::filesystem::canonical(mStick).string() + " rw - vfat " + device +
+                           " rw\n");
+    }
+
+    const std::filesystem::path mStick = Narrow(mFolder + L"stick");
 };
 
 }  // namespace
@@ -334,37 +362,30 @@ TEST_F(FilesInUse, TheyStayForABackupThatIsAway) {
 }
 
 // Both are mounted at one place, and hold a backup under one name.
-TEST_F(FilesInUse, TheyStayForTheOtherOfTwoSticksThatTakeTurns) {
-    const std::filesystem::path stick = Narrow(mFolder + L"stick");
-    const auto mount = [&](const std::string& device) {
-        Put(L"mounts", "1 0 8:1 / / rw - ext4 /dev/home rw\n2 1 8:2 / " +
-                           std::filesystem::canonical(stick).string() + " rw - vfat " + device +
-                           " rw\n");
-    };
-    setenv("PLAT_MOUNTINFO", Narrow(mFolder + L"mounts").c_str(), 1);
-    const std::wstring photo = NewFile(GeoTaggedPhotosFilePath(), L"turns.png");
-    Waypoint_t waypoint;
-    waypoint.PhotoPath(photo);
-    mDb.wpt_insert(Wpt(L"View"), waypoint);
+TEST_F(FilesInUseOnSticks, TheyStayForTheOtherOfTwoSticksThatTakeTurns) {
+    const std::wstring photo = AddView(L"/turns.png");  // some callers write two slashes
+    const std::wstring map = ReceiveMap(mDb);
     Complete();
     for (const char* device : {"/dev/monday", "/dev/friday"}) {
-        std::filesystem::create_directory(stick);
-        mount(device);
+        std::filesystem::create_directory(mStick);
+        Mount(device);
         SaveDatabase(mDb, mFolder + L"stick/Backup");
-        std::filesystem::rename(stick, Narrow(mFolder) + (device + 5));
+        std::filesystem::rename(mStick, Narrow(mFolder) + (device + 5));
     }
-    std::filesystem::rename(Narrow(mFolder + L"friday"), stick);
+    std::filesystem::rename(Narrow(mFolder + L"friday"), mStick);
     mDb.wpt_erase(Wpt(L"View"));
+    mDb.kovl_erase(Kml(L"Alps"));
     Forget();
     SaveDatabase(mDb, mFolder + L"stick/Backup");
     EXPECT_TRUE(win::FileExists(photo));
+    EXPECT_TRUE(win::FileExists(map));
 
-    std::filesystem::rename(stick, Narrow(mFolder + L"friday"));
-    std::filesystem::rename(Narrow(mFolder + L"monday"), stick);
-    mount("/dev/monday");
+    std::filesystem::rename(mStick, Narrow(mFolder + L"friday"));
+    std::filesystem::rename(Narrow(mFolder + L"monday"), mStick);
+    Mount("/dev/monday");
     SaveDatabase(mDb, mFolder + L"stick/Backup");
     EXPECT_FALSE(win::FileExists(photo)) << "neither names it now";
-    unsetenv("PLAT_MOUNTINFO");
+    EXPECT_FALSE(win::FileExists(map));
 }
 
 TEST_F(FilesInUse, ProgramsThatSaveAtOnceListAllTheirFolders) {

@@ -99,6 +99,17 @@ void WriteList(const Folders_t& folders) {
     plat::fs::WriteFile(ListPath(), list);
 }
 
+// Without the empty parts that some paths have, since those part a line of the list.
+Names_t Listable(const Names_t& names) {
+    const auto areSlashes = [](char a, char b) { return a == '/' && b == '/'; };
+    Names_t result;
+    for (std::string name : names) {
+        name.erase(std::ranges::unique(name, areSlashes).begin(), name.end());
+        result.insert(name.substr(0, name.find_last_not_of('/') + 1));
+    }
+    return result;
+}
+
 class KnownFolders_t {
 public:
     void Note(const std::wstring& folder) {
@@ -135,11 +146,11 @@ public:
         Names_t files = listed;
         files.insert(named.begin(), named.end());
         if (isSaved) {
-            DocumentNames_t names = NamesInDocumentsOf(path);
+            const DocumentNames_t names = NamesInDocumentsOf(path);
             if (names.areAll && !IsEmpty(path)) {
                 files.clear();
             }
-            files.merge(names.ownFiles);
+            files.merge(Listable(names.ownFiles));
         }
         if (files != listed) {
             listed = std::move(files);
@@ -199,7 +210,7 @@ void NoteDocumentFolder(const std::wstring& folder) {
 
 void ListDocumentFolder(const std::wstring& folder, const std::set<std::string>& files,
                         bool isSaved) {
-    KnownFolders().List(folder, files, isSaved);
+    KnownFolders().List(folder, Listable(files), isSaved);
 }
 
 std::optional<std::vector<std::wstring>> OwnFilesInDocuments() {
