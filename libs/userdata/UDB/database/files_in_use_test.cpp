@@ -388,6 +388,26 @@ TEST_F(FilesInUseOnSticks, TheyStayForTheOtherOfTwoSticksThatTakeTurns) {
     EXPECT_FALSE(win::FileExists(map));
 }
 
+// Beside one that the program renews.
+TEST_F(FilesInUseOnSticks, TheyStayForABackupThatTheUserCopiedThere) {
+    const std::wstring photo = AddView(L"copied.png");
+    SaveDatabase(mDb, mFolder + L"data");
+    Put(L"stick/Copy", Content(L"data"));
+    // Earlier versions had no list.
+    plat::fs::Remove(Narrow(win::AppWorkspace() + L"DocumentFolders"));
+    SaveDatabase(Database_t(), mFolder + L"stick/Backup");
+
+    std::filesystem::rename(mStick, Narrow(mFolder + L"away"));
+    mDb.wpt_erase(Wpt(L"View"));
+    Forget();
+    SaveDatabase(mDb, mFolder + L"data");
+    EXPECT_TRUE(win::FileExists(photo));
+    std::filesystem::rename(Narrow(mFolder + L"away"), mStick);
+    plat::fs::Remove(Narrow(mFolder + L"stick/Copy"));
+    SaveDatabase(mDb, mFolder + L"data");
+    EXPECT_FALSE(win::FileExists(photo));
+}
+
 TEST_F(FilesInUse, ProgramsThatSaveAtOnceListAllTheirFolders) {
     Waypoint_t waypoint;
     waypoint.PhotoPath(NewFile(GeoTaggedPhotosFilePath(), L"many.png"));

@@ -123,30 +123,31 @@ public:
     // Without the list, those of this run are known all the same.
     void List(const std::wstring& folder, const Names_t& named, bool isSaved) const {
         const std::string path = Absolute(folder);
-        if (named.empty() && !plat::fs::Exists(ListPath())) {
-            return;  // many users have neither photos nor maps
-        }
         const std::string volume = VolumeOf(path);
+        Folders_t before;
+        ReadList(before);
+        const Names_t& known = before[path][volume];
+        // On a stick may be documents that the list doesn't know, copied there by hand.
+        if (isSaved ? volume.empty() && known == named : std::ranges::includes(known, named)) {
+            return;  // there is nothing to forget or to add, and the folder may be large
+        }
         if (isSaved) {
-            Folders_t folders;
-            ReadList(folders);
-            if (folders[path][volume] == named) {
-                return;  // there is nothing to forget, and the folder may be large
-            }
             // It remembers them, so that no other program has to wait for a slow stick.
             NamesInDocumentsOf(path);
         }
         const std::lock_guard lock(mMutex);
         const plat::ProcessLock others(ListPath() + ".lock", std::chrono::seconds(2));
+        // Before the list, which others may change if this takes long.
+        const DocumentNames_t names = isSaved ? NamesInDocumentsOf(path) : DocumentNames_t();
         Folders_t folders;
-        if (!ReadList(folders) || (isSaved && !folders[path].contains(volume))) {
+        if (!ReadList(folders) || VolumeOf(path) != volume) {
             return;  // the stick may have been pulled out since
         }
         Names_t& listed = folders[path][volume];
         Names_t files = listed;
-        files.insert(named.begin(), named.end());
-        if (isSaved) {
-            const DocumentNames_t names = NamesInDocumentsOf(path);
+        if (!isSaved) {
+            files.insert(named.begin(), named.end());
+        } else {
             if (names.areAll && !IsEmpty(path)) {
                 files.clear();
             }
