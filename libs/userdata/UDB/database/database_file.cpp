@@ -95,6 +95,10 @@ void ReadDatabase(doc::Input_t& in, Database_t& database) {
     }
     database.read(in);
     database.transaction_complete();
+    const std::set<std::string> files = OwnFilesIn(database);
+    if (!in.Folder().empty() && !files.empty()) {
+        ListDocumentFolder(in.Folder(), files, false);
+    }
 }
 
 void SaveDatabase(const Database_t& database, const std::wstring& givenPath) {

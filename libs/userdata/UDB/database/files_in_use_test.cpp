@@ -408,6 +408,23 @@ TEST_F(FilesInUseOnSticks, TheyStayForABackupThatTheUserCopiedThere) {
     EXPECT_FALSE(win::FileExists(photo));
 }
 
+TEST_F(FilesInUse, TheyStayForAFolderThatWasRenamedAndOpenedSince) {
+    const std::wstring photo = AddView(L"renamed.png");
+    std::filesystem::create_directory(Narrow(mFolder + L"Tours"));
+    SaveDatabase(mDb, mFolder + L"Tours/data");
+    std::filesystem::rename(Narrow(mFolder + L"Tours"), Narrow(mFolder + L"Tours-2025"));
+    if (fork() == 0) {  // an earlier run
+        OpenDatabase(mFolder + L"Tours-2025/data");
+        _exit(0);
+    }
+    wait(nullptr);
+    std::filesystem::create_directory(Narrow(mFolder + L"Tours"));
+    mDb.wpt_erase(Wpt(L"View"));
+    Forget();
+    SaveDatabase(mDb, mFolder + L"Tours/data");
+    EXPECT_TRUE(win::FileExists(photo));
+}
+
 TEST_F(FilesInUse, ProgramsThatSaveAtOnceListAllTheirFolders) {
     Waypoint_t waypoint;
     waypoint.PhotoPath(NewFile(GeoTaggedPhotosFilePath(), L"many.png"));

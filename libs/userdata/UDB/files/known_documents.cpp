@@ -42,8 +42,8 @@ bool IsDeleted(const std::string& folder, std::uint64_t device) {
 }
 
 using Names_t = std::set<std::string>;
-// The files of the workspace that documents named at the last save: by their folder, which is
-// absolute and ends in "/", and then by its volume, since sticks may take turns at one place.
+// The files of the workspace that documents named when they were last here: by their folder, which
+// is absolute and ends in "/", and then by its volume, since sticks may take turns at one place.
 using Folders_t = std::map<std::string, std::map<std::string, Names_t>>;
 
 // Empty for the volume of the workspace, which may move to another disk with it.

@@ -15,9 +15,9 @@
 namespace udb {
 
 void NoteDocumentFolder(const std::wstring& folder);  // until this program ends
-// For later ones, in the workspace. Before a save, the list takes the files that the new document
-// is to name, relative to the workspace. Once it is saved, the list forgets those that no document
-// of the folder names any more.
+// For later ones, in the workspace. When a document was opened, and before a save, the list takes
+// the files that it names, relative to the workspace. Once it is saved, the list forgets those that
+// no document of the folder names any more.
 void ListDocumentFolder(const std::wstring& folder, const std::set<std::string>& files,
                         bool isSaved);
 
