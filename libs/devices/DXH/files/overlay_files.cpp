@@ -121,7 +121,7 @@ void ReceiveJnxOverlayFile(const DeviceXferIntf_t& files, udb::Database_t& datab
             return;
         }
         SeparatePaths_t places(cacheFolder, database);
-        const std::wstring copy = ReceiveApart(files, path, places, context).path;
+        const std::wstring copy = ReceiveApart(files, path, places, context);
         if (!IsOfMapProduct(copy)) {  // not every device lets us read the file in its place
             jnx::ImportJnxFile(copy, database, copy, NameOf(path));
         }

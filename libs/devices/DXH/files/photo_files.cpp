@@ -53,17 +53,11 @@ bool IsPhotoOnDevice(const DeviceXferIntf_t& files, const std::wstring& link,
 
 // Gives the path that the link becomes.
 std::wstring ReceiveLinkedPhoto(const DeviceXferIntf_t& files, const std::wstring& link,
-                                SeparatePaths_t& places, udb::Waypoint_t& waypoint,
-                                const TransferContext_t& context, UnreadableFiles_t& unreadable) {
+                                SeparatePaths_t& places, const TransferContext_t& context,
+                                UnreadableFiles_t& unreadable) {
     std::wstring place;
     try {
-        unreadable.PassOver(link, [&] {
-            const auto [copy, isNew] = ReceiveApart(files, link, places, context);
-            if (isNew && waypoint.Description().empty()) {  // or the user's note would be lost
-                waypoint.Description(xif::Image_t(copy).Description());
-            }
-            place = copy;
-        });
+        unreadable.PassOver(link, [&] { place = ReceiveApart(files, link, places, context); });
     } catch (const glo::Terminate_t&) {
         throw;
     } catch (const CommunicationsError_t&) {  // the device is gone
@@ -148,7 +142,7 @@ void ReceiveLinkedPhotos(const DeviceXferIntf_t& files, udb::Database_t& databas
         const udb::Waypoint_t::Time_t lastChange = waypoint.TimeStamp();
         for (std::wstring& link : links) {
             if (IsPhotoOnDevice(files, link, places)) {
-                link = ReceiveLinkedPhoto(files, link, places, waypoint, context, unreadable);
+                link = ReceiveLinkedPhoto(files, link, places, context, unreadable);
             }
         }
         waypoint.Links(links);
@@ -183,7 +177,7 @@ void ReceiveGeotaggedPhotoFile(const DeviceXferIntf_t& files, udb::Database_t& d
     try {
         unreadable.PassOver(path, [&] {
             SeparatePaths_t places(cacheFolder, database);
-            const std::wstring copy = ReceiveApart(files, path, places, context).path;
+            const std::wstring copy = ReceiveApart(files, path, places, context);
             AddPhotoWaypoint(base::file::PathComponents_t(NormalizePath(path)).base, copy,
                              database);
         });

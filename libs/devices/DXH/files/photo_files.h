@@ -25,8 +25,8 @@ bool SendPhotoFile(const DeviceXferIntf_t& files, const std::wstring& photo,
 // ----- Photos that waypoints link to.
 
 // Each link to a JPEG file on the device becomes that of its copy in the cache, even when there is
-// none yet. A new copy also brings its description, where the waypoint has none. Web addresses and
-// the user's own photos on this computer stay.
+// none yet. The waypoint doesn't take the photo's description: where the device has no note, the
+// user may have one here. Web addresses and the user's own photos on this computer stay.
 void ReceiveLinkedPhotos(const DeviceXferIntf_t& files, udb::Database_t& database,
                          const std::wstring& cacheFolder, const TransferContext_t& context);
 

@@ -107,16 +107,16 @@ void SeparatePaths_t::Take(const std::wstring& path) {
     }
 }
 
-ReceivedCopy_t ReceiveApart(const DeviceXferIntf_t& files, const std::wstring& path,
-                            SeparatePaths_t& places, const TransferContext_t& context) {
+std::wstring ReceiveApart(const DeviceXferIntf_t& files, const std::wstring& path,
+                          SeparatePaths_t& places, const TransferContext_t& context) {
     const auto [copy, needsFile] = places.ForReceived(path, files, context);
-    if (!needsFile) {
+    if (needsFile) {
+        SyncDeviceFileToCacheFile(files, path, copy, context.cancelRequested, context.progress);
+        ThrowIfCancelled(context.cancelRequested);
+    } else {
         TakeOverDate(copy, files.ModificationDate(path));
-        return {copy, false};
     }
-    SyncDeviceFileToCacheFile(files, path, copy, context.cancelRequested, context.progress);
-    ThrowIfCancelled(context.cancelRequested);
-    return {copy, true};
+    return copy;
 }
 
 }  // namespace dxh

@@ -53,12 +53,8 @@ private:
     std::map<std::wstring, std::wstring> mPlaces;
 };
 
-struct ReceivedCopy_t {
-    std::wstring path;
-    bool isNew;
-};
-// Copies a file of the device to its place. A cancel throws glo::Terminate_t.
-ReceivedCopy_t ReceiveApart(const DeviceXferIntf_t& files, const std::wstring& path,
-                            SeparatePaths_t& places, const TransferContext_t& context);
+// Copies a file of the device to its place, and gives that. A cancel throws glo::Terminate_t.
+std::wstring ReceiveApart(const DeviceXferIntf_t& files, const std::wstring& path,
+                          SeparatePaths_t& places, const TransferContext_t& context);
 
 }  // namespace dxh

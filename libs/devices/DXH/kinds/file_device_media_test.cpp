@@ -11,6 +11,7 @@
 #include "GDI/images/image.h"
 #include "JNX/testing.h"
 #include "KML/imagery.h"
+#include "UDB/database/merge.h"
 #include "WIN/files/file_operations.h"
 #include "XIF/geotagging.h"
 #include "ZIP/archive.h"
@@ -79,11 +80,10 @@ TEST_F(DeviceMedia, ReceivedLinksNameTheCopies) {
     Link(L"B", {L"b\\img_1.jpg", L"../own.jpg", mFolder + L"own.jpg"});
     Link(L"C", {L"a/IMG_1.JPG"});
     PutPhoto(L"volume/a/plain.jpg", L"DIGITAL CAMERA");
-    udb::Waypoint_t described;
-    described.Description(L"Spring");
-    described.Links(udb::Links_t({L"a/plain.jpg"}));
-    described.TimeStamp(glo::Time_t(1'600'000'000));
-    mDb.wpt_insert(Wpt(L"D"), described);
+    udb::Waypoint_t linked;
+    linked.Links(udb::Links_t({L"a/plain.jpg"}));
+    linked.TimeStamp(glo::Time_t(1'600'000'000));
+    mDb.wpt_insert(Wpt(L"D"), linked);
     for (int pass = 0; pass < 2; ++pass) {  // the second finds all done
         dxh::ReceiveLinkedPhotos(*mFiles, mDb, mCache, mContext);
         EXPECT_THAT(LinksOf(L"A"), ElementsAre(mCache + L"IMG_1.JPG", L"a/plan.png",
@@ -92,12 +92,19 @@ TEST_F(DeviceMedia, ReceivedLinksNameTheCopies) {
                                                mFolder + L"own.jpg"));
         EXPECT_EQ(LinksOf(L"C").at(0), mCache + L"IMG_1.JPG");
     }
-    EXPECT_EQ(WaypointOf(L"A").Description(), L"Lake");
-    EXPECT_EQ(WaypointOf(L"B").Description(), L"Peak");
-    EXPECT_EQ(WaypointOf(L"D").Description(), L"Spring");
     EXPECT_EQ(WaypointOf(L"D").TimeStamp(), glo::Time_t(1'600'000'000)) << "a later note would go";
     EXPECT_EQ(DescriptionIn(LinksOf(L"B").at(0)), L"Peak");
     EXPECT_THAT(Names(L"cache/"), ElementsAre("IMG_1.JPG", "img_1 (2).jpg", "plain.jpg"));
+
+    udb::Waypoint_t noted;  // before the device linked the photo to its copy
+    noted.Description(L"Open from May to October");
+    noted.TimeStamp(glo::Time_t(1'500'000'000));
+    udb::Database_t ours;
+    ours.wpt_insert(Wpt(L"D"), noted);
+    udb::MergeDatabase(mDb, ours, true);
+    const udb::Waypoint_t& merged = ours.wpt_find(Wpt(L"D"))->second;
+    EXPECT_EQ(merged.Description(), L"Open from May to October");
+    EXPECT_EQ(DescriptionIn(merged.Links().at(0)), L"DIGITAL CAMERA");
 }
 
 // A camera gives the names of deleted photos to new ones.
@@ -252,7 +259,7 @@ TEST_F(DeviceMedia, ACancelEndsAsOneAndLeavesWholeFiles) {
         },
         [&](auto& database, const auto& context) {
             dxh::ReceiveLinkedPhotos(*mFiles, database, mCache, context);
-            EXPECT_EQ(database.wpt_find(Wpt(L"Camp"))->second.Description(), L"New");
+            EXPECT_EQ(database.wpt_find(Wpt(L"Camp"))->second.Links().at(0), mCache + L"a (2).jpg");
         },
         [&](auto& database, const auto& context) {
             dxh::SendLinkedPhotos(*mFiles, database, L"Sent/", context);
