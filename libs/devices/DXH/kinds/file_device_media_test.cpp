@@ -107,6 +107,23 @@ TEST_F(DeviceMedia, ReceivedLinksNameTheCopies) {
     EXPECT_EQ(DescriptionIn(merged.Links().at(0)), L"DIGITAL CAMERA");
 }
 
+TEST_F(DeviceMedia, ANoteOnAPhotoOutlivesItsCaption) {
+    PutPhoto(L"volume/DCIM/IMG_1.JPG", L"DIGITAL CAMERA");
+    mFiles->ModificationDate(L"DCIM/IMG_1.JPG", glo::Time_t(1'600'000'000));
+    const auto receive = [&] {
+        udb::Database_t received;
+        dxh::ReceiveGeotaggedPhotoFile(*mFiles, received, L"DCIM/IMG_1.JPG", mCache, mContext);
+        udb::MergeDatabase(std::move(received), mDb, true);
+        return mDb.wpt_begin()->second;
+    };
+    udb::Waypoint_t photo = receive();
+    EXPECT_EQ(photo.Description(), L"DIGITAL CAMERA");
+    photo.Description(L"Our tent");
+    mDb.wpt_update(udb::WaypointId_t(mDb.wpt_begin()->first), photo, true);
+    EXPECT_EQ(receive().Description(), L"Our tent");
+    EXPECT_EQ(mDb.Waypoints().size(), 1u);
+}
+
 // A camera gives the names of deleted photos to new ones.
 TEST_F(DeviceMedia, WhatARecordShowsStaysWhenTheDeviceReusesItsName) {
     const dxh::testing::Card_t card(mFiles);
