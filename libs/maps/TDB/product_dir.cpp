@@ -1,6 +1,8 @@
 #include "TDB/product_dir.h"
 
 #include <algorithm>
+#include <functional>
+#include <vector>
 
 #include "TDB/bad_product.h"
 #include "TDB/bundles/installed_products.h"
@@ -166,7 +168,10 @@ void ProductDir_t::GetProductsToNag(std::vector<std::uint32_t>& productIds) cons
 
 void ProductDir_t::GetVersionedProducts(VersionedProducts_t& products) const {
     products.clear();
-    for (const Product_t* product : Products()) {
+    // Where editions of one version differ by the dates in their names, the first one counts.
+    std::vector<const Product_t*> latestFirst = Products();
+    std::ranges::stable_sort(latestFirst, std::ranges::greater(), &Product_t::Name);
+    for (const Product_t* product : latestFirst) {
         AddProductToVersionedProducts(*product, products);
     }
 }

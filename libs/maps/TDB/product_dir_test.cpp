@@ -223,6 +223,17 @@ TEST_F(Directory, GivesTheFirstOfTheNewestVersion) {
     EXPECT_EQ(62u, products.at(L"Lakes").LatestVersionProduct().Id());
 }
 
+TEST_F(Directory, GivesTheNewestDateOfOneVersion) {
+    std::uint32_t id = 60;
+    for (const wchar_t* name : {L"Lakes 2024-05-12", L"Lakes 2024-06-12", L"Lakes 2023-12-30"}) {
+        ProductDir().AddProduct(
+            {}, Product_t(Product_t::CardValues_t{.name = name, .id = ++id, .version = {100}}));
+    }
+    VersionedProducts_t products;
+    ProductDir().GetVersionedProducts(products);
+    EXPECT_EQ(62u, products.at(L"Lakes").LatestVersionProduct().Id());
+}
+
 TEST_F(Directory, RemindsOfTheNewestOfAGroupWhenItIsDue) {
     constexpr long cDay = 86400;
     const long now = glo::Time_t().Seconds();
@@ -410,6 +421,26 @@ TEST(ProductNames, AreGroupedWithoutTheirVersions) {
     EXPECT_TRUE(NameMatch(L"UR 2012", L"Urbiscope 2015"));
     EXPECT_FALSE(NameMatch(L"Europe 2012.10", L"Europe 2012"));
     EXPECT_FALSE(NameMatch(L" .", L" ."));
+}
+
+TEST(ProductNames, AreGroupedWithoutWholeDates) {
+    const struct {
+        const wchar_t* name;
+        const wchar_t* ofEditions;
+    } cases[] = {{L"Cycle Map 2024-05-12", L"Cycle Map"},
+                 {L"Cycle Map 20240612", L"Cycle Map"},
+                 {L"Cycle Map v2 2024.06.12 North", L"Cycle Map North"},
+                 {L"Cycle Map 2024-06", L"Cycle Map 06"},
+                 {L"Cycle Map 2024-06/12", L"Cycle Map 06 12"},
+                 {L"Chart 120240512", L"Chart 120240512"},
+                 {L"Chart 202405121", L"Chart 202405121"},
+                 {L"Chart 20245112", L"Chart 20245112"},
+                 {L"Chart 20240500", L"Chart 20240500"},
+                 {L"2024-05-12", L"2024-05-12"},
+                 {L"World 1:20000000", L"World 1:20000000"}};
+    for (const auto& [name, ofEditions] : cases) {
+        EXPECT_EQ(ofEditions, NameOfEditions(Product_t(Product_t::CardValues_t{.name = name})));
+    }
 }
 
 }  // namespace

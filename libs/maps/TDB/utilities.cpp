@@ -1,6 +1,7 @@
 #include "TDB/utilities.h"
 
 #include <algorithm>
+#include <regex>
 #include <string_view>
 
 #include "FIL/error.h"
@@ -91,6 +92,14 @@ bool IsOfEdition(const std::wstring& word) {
     return isNamed || isYear || hasTwoDecimals;
 }
 
+// Only whole dates, such as "2024-05-12" or "20240512": a month alone may be a part.
+std::wstring WithoutDates(const std::wstring& text) {
+    static const auto& date = *new std::wregex(
+        L"(^|[^0-9])20[0-9]{2}([-./]?)(0[1-9]|1[0-2])\\2(0[1-9]|[12][0-9]|3[01])"
+        L"(?![0-9])");
+    return std::regex_replace(text, date, L"$1");
+}
+
 std::vector<std::wstring> ComparableWords(const std::wstring& name) {
     std::vector<std::wstring> words = glo::StrTokenize(name, L" .");
     if (words.empty()) {
@@ -169,14 +178,14 @@ std::wstring GetVersionedProductName(const Product_t& product) {
 std::wstring NameOfEditions(const Product_t& product) {
     std::wstring name = GetVersionedProductName(product);
     bool isScale = name.ends_with(L"1:");  // it was cut within one
-    for (const std::wstring& word :
-         glo::StrTokenize(product.Name().substr(name.size()), L" _-/,()\u00A0")) {
+    const std::wstring rest = WithoutDates(product.Name().substr(name.size()));
+    for (const std::wstring& word : glo::StrTokenize(rest, L" _-/,()\u00A0")) {
         if (isScale || !IsOfEdition(word)) {
             name += (isScale ? L"" : L" ") + word;
         }
         isScale = false;
     }
-    return name;
+    return name.empty() ? product.Name() : name;  // one that is called by its date alone
 }
 
 void AddProductToVersionedProducts(const Product_t& product, VersionedProducts_t& products) {

@@ -32,7 +32,7 @@ std::wstring GetProductsString();
 std::wstring GetVersionedProductName(const Product_t& product);
 // The name that all editions of one map have, and under which they are grouped: "Norway 1:50000
 // North" for "Norway 1:50000 North v2". An edition replaces the older ones on a device, so products
-// whose names differ by more than a version count as two maps.
+// whose names differ by more than a version or a whole date count as two maps.
 std::wstring NameOfEditions(const Product_t& product);
 void AddProductToVersionedProducts(const Product_t& product, VersionedProducts_t& products);
 
