@@ -6,6 +6,10 @@ namespace jnl {
 
 void Database_t::playback_from(Journal_t& journal) {
     const glo::TemporaryValue_t playing(mPlaybackJournal, &journal);
+    const Saver_t saver(*this);
+    if (mRecordJournal == &journal) {  // it would never come to its end
+        record_to(nullptr);
+    }
     journal.playback();
 }
 

@@ -14,7 +14,8 @@ public:
     void record_to(Journal_t* journal) { mRecordJournal = journal; }
     Journal_t* RecordJournal() const { return mRecordJournal; }
 
-    // Undoes the latest transaction of the journal.
+    // Undoes the latest transaction of the journal. There is a Redo only if another journal records
+    // meanwhile: the one that is played back records nothing.
     void playback_from(Journal_t& journal);
     Journal_t* PlaybackJournal() const { return mPlaybackJournal; }  // null unless that is going on
 

@@ -153,6 +153,20 @@ TEST(Journal, PlaysBackACopy) {
     EXPECT_EQ(database.numbers, Set_t({1}));
 }
 
+TEST(Journal, IsPlayedBackAlsoWhileItRecords) {
+    Numbers_t database;
+    database.InsertOneByOne({1, 2});
+    jnl::Journal_t& journal = database.UndoJournal();
+    database.playback_from(journal);
+    EXPECT_EQ(database.numbers, Set_t({1}));
+    EXPECT_EQ(journal.TransactionCount(), 1u);
+    EXPECT_TRUE(database.RedoJournal().IsEmpty());
+
+    database.isBroken = true;
+    EXPECT_THROW(database.playback_from(journal), std::runtime_error);
+    EXPECT_EQ(database.RecordJournal(), &journal);
+}
+
 TEST(UndoJournal, MakesOneTransactionOfAllSteps) {
     struct {
         const char* what;
