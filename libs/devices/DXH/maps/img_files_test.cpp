@@ -179,10 +179,13 @@ TEST_F(ImgFiles, LeaveTrailsThatOthersUse) {
     Put(L"volume/Brelko/SQL/006-D0001.db");
     dxh::ImgFileInfos_t images;
     GetInfoForImgFilesOnDevice(card, images);
+    const auto image = [&](const wchar_t* path) {
+        return *std::ranges::find(images, path, &dxh::ImgFileInfo_t::relativePath);
+    };
     Names_t paths;
-    FilesToRemoveForImg(card, images.at(0), paths);
+    FilesToRemoveForImg(card, image(L"BRELKO/A.IMG"), paths);
     EXPECT_EQ(1u, paths.size());
-    FilesToRemoveForImg(card, images.at(2), paths);
+    FilesToRemoveForImg(card, image(L"MAP/C.IMG"), paths);
     EXPECT_EQ(3u, paths.size());
 }
 
