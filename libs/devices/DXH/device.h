@@ -129,6 +129,9 @@ public:
     // Receive into a fresh database, and merge that by std::move (UDB/database/merge.h). Of what a
     // database holds already, volumes take out the kinds that are not asked for, and Undo doesn't
     // bring them back. A unit's waypoint is dropped where the database has its name.
+    //
+    // Notes that were edited here and not sent are replaced, in the merge, by those that the device
+    // has, unless its file is older than the edit: a GPX file has one date for all.
     virtual void ReceiveDatabase(udb::Database_t& database, const XferTypes_t& types,
                                  const TransferContext_t& context) const;
     virtual void ReceiveDatabase(lbf::Database_t& library, const XferTypes_t& types,
