@@ -42,7 +42,7 @@ struct Vector_t {
 
 struct Circle_t {
     Position_t centre;
-    Semidiff_t radius;
+    Semidiff_t radius;  // in semicircles: metres divided by gcMetersPerSemicircle
 };
 
 // A bearing from 0 to below 360 degrees. One within rounding error of north becomes 0.
