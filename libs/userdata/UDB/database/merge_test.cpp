@@ -91,6 +91,14 @@ void ExpectMerges(const std::vector<Case_t>& cases) {
     }
 }
 
+// The second gets the data of the first, and then sends all of its own back.
+void MergeEachOther(Database_t& first, Database_t& second) {
+    for (auto [from, to] : {std::pair(&first, &second), {&second, &first}}) {
+        Database_t mailed(*from);
+        MergeDatabase(mailed, *to, true);
+    }
+}
+
 Waypoint_t Cache(double latitude, const std::wstring& logDate) {
     GeocacheData_t::Log_t log;
     log.date = logDate;
@@ -207,10 +215,7 @@ TEST(MergeRules, AutomaticallyNamedRoutesComeToRest) {
     std::string before;
     for (int week = 0; week < 4; ++week) {
         before = Words(laptop) + Words(desktop);
-        for (auto [from, to] : {std::pair(&laptop, &desktop), {&desktop, &laptop}}) {
-            Database_t mailed(*from);
-            MergeDatabase(mailed, *to, true);
-        }
+        MergeEachOther(laptop, desktop);
     }
     EXPECT_EQ(Words(laptop) + Words(desktop), before);
     EXPECT_EQ(laptop.Routes().size(), 5u);
@@ -238,10 +243,7 @@ TEST_F(Merging, ATourStaysOneWhenItsPlacesGetOtherNames) {
     MergeDatabase(mSource, mDb, true);
     for (const auto& [name, better] : {std::pair(L"A", L"Hut"), {L"B", L"Pass"}, {L"C", L"Lake"}}) {
         mSource.wpt_change_key(Wpt(name), Wpt(better));
-        for (auto [from, to] : {std::pair(&mSource, &mDb), {&mDb, &mSource}}) {
-            Database_t mailed(*from);
-            MergeDatabase(mailed, *to, true);
-        }
+        MergeEachOther(mSource, mDb);
         EXPECT_EQ(NamesIn(mDb.Routes()) + " " + NamesIn(mSource.Routes()), "Tour Tour");
     }
     EXPECT_EQ(NamesIn(mSource.rte_begin()->second.Vias()), "Hut,Pass,Lake");
@@ -255,10 +257,7 @@ TEST_F(Merging, AReversedTourPastAPhotoComesToRest) {
     hut.PhotoPath(L"/a.jpg");
     mSource.wpt_update(Wpt(L"Hut"), hut, true);
     for (int week = 0; week < 10; ++week) {
-        for (auto [from, to] : {std::pair(&mDb, &mSource), {&mSource, &mDb}}) {
-            Database_t mailed(*from);
-            MergeDatabase(mailed, *to, true);
-        }
+        MergeEachOther(mDb, mSource);
     }
     EXPECT_LE(mDb.Routes().size(), 4u);
     EXPECT_LE(mSource.Routes().size(), 4u);
@@ -738,10 +737,7 @@ TEST_F(Merging, ImageryOfOneNameComesToRest) {
     mDb.jovl_insert(Raster(L"Sky"), RasterOverlay(L"a.jnx", L"summer"));
     mSource.jovl_insert(Raster(L"Sky"), RasterOverlay(L"b.jnx", L"winter"));
     for (int week = 0; week < 4; ++week) {
-        for (auto [from, to] : {std::pair(&mSource, &mDb), {&mDb, &mSource}}) {
-            Database_t mailed(*from);
-            MergeDatabase(mailed, *to, true);
-        }
+        MergeEachOther(mSource, mDb);
     }
     EXPECT_EQ(mDb.RasterOverlays().size(), 3u);
     EXPECT_EQ(mSource.RasterOverlays().size(), 3u);
