@@ -337,6 +337,7 @@ private:
                     const std::set<udb::KmlGroundOverlayId_t>& groundOverlays) override;
     void Tell(MetadataType_t type) { mBroadcaster.MetadataUpdated(*this, type); }
     void Adopt(AdventureMetadata_t changed, MetadataType_t type);
+    void MeasureMainTrack();  // and the way of each waypoint along it
     void FollowMainTrack(const udb::TrackId_t& key);
     void FollowCoverPhoto(const glo::Optional_t<udb::WaypointId_t>& key);
     void OfferCoverPhoto(const udb::WaypointId_t& key, const udb::Waypoint_t& waypoint);

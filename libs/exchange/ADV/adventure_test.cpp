@@ -228,16 +228,13 @@ TEST_F(Adventure, UndoesMetadataWithAllThatFollowsFromIt) {
     EXPECT_THAT(mOne->Tags(), ElementsAre());
 }
 
-TEST_F(Adventure, ErasedRecordsComeBackAsWhatTheyWere) {
-    const auto photo = [this](const wchar_t* name) {
-        mOne->AddPhoto(name, {}, Photo(L"a.jpg"), L"");
-    };
-    photo(L"A");
-    photo(L"B");
+TEST_F(Adventure, UndoneErasuresAndRenamesLeaveAllAsItWas) {
+    mOne->AddPhoto(L"A", At(0, 0.05), Photo(L"a.jpg"), L"");
+    mOne->AddPhoto(L"B", At(0, 0.02), Photo(L"a.jpg"), L"");
     mOne->CoverPhotoId(Wpt(L"B"));
     mOne->AddTrack(Trk(L"Side"), Line(1));
     mOne->TransactionComplete();
-    const std::function<void()> erasures[] = {
+    const std::function<void()> edits[] = {
         [&] { mOne->RemovePhoto(L"B"); },
         [&] {
             mOne->Remove({Wpt(L"A"), Wpt(L"B")}, {}, {}, {}, {});
@@ -246,9 +243,13 @@ TEST_F(Adventure, ErasedRecordsComeBackAsWhatTheyWere) {
             mOne->Remove({}, {}, {Trk(L"Main")}, {}, {});
             mOne->AddTrack(Trk(L"New"), Line(2));
         },
+        [&] {
+            mOne->Remove({Wpt(L"A"), Wpt(L"B")}, {}, {Trk(L"Main")}, {}, {});
+        },
+        [&] { mOne->RenameTrack(Trk(L"Main"), Trk(L"New")); },
     };
-    for (const auto& erase : erasures) {
-        erase();
+    for (const auto& edit : edits) {
+        edit();
         mOne->TransactionComplete();
         const AdventureMetadata_t after = mOne->Metadata();
         for (int round = 0; round < 2; ++round) {
@@ -256,6 +257,7 @@ TEST_F(Adventure, ErasedRecordsComeBackAsWhatTheyWere) {
             EXPECT_EQ(L"B", mOne->CoverPhotoId().GetValue().Name().Str());
             EXPECT_EQ(L"Main", mOne->MainTrackId().Name().Str());
             EXPECT_EQ(11132u, mOne->Length());
+            EXPECT_EQ("B@2226 A@5565 ", Order(*mOne));
             jnl::Superjournal().Redo();
             EXPECT_EQ(after, mOne->Metadata());
         }
@@ -284,10 +286,17 @@ TEST_F(Adventure, UndoAndRedoRestoreAllThatFollows) {
     };
     const auto state = [&] {
         const auto& cover = mOne->CoverPhotoId();
-        return Narrow(mOne->Title() + L" " + mOne->MainTrackId().Name().Str() + L" " +
-                      (cover.IsKnown() ? cover.GetValue().Name().Str() : L"-")) +
-               " " + NamesIn(mOne->Database().Waypoints()) + " " +
-               NamesIn(mOne->Database().Tracks());
+        std::string text = Narrow(mOne->Title() + L" " + mOne->MainTrackId().Name().Str() + L" " +
+                                  (cover.IsKnown() ? cover.GetValue().Name().Str() : L"-")) +
+                           " " + NamesIn(mOne->Database().Waypoints()) + " " +
+                           NamesIn(mOne->Database().Tracks());
+        if (mOne->HasMainTrack()) {  // else they may be those of an earlier one
+            text += " " + std::to_string(mOne->Length());
+            for (const auto& [key, waypoint] : mOne->Database().Waypoints()) {
+                text += "@" + std::to_string(mOne->OrderForWaypoint(key));
+            }
+        }
+        return text;
     };
     mOne->ClearUndoJournal();  // or it would go as well
     std::vector<std::string> past;

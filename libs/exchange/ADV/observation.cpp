@@ -44,6 +44,8 @@ void Broadcaster_t::MetadataUpdated(const Adventure_t& adventure, const Metadata
 void Adventure_t::trk_change_key(const udb::TrackId_t& from, const udb::TrackId_t& to) {
     if (from == MainTrackId()) {
         FollowMainTrack(to);
+    } else if (to == MainTrackId()) {  // Undo restores the metadata first
+        MeasureMainTrack();
     }
     mBroadcaster.trk_change_key(from, to);
 }
@@ -60,16 +62,14 @@ void Adventure_t::trk_insert(const udb::TrackId_t& key, const udb::Track_t& trac
         FollowMainTrack(key);
     }
     if (key == MainTrackId()) {
-        CalculateTrackProperties();
+        MeasureMainTrack();
     }
     mBroadcaster.trk_insert(key, track);
 }
 
 void Adventure_t::trk_update(const udb::TrackId_t& key, const udb::Track_t& track) {
     if (key == MainTrackId()) {
-        CalculateTrackProperties();
-        mWaypointOrder = CalculateWaypointOrder(track);
-        Tell(MetadataWaypointOrder);
+        MeasureMainTrack();
     }
     mBroadcaster.trk_update(key, track);
 }
@@ -146,6 +146,12 @@ void Adventure_t::bulk_erase(const std::set<udb::WaypointId_t>& waypoints,
         wpt_erase(key);
     }
     mBroadcaster.bulk_erase(waypoints, routes, tracks, kmlOverlays, rasterOverlays, groundOverlays);
+}
+
+void Adventure_t::MeasureMainTrack() {
+    CalculateTrackProperties();
+    mWaypointOrder = CalculateWaypointOrder(*MainTrack());
+    Tell(MetadataWaypointOrder);
 }
 
 void Adventure_t::FollowMainTrack(const udb::TrackId_t& key) {
