@@ -307,7 +307,9 @@ TEST_F(Editing, ReorderingTakesTheNearestPointNext) {
         mDb.rte_update_noAutoname(Rte(L"Trip"), route);
         OptimizeRoute(Rte(L"Trip"), mDb, c.keepsLast);
         EXPECT_EQ(ViasOf(L"Trip"), c.reordered);
-        EXPECT_EQ(std::prev(mDb.rte_begin()->second.via_end())->type, RouteWaypoint_t::Type_t::Via);
+        const RouteWaypoint_t& last = mDb.rte_begin()->second.Vias().back();
+        EXPECT_EQ(last.type, RouteWaypoint_t::Type_t::Via);
+        EXPECT_TRUE(last.path.Polyline().empty());  // it leads nowhere
     }
     Complete();
     OptimizeRoute(Rte(L"None"), mDb, true);

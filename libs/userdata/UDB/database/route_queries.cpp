@@ -117,6 +117,7 @@ void OptimizeRoute(RouteId_t key, Database_t& database, bool keepsLast) {
     }
     Vias_t order = OptimizedOrder(entry->second, database, keepsLast);
     order.back().type = RouteWaypoint_t::Type_t::Via;
+    order.back().path = {};  // it led to the point that came next before
 
     Route_t route = entry->second;
     route.clear();

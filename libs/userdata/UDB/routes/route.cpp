@@ -148,6 +148,7 @@ void Route_t::copy(const Route_t& source, const_iterator first, const_iterator l
         copy(original, there(first), there(last), update);
         return;
     }
+    const bool isCutOff = first != last && last != source.end();
     for (; first != last; ++first) {
         if (first == source.begin()) {
             push_back(first->RouteWaypoint(), {}, false);
@@ -160,6 +161,9 @@ void Route_t::copy(const Route_t& source, const_iterator first, const_iterator l
             }
             push_back(via, leg, false);
         }
+    }
+    if (isCutOff) {
+        SetLegBefore(end(), {});  // it led to a point that stays behind
     }
     if (update) {
         UpdateRouteStats();

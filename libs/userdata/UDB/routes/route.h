@@ -143,7 +143,7 @@ public:
     }
     via_iterator SegmentsInsert(via_iterator where, std::list<Segment_t> segments,
                                 const Path_t& leg, bool update);
-    // Appends points of a route. Their legs keep the profile that they had there.
+    // Appends points of a route, and the legs to them with the profile that they had there.
     void copy(const Route_t& source, const_iterator first, const_iterator last, bool update);
 
     // Recomputes box and times. A via point takes its nodes along.

@@ -179,6 +179,8 @@ TEST(Route, EditsChangeTheirPointsAndDropTheLines) {
         {L"DCA", [&](Route_t& r) { r.reverse(); }},
         {L"A-a-b-C-c-D-C-c-D",
          [&](Route_t& r) { r.copy(r, std::next(r.begin(), 3), r.end(), true); }},
+        {L"A-a-b-C-c-DA-a-b",
+         [&](Route_t& r) { r.copy(r, r.begin(), std::next(r.begin(), 3), true); }},
         {L"", [&](Route_t& r) { r.clear(); }},
     };
     for (const auto& [expected, edit] : cases) {
