@@ -246,6 +246,17 @@ TEST_F(Stacks, OfAnEarlierDistanceComeBack) {
     EXPECT_EQ(Roles(), "T1--");
 }
 
+TEST_F(Stacks, OfAnotherDistanceEndAlone) {
+    AddPhoto(L"a", 500);
+    AddPhoto(L"b", 0);
+    mDb.WptStackDist(Meters(1000));
+    mDb.WptStackDist(Meters(100));
+    AddPhoto(L"c", 10);
+    EXPECT_EQ(Roles(), "-c1T1");
+    mDb.wpt_erase(Wpt(L"a"));
+    EXPECT_EQ(Roles(), "c1T1");
+}
+
 TEST_F(Stacks, ManyNodesOfTheIndexAreCombinedIntoOneForEachPlace) {
     for (int i = 0; i < 300; ++i) {
         AddWaypoint(std::to_wstring(i), {i * 37 % 101, i % 3 * Meters(5000) + i}, Type_t::Video);

@@ -161,7 +161,7 @@ void Database_t::RemoveWaypointFromStacks(const WaypointId_t& key) {
         }
         if (entry->second.Members.size() == 1) {
             const auto last = mWaypoints.find(entry->second.Members.begin()->first);
-            if (last != mWaypoints.end()) {
+            if (last != mWaypoints.end() && last->second.StackId() == entry->first) {
                 last->second.ClearStackInfo();
             }
             mStacks.erase(entry);
