@@ -31,7 +31,7 @@ std::string WholeImage(const std::wstring& path) {
 // Empty when the image is of no use. The entry gets the size of one that was cut.
 std::string ImageForTile(const std::wstring& path, const TileInfo_t& info, TileMetadata_t& entry) {
     const geo::Box_t clip = info.clipBox.Intersect(info.imageBox);
-    if (clip.Equals(info.imageBox)) {
+    if (info.clipBox.empty() || clip.Equals(info.imageBox)) {
         return WholeImage(path);
     }
     try {

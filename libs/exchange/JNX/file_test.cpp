@@ -229,12 +229,16 @@ TEST_F(JnxFile, CutsADownloadToItsClipBox) {
     AddPendingTile(file, 0, 1, Box(1000, 59, 0, -941));
     AddPendingTile(file, 1, 1, Box(1000, 1999, 0, 999));
     AddPendingTile(file, 2, 1, Box(1500, 1000, 500, 0));
+    AddPendingTile(file, 3, 1);
+    file.GetTile(3)->info->clipBox = {};
     file.WriteSkeleton(mPath);
     Reread();
     Complete(0, Jpeg(250, 10));
     Complete(1, Jpeg(250, 10));
     Complete(2, "\xff\xd8 but no image");
-    EXPECT_EQ("443", States());
+    Complete(3, "\xff\xd8whole");
+    EXPECT_EQ("4434", States());
+    EXPECT_EQ("\xff\xd8whole", Data(3));
 
     Tile_t& east = *mFile.GetTile(0);
     mFile.ReadTileImage(east);

@@ -111,7 +111,7 @@ struct TileInfo_t : glo::RefCounter_t {
     DownloadState_t state = DownloadState_t::Pending;
     std::string address;
     geo::Box_t imageBox;  // what the downloaded image covers
-    geo::Box_t clipBox;   // what the tile keeps of it
+    geo::Box_t clipBox;   // what the tile keeps of it; empty when it is wanted whole
     std::uint64_t recordPosition = 0;
 };
 
