@@ -105,9 +105,7 @@ void AddPhotoWaypoint(const std::wstring& name, const std::wstring& path,
         waypoint.Description(photo.Description());
     }
     waypoint.ResetPhotoImage(path);
-    if (waypoint.CreationTime().IsKnown()) {  // else a document takes the time stamp for it
-        waypoint.TimeStamp(glo::Time_t(1));   // or a merge would replace the user's note
-    }
+    waypoint.TimeStamp(glo::Time_t(1));  // or a merge would replace the user's note
     udb::WaypointId_t key(udb::Name_t(name), udb::WaypointType_t::Photo);
     database.wpt_unique_key(key);
     database.wpt_insert(key, waypoint);

@@ -38,8 +38,8 @@ void SendLinkedPhotos(const DeviceXferIntf_t& files, udb::Database_t& database,
 
 // ----- Photos that know where they were taken.
 
-// Adds a photo waypoint, if the photo knows where it was taken. If it also knows when, the waypoint
-// counts as older than any other state of it, so a merge keeps the user's note.
+// Adds a photo waypoint, if the photo knows where it was taken. It counts as older than any other
+// state of that waypoint, so a merge keeps the user's note.
 void ReceiveGeotaggedPhotoFile(const DeviceXferIntf_t& files, udb::Database_t& database,
                                const std::wstring& path, const std::wstring& cacheFolder,
                                const TransferContext_t& context);
