@@ -9,7 +9,9 @@
 #include "WIN/debug_server.h"
 #include "WIN/files/folders.h"
 #include "WIN/registry.h"
+#include "base/files/path.h"
 #include "base/metadata.h"
+#include "plat/fs.h"
 
 namespace win {
 
@@ -78,6 +80,25 @@ bool BeginsWithDataFolder(std::wstring_view path) {
            path.starts_with(L"GeotaggedPhotos");
 }
 
+bool IsInOwnFolder(const std::wstring& relative) {
+    constexpr std::wstring_view cFolders[] = {L"ActivityImages",  L"Database", L"GcsOverlays",
+                                              L"GeotaggedPhotos", L"JnxFiles", L"KmlOverlays",
+                                              L"SonarRecordings"};
+    const std::wstring first = relative.substr(0, relative.find_first_of(L"/\\"));
+    return std::ranges::find(cFolders, first) != std::end(cFolders);
+}
+
+bool Exists(const std::wstring& path) {
+    return plat::fs::Exists(base::file::SystemPath(path));
+}
+
+// Whether to look in the workspace in use for a file of another one. Our folders move along with a
+// workspace. The user's files around them may stay.
+bool MovesAlong(const std::wstring& path, const std::wstring& relative) {
+    return IsInOwnFolder(relative) ||
+           (!Exists(path) && Exists(wsp::RelativeToAbsolutePath(relative)));
+}
+
 // Leads from the database folder of any version to that of this one.
 std::wstring InCurrentDatabaseFolder(const std::wstring& path) {
     constexpr std::wstring_view cDatabase = L"Database/";
@@ -130,13 +151,19 @@ std::wstring RelativeToAbsolutePath(const std::wstring& path) {
 }
 
 std::wstring AbsoluteToRelativePath(const std::wstring& path) {
-    for (const auto& workspace : {ApplicationWorkspace(), Workspace(LastAppWorkspaceRegValue()),
+    if (const auto relative = Below(AppWorkspace(), path)) {
+        return *relative;
+    }
+    for (const auto& workspace : {Workspace(LastAppWorkspaceRegValue()),
                                   glo::Optional_t<std::wstring>(DefaultAppWorkspace())}) {
-        if (const auto relative = Below(workspace, path)) {
+        const auto relative = Below(workspace, path);
+        if (relative && MovesAlong(path, *relative)) {
             return *relative;
         }
     }
-    return BelowFolderNamed(base::system::AppMetaData().productName, path).value_or(path);
+    // Another computer's, unless it is here.
+    const auto relative = BelowFolderNamed(base::system::AppMetaData().productName, path);
+    return relative && !Exists(path) && MovesAlong(path, *relative) ? *relative : path;
 }
 
 std::wstring ToWorkspaceAbsolutePath(const std::wstring& path) {

@@ -23,7 +23,8 @@ namespace wsp {
 // stay as they are.
 std::wstring RelativeToAbsolutePath(const std::wstring& path);
 // The path relative to its workspace: the one in use, the one before it, or the program's data
-// folder, also of another computer. Other paths stay as they are.
+// folder, also of another computer. Of those that are not in use only the program's own folders
+// count, and files that are in the one in use by now. Other paths stay as they are.
 std::wstring AbsoluteToRelativePath(const std::wstring& path);
 // The path in the workspace in use, from any that AbsoluteToRelativePath knows.
 std::wstring ToWorkspaceAbsolutePath(const std::wstring& path);

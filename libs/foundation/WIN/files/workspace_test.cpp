@@ -4,8 +4,12 @@
 
 #include "WIN/files/folders.h"
 #include "base/metadata.h"
+#include "plat/fs.h"
+#include "plat/utf8.h"
 
 namespace {
+
+using namespace std::string_literals;
 
 class Workspace : public testing::Test {
 protected:
@@ -24,7 +28,8 @@ TEST_F(Workspace, TheDefaultHoldsUntilTheUserChooses) {
     EXPECT_EQ(L"/W/", win::AppWorkspace());
     win::UseDefaultAppWorkspace();
     EXPECT_EQ(otherwise, win::AppWorkspace());
-    EXPECT_EQ(L"a", win::wsp::AbsoluteToRelativePath(L"/W/a"));  // the last one still counts
+    // The last one still counts.
+    EXPECT_EQ(L"JnxFiles/a", win::wsp::AbsoluteToRelativePath(L"/W/JnxFiles/a"));
     win::SetAppWorkspace(L" \t");
     EXPECT_EQ(otherwise, win::AppWorkspace());
 }
@@ -62,16 +67,58 @@ TEST_F(Workspace, AbsolutePathsBecomeRelativeToWhereverItWas) {
     } cases[] = {
         {L"/W/Database/4.8/a.udb", L"Database/4.8/a.udb"},
         {L"/Old/JnxFiles/x.jnx", L"JnxFiles/x.jnx"},
-        {win::AppDataPath(mProduct) + L"x", L"x"},
+        {win::AppDataPath(mProduct) + L"SonarRecordings/x", L"SonarRecordings/x"},
         {L"C:\\Data\\" + mProduct + L"\\KmlOverlays\\k.kml", L"KmlOverlays\\k.kml"},
-        {L"/home/u/" + mProduct + L" photos/a.jpg", L"/home/u/" + mProduct + L" photos/a.jpg"},
-        {L"/media/W/a.jpg", L"/media/W/a.jpg"},
+        {L"/home/v/" + mProduct + L"/Database/0.7/a.jpg", L"Database/0.7/a.jpg"},
     };
     for (const auto& c : cases) {
         EXPECT_EQ(c.relative, win::wsp::AbsoluteToRelativePath(c.path));
     }
     EXPECT_EQ(L"/W/KmlOverlays/k.kml",
               win::wsp::ToWorkspaceAbsolutePath(L"/Old/KmlOverlays/k.kml"));
+}
+
+TEST_F(Workspace, LinksLeadToTheUsersFilesWhereverTheyAre) {
+    const std::wstring data = win::AppDataPath(mProduct);
+    const std::wstring home = data.substr(0, data.find(L'/', 1) + 1);
+    const auto reopened = [](const std::wstring& path) {
+        return win::wsp::RelativeToAbsolutePath(win::wsp::AbsoluteToRelativePath(path));
+    };
+    const std::wstring named = L"/home/u/Pictures/" + mProduct;
+    for (const std::wstring& path : {L"/Old/Holiday/a.jpg"s, L"/media/W/a.jpg"s, named + L"/a.jpg",
+                                     named + L"/GeotaggedPhotos 2/a.jpg", named + L" 2/a.jpg"}) {
+        EXPECT_EQ(path, reopened(path));
+    }
+    win::SetAppWorkspace(home);
+    win::UseDefaultAppWorkspace();
+    for (const std::wstring& path :
+         {home + L"Pictures/a.jpg", data + L"GeotaggedPhotos/a.jpg", data + L"Holiday/a.jpg"}) {
+        EXPECT_EQ(path, reopened(path));
+    }
+}
+
+TEST_F(Workspace, LinksFollowFilesThatMove) {
+    const std::wstring data = win::AppDataPath(mProduct);
+    const auto put = [](const std::wstring& path) {
+        plat::fs::CreateFolders(plat::ReadableUtf8(path));
+    };
+    const auto remove = [](const std::wstring& path) {
+        plat::fs::Remove(plat::ReadableUtf8(path));
+    };
+    win::SetAppWorkspace(data + L"old");
+    win::SetAppWorkspace(data + L"new");
+    const std::wstring before = data + L"old/Holiday/a.jpg", after = data + L"new/Holiday/a.jpg";
+    put(before);
+    put(after);
+    EXPECT_EQ(before, win::wsp::ToWorkspaceAbsolutePath(before));
+    remove(before);
+    EXPECT_EQ(after, win::wsp::ToWorkspaceAbsolutePath(before));
+
+    // A copy from another computer is no other computer.
+    const std::wstring parent = data.substr(0, data.size() - mProduct.size() - 1);
+    const std::wstring copy = parent + L"copy/" + mProduct + L"/GeotaggedPhotos/a.jpg";
+    put(copy);
+    EXPECT_EQ(copy, win::wsp::ToWorkspaceAbsolutePath(copy));
 }
 
 }  // namespace
