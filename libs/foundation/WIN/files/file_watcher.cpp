@@ -101,7 +101,8 @@ void WINFileWatcher::report(File_t& file) {
         return;
     }
     file.trace = plat::fs::Trace(base::file::SystemPath(path));
-    if (areAll(Kind::Moved) && mReports == Reports_t::EachSecond) {
+    const bool isBack = file.trace.Path() == now;
+    if (areAll(Kind::Moved) && mReports == Reports_t::EachSecond && !isBack) {
         mDelegate->fileAdded(*this, path);
     } else if (!areAll(Kind::Created)) {
         mDelegate->fileModified(*this, path);

@@ -59,6 +59,16 @@ TEST_F(Watchers, FollowAFileThroughItsLife) {
     watcher->stopMonitoring();
 }
 
+TEST_F(Watchers, TellAFileThatComesBackFromAnotherOne) {
+    Put(L"a");
+    const auto watcher =
+        WINFileWatcher::initFSEventsMonitorWithDelegate(&mSeen, {mFolder + L"a"}, false);
+    ByOthers("mv a b && mv b a");
+    EXPECT_EQ(L"modified " + mFolder + L"a\n", mSeen.Next());
+    ByOthers("cp a b && mv b a");
+    EXPECT_EQ(L"added " + mFolder + L"a\n", mSeen.Next());
+}
+
 TEST_F(Watchers, CanIgnoreThisProcess) {
     Put(L"a");
     Put(L"b");
