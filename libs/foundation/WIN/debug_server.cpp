@@ -89,6 +89,7 @@ void DebugServer_t::Print(const std::string& text, bool endsLine) {
     }
     mStamp = stamp;
     PrintTime();
+    mStamp.clear();
     *mStream << text;
     if (endsLine) {
         mStream->flush();
@@ -98,7 +99,7 @@ void DebugServer_t::Print(const std::string& text, bool endsLine) {
 
 void DebugServer_t::PrintTime() {
     if (mEnabled && !mTimePrinted && mStream) {
-        *mStream << mStamp;
+        *mStream << (mStamp.empty() ? LineStamp() : mStamp);
         mTimePrinted = true;
     }
 }

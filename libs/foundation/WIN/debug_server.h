@@ -75,7 +75,7 @@ private:
 
     std::atomic<bool> mEnabled;
     std::unique_ptr<std::ofstream> mStream;
-    std::string mStamp;  // of the latest print
+    std::string mStamp;  // of the print that begins
     bool mTimePrinted = false;
     std::atomic<bool> mNewRunPending = true;
     const std::wstring mPath;

@@ -42,6 +42,20 @@ TEST(DebugServer, StampsEachLineOnce) {
         << Content(log.Path());
 }
 
+TEST(DebugServer, TellsTheTimeEvenBeforeTheText) {
+    win::DebugServer_t log(L"Times", true);
+    log.PrintStr("before\n");
+    std::this_thread::sleep_for(std::chrono::seconds(1));
+    log.PrintTime();
+    log.PrintStr("after\n");
+    const std::string content = Content(log.Path());
+    const std::size_t before = content.find(": before\n"), after = content.find(": after\n");
+    const std::size_t line = content.find('\n', before) + 1;
+    ASSERT_NE(after, content.npos);
+    const std::string time = content.substr(line, after - line);
+    EXPECT_FALSE(content.substr(0, before).ends_with(time)) << content;
+}
+
 TEST(DebugServer, AppendsRunsUntilItIsReset) {
     for (int run = 0; run < 2; ++run) {
         win::DebugServer_t(L"Runs", true).PrintStr("x\n");
