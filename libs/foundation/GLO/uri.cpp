@@ -75,10 +75,12 @@ std::wstring urlWithFreeformString(const std::wstring& text) {
 
 std::wstring uniqueFileUrl(const std::wstring& url) {
     const std::filesystem::path path = plat::ReadableUtf8(DecodeUri(url));
+    // A folder's address may end in a slash.
+    const std::filesystem::path taken = path.has_filename() ? path : path.parent_path();
     std::filesystem::path candidate = path;
     for (int number = 2; plat::fs::Exists(candidate); ++number) {
-        candidate.replace_filename(path.stem().string() + " " + std::to_string(number) +
-                                   path.extension().string());
+        candidate = taken.parent_path() / (taken.stem().string() + " " + std::to_string(number) +
+                                           taken.extension().string());
     }
     return FileUrl(plat::ReadableWide(candidate.string()));
 }

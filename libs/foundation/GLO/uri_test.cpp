@@ -48,7 +48,7 @@ TEST(Uri, EscapesAValueInFull) {
 
 TEST(Uri, NamesFiles) {
     const std::string folder = plat::fs::Folder(plat::fs::Place::Home) + "/a #1";
-    plat::fs::CreateFolders(folder);
+    plat::fs::CreateFolders(folder + "/trip");
     for (const char* name : {"/report.txt", "/report 2.txt", "/notes", "/.hidden"}) {
         plat::fs::WriteFile(folder + name, "x");
     }
@@ -57,10 +57,8 @@ TEST(Uri, NamesFiles) {
         const wchar_t* name;
         const wchar_t* free;
     } cases[] = {
-        {L"/report.txt", L"/report 3.txt"},
-        {L"/notes", L"/notes 2"},
-        {L"/.hidden", L"/.hidden 2"},
-        {L"/new.txt", L"/new.txt"},
+        {L"/report.txt", L"/report 3.txt"}, {L"/notes", L"/notes 2"}, {L"/.hidden", L"/.hidden 2"},
+        {L"/new.txt", L"/new.txt"},         {L"/trip/", L"/trip 2"},
     };
     for (const auto& c : cases) {
         EXPECT_EQ(path + c.free, DecodeUri(uniqueFileUrl(FileUrl(path + c.name))));
