@@ -258,7 +258,10 @@ bool IsInternetConnectionAvailable() {
 
 void OpenBrowser(const std::wstring& url) {
     std::wstring host, folder, file;
-    if (CrackUrl(url, host, folder, file)) {
+    const std::string scheme = ReadAddress(plat::ReadableUtf8(url)).scheme;
+    if (base::string::NoCaseEqual(scheme, std::string("mailto"))) {
+        win::Desktop().Open(url);
+    } else if (CrackUrl(url, host, folder, file)) {
         win::OpenLink(url);
     }
 }

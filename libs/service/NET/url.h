@@ -60,7 +60,8 @@ std::map<std::wstring, std::wstring> ParseQuery(const std::wstring& query);
 bool IsInternetAvailable();
 bool IsInternetConnectionAvailable();
 
-// Shows a page in the user's browser.
+// Shows a page in the user's browser, or begins a message to a "mailto:" address. Other addresses
+// without a host do nothing, but for file URLs: a text from outside could start too many programs.
 void OpenBrowser(const std::wstring& url);
 
 // A row of buttons, as HTML, that recommend a page on social networks.

@@ -3,6 +3,7 @@
 #include <gmock/gmock.h>
 
 #include "NET/exception.h"
+#include "WIN/desktop.h"
 
 namespace {
 
@@ -103,6 +104,29 @@ TEST(Url, OffersToShareAPage) {
     EXPECT_EQ(4u, count);
     EXPECT_EQ(html.npos, html.find(L"&b="));
     EXPECT_NE(html.npos, html.find(L"gplus-32.png"));
+}
+
+// A text from outside must not start any program that the desktop knows a scheme for.
+TEST(Url, OpensPagesAndMessages) {
+    struct Opened_t : win::Desktop_t {
+        explicit Opened_t(std::vector<std::wstring>& list) : opened(list) {}
+        bool Open(const std::wstring& target) override {
+            opened.push_back(target);
+            return true;
+        }
+        std::vector<std::wstring>& opened;
+    };
+    std::vector<std::wstring> opened;
+    win::SetDesktop(std::make_unique<Opened_t>(opened));
+    for (const wchar_t* url :
+         {L"https://example.com/a?b=c", L"mailto:a@example.com?subject=x", L"MailTo:b@example.com",
+          L"tel:112", L"run:xterm", L"mailto", L"/usr/bin/xterm", L"a@example.com", L""}) {
+        OpenBrowser(url);
+    }
+    win::SetDesktop(nullptr);
+    EXPECT_THAT(opened,
+                testing::ElementsAre(L"https://example.com/a?b=c",
+                                     L"mailto:a@example.com?subject=x", L"MailTo:b@example.com"));
 }
 
 }  // namespace
