@@ -25,16 +25,17 @@ TEST(FatalDialog, ShowsOnTheMainThread) {
     struct Controller_t : err::FatalDialogController {
         void reportFatalError(const err::ClientError_t& error) override {
             EXPECT_TRUE(plat::RunLoop::IsMainThread());
-            shown = error.Filename();
+            shown = error.UserDisplayText();
             plat::RunLoop::Main().Stop();
         }
         std::wstring shown;
     } controller;
     err::FatalDialog_t dialog(controller);
-    std::thread worker([&] { dialog.ReportException("x/a.cpp", 1, std::runtime_error("no")); });
+    std::thread worker(
+        [&] { dialog.ReportException("x/a.cpp", 1, std::runtime_error("caf\xE9")); });
     plat::RunLoop::Main().Run();
     worker.join();
-    EXPECT_EQ(L"A.CPP", controller.shown);
+    EXPECT_THAT(controller.shown, testing::AllOf(HasSubstr(L"caf\uFFFD"), HasSubstr(L"A.CPP-1")));
 }
 
 }  // namespace

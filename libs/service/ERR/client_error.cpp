@@ -49,8 +49,7 @@ xml::Optional_t<ae1::Extra_t> Extra(const std::wstring& text, const Attachments_
 ae1::Exception_t Exception(const std::wstring& place, unsigned short line, const std::wstring& text,
                            const std::string& subId, const Attachments_t& attachments) {
     const xml::Optional_t<ae1::Token_t> optionalId =
-        subId.empty() ? xml::Optional_t<ae1::Token_t>()
-                      : ae1::Token_t(glo::wstring(subId, glo::gcErrStdEncoding));
+        subId.empty() ? xml::Optional_t<ae1::Token_t>() : ae1::Token_t(plat::ReadableWide(subId));
     return {optionalId, {place, line}, {}, {}, Extra(text, attachments)};
 }
 

@@ -1,7 +1,7 @@
 #include "ERR/fatal_dialog.h"
 
-#include "GLO/text.h"
 #include "base/main_thread.h"
+#include "plat/utf8.h"
 
 namespace err {
 
@@ -18,7 +18,7 @@ void FatalDialog_t::ReportException(const base::except::Exception_t& exception) 
 
 void FatalDialog_t::ReportException(const char* sourceFile, unsigned short line,
                                     const std::exception& exception) {
-    TryToDisplay(sourceFile, line, glo::wstring(exception.what(), glo::gcErrStdEncoding), {});
+    TryToDisplay(sourceFile, line, plat::ReadableWide(exception.what()), {});
 }
 
 void FatalDialog_t::ReportException(const char* sourceFile, unsigned short line,
