@@ -6,6 +6,7 @@
 #include "DXH/impl/over_channel.h"
 #include "GLO/text.h"
 #include "IOA/candidates.h"
+#include "THR/throw_if_cancelled.h"
 #include "WIN/debug_server.h"
 #include "base/files/path.h"
 
@@ -108,6 +109,7 @@ void Gps_t::SendRegions(bin::ifstream& file, TransferProgress_t& progress,
         } else if (region.size > file.RemainingSize()) {  // the device must not even begin
             throw BadRegionFile_t(__FILE__, __LINE__);
         } else {
+            thr::ThrowIfCancelled(cancelRequested);
             Log(log, "Found a Region to Start Sending: ", region.id);
             if (!TransferRegion(cancelRequested, file, region.id, region.size, progress)) {
                 throw RegionTranferFailure_t(__FILE__, __LINE__);
@@ -123,11 +125,12 @@ void Gps_t::SendRegions(bin::ifstream& file, TransferProgress_t& progress,
     progress.Phase(thr::TransferPhase_t::End, 0);
 }
 
-bool Gps_t::TransferRegion(thr::CancelRequested_t& cancelRequested, bin::ifstream& file,
+// A cancel does not reach the link: the device may have cleared the region that it has heard of,
+// and would be left without that part of its software.
+bool Gps_t::TransferRegion(thr::CancelRequested_t& /*cancelRequested*/, bin::ifstream& file,
                            std::uint16_t region, std::uint32_t size,
                            TransferProgress_t& progress) const {
-    OverChannel(cancelRequested,
-                [&](ioa::Channel_t& channel) { channel.SetRegion(region, size, file, progress); });
+    OverChannel([&](ioa::Channel_t& channel) { channel.SetRegion(region, size, file, progress); });
     return true;
 }
 

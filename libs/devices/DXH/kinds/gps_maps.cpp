@@ -107,6 +107,8 @@ private:
 
 void FillRegion(iox::Channel_t& channel, std::uint16_t region, std::uint32_t size,
                 bin::istream& data, TransferProgress_t& progress) {
+    // From the announcement on, the device may clear the maps that it has.
+    thr::ThrowIfCancelled(channel.Link().mCancelRequested);
     CancellableProgress_t cancellable(progress, channel.Link().mCancelRequested);
     channel.SetRegion(region, size, data, cancellable);
 }

@@ -164,16 +164,27 @@ TEST_F(GpsMaps, ThatCannotBeReadAreSkipped) {
     EXPECT_EQ(NamesIn(mDb.Waypoints()), "Camp");
 }
 
+// A unit that hears of its region for maps clears those that it has.
 TEST_F(GpsMaps, StopWhenTheUserCancels) {
-    ScriptedGps_t device(cMapsAndWaypoints);
-    device.unit.Says(MapRegion_t().Frame());
-    device.unit.Says(cReady);
-    device.unit.cancel.Set();
     const win::SmartTempFile_t image(L"img", 0);
     plat::fs::WriteFile(Narrow(image.Path()), std::string(500, 'x'));
-    EXPECT_THROW(device.SendMapImage(image, mDb, {}, ContextFor(device)), glo::Terminate_t);
-    EXPECT_EQ(device.unit.Heard(), "10=63 75 36 45");
-    EXPECT_NE(mProgress.Phase(), thr::TransferPhase_t::End);
+    for (const bool hasBegun : {false, true}) {
+        ScriptedGps_t device(cMapsAndWaypoints);
+        device.unit.Says(MapRegion_t().Frame());
+        device.unit.Says(cReady);
+        struct Cancelling_t : dxh::TransferProgress_t {
+            explicit Cancelling_t(thr::CancelRequested_t& cancel) : cancelRequested(cancel) {}
+            void Update() const override { cancelRequested.Set(); }
+            thr::CancelRequested_t& cancelRequested;
+        } progress(device.unit.cancel);
+        if (!hasBegun) {
+            device.unit.cancel.Set();
+        }
+        const dxh::TransferContext_t context{device.unit.cancel, progress, mBox};
+        EXPECT_THROW(device.SendMapImage(image, mDb, {}, context), glo::Terminate_t);
+        EXPECT_EQ(device.unit.Heard(), hasBegun ? "10=63 75 36 45" : "10=63");
+        EXPECT_NE(progress.Phase(), thr::TransferPhase_t::End);
+    }
 }
 
 TEST_F(GpsMaps, MayComeFromElsewhere) {

@@ -5,6 +5,7 @@
 #include <fstream>
 
 #include "DXH/files/rgn_file.h"
+#include "DXH/kinds/testing.h"
 #include "DXH/transfer/ioa_progress_adapter.h"
 #include "IOA/protocols.h"
 #include "IOU/exception.h"
@@ -24,6 +25,18 @@ std::wstring UpdateFile(const std::string& regions) {
     const std::string path = testing::TempDir() + "Update.RGN";
     std::ofstream(path) << gcUpdateFileHeader << regions;
     return {path.begin(), path.end()};
+}
+
+// What the unit was told of its regions.
+std::string RegionPackets(const std::string& transcript) {
+    std::istringstream lines(transcript);
+    std::string packets;
+    for (std::string line; std::getline(lines, line);) {
+        const bool isOfRegion = line.starts_with("> 20.75 ") || line.starts_with("> 20.36 ") ||
+                                line.starts_with("> 20.45 ");
+        packets += isOfRegion ? line + "\n" : "";
+    }
+    return packets;
 }
 
 TEST(UsbGps, TellsWhoItIs) {
@@ -94,23 +107,30 @@ TEST(UsbGps, TakesTheRegionsOfUpdateFiles) {
     });
 }
 
-TEST(UsbGps, ADelayCanBeCancelled) {
+// A cancel at each moment at which it is asked for. The unit may clear a region that it hears of.
+TEST(UsbGps, ACancelledUpdateLeavesWholeRegions) {
     EmulatedUnit_t unit;
     unit.Run([&] {
+        const std::string first = "> 20.75 0e00\n> 20.36 0000000073797374656d\n> 20.45 0e00\n";
+        const std::string second = "> 20.75 0500\n> 20.36 000000006d617073\n> 20.45 0500\n";
         const dxh::UsbGps_t device(cLinkName);
-        struct Cancelling_t : dxh::TransferProgress_t {
-            void Update() const override {
-                if (Phase() == thr::TransferPhase_t::Delay) {
-                    cancelRequested.Set();
-                }
+        const std::wstring path =
+            UpdateFile(UpdateRegion(14, "system", 1) + UpdateRegion(5, "maps"));
+        std::vector<std::string> heard;
+        bool isCancelled = true;
+        for (int question = 0; isCancelled; ++question) {
+            const std::size_t before = unit.Transcript().size();
+            dxh::TransferProgress_t progress;
+            dxh::testing::CancelAt_t cancel;
+            cancel.questions = question;
+            try {
+                device.SendUpdates({path}, cancel, progress);
+                isCancelled = false;
+            } catch (const glo::Terminate_t&) {
             }
-            mutable thr::CancelRequestedFunctor_t cancelRequested;
-        } progress;
-        EXPECT_THROW(
-            device.SendUpdates({UpdateFile(UpdateRegion(14, "system", 100) + UpdateRegion(5, "x"))},
-                               progress.cancelRequested, progress),
-            glo::Terminate_t);
-        EXPECT_THAT(unit.Transcript(), testing::Not(HasSubstr("> 20.75 0500")));
+            heard.push_back(RegionPackets(unit.Transcript().substr(before)));
+        }
+        EXPECT_THAT(heard, ElementsAre("", first, first, first + second));
     });
 }
 
