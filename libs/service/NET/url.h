@@ -60,8 +60,8 @@ std::map<std::wstring, std::wstring> ParseQuery(const std::wstring& query);
 bool IsInternetAvailable();
 bool IsInternetConnectionAvailable();
 
-// Shows a page in the user's browser, or begins a message to a "mailto:" address. Other addresses
-// without a host do nothing, but for file URLs: a text from outside could start too many programs.
+// Shows a page or a file in the user's program for it, or begins a message to a "mailto:" address.
+// Any other address needs a host: a text from outside must not start just any program.
 void OpenBrowser(const std::wstring& url);
 
 // A row of buttons, as HTML, that recommend a page on social networks.

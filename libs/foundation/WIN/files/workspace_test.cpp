@@ -81,19 +81,16 @@ TEST_F(Workspace, AbsolutePathsBecomeRelativeToWhereverItWas) {
 TEST_F(Workspace, LinksLeadToTheUsersFilesWhereverTheyAre) {
     const std::wstring data = win::AppDataPath(mProduct);
     const std::wstring home = data.substr(0, data.find(L'/', 1) + 1);
-    const auto reopened = [](const std::wstring& path) {
-        return win::wsp::RelativeToAbsolutePath(win::wsp::AbsoluteToRelativePath(path));
-    };
     const std::wstring named = L"/home/u/Pictures/" + mProduct;
     for (const std::wstring& path : {L"/Old/Holiday/a.jpg"s, L"/media/W/a.jpg"s, named + L"/a.jpg",
                                      named + L"/GeotaggedPhotos 2/a.jpg", named + L" 2/a.jpg"}) {
-        EXPECT_EQ(path, reopened(path));
+        EXPECT_EQ(path, win::wsp::ToWorkspaceAbsolutePath(path));
     }
     win::SetAppWorkspace(home);
     win::UseDefaultAppWorkspace();
     for (const std::wstring& path :
          {home + L"Pictures/a.jpg", data + L"GeotaggedPhotos/a.jpg", data + L"Holiday/a.jpg"}) {
-        EXPECT_EQ(path, reopened(path));
+        EXPECT_EQ(path, win::wsp::ToWorkspaceAbsolutePath(path));
     }
 }
 
@@ -102,19 +99,16 @@ TEST_F(Workspace, LinksFollowFilesThatMove) {
     const auto put = [](const std::wstring& path) {
         plat::fs::CreateFolders(plat::ReadableUtf8(path));
     };
-    const auto remove = [](const std::wstring& path) {
-        plat::fs::Remove(plat::ReadableUtf8(path));
-    };
     win::SetAppWorkspace(data + L"old");
     win::SetAppWorkspace(data + L"new");
     const std::wstring before = data + L"old/Holiday/a.jpg", after = data + L"new/Holiday/a.jpg";
     put(before);
     put(after);
     EXPECT_EQ(before, win::wsp::ToWorkspaceAbsolutePath(before));
-    remove(before);
+    plat::fs::Remove(plat::ReadableUtf8(before));
     EXPECT_EQ(after, win::wsp::ToWorkspaceAbsolutePath(before));
 
-    // A copy from another computer is no other computer.
+    // A copy of another computer's folder is here.
     const std::wstring parent = data.substr(0, data.size() - mProduct.size() - 1);
     const std::wstring copy = parent + L"copy/" + mProduct + L"/GeotaggedPhotos/a.jpg";
     put(copy);
