@@ -36,8 +36,11 @@ glo::Optional_t<std::wstring> Workspace(const RegValue_t<std::wstring>& setting)
     return folder.ends_with(L'/') ? folder : folder + L"/";
 }
 
-std::wstring DefaultAppWorkspace() {
-    return AppDataPath(base::system::AppMetaData().productName);
+// Looked up once: a database asks for each of its photos.
+const std::wstring& DefaultAppWorkspace() {
+    static const auto& folder =
+        *new std::wstring(AppDataPath(base::system::AppMetaData().productName));
+    return folder;
 }
 
 std::wstring DatabaseFolder() {
@@ -93,10 +96,11 @@ bool Exists(const std::wstring& path) {
 }
 
 // Whether to look in the workspace in use for a file of another one. Our folders move along with a
-// workspace. The user's files around them may stay.
+// workspace. The user's files around them may stay. They may lie on a slow drive, which is asked
+// last.
 bool MovesAlong(const std::wstring& path, const std::wstring& relative) {
     return IsInOwnFolder(relative) ||
-           (!Exists(path) && Exists(wsp::RelativeToAbsolutePath(relative)));
+           (Exists(wsp::RelativeToAbsolutePath(relative)) && !Exists(path));
 }
 
 // Leads from the database folder of any version to that of this one.
@@ -163,7 +167,7 @@ std::wstring AbsoluteToRelativePath(const std::wstring& path) {
     }
     // Another computer's, unless it is here.
     const auto relative = BelowFolderNamed(base::system::AppMetaData().productName, path);
-    return relative && !Exists(path) && MovesAlong(path, *relative) ? *relative : path;
+    return relative && MovesAlong(path, *relative) && !Exists(path) ? *relative : path;
 }
 
 std::wstring ToWorkspaceAbsolutePath(const std::wstring& path) {
