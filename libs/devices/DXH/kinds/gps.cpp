@@ -8,6 +8,7 @@
 #include "IOA/candidates.h"
 #include "THR/throw_if_cancelled.h"
 #include "WIN/debug_server.h"
+#include "WIN/timer.h"
 #include "base/files/path.h"
 
 namespace dxh {
@@ -15,6 +16,19 @@ namespace dxh {
 namespace {
 
 constexpr wchar_t cUpdateExtension[] = L".rgn";
+constexpr win::Duration_t cLongestClearing = 600000;
+
+// The user's cancel during a region. The device may be clearing it, and would be left without that
+// part of its software: only one that stays silent for very long is given up.
+class LateCancel_t : public thr::CancelRequestedFunctor_t {
+public:
+    explicit LateCancel_t(const thr::CancelRequested_t& users) : mUsers(users) {}
+    bool operator()() const override { return mTimer.ElapsedTime() > cLongestClearing && mUsers(); }
+
+private:
+    const thr::CancelRequested_t& mUsers;
+    const win::Timer_t mTimer;
+};
 
 template <typename... Parts>
 void Log(win::DebugServer_t* log, const Parts&... parts) {
@@ -125,12 +139,14 @@ void Gps_t::SendRegions(bin::ifstream& file, TransferProgress_t& progress,
     progress.Phase(thr::TransferPhase_t::End, 0);
 }
 
-// A cancel does not reach the link: the device may have cleared the region that it has heard of,
-// and would be left without that part of its software.
-bool Gps_t::TransferRegion(thr::CancelRequested_t& /*cancelRequested*/, bin::ifstream& file,
+bool Gps_t::TransferRegion(thr::CancelRequested_t& cancelRequested, bin::ifstream& file,
                            std::uint16_t region, std::uint32_t size,
                            TransferProgress_t& progress) const {
-    OverChannel([&](ioa::Channel_t& channel) { channel.SetRegion(region, size, file, progress); });
+    LateCancel_t lateCancel(cancelRequested);
+    OverChannel(lateCancel, [&](ioa::Channel_t& channel) {
+        channel.Link().mTimeout = gcSendTimeout;
+        channel.SetRegion(region, size, file, progress);
+    });
     return true;
 }
 

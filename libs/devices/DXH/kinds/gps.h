@@ -43,7 +43,7 @@ public:
     ioa::ProductInventory_t ReceiveProductInventory() const override;
     // Sends each of the files that is an update file, and stops at the first that fails: then the
     // device keeps what it already has. A cancel takes effect between two regions. One that has
-    // begun is finished, however long the device takes to get ready for it.
+    // begun is finished, unless the device isn't ready for it within ten minutes.
     void SendUpdates(const std::vector<std::wstring>& updateFiles,
                      thr::CancelRequested_t& cancelRequested,
                      TransferProgress_t& progress) const override;

@@ -79,7 +79,7 @@ TEST(UsbGps, IsAskedOverALinkOfItsOwnEachTime) {
 }
 
 TEST(UsbGps, TakesTheRegionsOfUpdateFiles) {
-    EmulatedUnit_t unit;
+    EmulatedUnit_t unit("on 20.36 times 1\n freeze 3500");  // while it writes its memory
     unit.Run([&] {
         const dxh::UsbGps_t device(cLinkName);
         dxh::TransferProgress_t progress;
@@ -104,6 +104,26 @@ TEST(UsbGps, TakesTheRegionsOfUpdateFiles) {
         device.SendUpdates({UpdateFile(cutAtRegion0.substr(0, cutAtRegion0.size() - 1))},
                            cancelRequested, progress);
         EXPECT_THAT(unit.Transcript(), EndsWith("> 20.45 0500\nreleased\n"));
+    });
+}
+
+TEST(UsbGps, ADelayCanBeCancelled) {
+    EmulatedUnit_t unit;
+    unit.Run([&] {
+        const dxh::UsbGps_t device(cLinkName);
+        struct Cancelling_t : dxh::TransferProgress_t {
+            void Update() const override {
+                if (Phase() == thr::TransferPhase_t::Delay) {
+                    cancelRequested.Set();
+                }
+            }
+            mutable thr::CancelRequestedFunctor_t cancelRequested;
+        } progress;
+        EXPECT_THROW(
+            device.SendUpdates({UpdateFile(UpdateRegion(14, "system", 100) + UpdateRegion(5, "x"))},
+                               progress.cancelRequested, progress),
+            glo::Terminate_t);
+        EXPECT_THAT(unit.Transcript(), testing::Not(HasSubstr("> 20.75 0500")));
     });
 }
 
