@@ -42,8 +42,9 @@ public:
     std::uint64_t ReceiveMapSpace() const override;
     ioa::ProductInventory_t ReceiveProductInventory() const override;
     // Sends each of the files that is an update file, and stops at the first that fails: then the
-    // device keeps what it already has. A cancel takes effect between two regions. One that has
-    // begun is finished, unless the device isn't ready for it within ten minutes.
+    // device keeps what it already has. A cancel takes effect between two regions: one that has
+    // begun is finished. Only when the device isn't ready for it after ten minutes, it ends that
+    // too.
     void SendUpdates(const std::vector<std::wstring>& updateFiles,
                      thr::CancelRequested_t& cancelRequested,
                      TransferProgress_t& progress) const override;
