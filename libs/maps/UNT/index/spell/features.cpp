@@ -118,7 +118,9 @@ Status_t PassesPlaces(Index_t& index, const Search_t& search, const MDB_mdr_ufea
     const std::uint32_t cityBit = ContainerCityBit(index);
     const bool isInCity = (feature.feat_val & cityBit) != 0;
     if (kind == CityById || (kind == CityByName && isInCity && !search.fltr_cities.IsEmpty())) {
-        passes = isInCity && search.fltr_cities.Contains(feature.feat_val & ~cityBit);
+        const std::uint32_t city = feature.feat_val & ~cityBit;
+        passes = isInCity &&
+                 (search.fltr_cities.Contains(city) || search.fltr_base_cities.Contains(city));
         return namesCities || kind == CityByName ? Status_t::Ok : Status_t::Failure;
     }
     Containers_t labels;
@@ -131,6 +133,22 @@ Status_t PassesFilters(Index_t& index, const Search_t& search, std::uint32_t num
     UNT_TRY(MDB_mdr_get_feat(index, feature, number));
     passes = feature.name_code == 0 || IsShownName(feature, search.flags, search.ui_lang);
     return passes ? PassesPlaces(index, search, feature, passes) : Status_t::Ok;
+}
+
+// Features name the base record of their city. Maps may differ in which of its names that is, and
+// some indexes don't tell it.
+Status_t FindWantedCities(Index_t& index, Search_t& search) {
+    RecordRun_t& bases = search.fltr_base_cities;
+    UNT_TRY(MDB_mdr_find_exact_city_matches(index, search.fltr_city_id, search.fltr_cities));
+    for (std::uint32_t number = search.fltr_cities.first;
+         number < search.fltr_cities.End() && bases.IsEmpty(); ++number) {
+        MDB_mdr_ucity_type city;
+        UNT_TRY(MDB_mdr_get_city(index, city, number));
+        if (!city.is_base && RecordRun_t::Of(index.cities).Contains(city.base_city)) {
+            UNT_TRY(MDB_mdr_find_exact_city_matches(index, city.base_city, bases));
+        }
+    }
+    return Status_t::Ok;
 }
 
 bool HasSubtype(const Class_t& walked, std::uint8_t subtype) {
@@ -313,8 +331,9 @@ private:
 Status_t MDB_mdr_splfnd_nrst_feat(Index_t& index, std::string_view text, Search_t& search,
                                   bool reusePrefix) {
     UNT_TRY(GetUserLanguage(index, search.ui_lang));
+    search.fltr_base_cities = {};
     if (search.csc_fltr_type == PlaceFilterKind_t::CityById) {
-        UNT_TRY(MDB_mdr_find_exact_city_matches(index, search.fltr_city_id, search.fltr_cities));
+        UNT_TRY(FindWantedCities(index, search));
     }
     return FeatureWalk_t(index, search).Start(TypedText(text), reusePrefix);
 }

@@ -28,10 +28,11 @@ struct PlaceFilter_t {
     std::string fltr_city_name, fltr_state_name, fltr_cntry_name;
     std::vector<std::string> fltr_cntry_names;
 
-    std::uint32_t fltr_city_id = 0;  // a record of the city table
+    std::uint32_t fltr_city_id = 0;  // a record of the city table, of any of its names
     // The duplicates of that city, which the search fills in. For CityByName the caller may give
     // them, to spare the comparing of names.
     RecordRun_t fltr_cities;
+    RecordRun_t fltr_base_cities;  // those of its base name, if it has another; also filled in
 };
 
 // Whether a place passes the filter, by names and labels alone.

@@ -449,6 +449,38 @@ TEST(FeatureSearch, MergesClassesAndBringsExhaustedOnesBack) {
     }
 }
 
+TEST(FeatureSearch, FindsThePointsOfATownUnderItsOtherName) {
+    const std::pair<const char*, const char*> cases[] = {
+        {"", "ARCO,BAR,-"},
+        {"groups", "ARCO,BAR,-"},
+        {"groups lists=blocks", "ARCO,BAR,-"},
+        {"city-flags=0x160D", "BAR,-,-"}};  // lacks the field that tells the first name
+    for (const auto& [form, found] : cases) {
+        SCOPED_TRACE(form);
+        MadeIndex_t index(cSortRecipe + R"(
+            tile A id=1
+            point 4 0,0
+            nation ITALY
+            town TORINO nation=1
+            town TURIN alias nation=1
+            feature ARCO town=1
+            tile B id=2
+            point 4 0,0
+            nation ITALY
+            town TURIN nation=1   # its only name in this map
+            feature BAR town=1
+            index I )" + form);
+        MDB_mdr_feat_sws_type search;
+        search.csc_fltr_type = PlaceFilterKind_t::CityById;
+        for (const std::uint32_t turin : {2, 3}) {
+            search.fltr_city_id = turin;
+            EXPECT_EQ(found, Features(index, "", "nn", 0, search));
+        }
+        search.fltr_city_id = 1;
+        EXPECT_EQ("ARCO,-", Features(index, "", "n", 0, search));
+    }
+}
+
 TEST(FeatureSearch, ReusesTheRecordsOfAClassOnlyForThatClassAndPrefix) {
     MadeIndex_t index(cTowns);
     const auto nearest = [&](const char* text, std::uint8_t group, std::uint32_t subtypes) {
