@@ -149,6 +149,16 @@ TEST(HouseSearch, FollowsLabelMasksAndExtendedRanges) {
     ASSERT_EQ("103A@200,0", Shown(found));
     EXPECT_EQ(std::tuple(cPlainKey | gcOtherVariant, 1),
               std::tuple(found[0].skey, found[0].rng_ndx));
+    MDB_uline_type line;
+    MDB_nrst_adrs_type address;
+    EXPECT_EQ(Ok, mdb_extract_adr(wa, line, shape_mode::gcAllPoints, AddressMode_t::Match,
+                                  {.lnk_ndx = found[0].lnk_ndx,
+                                   .along = found[0].along,
+                                   .node_ndx = found[0].node_ndx,
+                                   .lbl_slot = found[0].lbl_slot,
+                                   .rng_ndx = found[0].rng_ndx},
+                                  address));
+    EXPECT_EQ(103, address.side[found[0].side].number);
 }
 
 TEST(PointAddresses, KeepLabelsTrailsAndPositionsInStep) {

@@ -105,7 +105,7 @@ Status_t extract_adr_info(MDB_work_area_type& wa, MDB_uline_type* line, std::uin
         side.pcode_idx = sides[i].postalCode;
         if (!isPoint) {
             PutNumber(link,
-                      namesRange ? sides[i].ExtendedFrom(request.rng_ndx)
+                      namesRange ? sides[i].ExtendedFrom(request.rng_ndx - 1)
                                  : sides[i].RangeFor(side.lbl_slot),
                       how, address, side);
         }

@@ -48,7 +48,7 @@ struct mdb_extract_adr_type {
     std::uint32_t along = 0;  // from the node's first point
     std::uint16_t node_ndx = 0;
     std::uint8_t lbl_slot = 0;
-    std::uint8_t rng_ndx = 0;  // among the node's extended ranges; 0 may also be the basic one
+    std::uint8_t rng_ndx = 0;        // as MDB_ainfo_type has it
     std::uint32_t pnt_ndx = gcNone;  // of a point address, which has no `along`
 
     // Of a nearest point.
