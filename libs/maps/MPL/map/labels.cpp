@@ -19,6 +19,15 @@ using impl::Reason;
 using unt::Status_t;
 namespace lbl_option = unt::lbl_option;
 
+// What a text follows from beside its label and the options. A type may add a sign or keep a mark,
+// and a feature may have other names in place of the label.
+using Origin_t = std::array<std::uint32_t, 3>;
+
+Origin_t OriginOf(unsigned kind, std::uint16_t type, std::uint8_t subtype,
+                  const unt::MDB_lcl_field_type& fields) {
+    return {kind << 24 | type << 8 | subtype, fields.alias_pos, fields.name_info_pos};
+}
+
 // For each kind of record that has a label: its number in error reports, where it keeps the id of
 // the label, and what an error says about it.
 template <typename Record>
@@ -28,6 +37,9 @@ template <>
 struct Labelled_t<unt::mdb_ual_type_tag> {
     static constexpr unsigned cKind = 0;
     static std::uint32_t Id(const unt::mdb_ual_type_tag& area) { return area.label_ref; }
+    static Origin_t Origin(const unt::mdb_ual_type_tag& area) {
+        return OriginOf(cKind, area.type, area.subtype, area.local_fields);
+    }
     static std::wstring Context(const unt::mdb_ual_type_tag& area) {
         return Reason("Error while finding area label\nArea id: ", area.feature_ref,
                       "\nArea lbl id: ", area.label_ref, "\n");
@@ -38,6 +50,9 @@ template <>
 struct Labelled_t<unt::MDB_uline_type> {
     static constexpr unsigned cKind = 2;
     static std::uint32_t Id(const unt::MDB_uline_type& line) { return line.shape.label_ref; }
+    static Origin_t Origin(const unt::MDB_uline_type& line) {
+        return OriginOf(cKind, line.shape.type, line.shape.subtype, line.shape.local_fields);
+    }
     static std::wstring Context(const unt::MDB_uline_type& line) {
         return Reason("mpl::Map_t::GetLabelAndId\nLine feature link id: ", line.net_ofs, "\n");
     }
@@ -47,6 +62,9 @@ template <>
 struct Labelled_t<unt::MDB_nrst_line_type> {
     static constexpr unsigned cKind = 3;
     static std::uint32_t Id(const unt::MDB_nrst_line_type& line) { return line.label_ref; }
+    static Origin_t Origin(const unt::MDB_nrst_line_type& line) {
+        return OriginOf(cKind, line.line_type, line.line_subtype, {});
+    }
     static std::wstring Context(const unt::MDB_nrst_line_type& line) {
         return Reason("Error while finding line label\nLine id: ", line.feature_ref,
                       "\nLink id: ", line.net_ofs, "\n");
@@ -57,6 +75,9 @@ template <>
 struct Labelled_t<unt::MDB_upnt_type> {
     static constexpr unsigned cKind = 4;
     static std::uint32_t Id(const unt::MDB_upnt_type& point) { return point.label_ref; }
+    static Origin_t Origin(const unt::MDB_upnt_type& point) {
+        return OriginOf(cKind, point.type, point.subtype, point.local_fields);
+    }
     static std::wstring Context(const unt::MDB_upnt_type& point) {
         return Reason("mpl::Map_t::GetLabelAndId\nPoint id: ", point.feature_ref,
                       "\nPoint lbl id: ", point.label_ref, "\n");
@@ -67,6 +88,7 @@ template <>
 struct Labelled_t<std::uint32_t> {
     static constexpr unsigned cKind = 5;
     static std::uint32_t Id(std::uint32_t id) { return id; }
+    static Origin_t Origin(std::uint32_t /*id*/) { return OriginOf(cKind, 0, 0, {}); }
     static std::wstring Context(std::uint32_t id) {
         return Reason("Error while finding label ", id, "\n");
     }
@@ -114,10 +136,10 @@ std::wstring Map_t::CachedLabel(Record& record, std::uint32_t options) const {
         if (id == 0 || id == unt::gcNone || (options & lbl_option::gcDirectionSuffix) != 0) {
             return ReadLabel(*this, record, options);
         }
-        auto cached = mLabels.find({id, options});
+        const CacheKey_t key(id, options, Labelled::Origin(record));
+        auto cached = mLabels.find(key);
         if (cached == mLabels.end()) {
-            cached =
-                mLabels.emplace(CacheKey_t(id, options), ReadLabel(*this, record, options)).first;
+            cached = mLabels.emplace(key, ReadLabel(*this, record, options)).first;
         }
         return cached->second;
     } catch (MdbException_t& error) {

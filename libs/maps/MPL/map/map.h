@@ -1,9 +1,11 @@
 #pragma once
 
+#include <array>
 #include <cstdint>
 #include <map>
 #include <optional>
 #include <string>
+#include <tuple>
 #include <utility>
 #include <vector>
 
@@ -355,7 +357,8 @@ private:
         std::uint8_t series = 0;
         std::uint8_t scaleResolution = 0;
     };
-    using CacheKey_t = std::pair<std::uint32_t, std::uint32_t>;  // label id and options
+    // Label id, options, and what else the text follows from (labels.cpp).
+    using CacheKey_t = std::tuple<std::uint32_t, std::uint32_t, std::array<std::uint32_t, 3>>;
 
     void OpenFiles(std::uint32_t productId, const MapsDatabase_t& database,
                    const std::wstring& mapName, const std::optional<std::wstring>& sortName);

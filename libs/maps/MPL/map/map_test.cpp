@@ -111,6 +111,35 @@ TEST(Map, CopiesShareFilesAndSearchStateButNoLabels) {
     EXPECT_EQ(1, copy.Id());
 }
 
+TEST(Map, FeaturesThatShareALabelHaveTheirOwnTexts) {
+    const struct {
+        const char* point;
+        const char* label;
+        const wchar_t* ofPoint;
+        const wchar_t* ofRoad;
+    } cases[] = {
+        {"0x20", "12", L"Exit 12", L"12"},
+        {"0x66", "PEAK\\x1F100",
+         L"PEAK\x1F"
+         L"100",
+         L"PEAK 100"},
+        {"0x10B aliases=4:INN", "WIRT", L"INN", L"WIRT"},
+    };
+    for (const auto& c : cases) {
+        const std::string label = std::string(" label=") + c.label;
+        const Map_t map =
+            MapOf("tile T\nline 6" + label + " 0,0 9,9\npoint " + c.point + label + " 0,0");
+        const Line_t road = AllOf(map.FindLines({unt::gcFullResolution, cWorld})).at(0);
+        const Point_t point = AllOf(map.FindPoints({unt::gcFullResolution, cWorld})).at(0);
+        const Map_t copy = map;
+        constexpr std::uint32_t cOptions = unt::lbl_option::gcUserLanguage;
+        EXPECT_EQ(c.ofPoint, map.GetLabel(point, cOptions));
+        EXPECT_EQ(c.ofRoad, map.GetLabelAndId(road, cOptions).first);
+        EXPECT_EQ(c.ofRoad, copy.GetLabelAndId(road, cOptions).first);
+        EXPECT_EQ(c.ofPoint, copy.GetLabel(point, cOptions));
+    }
+}
+
 TEST(Map, ALabelHasAtMost150Characters) {
     const Map_t map = MapOf("tile T\npoint 1 label=" + std::string(150, 'A') + " 5,5");
     EXPECT_EQ(std::wstring(150, L'A'),
