@@ -76,7 +76,7 @@ std::vector<EntryPoint_t> Map_t::GetEntryPoints(const Point_t& point) const {
     for (Status_t status = MDB_get_1st_entry_point(WorkArea(), entry); status == Status_t::Ok;
          status = MDB_get_nxt_entry_point(WorkArea(), entry)) {
         entries.push_back({ToPosition({entry.lat, entry.lon}), entry.ep_ref, entry.lat_bit23_clear,
-                           entry.ep_cls});
+                           entry.ep_ref_kind});
     }
     return entries;
 }

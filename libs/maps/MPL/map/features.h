@@ -42,7 +42,7 @@ struct EntryPoint_t {
     geo::Position_t position;
     std::uint32_t reference = 0;
     bool flag = false;
-    std::uint8_t kind = 0;
+    std::uint8_t kind = 0;  // of the reference
 };
 
 // A text that is too long for a label, in the map's code page.

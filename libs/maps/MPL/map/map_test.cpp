@@ -314,7 +314,7 @@ TEST(Map, APointHasItsEntrances) {
     point.poi_ref = 0;
     EXPECT_THAT(map.GetEntryPoints(point),
                 ElementsAre(FieldsAre(geo::Position_t(geo::gcMinLat, 256), 0, true, 0),
-                            FieldsAre(At(2, 3), 0, false, 0)));
+                            FieldsAre(At(2, 3), 0, false, 3)));
 }
 
 TEST(Map, FeaturesMayHaveTheirOwnLookAndAClearance) {
