@@ -84,8 +84,12 @@ void CustomDrawTypes_t::GetPointInfo(std::uint16_t type, std::uint8_t subtype,
 void CustomDrawTypes_t::GetPointInfo(const unt::MDB_upnt_type& point, const Map_t& map,
                                      std::uint8_t width, std::uint8_t height,
                                      CustomDrawPoint_t& drawing) const {
-    if (unt::MDB_typ_image_info_type logo; GetPointBrandedInfo(point, map, width, height, logo)) {
-        drawing.mBrand = logo;
+    unt::MDB_typ_image_info_type logo;
+    const auto isBitmap = [&] { return logo.day.pos != unt::gcNone; };
+    if (GetPointBrandedInfo(point, map, width, height, logo) &&
+        (isBitmap() || MDB_typ_get_cbrand_image_info(logo.brand_id, mWorkArea, logo, false, width,
+                                                     height) == Status_t::Ok)) {
+        drawing.mBrand = logo;  // GetPointSymbol() draws no vectors
     }
     GetPointInfo(point.type, point.subtype, drawing);
 }

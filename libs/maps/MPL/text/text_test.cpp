@@ -142,8 +142,16 @@ TEST(CustomDrawTypes, AnswerFromTheFamilysFile) {
 }
 
 TEST(CustomDrawTypes, ABrandedPointGetsItsLogo) {
-    const MadeFamily_t family(cTypes + gcProduct +
-                              "leaf 1\ntile T\npoint 0x10B label=A brand=300 0,0\npoint 0x10B 9,9");
+    const MadeFamily_t family(cTypes + R"(
+        logo 301 0410100501ff 010101010001000000   # vectors, and a bitmap
+        logo 302 0410100501ff
+        )" + gcProduct + R"(
+        leaf 1
+        tile T
+        point 0x10B label=A brand=300 0,0
+        point 0x10B label=B brand=301 1,1
+        point 0x10B label=C brand=302 2,2
+        point 0x10B 9,9)");
     const Map_t map = family.Open();
     std::vector<bool> haveLogos;
     for (const Point_t& point : map.FindPoints(map.PointCriteria())) {
@@ -153,7 +161,7 @@ TEST(CustomDrawTypes, ABrandedPointGetsItsLogo) {
         haveLogos.push_back(drawing.BrandImageInfo() &&
                             CustomDrawTypesOfFamily(family.id).GetPointSymbol(drawing, pixel));
     }
-    EXPECT_THAT(haveLogos, ElementsAre(true, false));
+    EXPECT_THAT(haveLogos, ElementsAre(true, true, false, false));
 }
 
 TEST(CustomDrawTypes, NameTheTypesOfTheFamilyInTheTilesHeader) {
