@@ -31,8 +31,7 @@ inline std::ptrdiff_t OpenFileCount() {
 // its line `family`. No id is used twice, since what is known of a product outlasts it.
 class MadeFamily_t {
 public:
-    explicit MadeFamily_t(const std::string& recipe)
-        : made(map_writer::MakeProducts("family " + std::to_string(id) + " version=2\n" + recipe)) {
+    explicit MadeFamily_t(const std::string& recipe) : made(Make(recipe)) {
         tdb::ProductDir_t::AllowNoMap(true);
         Start();
         map_writer::WriteFiles(made.files, folder);
@@ -58,6 +57,14 @@ public:
         }
     }
 
+    // Puts another edition in its place, with the same products.
+    void Exchange(const std::string& recipe) const {
+        Remove();
+        std::filesystem::remove_all(bundle);
+        map_writer::WriteFiles(Make(recipe).files, folder);
+        Install();
+    }
+
     std::uint32_t ProductId() const { return made.ids.front(); }
     const tdb::Product_t& Product() const { return tdb::ProductDir().FindProduct(ProductId()); }
 
@@ -70,6 +77,11 @@ public:
     const std::filesystem::path folder = std::filesystem::temp_directory_path() / "made-maps";
     const std::filesystem::path bundle = folder / (std::to_string(id) + ".qmap");
     const map_writer::Products_t made;
+
+private:
+    map_writer::Products_t Make(const std::string& recipe) const {
+        return map_writer::MakeProducts("family " + std::to_string(id) + " version=2\n" + recipe);
+    }
 };
 
 // The beginning of a recipe whose base map does not matter.

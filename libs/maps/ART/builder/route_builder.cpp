@@ -37,9 +37,7 @@ void OpenTrails(const tdb::Product_t& product) {
 mpl::MapFactory_t OpenProduct(const tdb::Product_t& product, const geo::Position_t& around) {
     constexpr base::string::TextTable_t cText("art");
     mpl::MapFactory_t factory = mpl::MapFactory();
-    if (factory.ProductId() != product.Id()) {
-        factory.ChangeProduct(product.Id());
-    }
+    factory.ChangeProduct(product.Id());
     factory.OpenBaseMap(around, unt::gcFullResolution, cText("IDS_ART_3"));
     return factory;
 }

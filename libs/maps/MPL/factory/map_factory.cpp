@@ -20,6 +20,7 @@ struct MapFactoryImpl_t {
     // What goes with the product.
     struct Product_t {
         std::uint32_t id = tdb::gcNoMapProductId;
+        const tdb::Product_t* record = nullptr;  // in the directory
         unt::MDB_srt_wa_tag_type sortOrder;
         Map_t baseMap;
         BoxIndexes_t regions;  // empty while the base map is closed
@@ -76,6 +77,13 @@ Names_t AllMaps(const MapsDatabase_t& database) {
     }
 }
 
+// Whether another edition has its id now. The directory keeps the records of removed products, so
+// no address is used twice. One that was only removed may serve to the end of a task.
+bool WasExchanged(const MapFactoryImpl_t::Product_t& product) {
+    const tdb::Product_t* installed = impl::ProductIfAny(product.id);
+    return product.record != nullptr && installed != nullptr && installed != product.record;
+}
+
 SpatialBoxIndex_t::Found_t RegionsNear(const MapFactoryImpl_t::Product_t& product,
                                        const geo::Box_t& box, ContentCategory_t category) {
     const auto index = product.regions.find(category);
@@ -90,6 +98,10 @@ SpatialBoxIndex_t::Found_t RegionsNear(const MapFactoryImpl_t::Product_t& produc
 MapFactory_t::MapFactory_t(std::shared_ptr<MapFactoryImpl_t> factory) : mImpl(std::move(factory)) {}
 
 void MapFactory_t::ChangeProduct(std::uint32_t productId) {
+    if (productId == ProductId() && WasExchanged(mImpl->product)) {
+        const SmartMapFactory_t reopened(*this);  // with its base map, if that was open
+        ChangeProduct(tdb::gcNoMapProductId);
+    }
     if (productId == ProductId()) {
         return;
     }
@@ -97,12 +109,14 @@ void MapFactory_t::ChangeProduct(std::uint32_t productId) {
     if (productId == tdb::gcNoMapProductId) {
         return;
     }
+    const tdb::Product_t* const record = impl::ProductIfAny(productId);
     unt::MDB_srt_wa_tag_type sortOrder;
     if (const MapSortInfo_t info = MapSorting().Find(productId); !info.sortName.empty()) {
         sortOrder = OpenSortWorkArea(productId, info);
         mImpl->encoding = info.encoding;
     }
     mImpl->product.id = productId;
+    mImpl->product.record = record;
     mImpl->product.sortOrder = sortOrder;
 }
 

@@ -39,6 +39,18 @@ TEST(MapFactory, LivesWhileAHandleDoes) {
     EXPECT_EQ(0, MapFactory().ProductId());
 }
 
+TEST(MapFactory, FindsTheRegionsOfAnEditionThatCameMeanwhile) {
+    const MadeFamily_t family(gcProduct + RowOfRegions(1));
+    MapFactory_t held = family.Factory();
+    family.Exchange(gcProduct + RowOfRegions(2));
+    held.ChangeProduct(family.ProductId());
+    EXPECT_THAT(held.FindRegions(unt::gcWorldBox, gcMaps), ElementsAre(1, 2));
+    family.Remove();
+    held.ChangeProduct(held.ProductId());
+    EXPECT_TRUE(held.BaseMap().IsOpen());  // whoever is at work goes on
+    family.Install();
+}
+
 TEST(MapFactory, MapsKeepTheSortOrderOfTheirProduct) {
     const MadeFamily_t backwards(SortedProduct("b a")), forwards(SortedProduct("a b"));
     const MadeFamily_t unsorted(gcProduct);

@@ -134,13 +134,16 @@ void WriteTrails(const std::filesystem::path& path) {
 }
 
 TEST(NamedTrails, ComeFromTheDatabaseOfTheFamily) {
-    const MadeFamily_t family("file Trails T.db\n" + gcProduct);
-    const MadeFamily_t missing("file Trails T.db\n" + gcProduct);
-    WriteTrails(family.bundle / "T.db");
+    const std::string recipe = "file Trails T.db\n" + gcProduct;
+    const MadeFamily_t family(recipe), missing(recipe);
+    std::ofstream(family.bundle / "T.db") << "";
     const NamedTrailSearch_t& search = NamedTrailSearch();
     const std::uint32_t product = family.ProductId();
     const geo::Box_t box = BoxFrom(0, 0, 20, 20);
+    EXPECT_THAT(search.FindTrails(product, box, 9), IsEmpty());
 
+    family.Exchange(recipe);
+    WriteTrails(family.bundle / "T.db");
     EXPECT_THAT(search.FindTrails(product, box, 9), ElementsAre(6, 5));
     EXPECT_THAT(search.FindTrails(product, box, 0), IsEmpty());
     EXPECT_THAT(search.FindTrailsByName(product, {}, L"ö_en", 9), ElementsAre(6));

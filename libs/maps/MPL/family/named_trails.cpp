@@ -1,6 +1,7 @@
 #include "MPL/family/named_trails.h"
 
 #include <ranges>
+#include <tuple>
 
 #include "MPL/host.h"
 #include "MPL/impl/products.h"
@@ -26,6 +27,11 @@ NamedTrailSearch_t::TrailIds_t FindIds(unsigned int most, Search search) {
     return ids;
 }
 
+bool AreSame(const plat::fs::Status& a, const plat::fs::Status& b) {
+    return std::tie(a.device, a.inode, a.size, a.modified) ==
+           std::tie(b.device, b.inode, b.size, b.modified);
+}
+
 }  // namespace
 
 NamedTrailDbManager_t::NamedTrailDbManager_t() {
@@ -35,7 +41,9 @@ NamedTrailDbManager_t::NamedTrailDbManager_t() {
 
 void NamedTrailDbManager_t::Open(const std::wstring& path) {
     const std::string systemPath = base::file::SystemPath(path);
-    if (mFile && mFile->FilePath() == systemPath) {
+    plat::fs::Status status;
+    static_cast<void>(plat::fs::GetStatus(systemPath, status));  // without a file it stays empty
+    if (mFile && mFile->FilePath() == systemPath && AreSame(status, mStatus)) {
         return;
     }
     Close();
@@ -43,6 +51,7 @@ void NamedTrailDbManager_t::Open(const std::wstring& path) {
     if (win::FileExists(path) && file->Open(unt::sql_mode::gcReadOnly)) {
         mFileSystem.AddFile(file);
         mFile = file;
+        mStatus = status;
     }
 }
 

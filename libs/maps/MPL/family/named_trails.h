@@ -8,6 +8,7 @@
 #include "GLO/smart_ptr.h"
 #include "UNT/side/sql/named_trails.h"
 #include "UNT/side/sql/sql_files.h"
+#include "plat/fs.h"
 
 // A family may bring a database of named trails. Each thread has one such database open at a time.
 namespace mpl {
@@ -17,7 +18,8 @@ class NamedTrailDbManager_t : public glo::NonCopyable_t {
 public:
     NamedTrailDbManager_t();
 
-    // Opens a file in place of the one before. A file that is missing or does not open leaves none.
+    // Opens a file in place of the one before, also when that had the same path and was replaced. A
+    // file that is missing or does not open leaves none.
     void Open(const std::wstring& path);
     void Close();
     std::wstring DbPartNumber() const;  // empty without a file
@@ -26,6 +28,7 @@ public:
 
 private:
     mdb::SharedSqlFile_t mFile;
+    plat::fs::Status mStatus;  // of the file when it was opened
     mdb::SqlFileSystem_t mFileSystem;
 };
 

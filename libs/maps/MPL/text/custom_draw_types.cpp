@@ -163,10 +163,10 @@ CustomDrawTypes_t::ZOrder_t CustomDrawTypes_t::ReadZOrder(bool nearestFirst) con
 }
 
 const CustomDrawTypes_t& CustomDrawTypesCache_t::Get(std::uint16_t familyId) {
-    const auto [entry, isNew] = mByFamily.try_emplace(familyId);
+    const tdb::Family_t* family = impl::FamilyIfAny(familyId);
+    const auto [entry, isNew] = mByFamily.try_emplace(family);
     CustomDrawTypes_t& types = entry->second;
-    const tdb::Family_t* family = isNew ? impl::FamilyIfAny(familyId) : nullptr;
-    if (family != nullptr && family->TypFile() && win::FileExists(*family->TypFile())) {
+    if (isNew && family != nullptr && family->TypFile() && win::FileExists(*family->TypFile())) {
         try {
             types.Open(*family->TypFile());
         } catch (const fil::FileNotFound_t&) {  // in both cases the built-in drawing serves

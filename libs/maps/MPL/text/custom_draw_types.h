@@ -11,6 +11,9 @@
 #include "UNT/core/filter.h"
 #include "UNT/side/types/display_types.h"
 
+namespace tdb {
+class Family_t;
+}
 namespace unt {
 struct MDB_upnt_type;
 }
@@ -108,7 +111,8 @@ public:
     const CustomDrawTypes_t& Get(std::uint16_t familyId);
 
 private:
-    std::map<std::uint16_t, CustomDrawTypes_t> mByFamily;
+    // By the directory's record, which a family that was exchanged has anew.
+    std::map<const tdb::Family_t*, CustomDrawTypes_t> mByFamily;
 };
 
 // The draw types of the calling thread. They last until it ends.

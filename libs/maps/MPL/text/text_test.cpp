@@ -139,6 +139,9 @@ TEST(CustomDrawTypes, AnswerFromTheFamilysFile) {
     unt::MDB_typ_cpnt_info_type damaged = *point.CustomImageInfo();
     damaged.day.clr_cnt = 0xFFFFFFFF;
     EXPECT_FALSE(types.GetPointCustomSymbol(damaged, pixels));
+
+    family.Exchange(gcProduct);
+    EXPECT_FALSE(tdb::MapAccess().IsCustomDrawn(family.id));
 }
 
 TEST(CustomDrawTypes, ABrandedPointGetsItsLogo) {
