@@ -55,7 +55,7 @@ struct Maps_t : MapAccess_t {
     geo::Box_t Extents(const mpl::Map_t&) const override {
         return {geo::Position_t::FromDegrees(20, 1), geo::Position_t::FromDegrees(10, 0)};
     }
-    bool RequiresNagMessage(const Product_t&, std::uint32_t id) const override { return id == 1; }
+    bool RequiresNagMessage(const Product_t&, std::uint32_t id) const override { return id == 3; }
 };
 
 win::RegKey_t SettingsOf(std::uint32_t id) {
@@ -237,16 +237,19 @@ TEST_F(Directory, GivesTheNewestDateOfOneVersion) {
 TEST_F(Directory, RemindsOfTheNewestOfAGroupWhenItIsDue) {
     constexpr long cDay = 86400;
     const long now = glo::Time_t().Seconds();
+    // The regions 1 and 2 are groups, of which one is empty.
+    const std::string groups = Record('B', U32(1) + U32(0) + Box(2, 2, 1, 1) + Text("All")) +
+                               Record('B', U32(2) + U32(1) + Box(2, 2, 1, 1) + Text("None"));
     const auto install = [&](std::uint32_t id, int version, int group, int days, int region) {
         const auto& info =
-            Install(id, Product(id, "", version, RestWith(0, group)) + Leaf(region, 0));
+            Install(id, Product(id, "", version, RestWith(0, group)) + groups + Leaf(region, 1));
         plat::fs::SetModified(Narrow(info.tdbFile), now - days * cDay);
     };
-    install(11, 100, 1, 366, 1);
-    install(12, 120, 1, 366, 1);
-    install(13, 120, 1, 366, 1);
-    install(14, 100, 2, 364, 1);
-    install(15, 100, 3, 366, 2);  // its map does not ask
+    install(11, 100, 1, 366, 3);
+    install(12, 120, 1, 366, 3);
+    install(13, 120, 1, 366, 3);
+    install(14, 100, 2, 364, 3);
+    install(15, 100, 3, 366, 4);  // its map does not ask
     const auto due = [&] {
         std::vector<std::uint32_t> ids;
         ProductDir_t({}, mInfos).GetProductsToNag(ids);

@@ -22,8 +22,8 @@ std::optional<std::uint32_t> FirstRegion(const Product_t& product) {
         const auto& ids = InstalledMaps().Load(product.Id()).mapIds;
         return ids.empty() ? std::nullopt : std::optional(*ids.begin());
     }
-    const RegionDir_t& regions = *product.RegionDir();
-    return regions.empty() ? std::nullopt : std::optional(regions.begin()->first);
+    const auto leaves = product.RegionDir()->Leaves();  // a group has no maps of its own
+    return leaves.empty() ? std::nullopt : std::optional(leaves.front()->Id());
 }
 
 bool HasWaitedLongEnough(const Product_t& product) {
