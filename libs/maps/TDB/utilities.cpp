@@ -92,12 +92,17 @@ bool IsOfEdition(const std::wstring& word) {
     return isNamed || isYear || hasTwoDecimals;
 }
 
-// Only whole dates, such as "2024-05-12" or "20240512": a month alone may be a part.
+// Only whole dates, such as "2024-05-12" or "20240512": a month alone may be a part. One that is a
+// version, as in "v2024.05.12", becomes "v0".
 std::wstring WithoutDates(const std::wstring& text) {
-    static const auto& date = *new std::wregex(
-        L"(^|[^0-9])20[0-9]{2}([-./]?)(0[1-9]|1[0-2])\\2(0[1-9]|[12][0-9]|3[01])"
-        L"(?![0-9])");
-    return std::regex_replace(text, date, L"$1");
+    const auto dateBehind = [](const std::wstring& before) {
+        return new std::wregex(before +
+                               L"20[0-9]{2}([-./]?)(0[1-9]|1[0-2])\\2(0[1-9]|[12][0-9]|3[01])"
+                               L"(?![0-9])");
+    };
+    static const auto& version = *dateBehind(L"( v)");
+    static const auto& date = *dateBehind(L"(^|[^0-9])");
+    return std::regex_replace(std::regex_replace(text, version, L" v0"), date, L"$1");
 }
 
 std::vector<std::wstring> ComparableWords(const std::wstring& name) {
