@@ -1,5 +1,6 @@
 #include "UNT/index/spell/features.h"
 
+#include <algorithm>
 #include <bit>
 
 #include "UNT/index/file/accelerators.h"
@@ -105,6 +106,12 @@ Status_t NarrowClass(Index_t& index, Class_t& walked, RecordRun_t features, bool
     return Status_t::Ok;
 }
 
+bool IsWantedCity(const Search_t& search, std::uint32_t city) {
+    return search.fltr_cities.Contains(city) ||
+           std::ranges::any_of(search.fltr_base_cities,
+                               [&](RecordRun_t bases) { return bases.Contains(city); });
+}
+
 Status_t PassesPlaces(Index_t& index, const Search_t& search, const MDB_mdr_ufeat_type& feature,
                       bool& passes) {
     using enum PlaceFilterKind_t;
@@ -118,9 +125,7 @@ Status_t PassesPlaces(Index_t& index, const Search_t& search, const MDB_mdr_ufea
     const std::uint32_t cityBit = ContainerCityBit(index);
     const bool isInCity = (feature.feat_val & cityBit) != 0;
     if (kind == CityById || (kind == CityByName && isInCity && !search.fltr_cities.IsEmpty())) {
-        const std::uint32_t city = feature.feat_val & ~cityBit;
-        passes = isInCity &&
-                 (search.fltr_cities.Contains(city) || search.fltr_base_cities.Contains(city));
+        passes = isInCity && IsWantedCity(search, feature.feat_val & ~cityBit);
         return namesCities || kind == CityByName ? Status_t::Ok : Status_t::Failure;
     }
     Containers_t labels;
@@ -138,14 +143,15 @@ Status_t PassesFilters(Index_t& index, const Search_t& search, std::uint32_t num
 // Features name the base record of their city. Maps may differ in which of its names that is, and
 // some indexes don't tell it.
 Status_t FindWantedCities(Index_t& index, Search_t& search) {
-    RecordRun_t& bases = search.fltr_base_cities;
     UNT_TRY(MDB_mdr_find_exact_city_matches(index, search.fltr_city_id, search.fltr_cities));
-    for (std::uint32_t number = search.fltr_cities.first;
-         number < search.fltr_cities.End() && bases.IsEmpty(); ++number) {
+    for (std::uint32_t i = 0; i < search.fltr_cities.count; ++i) {
         MDB_mdr_ucity_type city;
-        UNT_TRY(MDB_mdr_get_city(index, city, number));
-        if (!city.is_base && RecordRun_t::Of(index.cities).Contains(city.base_city)) {
+        UNT_TRY(MDB_mdr_get_city(index, city, search.fltr_cities.first + i));
+        if (RecordRun_t::Of(index.cities).Contains(city.base_city) &&
+            !IsWantedCity(search, city.base_city)) {
+            RecordRun_t bases;
             UNT_TRY(MDB_mdr_find_exact_city_matches(index, city.base_city, bases));
+            search.fltr_base_cities.push_back(bases);
         }
     }
     return Status_t::Ok;
@@ -331,7 +337,7 @@ private:
 Status_t MDB_mdr_splfnd_nrst_feat(Index_t& index, std::string_view text, Search_t& search,
                                   bool reusePrefix) {
     UNT_TRY(GetUserLanguage(index, search.ui_lang));
-    search.fltr_base_cities = {};
+    search.fltr_base_cities.clear();
     if (search.csc_fltr_type == PlaceFilterKind_t::CityById) {
         UNT_TRY(FindWantedCities(index, search));
     }

@@ -32,7 +32,7 @@ struct PlaceFilter_t {
     // The duplicates of that city, which the search fills in. For CityByName the caller may give
     // them, to spare the comparing of names.
     RecordRun_t fltr_cities;
-    RecordRun_t fltr_base_cities;  // those of its base name, if it has another; also filled in
+    std::vector<RecordRun_t> fltr_base_cities;  // those of its base names; also filled in
 };
 
 // Whether a place passes the filter, by names and labels alone.

@@ -449,35 +449,40 @@ TEST(FeatureSearch, MergesClassesAndBringsExhaustedOnesBack) {
     }
 }
 
-TEST(FeatureSearch, FindsThePointsOfATownUnderItsOtherName) {
-    const std::pair<const char*, const char*> cases[] = {
-        {"", "ARCO,BAR,-"},
-        {"groups", "ARCO,BAR,-"},
-        {"groups lists=blocks", "ARCO,BAR,-"},
-        {"city-flags=0x160D", "BAR,-,-"}};  // lacks the field that tells the first name
-    for (const auto& [form, found] : cases) {
-        SCOPED_TRACE(form);
+TEST(FeatureSearch, FindsThePointsOfATownUnderItsOtherNames) {
+    const struct {
+        const char* form;
+        const char* ofTurin;
+        const char* ofTuryn;
+    } cases[] = {
+        {"", "ARCO,BAR,-", "ARCO,BAR,-"},
+        {"groups", "ARCO,BAR,-", "ARCO,BAR,-"},
+        {"groups lists=blocks", "ARCO,BAR,-", "ARCO,BAR,-"},
+        {"city-flags=0x160D", "BAR,-,-", "-"}};  // lacks the field that tells the first name
+    for (const auto& c : cases) {
+        SCOPED_TRACE(c.form);
         MadeIndex_t index(cSortRecipe + R"(
             tile A id=1
             point 4 0,0
             nation ITALY
             town TORINO nation=1
             town TURIN alias nation=1
+            town TURYN alias nation=1
             feature ARCO town=1
             tile B id=2
             point 4 0,0
             nation ITALY
-            town TURIN nation=1   # its only name in this map
+            town TURIN nation=1   # its first name in this map
+            town TURYN alias nation=1
             feature BAR town=1
-            index I )" + form);
+            index I )" + std::string(c.form));
+        const char* const expected[] = {"ARCO,-,-", c.ofTurin, c.ofTurin, c.ofTuryn, c.ofTuryn};
         MDB_mdr_feat_sws_type search;
         search.csc_fltr_type = PlaceFilterKind_t::CityById;
-        for (const std::uint32_t turin : {2, 3}) {
-            search.fltr_city_id = turin;
-            EXPECT_EQ(found, Features(index, "", "nn", 0, search));
+        for (const char* const features : expected) {
+            ++search.fltr_city_id;
+            EXPECT_EQ(features, Features(index, "", "nn", 0, search));
         }
-        search.fltr_city_id = 1;
-        EXPECT_EQ("ARCO,-", Features(index, "", "n", 0, search));
     }
 }
 
