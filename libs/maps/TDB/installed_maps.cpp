@@ -1,6 +1,7 @@
 #include "TDB/installed_maps.h"
 
 #include <cwctype>
+#include <iterator>
 #include <sstream>
 
 #include "TDB/impl/paths.h"
@@ -45,27 +46,34 @@ bool InstalledMaps_t::Contain(const std::uint32_t& productId, const std::uint32_
 }
 
 const InstalledMaps_t::Maps_t& InstalledMaps_t::Load(std::uint32_t productId) const {
-    if (const Maps_t* maps = Remembered(productId)) {
+    const Product_t* const product = ProductDir().ProductIfAny(productId);
+    if (const Maps_t* maps = Remembered(productId, product)) {
         return *maps;
     }
     try {
-        return Remember(productId, MapsOf(ProductDir().FindProduct(productId)));
+        return Remember(productId, {product, MapsOf(ProductDir().FindProduct(productId))});
     } catch (const glo::Exception_t&) {
-        Remember(productId, {});
+        Remember(productId, {product, {}});
         throw;
     }
 }
 
-const InstalledMaps_t::Maps_t* InstalledMaps_t::Remembered(std::uint32_t productId) const {
+// Of a product that is gone, what was known last.
+const InstalledMaps_t::Maps_t* InstalledMaps_t::Remembered(std::uint32_t productId,
+                                                           const Product_t* product) const {
     const std::scoped_lock lock(mMutex);
-    const auto found = mMaps.find(productId);
-    return found == mMaps.end() ? nullptr : &found->second;
+    const auto [first, end] = mMaps.equal_range(productId);
+    if (first == end) {
+        return nullptr;
+    }
+    const Entry_t& last = std::prev(end)->second;
+    return product == nullptr || product == last.product ? &last.maps : nullptr;
 }
 
 const InstalledMaps_t::Maps_t& InstalledMaps_t::Remember(std::uint32_t productId,
-                                                         const Maps_t& maps) const {
+                                                         const Entry_t& entry) const {
     const std::scoped_lock lock(mMutex);
-    return mMaps.try_emplace(productId, maps).first->second;
+    return mMaps.emplace(productId, entry)->second.maps;
 }
 
 const InstalledMaps_t& InstalledMaps() {

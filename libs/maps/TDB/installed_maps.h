@@ -8,7 +8,10 @@
 // What is remembered about the products of the directory. May be used from any thread.
 namespace tdb {
 
-// Which maps of a product are on this computer. Each product is looked at once.
+class Product_t;
+
+// Which maps of a product are on this computer. Each product is looked at once, and anew when it
+// was exchanged.
 class InstalledMaps_t {
 public:
     struct Maps_t {
@@ -22,11 +25,16 @@ public:
     const Maps_t& Load(std::uint32_t productId) const;
 
 private:
-    const Maps_t* Remembered(std::uint32_t productId) const;
-    const Maps_t& Remember(std::uint32_t productId, const Maps_t& maps) const;
+    struct Entry_t {
+        const Product_t* product = nullptr;  // the directory's record: an exchanged one has another
+        Maps_t maps;
+    };
+
+    const Maps_t* Remembered(std::uint32_t productId, const Product_t* product) const;
+    const Maps_t& Remember(std::uint32_t productId, const Entry_t& entry) const;
 
     mutable std::mutex mMutex;
-    mutable std::map<std::uint32_t, Maps_t> mMaps;  // an entry never changes
+    mutable std::multimap<std::uint32_t, Entry_t> mMaps;  // an entry never changes; the last counts
 };
 
 const InstalledMaps_t& InstalledMaps();

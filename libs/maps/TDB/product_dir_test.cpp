@@ -287,6 +287,14 @@ TEST_F(Directory, FindsInstalledRegionsAlongALine) {
     GetRegions(product, ids);
     EXPECT_THAT(ids, ElementsAre(42, 99, 42, 44));
 
+    ProductDir().RemoveProduct(cId);
+    Put(L"43.img");
+    ids.clear();
+    GetRegions(product, ids);  // whoever is at work goes on
+    ProductDir().AddProduct(Family(9), product);
+    GetRegions(product, ids);
+    EXPECT_THAT(ids, ElementsAre(42, 44, 42, 43, 44));
+
     EXPECT_TRUE(SupportsNamedTrails(cId) && IndexedProducts().IsFullyIndexed(cId));
     EXPECT_EQ(FileSystemType_t::Device, product.FileSystemType());
     EXPECT_THAT(
