@@ -80,8 +80,9 @@ Names_t AllMaps(const MapsDatabase_t& database) {
 // Whether another edition has its id now. The directory keeps the records of removed products, so
 // no address is used twice. One that was only removed may serve to the end of a task.
 bool WasExchanged(const MapFactoryImpl_t::Product_t& product) {
-    const tdb::Product_t* installed = impl::ProductIfAny(product.id);
-    return product.record != nullptr && installed != nullptr && installed != product.record;
+    const bool isOpen = product.id != tdb::gcNoMapProductId;
+    const tdb::Product_t* installed = isOpen ? impl::ProductIfAny(product.id) : nullptr;
+    return installed != nullptr && installed != product.record;
 }
 
 SpatialBoxIndex_t::Found_t RegionsNear(const MapFactoryImpl_t::Product_t& product,

@@ -1,6 +1,7 @@
 #include "MPL/text/custom_draw_types.h"
 
 #include <array>
+#include <utility>
 
 #include "FIL/error.h"
 #include "MPL/exception.h"
@@ -163,18 +164,20 @@ CustomDrawTypes_t::ZOrder_t CustomDrawTypes_t::ReadZOrder(bool nearestFirst) con
 }
 
 const CustomDrawTypes_t& CustomDrawTypesCache_t::Get(std::uint16_t familyId) {
+    auto& [known, types] = mByFamily[familyId];
     const tdb::Family_t* family = impl::FamilyIfAny(familyId);
-    const auto [entry, isNew] = mByFamily.try_emplace(family);
-    CustomDrawTypes_t& types = entry->second;
-    if (isNew && family != nullptr && family->TypFile() && win::FileExists(*family->TypFile())) {
+    if (family == nullptr || std::exchange(known, family) == family) {
+        return types;
+    }
+    types.Close();
+    if (family->TypFile() && win::FileExists(*family->TypFile())) {
         try {
             types.Open(*family->TypFile());
         } catch (const fil::FileNotFound_t&) {  // in both cases the built-in drawing serves
         } catch (const MdbException_t&) {
         } catch (const OutOfResources_t&) {  // here too, but only until the next call
-            static const auto& closed = *new CustomDrawTypes_t;
-            mByFamily.erase(entry);
-            return closed;
+            types.Close();
+            known = nullptr;
         }
     }
     return types;

@@ -111,8 +111,8 @@ public:
     const CustomDrawTypes_t& Get(std::uint16_t familyId);
 
 private:
-    // By the directory's record, which a family that was exchanged has anew.
-    std::map<const tdb::Family_t*, CustomDrawTypes_t> mByFamily;
+    // Beside the directory's record that they were read for: an exchanged family has another.
+    std::map<std::uint16_t, std::pair<const tdb::Family_t*, CustomDrawTypes_t>> mByFamily;
 };
 
 // The draw types of the calling thread. They last until it ends.
