@@ -134,6 +134,14 @@ TEST(Track, LeavesTheRoadForEachVia) {
     EXPECT_EQ(2, land.CountAt(Place(1001, -2)));
     EXPECT_NEAR(1350 * 2.3887, land.request.route->total_distance, 30);
 
+    // Between it and the next via there may be no probe. It never comes before the one that it
+    // follows, even where the way has passed its roads only there.
+    EXPECT_EQ(".<abc>>><c>>><c>.",
+              land.Convert(Track_t(50, -1).To(1001, -2).Via().To(1040, -1, 99).Via().To(1400, -1)));
+    EXPECT_EQ(
+        ".<ab>>><bc>.",
+        land.Convert(Track_t(50, -1).To(600, -1).Via().To(499, -1, 999).Via().To(1400, -1, 999)));
+
     EXPECT_EQ(".......", land.Convert(Track_t(0, 900).To(500, 900).Via().To(900, 900)));
     EXPECT_EQ(2, land.CountAt(Place(500, 900)));
 }

@@ -84,8 +84,8 @@ private:
     Index_t mAt;         // the next probe lies at the point behind this one
     Index_t mLegsBegin;  // the last point before the heads
     Skip_t mSkip;
-    std::vector<Index_t> mSkippedVias;
-    std::optional<Index_t> mSegmentEnd;  // the last that was probed
+    std::vector<PassedVia_t> mPassedVias;  // since skipped ones were last attached
+    std::optional<Index_t> mSegmentEnd;    // the last that was probed
 
     // Of the step. There is a new head for each road; those that no leg has reached have no path.
     Step_t mStep;
@@ -145,7 +145,7 @@ Status_t Run_t::TakeStep() {
         Advance();
     } else if (mStep.via && mWa.Is(*mStep.via, PointKind_t::Via)) {
         // Behind a segment's end the via is a point of its own, which must not be probed again.
-        mSkippedVias.push_back(*mStep.via);
+        mPassedVias.push_back({*mStep.via, false});
         mAt = std::max(mAt + mStep.passed_over, *mStep.via);
     } else {
         PassOver();
@@ -167,7 +167,7 @@ bool Run_t::BackUp() {
     }
     mSkip.is_pending = true;
     mAt = mSkip.back_limit = std::min(mSkip.back_limit, mAt) - 1;
-    std::erase_if(mSkippedVias, [&](Index_t via) { return via > mAt; });
+    std::erase_if(mPassedVias, [&](const PassedVia_t& via) { return via.point > mAt; });
     return true;
 }
 
@@ -293,6 +293,9 @@ Status_t Run_t::TakeNewHeads() {
     if (mStep.is_at_segment_end) {
         mSegmentEnd = mAt + 1;
     }
+    if (mStep.via) {
+        mPassedVias.push_back({*mStep.via, true});
+    }
     return mHeads.size() == 1 ? AttachSkippedVias() : Status_t::Ok;
 }
 
@@ -322,7 +325,7 @@ const Head_t& Run_t::HeadAlong(std::uint8_t heading) const {
 }
 
 Status_t Run_t::AttachSkippedVias() {
-    return insert_skipped_vias(mWa, mPaths, mHeads.front(), std::exchange(mSkippedVias, {}),
+    return insert_skipped_vias(mWa, mPaths, mHeads.front(), std::exchange(mPassedVias, {}),
                                mResolution);
 }
 

@@ -69,6 +69,14 @@ Status_t FindPlace(trk_wa_t& wa, const MDB_rte_goal_type& goal, Place_t& place) 
     return Status_t::NotFound;
 }
 
+// Goes back over the last excursion before `place`.
+void PassExcursion(Place_t& place) {
+    while (KindOf(**place.link) != entry_kind::gcOntoRoad) {
+        place = place.Previous();
+    }
+    place = place.Previous();
+}
+
 // The node keeps what lies before the goal, and `rest` gets what lies behind.
 void Split(PathNode_t& node, const MDB_rte_goal_type& goal, PathNode_t& rest) {
     const std::int64_t metres =
@@ -97,11 +105,15 @@ Status_t Insert(Paths_t& paths, const scposn_type& via, const MDB_rte_goal_type&
 }  // namespace
 
 Status_t insert_skipped_vias(trk_wa_t& wa, Paths_t& paths, trk_path_head_t& head,
-                             std::span<const Index_t> vias, std::uint8_t resolution) {
+                             std::span<const PassedVia_t> vias, std::uint8_t resolution) {
     const PathNode_t end{EntryAt(head.goal, entry_kind::gcPlain), head.goal.link_dist};
     Place_t latest{&end, &head.tail};
     Alternatives_t roads;
-    for (const Index_t via : std::views::reverse(vias)) {
+    for (const auto& [via, isOnPath] : std::views::reverse(vias)) {
+        if (isOnPath) {
+            PassExcursion(latest);
+            continue;
+        }
         const Index_t before = via - (wa.Is(via - 1, PointKind_t::SegmentEnd) ? 2 : 1);
         const std::uint8_t heading = calc_back_angle(wa.points, via, before) + gcHalfTurn;
         UNT_TRY(OkIfNotFound(wa.roads.find_alternatives(
