@@ -163,5 +163,18 @@ TEST(PartitionTree, PassesOverUnknownBytesAndIsWalkedAcrossThe180thMeridian) {
     EXPECT_EQ((std::vector{0U, 3U}), met);
 }
 
+TEST(PartitionTree, MayBeLopsidedButNotBeyondAllMemory) {
+    // Split at 0, 16 and 32 semicircles, the east side each time. Of 15 places 7 are taken.
+    const File_t file = testing::FileOf(testing::Hex("06 00 00  06 01 00  06 01 00 00"));
+    PartitionTree_t tree;
+    ASSERT_EQ(Ok, MDB_npt_load_tree(file, {gcWorldBox, 8, 7, 15, 0}, tree));
+    std::vector<std::uint32_t> partitions;
+    for (const int east : {-1, 0, 16, 32}) {
+        partitions.push_back(MDB_ntp_get_partition_from_point(tree, {0, east}));
+    }
+    EXPECT_EQ((std::vector{0U, 2U, 6U, 7U}), partitions);
+    EXPECT_EQ(Failure, MDB_npt_load_tree(file, {gcWorldBox, 8, 7, 0xFFFFFFFF, 0}, tree));
+}
+
 }  // namespace
 }  // namespace unt

@@ -158,7 +158,11 @@ Status_t FindPartition(PartitionWalk_t& walk, std::uint32_t& partition) {
 Status_t MDB_npt_load_tree(const File_t& file, const StoredTree_t& stored, PartitionTree_t& tree) {
     tree = {};
     Loader_t loader{stored};
-    const std::uint64_t leastBytes = std::uint64_t{stored.node_count} * loader.HeaderBits() / 8;
+    // A lopsided tree has many empty places, which take no room in the file.
+    constexpr std::uint32_t cMostEmptyPlaces = 1 << 16;
+    const std::uint64_t leastNodes =
+        stored.node_count - std::min(stored.node_count, cMostEmptyPlaces);
+    const std::uint64_t leastBytes = leastNodes * loader.HeaderBits() / 8;
     if (stored.partition_count == 0 || !file.Holds(stored.pos, leastBytes)) {
         return Status_t::Failure;
     }
