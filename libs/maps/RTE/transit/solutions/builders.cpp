@@ -139,7 +139,7 @@ void SetTimesUpTo(const Moment_t& arrival, Nodes_t nodes) {
 void ShortenLastRide(const _RTE_multimodal_adj_type& ride, TransitSolution_t& solution) {
     const Nodes_t nodes = solution.Nodes();
     std::size_t last = nodes.size() - 1;
-    while (last > 0 && !nodes[last].IsStop()) {
+    while (last > 0 && !IsRide(nodes[last - 1], nodes[last])) {
         --last;
     }
     if (last == 0 || ride.target != nodes[last].transit_place ||

@@ -135,6 +135,24 @@ TEST(TransitSolution, LeadsUpToTheArrival) {
     EXPECT_FALSE(solution.nodes[1].Has(transit_node_flag::gcOriginHalf));
 }
 
+// The train takes seven minutes of the fourteen. From EAST one walks on to another stop.
+TEST(TransitSolution, DoesNotWaitBehindTheLastRide) {
+    Trip_t trip;
+    trip.cfg.arrive_date = {12, 28, 2026};
+    trip.cfg.arrive_time = {10, 30, 0};
+    const FoundWay_t way{Half({{Road, 5, 60, 1520, 400},
+                               {WayOut, 1, gcNone, 1460, 320},
+                               {Stop, 1, trip.Strand("LINE WEST EAST"), 1200, 300},
+                               {Stop, 2, gcNone, 360, 300},
+                               {Stop, 3, gcNone, 300, 200},
+                               {WayIn, 3, 70, 280, 170},
+                               {Road, 9, 70, 100, 134}}),
+                         Half({{Road, 5, 61, 90, 120}, {Road, 4, 61, 30, 40}})};
+    ASSERT_EQ(Ok, rte_multimodal_process_reverse_solution(trip, way));
+    EXPECT_EQ(420, trip.solutions->nodes[3].leg_time);
+    EXPECT_EQ(1520 + 90 - 420, trip.solutions->total_time);
+}
+
 TEST(TransitSolution, NeedsRoomForAllItsNodes) {
     const FoundWay_t way{Half({{Road, 9, 70, 100, 134}, {Road, 5, 60, 30, 40}}),
                          Half({{Road, 9, 71, 100, 134}, {Road, 8, 72, 40, 54}})};

@@ -94,6 +94,7 @@ TEST(TransitValidation, TakesAStoredTripAtAnotherTime) {
     EXPECT_EQ("28 6:10", Text(trip.nodes[2].Moment()));
     EXPECT_EQ("29 6:18", trip.Validate(On(28, 23, 0), "DAY X Y Z"));
     EXPECT_EQ("at 28 6:23", trip.Validate(On(28, 6, 5), "NIGHT X Z")) << "that doesn't stop at Y";
+    EXPECT_EQ("28 6:28", trip.Validate(On(28, 6, 5), "")) << "on foot from Y to Z";
     trip.wa.open_multimodal = {};
     EXPECT_EQ("at 28 6:9", trip.Validate(On(28, 6, 5), "DAY X Y Z"));
     time_type time;

@@ -3,6 +3,7 @@
 #include <utility>
 
 #include "RTE/transit/search/records.h"
+#include "RTE/transit/solutions/departures.h"
 #include "RTE/transit/solutions/rides.h"
 #include "RTE/transit/tables/tables.h"
 #include "UNT/road/rte_work_area.h"
@@ -63,15 +64,10 @@ public:
             mPending += mCfg.access_in_time;
         }
         for (std::size_t i = 0; i < mNodes.size(); ++i) {
-            const Node_t& node = mNodes[i];
-            const bool goesToStop = i + 1 < mNodes.size() && mNodes[i + 1].IsStop();
-            if (node.IsStop() && goesToStop) {
+            if (i + 1 < mNodes.size() && IsRide(mNodes[i], mNodes[i + 1])) {
                 UNT_TRY(Ride(i));
-                continue;
-            }
-            mPending += node.leg_time;
-            if (goesToStop) {
-                Arrive();
+            } else {
+                mPending += mNodes[i].leg_time;
             }
         }
         Arrive();
@@ -85,7 +81,7 @@ private:
     Status_t Ride(std::size_t index) {
         Node_t& node = mNodes[index];
         Arrive();
-        if (index > 0 && mNodes[index - 1].IsStop() &&
+        if (index > 0 && IsRide(mNodes[index - 1], node) &&
             mNodes[index - 1].leg_link != node.leg_link) {
             mNow = mNow + MinutesFor(std::uint64_t{mCfg.access_in_time} + mCfg.access_out_time);
         }
