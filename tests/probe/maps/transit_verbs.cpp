@@ -111,7 +111,7 @@ void ListLines(const Arguments_t& arguments, Answer_t& answer) {
     const auto point = NumberOf<std::uint32_t>(arguments[2]);
     const auto from = arguments.size() > 3 ? std::optional(MapTimeOf(arguments[3])) : std::nullopt;
     std::array<MDB_multi_line_info_type, gcMaxTransitAdjacencies> lines;
-    std::array<MDB_multi_departure_type, gcMaxTransitAdjacencies> departures;
+    std::array<MDB_multi_departure_type, gcMaxTransitDepartures> departures;
     std::uint8_t count = 0;
     Found(MDB_get_multi_stop_poi_lines(transit, tile, point, lines, count, from));
     for (const MDB_multi_line_info_type& line : std::span(lines).first(count)) {

@@ -113,7 +113,7 @@ Status_t MDB_get_multi_stop_poi_lines(const Tables_t& tables, MDB_work_area_type
     if (lines.empty()) {
         return Status_t::Full;
     }
-    std::array<Departure_t, gcMaxTransitAdjacencies> departures;
+    std::array<Departure_t, gcMaxTransitDepartures> departures;
     std::uint8_t found = 0;
     UNT_TRY(
         OkIfNotFound(MDB_get_multi_stop_poi_adj(tables, map, featureRef, departures, found, from)));

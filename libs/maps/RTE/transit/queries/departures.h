@@ -1,5 +1,6 @@
 #pragma once
 
+#include <cstddef>
 #include <cstdint>
 #include <optional>
 #include <span>
@@ -25,6 +26,10 @@ struct MDB_multi_departure_type {
     Moment_t moment{};  // zero when it is not known
 };
 using TransitDepartures_t = std::span<MDB_multi_departure_type>;
+
+// The most that a count of them can tell. Shortly after midnight a strand may leave by both
+// timetables.
+inline constexpr std::size_t gcMaxTransitDepartures = 255;
 
 // The departures from a stop in the order of the file, those of the day before behind the others.
 // NotFound when nothing leaves the stop.

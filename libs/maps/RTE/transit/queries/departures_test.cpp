@@ -115,5 +115,22 @@ TEST(TransitQueries, ListTheLinesOfAPoint) {
     EXPECT_EQ(0, count);
 }
 
+// Each stands in two timetables: that of the day before, and that of the new day.
+TEST(TransitQueries, ListAllLinesOfANight) {
+    std::string recipe = "road 6 0,0 1000,0\nstop X 0,10\nstop Y 500,10\ntransit CITY.MMR\n";
+    for (int line = 0; line < 100; ++line) {
+        const std::string name = "N" + std::to_string(line);
+        recipe += "service " + name + "\nstrand " + name + " X Y minutes=9 at=06:00,24:30\n";
+    }
+    TransitPlaces_t night(recipe);
+    MDB_multi_node_info_type stop;
+    ASSERT_EQ(Ok, MDB_get_multi_node_info(night, 1, night.map.map_id, night.tables, stop, false));
+    std::array<MDB_multi_line_info_type, 100> lines;
+    std::uint8_t count = 0;
+    EXPECT_EQ(Ok, MDB_get_multi_stop_poi_lines(night.tables, night, stop.feature_ref, lines, count,
+                                               {{cMonday, {0, 10, 0}}}));
+    EXPECT_EQ(100, count);
+}
+
 }  // namespace
 }  // namespace unt::testing
