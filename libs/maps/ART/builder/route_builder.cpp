@@ -74,14 +74,17 @@ public:
           mWriter(mRoute, cache, mProgress, cancelled),
           mCalculator(mMaps.BaseMap(), mMaps.Hooks(mProgress), buffer) {}
 
-    void BuildLegs() {
-        if (FindRegions()) {
-            for (std::uint64_t index = mJob.firstVia; index < mJob.lastVia; ++index) {
-                ThrowIfCancelled(mCancelled);
-                BuildSegment(index);
-            }
+    // False where no leg has roads. All of them are then as they were.
+    bool BuildLegs() {
+        if (!FindRegions()) {
+            return false;
+        }
+        for (std::uint64_t index = mJob.firstVia; index < mJob.lastVia; ++index) {
+            ThrowIfCancelled(mCancelled);
+            BuildSegment(index);
         }
         mRoute.UpdateRouteStats();
+        return true;
     }
 
 private:
@@ -251,9 +254,9 @@ void BuildRoute(RouteJob_t& job, AutoRouterImplIntf_t& router, ResultBuffer_t& b
     const mpl::MapFactory_t factory =
         OpenProduct(*product, job.waypoints->Position(route.Via(job.firstVia)->key));
     mpl::MapCaching_t cache(factory, cOpenMaps);
-    if (job.FollowsRoads()) {
-        Builder_t(job, router, cache, buffer, cancelled).BuildLegs();
-    } else {
+    const bool hasRoads =
+        job.FollowsRoads() && Builder_t(job, router, cache, buffer, cancelled).BuildLegs();
+    if (!hasRoads) {
         Progress_t progress(router, static_cast<std::uint32_t>(route.total_size()), cWhole);
         AddAscentDescent(route, cache, progress);
     }

@@ -6,6 +6,7 @@
 #include "ART/builder/progress.h"
 #include "GEO/line.h"
 #include "GEO/savitsky_golay_filter.h"
+#include "MPL/exception.h"
 #include "UDB/routes/route.h"
 
 namespace art {
@@ -70,12 +71,16 @@ glo::Optional_t<double> Altitude(const geo::Position_t& position, Maps_t& maps) 
     const mpl::MapFactory_t factory = maps.MapFactory();
     const geo::Box_t box(position, position);
     for (const std::uint32_t region : factory.FindRegions(box, gcElevation)) {
-        const mpl::Map_t map =
-            mpl::UseRegion(maps, gcElevation, region, unt::gcFullResolution, false).Map();
-        if (map.HaveDemData() && !map.IsBaseMap() && map.Extents().Overlaps(box)) {
-            if (const auto altitude = Known(map.GetDemElevation(position)); altitude.IsKnown()) {
-                return altitude;
+        try {
+            const mpl::Map_t map =
+                mpl::UseRegion(maps, gcElevation, region, unt::gcFullResolution, false).Map();
+            if (map.HaveDemData() && !map.IsBaseMap() && map.Extents().Overlaps(box)) {
+                if (const auto altitude = Known(map.GetDemElevation(position));
+                    altitude.IsKnown()) {
+                    return altitude;
+                }
             }
+        } catch (const mpl::Exception_t&) {  // as for roads, a damaged map counts as none
         }
     }
     const mpl::Map_t& baseMap = factory.BaseMap();
@@ -102,7 +107,8 @@ void AddAscentDescent(udb::Route_t& route, Maps_t& maps, Progress_t& progress) {
         progress.LegBegins(lastName, name);
         lastName = name;
 
-        if (point.Path().Polyline().size() == 2) {
+        const bool isAlongRoad = point.Path().type == udb::Path_t::Type_t::Calculated;
+        if (point.Path().Polyline().size() == 2 && !isAlongRoad) {
             udb::Path_t path = point.Path();
             SampleStraightLeg(path, maps, progress);
             point.Path(path);

@@ -2,6 +2,7 @@
 
 #include <gtest/gtest.h>
 
+#include <filesystem>
 #include <utility>
 
 #include "ART/testing.h"
@@ -14,18 +15,14 @@ using mpl::testing::At;
 using mpl::testing::MadeFamily_t;
 
 // Rises by 100 metres over 1000 units to the east. A unit is 2.4 metres.
-constexpr char gcSlope[] = R"(leaf 1
-tile HILL id=101 kind=20 format=2
-level 0
-region
-road 6 0,500 400,500 1000,500 label="HILL RD"
-elevation 0 0,1000 step=1000
-samples 0 100
-samples 0 100
-)";
+std::string SlopeWith(const std::string& feature) {
+    return "leaf 1\ntile HILL id=101 kind=20 format=2\nlevel 0\nregion\n" + feature +
+           "\nelevation 0 0,1000 step=1000\nsamples 0 100\nsamples 0 100\n";
+}
+const std::string gcSlope = SlopeWith("road 6 0,500 400,500 1000,500 label=\"HILL RD\"");
 
 TEST(Elevation, StraightLegsAreSampledOnTheWay) {
-    const MadeFamily_t family(gcProduct + gcSlope);
+    const MadeFamily_t family(gcProduct + SlopeWith("area 0x4B 0,0 1000,0 1000,1000 0,1000"));
     const struct {
         const char* what;
         int from, to;
@@ -39,16 +36,39 @@ TEST(Elevation, StraightLegsAreSampledOnTheWay) {
     };
     for (const auto& c : cases) {
         SCOPED_TRACE(c.what);
-        Trip_t trip({At(c.from, 500), At(c.to, 500)}, udb::gcDirectProfile);
-        trip.route.Via(0)->path = {At(c.from, 500), At(c.to, 500)};
-        const RouteJob_t job = trip.Calculate(family.ProductId());
-        const udb::Path_t& leg = job.route->Via(0)->path;
-        ASSERT_EQ(c.ascent >= 0, leg.ascent.IsKnown());
-        if (leg.ascent.IsKnown()) {
-            EXPECT_NEAR(c.ascent, leg.ascent.GetValue(), 0.3);
-            EXPECT_NEAR(c.descent, leg.descent.GetValue(), 0.3);
+        for (const int profile : {udb::gcDirectProfile, udb::gcWalkingProfile}) {
+            Trip_t trip({At(c.from, 500), At(c.to, 500)}, profile);
+            trip.route.Via(0)->path = {At(c.from, 500), At(c.to, 500)};
+            const RouteJob_t job = trip.Calculate(family.ProductId());
+            const udb::Path_t& leg = job.route->Via(0)->path;
+            ASSERT_EQ(c.ascent >= 0, leg.ascent.IsKnown());
+            if (leg.ascent.IsKnown()) {
+                EXPECT_NEAR(c.ascent, leg.ascent.GetValue(), 0.3);
+                EXPECT_NEAR(c.descent, leg.descent.GetValue(), 0.3);
+            }
+            EXPECT_EQ(100, trip.listener.percentages.back());
         }
     }
+}
+
+TEST(Elevation, IsUnknownWhereTheMapIsDamaged) {
+    const MadeFamily_t family(gcProduct + gcSlope);
+    std::filesystem::remove_all(family.bundle / "Product1" / "00000001");
+    for (const int profile : {udb::gcDirectProfile, udb::gcWalkingProfile}) {
+        Trip_t trip({At(100, 500), At(900, 500)}, profile);
+        trip.route.Via(0)->path = {At(100, 500), At(900, 500)};
+        EXPECT_FALSE(trip.Calculate(family.ProductId()).route->Via(0)->path.ascent.IsKnown());
+    }
+}
+
+TEST(Elevation, LegsAlongRoadsKeepTheirClimbs) {
+    const MadeFamily_t family(gcProduct + gcSlope);
+    Trip_t trip({At(100, 500), At(900, 500)}, udb::gcDirectProfile);
+    udb::Path_t& leg = trip.route.Via(0)->path;
+    leg = {At(100, 500), At(900, 500)};
+    leg.type = udb::Path_t::Type_t::Calculated;
+    leg.ascent = 7;  // through a tunnel
+    EXPECT_EQ(7, trip.Calculate(family.ProductId()).route->Via(0)->path.ascent.GetValue());
 }
 
 TEST(Elevation, PointsOnRoadsHaveTheirAltitude) {
