@@ -137,7 +137,7 @@ TEST(TransitCalculation, LivesWithLittleMemory) {
         ASSERT_EQ(RouteCode_t::Ok, trip.Calculate());
         const std::uint32_t best = trip.request.solutions->total_time;
         int found = 0, failed = 0;
-        for (int size = 60'000; size > 0; size -= 777) {
+        for (int size = 70'000; size > 0; size -= 777) {
             SCOPED_TRACE(std::to_string(kind) + " in " + std::to_string(size));
             trip.request.SetBufferSize(size);
             const RouteCode_t code = trip.Calculate();

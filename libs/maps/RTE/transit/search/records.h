@@ -108,9 +108,9 @@ struct _rte_multimodal_ws_type {
     std::uint16_t mode_mask = 0;  // a bit for each mode that may be taken
     std::span<const MDB_rte_avoid_seg_type> avoid_segments;
 
-    // Of the entry that is being expanded.
+    // Of the entry that is being expanded. At night its rides come from the timetables of two days.
     std::array<MDB_adj_node_info_type, gcMaxAdjacencies> road_adjs;
-    std::array<_RTE_multimodal_adj_type, gcMaxTransitAdjacencies> transit_adjs;
+    std::array<_RTE_multimodal_adj_type, 2 * gcMaxTransitAdjacencies> transit_adjs;
 
     ModeSpeeds_t speeds;
     RTE_position_factor_type pos_factor;

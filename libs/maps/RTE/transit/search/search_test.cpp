@@ -107,6 +107,20 @@ TEST(TransitSearch, RidesThroughTiles) {
     EXPECT_EQ(3, trip.wa.map_cache.map_count);
 }
 
+// All lines stand in the timetables of both days, and the only quick one comes last.
+TEST(TransitSearch, KnowsAllRidesOfANight) {
+    TransitTown_t town = TwoStations("at=06:00");
+    for (int line = 0; line <= 100; ++line) {
+        const std::string name = "N" + std::to_string(line);
+        town.recipe += "service " + name + "\nstrand " + name +
+                       " WEST EAST at=06:00,24:10 minutes=" + (line < 100 ? "60\n" : "7\n");
+    }
+    TransitTrip_t trip(town);
+    trip.cfg.depart_time = {0, 0, 0};
+    ASSERT_EQ(Status_t::Ok, trip.Find());
+    EXPECT_EQ((std::vector{340, 340 + (4 + 7) * 60}), SecondsAtStops(trip.way));
+}
+
 // It is 112 m to the platform, and the way in takes four minutes more: one is there after 340 s.
 TEST(TransitSearch, WaitsForTheNextRide) {
     constexpr int cAtPlatform = 340, cRide = 7 * 60;
