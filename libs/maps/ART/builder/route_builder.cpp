@@ -257,7 +257,7 @@ void BuildRoute(RouteJob_t& job, AutoRouterImplIntf_t& router, ResultBuffer_t& b
     const bool hasRoads =
         job.FollowsRoads() && Builder_t(job, router, cache, buffer, cancelled).BuildLegs();
     if (!hasRoads) {
-        Progress_t progress(router, static_cast<std::uint32_t>(route.total_size()), cWhole);
+        Progress_t progress(router, static_cast<std::uint32_t>(route.via_size()), cWhole);
         AddAscentDescent(route, cache, progress);
     }
     ThrowIfCancelled(cancelled);

@@ -101,17 +101,12 @@ void AddAscentDescent(udb::Path_t& path, Maps_t& maps) {
 
 void AddAscentDescent(udb::Route_t& route, Maps_t& maps, Progress_t& progress) {
     std::wstring lastName;
-    for (udb::RoutePointIntf_t& point : route) {
-        const std::wstring name =
-            point.IsRouteNode() ? std::wstring() : point.RouteWaypoint().key.Name().Str();
+    for (auto via = route.via_begin(); via != route.via_end(); ++via) {
+        const std::wstring name = via->key.Name().Str();
         progress.LegBegins(lastName, name);
         lastName = name;
-
-        const bool isAlongRoad = point.Path().type == udb::Path_t::Type_t::Calculated;
-        if (point.Path().Polyline().size() == 2 && !isAlongRoad) {
-            udb::Path_t path = point.Path();
-            SampleStraightLeg(path, maps, progress);
-            point.Path(path);
+        if (via.Nodes().empty() && via->path.Polyline().size() == 2) {
+            SampleStraightLeg(via->path, maps, progress);
         }
         progress.SegmentCompleted();
     }

@@ -61,14 +61,18 @@ TEST(Elevation, IsUnknownWhereTheMapIsDamaged) {
     }
 }
 
+// From the road the route climbs to a place beside it. Then it is led on to where no roads are.
 TEST(Elevation, LegsAlongRoadsKeepTheirClimbs) {
-    const MadeFamily_t family(gcProduct + gcSlope);
-    Trip_t trip({At(100, 500), At(900, 500)}, udb::gcDirectProfile);
-    udb::Path_t& leg = trip.route.Via(0)->path;
-    leg = {At(100, 500), At(900, 500)};
-    leg.type = udb::Path_t::Type_t::Calculated;
-    leg.ascent = 7;  // through a tunnel
-    EXPECT_EQ(7, trip.Calculate(family.ProductId()).route->Via(0)->path.ascent.GetValue());
+    const MadeFamily_t family(gcProduct + SlopeWith("road 6 400,0 400,1000 900,1000"));
+    Trip_t trip({At(400, 100), At(450, 500)});
+    trip.route = *trip.Calculate(family.ProductId()).route;
+    trip.Add(At(2000, 500), udb::WaypointType_t::User);
+    RouteJob_t job(trip.route, trip.database, trip.route.Via(1), trip.route.Via(2),
+                   family.ProductId());
+    BuildRoute(job, trip.listener, trip.buffer, trip.cancelled);
+    const auto& nodes = job.route->Via(0).Nodes();
+    ASSERT_EQ(2, nodes.size());
+    EXPECT_NEAR(5, nodes.back().path.ascent.GetValue(), 0.05);
 }
 
 TEST(Elevation, PointsOnRoadsHaveTheirAltitude) {
