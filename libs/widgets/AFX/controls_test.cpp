@@ -1,7 +1,9 @@
 #include <QCheckBox>
+#include <QClipboard>
 #include <QPushButton>
 #include <QStringListModel>
 #include <QTimer>
+#include <QTreeWidget>
 
 #include "AFX/message_controller.h"
 #include "AFX/tables.h"
@@ -60,6 +62,42 @@ TEST_F(Controls, ReturnEndsAnEditInPlace) {
     Type(table, "z");
     Press(table, Qt::Key_Tab);
     EXPECT_EQ(1, table.currentIndex().row());
+}
+
+TEST_F(Controls, CopyTakesTheSelectedRowsOrTheTextThatIsEdited) {
+    QTreeWidget tree;
+    tree.setHeaderLabels({"Place", "Visits"});
+    auto* const lakes = new QTreeWidgetItem(&tree, {"Lakes", "3"});
+    new QTreeWidgetItem(lakes, {"Long Lake", "2"});
+    auto* const woods = new QTreeWidgetItem(&tree, {"Woods", "0"});
+    woods->setFlags(woods->flags() | Qt::ItemIsEditable);
+    QAbstractItemModel& places = *tree.model();
+    const auto copied = [](QWidget& window) {
+        Press(window, Qt::Key_C, Qt::ControlModifier);
+        return QApplication::clipboard()->text();
+    };
+
+    afx::AFXOutlineView outline;
+    outline.setModel(&places);
+    outline.setSelectionMode(QAbstractItemView::ExtendedSelection);
+    Show(outline);
+    outline.expandAll();
+    outline.selectAll();
+    EXPECT_EQ("Place\tVisits\n\"Lakes\"\t\"3\"\n\"Long Lake\"\t\"2\"\n\"Woods\"\t\"0\"",
+              copied(outline));
+
+    afx::AFXTableView table;
+    table.setModel(&places);
+    Show(table);
+    table.selectAll();
+    const QString all = "Place\tVisits\n\"Lakes\"\t\"3\"\n\"Woods\"\t\"0\"";
+    EXPECT_EQ(all, copied(table));
+    table.clearSelection();
+    EXPECT_EQ(all, copied(table));
+    table.setCurrentIndex(places.index(1, 0));
+    Type(table, "Hills");
+    Press(table, Qt::Key_A, Qt::ControlModifier);
+    EXPECT_EQ("Hills", copied(table));
 }
 
 TEST_F(Controls, FitsWindowsAndSortsMenus) {

@@ -4,6 +4,8 @@
 #include <QTableView>
 #include <QTreeView>
 
+#include "GUI/additions/item_views.h"
+
 namespace afx {
 
 // Return commits an edit, stays on its cell and leaves the keyboard with the view. Tab moves on as
@@ -23,8 +25,8 @@ protected:
     }
 };
 
-using AFXTableView = EditsInPlace_t<QTableView>;
-using AFXOutlineView = EditsInPlace_t<QTreeView>;
+using AFXTableView = EditsInPlace_t<gui::CopiesRows_t<QTableView>>;
+using AFXOutlineView = EditsInPlace_t<gui::CopiesRows_t<QTreeView>>;
 
 // A row for each string.
 class AFXTableDataSource : public QAbstractListModel {

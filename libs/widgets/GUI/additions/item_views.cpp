@@ -6,7 +6,7 @@
 #include <QTableView>
 #include <QTreeView>
 #include <algorithm>
-#include <set>
+#include <map>
 
 #include "GUI/additions/view_additions.h"
 
@@ -14,28 +14,26 @@ namespace gui {
 
 namespace {
 
-QString HeaderLine(const QTableView& table) {
-    const QHeaderView& header = *table.horizontalHeader();
+QString HeaderLine(const QHeaderView& header) {
     QString line;
     for (int place = 0, written = 0; place < header.count(); ++place) {
         const int column = header.logicalIndex(place);
         if (!header.isSectionHidden(column)) {
-            line += table.model()->headerData(column, Qt::Horizontal).toString();
+            line += header.model()->headerData(column, Qt::Horizontal).toString();
             line += written++ < header.count() - 1 ? "\t" : "";
         }
     }
     return line;
 }
 
-QString RowLine(const QTableView& table, int row) {
-    const QHeaderView& header = *table.horizontalHeader();
+QString RowLine(const QHeaderView& header, const QModelIndex& row) {
     QString line;
     for (int place = 0; place < header.count(); ++place) {
         const int column = header.logicalIndex(place);
         if (header.isSectionHidden(column)) {
             continue;
         }
-        const QModelIndex cell = table.model()->index(row, column);
+        const QModelIndex cell = row.siblingAtColumn(column);
         const bool isText = cell.data().isValid() || !(cell.data(Qt::DecorationRole).isValid() ||
                                                        cell.data(Qt::CheckStateRole).isValid());
         if (isText) {
@@ -46,6 +44,32 @@ QString RowLine(const QTableView& table, int row) {
         }
     }
     return line;
+}
+
+using Rows_t = std::map<int, QModelIndex>;  // from top to bottom, with one cell of each
+
+QModelIndexList SelectedCells(const QAbstractItemView& view) {
+    return view.model() != nullptr ? view.selectionModel()->selectedIndexes() : QModelIndexList();
+}
+
+void CopyRows(const QAbstractItemView& view, const QHeaderView& header, const Rows_t& rows) {
+    if (rows.empty()) {
+        return;
+    }
+    // An editor counts as an index widget too, but covers a text.
+    const QModelIndex cell = rows.begin()->second.siblingAtColumn(0);
+    if (view.indexWidget(cell) != nullptr && !cell.data().isValid()) {
+        QApplication::clipboard()->setText("");
+        return;
+    }
+    QStringList lines;
+    if (!header.isHidden()) {
+        lines << HeaderLine(header);
+    }
+    for (const auto& [place, row] : rows) {
+        lines << RowLine(header, row);
+    }
+    QApplication::clipboard()->setText(lines.join('\n'));
 }
 
 bool ShowsChildren(const QTreeView& outline, QModelIndex item) {
@@ -60,28 +84,21 @@ bool ShowsChildren(const QTreeView& outline, QModelIndex item) {
 }  // namespace
 
 void copy(const QTableView& table) {
-    if (table.model() == nullptr) {
-        return;
+    Rows_t rows;
+    for (const QModelIndex& cell : SelectedCells(table)) {
+        rows.emplace(cell.row(), cell);
     }
-    if (table.indexWidget(table.model()->index(0, 0)) != nullptr) {
-        QApplication::clipboard()->setText("");
-        return;
+    CopyRows(table, *table.horizontalHeader(), rows);
+}
+
+void copy(const QTreeView& outline) {
+    Rows_t rows;
+    for (const QModelIndex& cell : SelectedCells(outline)) {
+        if (const QRect place = outline.visualRect(cell); place.isValid()) {  // in no closed branch
+            rows.emplace(place.top(), cell);
+        }
     }
-    std::set<int> rows;
-    for (const QModelIndex& cell : table.selectionModel()->selectedIndexes()) {
-        rows.insert(cell.row());
-    }
-    if (rows.empty()) {
-        return;
-    }
-    QStringList lines;
-    if (!table.horizontalHeader()->isHidden()) {
-        lines << HeaderLine(table);
-    }
-    for (const int row : rows) {
-        lines << RowLine(table, row);
-    }
-    QApplication::clipboard()->setText(lines.join('\n'));
+    CopyRows(outline, *outline.header(), rows);
 }
 
 void setDropOnItemForProposedItem(const QTreeView& outline, DropTarget_t& proposal) {

@@ -1,5 +1,6 @@
 #pragma once
 
+#include <QKeyEvent>
 #include <QListWidget>
 #include <QModelIndex>
 #include <QPointer>
@@ -13,8 +14,21 @@ class QTreeView;
 namespace gui {
 
 // Puts the selected rows on the clipboard: a line a row, tabs between the columns, texts in quotes.
-// A table whose cells are views has no text to give, and empties the clipboard.
+// Cells that are views have no text to give, and empty the clipboard. Without a selection it stays.
 void copy(const QTableView& table);
+void copy(const QTreeView& outline);
+
+// A table or outline of which Ctrl+C copies the selected rows. Qt's copy the text of one cell.
+template <typename View>
+class CopiesRows_t : public View {
+public:
+    using View::View;
+
+protected:
+    void keyPressEvent(QKeyEvent* event) override {
+        event->matches(QKeySequence::Copy) ? copy(*this) : View::keyPressEvent(event);
+    }
+};
 
 struct DropTarget_t {
     static constexpr int cOnItem = -1;

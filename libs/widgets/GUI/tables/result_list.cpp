@@ -40,13 +40,13 @@ void AddAttribution(QTextCursor& cursor) {
 
 }  // namespace
 
-// Has a row for each of the list's, and names it for screen readers.
+// Has a row for each of the list's, and names it for screen readers and the clipboard.
 class GUIResultTableViewController::Rows_t : public QStringListModel {
 public:
     explicit Rows_t(const GUIResultTableViewController& list) : mList(list) {}
 
     QVariant data(const QModelIndex& index, int role) const override {
-        if (role != Qt::AccessibleTextRole) {
+        if (role != Qt::AccessibleTextRole && role != Qt::DisplayRole) {
             return QStringListModel::data(index, role);
         }
         QTextDocument text;

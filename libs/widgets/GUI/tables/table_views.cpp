@@ -9,7 +9,7 @@
 namespace gui {
 
 GUIKeyPressTableView::GUIKeyPressTableView(KeyPressTableDelegate_t& delegate, QWidget* parent)
-    : QTableView(parent), mDelegate(delegate) {
+    : CopiesRows_t(parent), mDelegate(delegate) {
     setSelectionBehavior(SelectRows);
     setSelectionMode(SingleSelection);
 }
@@ -48,7 +48,7 @@ void GUIKeyPressTableView::mouseReleaseEvent(QMouseEvent* event) {
     }
 }
 
-GUIContiguousSelTableView::GUIContiguousSelTableView(QWidget* parent) : QTableView(parent) {
+GUIContiguousSelTableView::GUIContiguousSelTableView(QWidget* parent) : CopiesRows_t(parent) {
     setSelectionBehavior(SelectRows);
     setSelectionMode(ContiguousSelection);
     setTabKeyNavigation(false);  // or the keyboard could not leave it

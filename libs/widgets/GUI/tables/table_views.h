@@ -16,7 +16,7 @@ public:
     virtual void upPressedOnFirstRow() = 0;
 };
 
-class GUIKeyPressTableView : public QTableView {
+class GUIKeyPressTableView : public CopiesRows_t<QTableView> {
 public:
     explicit GUIKeyPressTableView(KeyPressTableDelegate_t& delegate, QWidget* parent = nullptr);
     int selectedRow() const;  // -1 for none
@@ -30,7 +30,7 @@ private:
 };
 
 // Its selection is always one range of rows. A Ctrl-click only beeps.
-class GUIContiguousSelTableView : public QTableView {
+class GUIContiguousSelTableView : public CopiesRows_t<QTableView> {
 public:
     explicit GUIContiguousSelTableView(QWidget* parent = nullptr);
 

@@ -1,3 +1,4 @@
+#include <QClipboard>
 #include <QLineEdit>
 #include <QScreen>
 #include <QScrollBar>
@@ -75,6 +76,9 @@ TEST_F(ResultList, TakesKeysFromTheParentUntilItIsLeft) {
     Open(3);
     EXPECT_EQ("row 2", Keys({Qt::Key_Down, Qt::Key_Down, Qt::Key_Return}));
     EXPECT_EQ("row 0", Keys({Qt::Key_Down, Qt::Key_Up, Qt::Key_Tab}));
+    mList.makeTableFirstResponder();
+    Press(mField, Qt::Key_C, Qt::ControlModifier);
+    EXPECT_EQ("\"A result\"", QApplication::clipboard()->text());
     EXPECT_EQ("up", Keys({Qt::Key_Up, Qt::Key_A, Qt::Key_Return}));
     EXPECT_EQ("a", mField.text());
     EXPECT_TRUE(mList.window().isVisible());
@@ -115,7 +119,7 @@ TEST_F(Tables, ASelectionStaysOneRange) {
     EXPECT_TRUE(table.selectionModel()->isSelected(rows.index(2)));
 }
 
-TEST_F(Tables, TheKeyboardCanLeaveThem) {
+TEST_F(Tables, TheKeyboardCopiesTheirRowsAndCanLeaveThem) {
     QStringListModel rows({"a", "b"});
     QWidget window;
     gui::GUIContiguousSelTableView table(&window);
@@ -123,6 +127,9 @@ TEST_F(Tables, TheKeyboardCanLeaveThem) {
     table.setModel(&rows);
     Show(window);
     table.setFocus();
+    table.selectAll();
+    Press(table, Qt::Key_C, Qt::ControlModifier);
+    EXPECT_EQ("1\n\"a\"\n\"b\"", QApplication::clipboard()->text());
     Press(table, Qt::Key_Tab);
     EXPECT_EQ(&next, window.focusWidget());
 }
