@@ -90,6 +90,10 @@ void AFX_PopUpCell::paintEvent(QPaintEvent* /*event*/) {
     QStylePainter painter(this);
     QStyleOptionComboBox option;
     initStyleOption(&option);
+    if (pullsDown) {
+        option.currentText = itemText(0);
+        option.currentIcon = itemIcon(0);
+    }
     const bool needsArrows = !hasFrame() && !base::system::OsVersionIsLeopardOrGreater();
     option.subControls.setFlag(QStyle::SC_ComboBoxArrow, !needsArrows);
     painter.drawComplexControl(QStyle::CC_ComboBox, option);

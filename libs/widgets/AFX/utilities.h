@@ -49,7 +49,7 @@ public:
     // Draws the arrows on systems whose flat pop-up buttons have none of their own.
     static void drawArrows(QPainter& painter, const QRect& frame, bool pullsDown);
 
-    bool pullsDown = false;
+    bool pullsDown = false;  // always has the title of its first item
 
 private:
     void paintEvent(QPaintEvent* event) override;

@@ -71,7 +71,7 @@ public:
     void drawWithFrame(QPainter& painter, const QRectF& frame, const ButtonState_t& state) const;
 
     GUIButtonRenderer buttonRenderer;
-    bool pullsDown = false;  // one arrow in place of two
+    bool pullsDown = false;  // has one arrow, and always the title of its first item
 };
 
 class GUIDarkPopUpButtonCell : public GUICustomPopUpButtonCell {

@@ -60,9 +60,10 @@ void GUICustomButton::paintEvent(QPaintEvent* /*event*/) {
 void CustomPopUpButton_t::paintEvent(QPaintEvent* /*event*/) {
     PaintControl(
         *this, cell.buttonRenderer.startColor, [this](QPainter& painter, const QRect& frame) {
+            const int shown = cell.pullsDown ? 0 : currentIndex();
             cell.drawWithFrame(painter, frame,
-                               {currentText(), itemIcon(currentIndex()).pixmap(iconSize()),
-                                isEnabled(), view()->isVisible(), palette().window().color()});
+                               {itemText(shown), itemIcon(shown).pixmap(iconSize()), isEnabled(),
+                                view()->isVisible(), palette().window().color()});
         });
 }
 

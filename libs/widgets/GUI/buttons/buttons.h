@@ -8,7 +8,8 @@
 
 #include "GUI/buttons/button_cells.h"
 
-// Controls that have a cell paint them. After a change of the cell, call update().
+// Controls that have a cell paint them. After a change of the cell, call update(). Pictures are
+// drawn as large as iconSize().
 namespace gui {
 
 class GUICustomButton : public QAbstractButton {

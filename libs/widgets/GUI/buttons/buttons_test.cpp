@@ -57,6 +57,18 @@ TEST_F(Buttons, AnAmpersandIsPartOfTheTitle) {
     EXPECT_EQ("Open", gui::titleOfButton(QPushButton("&Open")));
 }
 
+TEST_F(Buttons, APullDownButtonKeepsItsTitle) {
+    gui::CustomPopUpButton_t button;
+    button.addItems({"Add", "A folder"});
+    for (const bool pullsDown : {false, true}) {
+        button.cell.pullsDown = pullsDown;
+        button.setCurrentIndex(0);
+        const QImage first = button.grab().toImage();
+        button.setCurrentIndex(1);
+        EXPECT_EQ(pullsDown, first == button.grab().toImage());
+    }
+}
+
 TEST_F(Buttons, AClickSelectsASegment) {
     gui::GUIDarkSegmentedControl control;
     control.cell = {Qt::blue, Qt::blue, Qt::red, Qt::red, Qt::white};
