@@ -1,6 +1,7 @@
 #include "firmwalder/window/pages.h"
 
 #include <QHBoxLayout>
+#include <QKeyEvent>
 #include <QLabel>
 #include <QPainter>
 #include <QProgressBar>
@@ -113,6 +114,15 @@ int Scrolled::heightForWidth(int width) const {
 void Scrolled::resizeEvent(QResizeEvent* event) {
     QScrollArea::resizeEvent(event);
     setFocusPolicy(height() < heightForWidth(width()) ? Qt::StrongFocus : Qt::NoFocus);
+}
+
+void Cancellable::keyPressEvent(QKeyEvent* event) {
+    auto* const button = findChild<QPushButton*>("mCancelButton");
+    if (!event->matches(QKeySequence::Cancel)) {
+        QDialog::keyPressEvent(event);
+    } else if (button->isVisible()) {
+        button->click();
+    }
 }
 
 Page_t::Page_t(const char* name, WindowActionsIntf_t& actions)

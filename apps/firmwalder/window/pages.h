@@ -1,5 +1,6 @@
 #pragma once
 
+#include <QDialog>
 #include <QScrollArea>
 #include <QString>
 #include <string>
@@ -39,6 +40,13 @@ public:
 
 protected:
     void resizeEvent(QResizeEvent* event) override;
+};
+
+// A dialog in which Escape does what the button "mCancelButton" does: nothing while that is
+// disabled or hidden.
+class Cancellable : public QDialog {
+protected:
+    void keyPressEvent(QKeyEvent* event) override;
 };
 
 // Builds a page from top to bottom, with its buttons in the last line:

@@ -5,6 +5,7 @@
 #include <string>
 
 #include "TUI/progress_dialog.h"
+#include "firmwalder/window/pages.h"
 
 class QLabel;
 class QProgressBar;
@@ -52,7 +53,7 @@ private:
     ProgressDialogController();
     bool isIndefinite() const;
 
-    QDialog mWindow;
+    Cancellable mWindow;
     QLabel* mTextfield1;
     QLabel* mTextfield2;
     QProgressBar* mProgressIndicator;

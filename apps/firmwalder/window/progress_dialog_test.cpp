@@ -1,5 +1,7 @@
 #include "firmwalder/window/progress_dialog.h"
 
+#include <QtTest/qtestkeyboard.h>
+
 #include <QLabel>
 #include <QProgressBar>
 #include <QPushButton>
@@ -64,6 +66,8 @@ TEST_F(ProgressDialog, CanBeIndefiniteOrWithoutCancel) {
     const int width = mBar.width();
     mController.hideCancel();
     EXPECT_TRUE(WaitUntil([&] { return mBar.width() > width; }));
+    QTest::keyClick(&mWindow, Qt::Key_Escape);
+    EXPECT_TRUE(mWindow.isVisible());
     mController.showCancel();
     EXPECT_TRUE(WaitUntil([&] { return mBar.width() == width; }));
     mWindow.hide();

@@ -1,9 +1,9 @@
 #pragma once
 
-#include <QDialog>
 #include <functional>
 #include <string>
 
+#include "firmwalder/window/pages.h"
 #include "firmwalder/window/sheets.h"
 
 class QLabel;
@@ -13,7 +13,7 @@ class QPushButton;
 namespace app {
 
 // Shows over a window how far something is. Belongs to the main thread.
-class SAGProgressSheet : public QDialog {
+class SAGProgressSheet : public Cancellable {
 public:
     SAGProgressSheet();
 

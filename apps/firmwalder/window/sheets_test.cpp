@@ -1,5 +1,7 @@
 #include "firmwalder/window/sheets.h"
 
+#include <QtTest/qtestkeyboard.h>
+
 #include <QPushButton>
 #include <QScreen>
 
@@ -100,9 +102,16 @@ TEST_F(Sheets, ProgressEndsByTheUserOrTheProgram) {
     EXPECT_EQ(app::SheetCode_t::Cancelled, mCode);
     sheet.begin(&mWindow, L"Working", false, Note());
     Press("mCancelButton");
+    QTest::keyClick(&sheet, Qt::Key_Escape);
     EXPECT_TRUE(sheet.isVisible());
     sheet.dismiss();
     EXPECT_EQ(app::SheetCode_t::Dismissed, mCode);
+    sheet.begin(&mWindow, L"Working", false, Note());
+    sheet.close();
+    EXPECT_EQ(app::SheetCode_t::Cancelled, mCode);
+    sheet.begin(&mWindow, L"Working", true, Note());
+    QTest::keyClick(&sheet, Qt::Key_Escape);
+    EXPECT_FALSE(sheet.isVisible());
 }
 
 }  // namespace
