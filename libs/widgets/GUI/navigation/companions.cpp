@@ -12,6 +12,24 @@
 
 namespace gui {
 
+namespace {
+
+// QMenu doesn't tell when an item is no longer highlighted, but it paints itself anew.
+class BeforePainting_t : public QObject {
+public:
+    using QObject::QObject;
+
+    bool eventFilter(QObject* watched, QEvent* event) override {
+        if (event->type() == QEvent::Paint) {
+            const auto& menu = *static_cast<QMenu*>(watched);
+            GUIAltImageMenuDelegate::sharedDelegate().menu(menu, menu.activeAction());
+        }
+        return false;
+    }
+};
+
+}  // namespace
+
 GUIEditableLabel::GUIEditableLabel(QWidget* parent) : QLineEdit(parent) {
     QPalette colors = palette();
     colors.setColor(QPalette::Base, Qt::transparent);
@@ -87,7 +105,15 @@ GUIWebViewDelegate::GUIWebViewDelegate(WebView_t& view,
 
 GUIAltImageMenuItem::GUIAltImageMenuItem(const QString& title, const QString& imageName,
                                          QObject* parent)
-    : QAction(imageNamed(imageName), textForButton(title), parent), mDefaultImageName(imageName) {}
+    : QAction(textForButton(title), parent) {
+    setImage(imageName);
+}
+
+void GUIAltImageMenuItem::setImage(const QString& name) {
+    mDefaultImageName = name;
+    mIsUsingAltImage = false;
+    setIcon(imageNamed(name));
+}
 
 void GUIAltImageMenuItem::useAltImage() {
     if (std::exchange(mIsUsingAltImage, true)) {
@@ -110,8 +136,7 @@ GUIAltImageMenuDelegate& GUIAltImageMenuDelegate::sharedDelegate() {
 }
 
 void GUIAltImageMenuDelegate::becomeDelegateOf(QMenu& watched) const {
-    QObject::connect(&watched, &QMenu::hovered,
-                     [this, &watched](const QAction* item) { menu(watched, item); });
+    watched.installEventFilter(new BeforePainting_t(&watched));
     QObject::connect(&watched, &QMenu::aboutToHide, [this, &watched] { menuDidClose(watched); });
 }
 

@@ -52,6 +52,7 @@ class GUIAltImageMenuItem : public QAction {
 public:
     GUIAltImageMenuItem(const QString& title, const QString& imageName, QObject* parent = nullptr);
 
+    void setImage(const QString& name);  // in place of setIcon(), whose picture wouldn't last
     void useAltImage();
     void useDefaultImage();
 

@@ -169,18 +169,42 @@ TEST_F(Companions, AnObserverHearsOnlyOfItsOwnWebView) {
     EXPECT_EQ(std::vector{&own}, observer->loaded);
 }
 
-TEST_F(Companions, AMenuItemWithoutAnAlternatePictureKeepsItsOwn) {
-    QMenu menu;
-    gui::GUIAltImageMenuItem item("Item", "notif_icon_critical");
+TEST_F(Companions, AMenuItemShowsItsAlternatePictureWhileItIsHighlighted) {
+    const std::pair<const char*, QColor> pictures[] = {
+        {"lake", Qt::blue}, {"lake-alt", Qt::cyan}, {"wood", Qt::green}};
+    for (const auto& [name, color] : pictures) {
+        ASSERT_TRUE(Filled(32, 32, color).save(QDir::home().filePath(name + QString(".png"))));
+    }
+    setenv("PLAT_RESOURCES", qPrintable(QDir::homePath()), true);
+    QMenu menu, trips;
+    trips.addAction("By boat");
+    gui::GUIAltImageMenuItem item("Trips", "lake");
+    item.setMenu(&trips);
     menu.addAction(&item);
+    QAction* const other = menu.addAction("Other");
     gui::GUIAltImageMenuDelegate::sharedDelegate().becomeDelegateOf(menu);
-    const QImage own = item.icon().pixmap(32).toImage();
-    ASSERT_FALSE(own.isNull());
+    const auto shown = [&] { return Pixel(menu, 12, menu.actionGeometry(&item).center().y()); };
     menu.popup({});
+    EXPECT_EQ(QColor(Qt::blue), shown());
     Press(menu, Qt::Key_Down);
-    EXPECT_EQ(own, item.icon().pixmap(32).toImage());
-    Press(menu, Qt::Key_Escape);
-    EXPECT_EQ(own, item.icon().pixmap(32).toImage());
+    EXPECT_EQ(QColor(Qt::cyan), shown());
+    Press(menu, Qt::Key_Right);
+    EXPECT_TRUE(trips.isVisible() && trips.activeAction() != nullptr);
+    EXPECT_EQ(QColor(Qt::cyan), shown());
+    Press(trips, Qt::Key_Left);
+    Press(menu, Qt::Key_Down);
+    EXPECT_EQ(QColor(Qt::blue), shown());
+    const auto point = [&](QPoint place) { QTest::mouseMove(WindowOf(menu), place); };
+    point(menu.actionGeometry(other).center());
+    point(menu.actionGeometry(&item).center());
+    EXPECT_EQ(QColor(Qt::cyan), shown());
+    point({menu.width() + 100, 0});
+    EXPECT_EQ(QColor(Qt::blue), shown());
+    item.setImage("wood");
+    for (int step = 0; step < 2; ++step) {
+        Press(menu, Qt::Key_Up);
+        EXPECT_EQ(QColor(Qt::green), shown());
+    }
 }
 
 }  // namespace
