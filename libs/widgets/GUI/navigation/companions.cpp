@@ -20,11 +20,16 @@ public:
     using QObject::QObject;
 
     bool eventFilter(QObject* watched, QEvent* event) override {
+        static bool isSwitching = false;
         if (event->type() == QEvent::Paint) {
             const auto& menu = *static_cast<QMenu*>(watched);
+            isSwitching = true;
             GUIAltImageMenuDelegate::sharedDelegate().menu(menu, menu.activeAction());
+            isSwitching = false;
         }
-        return false;
+        // A menu that heard of it would undo its scrolling, and two with a common item would make
+        // each other paint for ever.
+        return isSwitching && event->type() == QEvent::ActionChanged;
     }
 };
 

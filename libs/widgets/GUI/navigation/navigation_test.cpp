@@ -207,4 +207,32 @@ TEST_F(Companions, AMenuItemShowsItsAlternatePictureWhileItIsHighlighted) {
     }
 }
 
+TEST_F(Companions, SwitchingPicturesKeepsMenusTheirSizeAndLetsThemRest) {
+    ASSERT_TRUE(Filled(32, 32, Qt::cyan).save(QDir::home().filePath("lake-alt.png")));
+    setenv("PLAT_RESOURCES", qPrintable(QDir::homePath()), true);
+    QMenu menu, more;
+    menu.setStyleSheet("QMenu { menu-scrollable: 1 }");
+    gui::GUIAltImageMenuItem item("In both", "lake");
+    menu.addMenu(&more);
+    for (QMenu* const each : {&menu, &more}) {
+        each->addAction(&item);
+        gui::GUIAltImageMenuDelegate::sharedDelegate().becomeDelegateOf(*each);
+    }
+    for (int i = 0; i < 100; ++i) {
+        menu.addAction("Other");
+    }
+    menu.popup({});
+    const QSize size = menu.size();
+    for (const Qt::Key key : {Qt::Key_Down, Qt::Key_Down, Qt::Key_Up}) {
+        Press(menu, key);
+        QTest::qWait(20);
+    }
+    EXPECT_EQ(size, menu.size());
+    Press(menu, Qt::Key_Right);
+    int changes = 0;
+    QObject::connect(&item, &QAction::changed, [&] { ++changes; });
+    QTest::qWait(200);
+    EXPECT_GT(5, changes);
+}
+
 }  // namespace
