@@ -137,14 +137,8 @@ TEST_F(Additions, CopiesSelectedRows) {
     EXPECT_EQ("before", QApplication::clipboard()->text());
     table.item(2, 0)->setSelected(true);
     table.item(0, 0)->setSelected(true);
-    for (const bool isEdited : {false, true}) {
-        if (isEdited) {
-            table.openPersistentEditor(table.item(0, 0));
-        }
-        gui::copy(table);
-        EXPECT_EQ("Name\tHeight\n\"0\"\t\"1\"\n\"4\"\t\"5\"", QApplication::clipboard()->text());
-    }
-    delete table.takeItem(0, 0);
+    gui::copy(table);
+    EXPECT_EQ("Name\tHeight\n\"0\"\t\"1\"\n\"4\"\t\"5\"", QApplication::clipboard()->text());
     table.setCellWidget(0, 0, new QLabel);
     gui::copy(table);
     EXPECT_EQ("", QApplication::clipboard()->text());

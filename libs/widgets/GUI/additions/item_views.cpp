@@ -6,7 +6,7 @@
 #include <QTableView>
 #include <QTreeView>
 #include <algorithm>
-#include <map>
+#include <set>
 
 #include "GUI/additions/view_additions.h"
 
@@ -46,27 +46,34 @@ QString RowLine(const QHeaderView& header, const QModelIndex& row) {
     return line;
 }
 
-using Rows_t = std::map<int, QModelIndex>;  // from top to bottom, with one cell of each
-
-QModelIndexList SelectedCells(const QAbstractItemView& view) {
-    return view.model() != nullptr ? view.selectionModel()->selectedIndexes() : QModelIndexList();
+// The first cells of the selected rows. Those of a table come from top to bottom.
+std::set<QModelIndex> SelectedRows(const QAbstractItemView& view) {
+    std::set<QModelIndex> rows;
+    if (view.model() != nullptr) {
+        for (const QModelIndex& cell : view.selectionModel()->selectedIndexes()) {
+            rows.insert(cell.siblingAtColumn(0));
+        }
+    }
+    return rows;
 }
 
-void CopyRows(const QAbstractItemView& view, const QHeaderView& header, const Rows_t& rows) {
-    if (rows.empty()) {
+void CopyRows(const QAbstractItemView& view, const QHeaderView& header,
+              const QModelIndexList& rows) {
+    if (view.model() == nullptr) {
         return;
     }
-    // An editor counts as an index widget too, but covers a text.
-    const QModelIndex cell = rows.begin()->second.siblingAtColumn(0);
-    if (view.indexWidget(cell) != nullptr && !cell.data().isValid()) {
+    if (view.indexWidget(view.model()->index(0, 0, view.rootIndex())) != nullptr) {
         QApplication::clipboard()->setText("");
+        return;
+    }
+    if (rows.isEmpty()) {
         return;
     }
     QStringList lines;
     if (!header.isHidden()) {
         lines << HeaderLine(header);
     }
-    for (const auto& [place, row] : rows) {
+    for (const QModelIndex& row : rows) {
         lines << RowLine(header, row);
     }
     QApplication::clipboard()->setText(lines.join('\n'));
@@ -84,18 +91,18 @@ bool ShowsChildren(const QTreeView& outline, QModelIndex item) {
 }  // namespace
 
 void copy(const QTableView& table) {
-    Rows_t rows;
-    for (const QModelIndex& cell : SelectedCells(table)) {
-        rows.emplace(cell.row(), cell);
-    }
-    CopyRows(table, *table.horizontalHeader(), rows);
+    const std::set<QModelIndex> rows = SelectedRows(table);
+    CopyRows(table, *table.horizontalHeader(), {rows.begin(), rows.end()});
 }
 
 void copy(const QTreeView& outline) {
-    Rows_t rows;
-    for (const QModelIndex& cell : SelectedCells(outline)) {
-        if (const QRect place = outline.visualRect(cell); place.isValid()) {  // in no closed branch
-            rows.emplace(place.top(), cell);
+    const std::set<QModelIndex> selected = SelectedRows(outline);
+    QModelIndexList rows;  // from top to bottom, without those in closed branches
+    QModelIndex row =
+        selected.empty() ? QModelIndex() : outline.model()->index(0, 0, outline.rootIndex());
+    for (; row.isValid(); row = outline.indexBelow(row)) {
+        if (selected.contains(row)) {
+            rows << row;
         }
     }
     CopyRows(outline, *outline.header(), rows);

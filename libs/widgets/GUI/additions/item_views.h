@@ -14,7 +14,7 @@ class QTreeView;
 namespace gui {
 
 // Puts the selected rows on the clipboard: a line a row, tabs between the columns, texts in quotes.
-// Cells that are views have no text to give, and empty the clipboard. Without a selection it stays.
+// A table whose cells are views has no text to give, and empties the clipboard.
 void copy(const QTableView& table);
 void copy(const QTreeView& outline);
 
