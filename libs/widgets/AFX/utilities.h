@@ -49,7 +49,8 @@ public:
     // Draws the arrows on systems whose flat pop-up buttons have none of their own.
     static void drawArrows(QPainter& painter, const QRect& frame, bool pullsDown);
 
-    bool pullsDown = false;  // always has the title of its first item
+    // Then it always has the title of its first item. After a change of that, call update().
+    bool pullsDown = false;
 
 private:
     void paintEvent(QPaintEvent* event) override;

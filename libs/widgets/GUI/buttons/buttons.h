@@ -8,8 +8,8 @@
 
 #include "GUI/buttons/button_cells.h"
 
-// Controls that have a cell paint them. After a change of the cell, call update(). Pictures are
-// drawn as large as iconSize().
+// Controls that have a cell paint them. After a change of the cell, or of a pull-down button's
+// title, call update(). Pictures are drawn as large as iconSize().
 namespace gui {
 
 class GUICustomButton : public QAbstractButton {
