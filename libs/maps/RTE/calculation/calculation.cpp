@@ -199,6 +199,7 @@ private:
     bool mHasLackedMemory = false;
     bool mIsFallbackAllowed = false;
     bool mUsesBaseMap = false;
+    bool mBreaksWishesAgain = false;  // now with the base map
 };
 
 Calculation_t::~Calculation_t() {
@@ -488,6 +489,7 @@ bool Calculation_t::RetryWithBaseMap() {
     GoUp();
     if (MayRestoreWishes()) {
         Take(*mWishes);
+        mBreaksWishesAgain = true;
     }
     return true;
 }
@@ -513,11 +515,11 @@ bool Calculation_t::Relax() {
     const std::uint32_t bits = relax_avoids(mCfg, mVignettes);
     mRequest.relaxed_avoids |= bits;
     // Searches that still kept this wish may have used up all closings, and the way that it opens
-    // may lead over small roads. With the base map all wishes are broken a second time, which would
-    // take as long again.
+    // may lead over small roads. Where the wishes are broken a second time, that would take as long
+    // again.
     constexpr std::uint32_t cOnSmallRoads =
         relaxed::gcAreas | relaxed::gcFerries | relaxed::gcTolls;
-    if ((bits & cOnSmallRoads) != 0 && !mUsesBaseMap) {
+    if ((bits & cOnSmallRoads) != 0 && !mBreaksWishesAgain) {
         mClosingsLeft = gcMostClosingsBelow;
     }
     return bits != 0;

@@ -421,20 +421,60 @@ TEST(Calculation, BreaksNoWishWhileTheCallerHasMoreMemory) {
     EXPECT_EQ(std::pair(Ok, 0U), calculate(2 * cTooLittle, true));
 }
 
+// The application offers no map that lies only on the way.
+void OfferOnlyMapsAtTheEnds(RouteRequest_t& request) {
+    static MapEnumerator_t all;
+    all = std::exchange(request.map_enum_cb, [](bool first, MDB_rte_map_info_type& map, auto* start,
+                                                auto* goal, MDB_rte_cfg_type* cfg, void* user) {
+        Status_t status = all(first, map, start, goal, cfg, user);
+        while (status == Status_t::Ok && !map.is_base_map &&
+               !MDB_bbxs_ovrlp(map.info.bbox, *start) && !MDB_bbxs_ovrlp(map.info.bbox, *goal)) {
+            status = all(false, map, start, goal, cfg, user);
+        }
+        cfg->map_cache_max = status == Status_t::Ok ? cfg->map_cache_max : 999;
+        return status;
+    });
+}
+
 // The memory is too small for a search of all streets, but not for one of those on the way.
 TEST(Calculation, FindsTheSmallRoadThatABrokenWishOpens) {
-    constexpr int cSide = 30, cEast = 1280;
+    constexpr int cSide = 30, cEast = 1360;
     constexpr unsigned cPageSize = 64;  // the quickest with sanitizers
-    const std::string towns =
-        gcTwoLevels + StreetsWithMainRoads(cSide) + StreetsWithMainRoads(cSide, cEast);
-    for (const auto& [road, relaxed] :
-         {std::pair("27", relaxed::gcFerries), {"6 toll", relaxed::gcFerries | relaxed::gcTolls}}) {
-        SCOPED_TRACE(road);
-        FolderHost_t host(
-            map_writer::MakeFiles(towns + "region\nroad " + road + " 1260,126 1280,126"),
-            cPageSize);
-        const RoutableMaps_t maps(host);
-        RouteRequest_t request(maps, 340'000);
+    const std::string west = gcTwoLevels + StreetsWithMainRoads(cSide),
+                      east = StreetsWithMainRoads(cSide, cEast), ends = " 1260,126 1360,126\n";
+    // The base map's only road is far away.
+    const std::string ferryBetweenMaps = west + R"(
+        node edge 1260,126
+        tile 2 id=2 format=2
+        level 0
+        node edge 1260,126
+        node edge 1360,126
+        road 27 1260,126 1360,126
+        tile 3 id=3 format=2
+        level 1 bits=18 inherited
+        region
+        level 0
+        )" + east + R"(
+        node edge 1360,126
+        tile 9 id=9
+        level 0
+        road 1 -9000,-9000 -9000,9000 9000,9000)";
+    const struct {
+        const char* what;
+        std::string recipe;
+        std::uint32_t relaxed;
+    } cases[] = {
+        {"a ferry", west + east + "region\nroad 27" + ends, relaxed::gcFerries},
+        {"a small toll road", west + east + "region\nroad 6 toll" + ends,
+         relaxed::gcFerries | relaxed::gcTolls},
+        {"a ferry between maps, beside a base map", ferryBetweenMaps, relaxed::gcFerries},
+    };
+    for (const auto& c : cases) {
+        SCOPED_TRACE(c.what);
+        FolderHost_t host(map_writer::MakeFiles(c.recipe), cPageSize);
+        const RoutableMaps_t maps(host, "9");
+        RouteRequest_t request(maps, 395'000);
+        OfferOnlyMapsAtTheEnds(request);
         const auto calculate = [&](bool hasMoreMemory) {
             request.has_more_memory = hasMoreMemory;
             request.config = {.toll_level = 2};
@@ -443,7 +483,7 @@ TEST(Calculation, FindsTheSmallRoadThatABrokenWishOpens) {
         };
         EXPECT_EQ(OutOfMemory, calculate(true));
         EXPECT_EQ(Ok, calculate(false));
-        EXPECT_EQ(relaxed, request.relaxed_avoids);
+        EXPECT_EQ(c.relaxed, request.relaxed_avoids);
     }
 }
 
@@ -587,17 +627,7 @@ const std::string gcThreeTiles = R"(
 
 TEST(Calculation, TakesTheNumberOfMapsFromAnEnumerationThatOffersOnlyThoseAtTheEnds) {
     Land_t land(gcThreeTiles);
-    static MapEnumerator_t all;
-    all =
-        std::exchange(land.request.map_enum_cb, [](bool first, MDB_rte_map_info_type& map, auto* a,
-                                                   auto* b, MDB_rte_cfg_type* cfg, void* user) {
-            Status_t status = all(first, map, a, b, cfg, user);
-            if (status == Status_t::Ok && map.info.map_id == 2) {
-                status = all(false, map, a, b, cfg, user);
-            }
-            cfg->map_cache_max = status == Status_t::Ok ? cfg->map_cache_max : 999;
-            return status;
-        });
+    OfferOnlyMapsAtTheEnds(land.request);
     ASSERT_EQ(Ok, land.request.Calculate(Place(100, 0), Place(9900, 0)));
     EXPECT_EQ("BCDE", land.Nodes());
     EXPECT_EQ(255, land.request.config.map_cache_max);
