@@ -43,6 +43,29 @@ TEST(RandomNetworks, TheExactSearchCostsWhatDijkstraFinds) {
     EXPECT_GT(unreachable, 0);
 }
 
+// A way that is found to be cheaper after the directions have met changes what the meeting costs.
+TEST(RandomNetworks, ACurvyTripCostsNoLessThanItsWay) {
+    constexpr int cRoundedOff = 10;  // for each road: a metre of its length, at the full price
+    for (unsigned seed = 10; seed < 20; ++seed) {
+        Network_t network(seed, {.side = 5, .isTidy = false, .isCut = false, .curvyRoads = 50});
+        testing::Country_t country(network.Recipe("format=2"));
+        country.cfg = testing::ExactConfig(CostType_t::Distance);
+        country.cfg.curvy_roads = true;
+        country.cfg.activity_extra = 0;
+        country.cfg.curvy_ramp = 1000;
+        for (int trip = 0; trip < 20; ++trip) {
+            const int from = network.AnyJunction(), to = network.AnyJunction();
+            SCOPED_TRACE(::testing::Message() << "seed " << seed << ", trip " << trip);
+            const auto route = country.Route(
+                country.Attempt(country.At(network.Name(from)), country.At(network.Name(to))));
+            if (country.status == Ok) {
+                EXPECT_GE(country.stats.solution_cost + cRoundedOff * route.size(),
+                          network.CostOfCurvyWay(route, country.cfg));
+            }
+        }
+    }
+}
+
 // Answers how many of the routes needed gap searches.
 int SearchInEverLessMemory(Network_t& network, testing::Country_t& country, int last,
                            std::initializer_list<std::size_t> sizes) {

@@ -23,12 +23,14 @@ struct Road_t {
     int metres, speedClass;
     bool isOneWay;
     int tile;
+    bool isCurvy;
 };
 
 struct Shape_t {
     int side;
-    bool isTidy;  // every street is there, and there are no diagonals or bans
-    bool isCut;   // into four tiles, along the middle streets
+    bool isTidy;         // every street is there, and there are no diagonals or bans
+    bool isCut;          // into four tiles, along the middle streets
+    int curvyRoads = 0;  // in a hundred
 };
 
 // Junctions on a grid, some 240 m apart.
@@ -75,6 +77,10 @@ public:
                                 " length=" + std::to_string(road.metres) +
                                 " speed=" + std::to_string(road.speedClass) +
                                 (road.isOneWay ? " one-way\n" : "\n");
+            if (road.isCurvy) {
+                tiles[road.tile] +=
+                    "rule 30 " + Name(road.from) + " " + Name(road.to) + " both-ways\n";
+            }
         }
         for (const auto& [a, b, c] : mBans) {
             tiles[*mTilesOf.at(b).begin()] +=
@@ -134,6 +140,25 @@ public:
         return cost;
     }
 
+    // In metres. Straight road costs the more a metre, the longer it is since a curvy one.
+    double CostOfCurvyWay(const std::vector<std::string>& route,
+                          const MDB_rte_cfg_type& cfg) const {
+        const double fullPrice = cfg.curvy_factor / 32.0;
+        double cost = 0;
+        int straight = cfg.curvy_ramp;
+        for (std::size_t i = 1; i < route.size(); ++i) {
+            const auto way =
+                mWays.at({std::stoi(route[i - 1].substr(1)), std::stoi(route[i].substr(1))});
+            const Road_t& road = mRoads[way];
+            cost += road.metres;
+            for (int metre = 0; metre < road.metres && !road.isCurvy; ++metre) {
+                cost += fullPrice * std::min<double>(straight++, cfg.curvy_ramp) / cfg.curvy_ramp;
+            }
+            straight = road.isCurvy ? 0 : straight;
+        }
+        return cost;
+    }
+
 private:
     int Below(std::size_t limit) { return mRandom() % limit; }
 
@@ -171,7 +196,8 @@ private:
             mWays[{to, from}] = mRoads.size();
         }
         mRoads.push_back({from, to, static_cast<int>(std::lround(units * cMetresPerUnit)),
-                          2 + Below(5), isOneWay, tile});
+                          2 + Below(5), isOneWay, tile,
+                          mShape.curvyRoads != 0 && Below(100) < mShape.curvyRoads});
         mTilesOf[from].insert(tile);
         mTilesOf[to].insert(tile);
     }

@@ -9,6 +9,7 @@
 #include "RTE/lists/validation.h"
 #include "RTE/search/entry_links.h"
 #include "RTE/search/meeting.h"
+#include "RTE/search/meeting_costs.h"
 #include "RTE/search/progress.h"
 
 namespace unt {
@@ -64,6 +65,9 @@ std::optional<Open_t> convert_clist_to_olist(RTE_wa_type& wa, const RTE_srch_wa_
     entry.elevation = gcUnknownElevation;
     entry.link_attrs = AttributesOf(wa, search, link);
     (void)get_clist_entry_turn_angle(wa, closed, wa.IsForward(search), entry.turn_angle);
+    if (wa.cfg->curvy_roads && RestoreCurvyWindow(wa, search, entry) != Status_t::Ok) {
+        return std::nullopt;
+    }
     return entry;
 }
 

@@ -59,6 +59,13 @@ inline constexpr unsigned gcThroughTrafficClass = 7;  // among the access classe
 bool IsClosedToThroughTraffic(const MDB_rte_cfg_type& cfg, const MDB_adj_node_info_type& adj);
 bool IsInNoThroughZone(const MDB_rte_nod_wa_type& map, const MDB_adj_node_info_type& adj);
 
+// Whether a link begins the window of `curvy_prop` anew. A town begins no ramp, but the backward
+// search settles its account there too.
+inline bool RestartsCurvyWindow(const MDB_rte_cfg_type& cfg, const MDB_adj_node_info_type& adj,
+                                bool isCurvy, bool forward) {
+    return cfg.curvy_strict && adj.IsUrban() ? !forward : isCurvy;
+}
+
 // So short that the turns at its two ends count as one.
 bool IsShort(const MDB_rte_cfg_type& cfg, const MDB_adj_node_info_type& adj);
 

@@ -142,9 +142,7 @@ void CarryWindows(Move_t& move) {
         next.elev_prop = {cfg.hilly_ramp, length, isForward, move.is_hilly, entry.elev_prop};
     }
     if (cfg.curvy_roads) {
-        // A town begins no ramp, but the backward search settles its account there too.
-        const bool isInTown = cfg.curvy_strict && move.adj.IsUrban();
-        const bool restarts = isForward ? move.is_curvy && !isInTown : move.is_curvy || isInTown;
+        const bool restarts = RestartsCurvyWindow(cfg, move.adj, move.is_curvy, isForward);
         next.curvy_prop = {cfg.curvy_ramp, length, isForward, restarts, entry.curvy_prop};
     }
 }

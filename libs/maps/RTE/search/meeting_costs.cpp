@@ -92,6 +92,16 @@ Status_t get_propagation_cost_for_solution(const Meeting_t& meeting, const Terra
     return Status_t::Ok;
 }
 
+// The backward search owes nothing for the road that the destination lies on.
+Status_t BeginsCurvyWindow(RTE_wa_type& wa, const Entry_t& entry, const Adjacency_t& link,
+                           bool& passes) {
+    const bool isForward = !entry.entry_flags.backward;
+    UNT_TRY(rte_is_entry_curvy(wa, entry, link, passes));
+    passes = RestartsCurvyWindow(*wa.cfg, link, passes, isForward) ||
+             (!isForward && entry.parent->Is(EntryState_t::Origin));
+    return Status_t::Ok;
+}
+
 // The turn
 
 Status_t list_entry_crosses_roundabout(RTE_wa_type& wa, const Entry_t& entry,
@@ -276,6 +286,23 @@ Status_t AddTerrainCosts(Meeting_t& meeting) {
             hilly));
     }
     meeting.sum += std::int64_t{curvy} + hilly;
+    return Status_t::Ok;
+}
+
+Status_t RestoreCurvyWindow(RTE_wa_type& wa, const RTE_srch_wa_type& search,
+                            RTE_olist_entry_type& entry) {
+    const bool isForward = wa.IsForward(search);
+    const std::uint16_t ramp = wa.cfg->curvy_ramp;
+    AttributeWalk_t walk{.first_test = BeginsCurvyWindow, .limit = ramp};
+    UNT_TRY(get_distance_to_youngest_ancestor_with_attr(wa, entry, walk));
+    // In a gap there may be a route behind the path.
+    if (walk.reached_end && RTE_get_earliest_ancestor(entry).entry_flags.from_clist_goal) {
+        const PreviousDistances_t& behind = search.prev_dists;
+        walk.distance += isForward ? behind.curvy : std::min(behind.curvy, behind.urban);
+        walk.first_hit = true;
+    }
+    const std::uint16_t distance = std::min<std::uint32_t>(walk.distance, ramp);
+    entry.curvy_prop.dist = !isForward ? distance : walk.first_hit ? ramp - distance : 0;
     return Status_t::Ok;
 }
 

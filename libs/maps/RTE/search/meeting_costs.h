@@ -38,6 +38,11 @@ Status_t AddGroupPenalties(Meeting_t& meeting);
 // For the stretch behind the last hilly or curvy link that the backward search has not paid yet.
 Status_t AddTerrainCosts(Meeting_t& meeting);
 
+// Sets `curvy_prop` as the expansion had it. A closed entry doesn't keep it, and needs it when its
+// meeting is judged again.
+Status_t RestoreCurvyWindow(RTE_wa_type& wa, const RTE_srch_wa_type& search,
+                            RTE_olist_entry_type& entry);
+
 // May refuse the meeting. One that can't be the best anyway is left alone.
 Status_t AddTurnCosts(Meeting_t& meeting);
 // May refuse the meeting.
