@@ -474,11 +474,17 @@ bool Calculation_t::BreakWish(Status_t& status) {
         status = Status_t::Full;
         return false;
     }
-    if (mBeforeGoingDown && (status == Status_t::Full || mClosingsLeft == 0)) {
+    const bool hasGoneDown = mBeforeGoingDown.has_value();
+    if (hasGoneDown && (status == Status_t::Full || mClosingsLeft == 0)) {
         mClosingsLeft = 0;
         GoUp();
     }
-    return (status == Status_t::Full || !HasLongestLength()) && (Relax() || RetryWithBaseMap());
+    if ((status == Status_t::Full || !HasLongestLength()) && (Relax() || RetryWithBaseMap())) {
+        return true;
+    }
+    // Above there was no way, so one from the base map is still to be tried.
+    status = hasGoneDown ? Status_t::NotFound : status;
+    return false;
 }
 
 // It may have a way that keeps the wishes which the others had none for.

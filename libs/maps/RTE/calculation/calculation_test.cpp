@@ -843,6 +843,30 @@ TEST(Calculation, AnEndOnRoadsThatLeadNowhereIsMovedToTheBaseMap) {
     EXPECT_EQ(1, land.request.attempts);
 }
 
+// The memory is too small for a search of all streets, and there is no wish to break.
+TEST(Calculation, TheBaseMapHelpsWhereASearchOfSmallRoadsLackedMemory) {
+    constexpr int cSide = 30, cEast = 1360;
+    FolderHost_t host(map_writer::MakeFiles(TownWithMainRoads(cSide) + R"(
+        tile 2 id=2 format=2
+        level 1 bits=18 inherited
+        region
+        level 0
+        )" + StreetsWithMainRoads(cSide, cEast) +
+                                            R"(
+        tile 9 id=9
+        level 0
+        road 1 -200,400 4000,400)"));
+    const RoutableMaps_t maps(host, "9");
+    RouteRequest_t request(maps, 330'000);
+    request.config = {.avoid_carpool = false,
+                      .allow_u_turns = true,
+                      .restr_time_c = 0,
+                      .limit_table = {},
+                      .dyn_cost_on = false};
+    EXPECT_EQ(Ok, request.Calculate(Place(105, 84), Place(cEast + 1155, 84)));
+    EXPECT_EQ(0U, request.relaxed_avoids);
+}
+
 // The only way from A to D is 14 km long, and has a toll on each of its links. The radius file
 // sends the first search up a level.
 TEST(Calculation, ARoundaboutRouteIsSoughtAgainAndItsTollsCountOnce) {
