@@ -92,13 +92,14 @@ Status_t get_propagation_cost_for_solution(const Meeting_t& meeting, const Terra
     return Status_t::Ok;
 }
 
-// The backward search owes nothing for the road that the destination lies on.
+// A curvy first road begins one also in a town. The backward search owes nothing for its first.
 Status_t BeginsCurvyWindow(RTE_wa_type& wa, const Entry_t& entry, const Adjacency_t& link,
                            bool& passes) {
     const bool isForward = !entry.entry_flags.backward;
     UNT_TRY(rte_is_entry_curvy(wa, entry, link, passes));
-    passes = RestartsCurvyWindow(*wa.cfg, link, passes, isForward) ||
-             (!isForward && entry.parent->Is(EntryState_t::Origin));
+    passes = entry.parent->Is(EntryState_t::Origin)
+                 ? passes || !isForward
+                 : RestartsCurvyWindow(*wa.cfg, link, passes, isForward);
     return Status_t::Ok;
 }
 
