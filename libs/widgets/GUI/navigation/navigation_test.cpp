@@ -169,6 +169,20 @@ TEST_F(Companions, AnObserverHearsOnlyOfItsOwnWebView) {
     EXPECT_EQ(std::vector{&own}, observer->loaded);
 }
 
+TEST_F(Companions, AMenuItemWithoutAnAlternatePictureKeepsItsOwn) {
+    QMenu menu;
+    gui::GUIAltImageMenuItem item("Item", "notif_icon_critical");
+    menu.addAction(&item);
+    gui::GUIAltImageMenuDelegate::sharedDelegate().becomeDelegateOf(menu);
+    const QImage own = item.icon().pixmap(32).toImage();
+    ASSERT_FALSE(own.isNull());
+    menu.popup({});
+    Press(menu, Qt::Key_Down);
+    EXPECT_EQ(own, item.icon().pixmap(32).toImage());
+    Press(menu, Qt::Key_Escape);
+    EXPECT_EQ(own, item.icon().pixmap(32).toImage());
+}
+
 TEST_F(Companions, AMenuItemShowsItsAlternatePictureWhileItIsHighlighted) {
     const std::pair<const char*, QColor> pictures[] = {
         {"lake", Qt::blue}, {"lake-alt", Qt::cyan}, {"wood", Qt::green}};
