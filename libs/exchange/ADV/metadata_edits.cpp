@@ -30,8 +30,7 @@ void Adventure_t::Change(std::wstring& field, const std::wstring& value, Metadat
 void Adventure_t::Metadata(const AdventureMetadata_t& metadata, const MetadataType_t& type) {
     Record(std::make_unique<MetadataChanged_t>(mId, std::exchange(mMetadata, metadata), type));
     if (type == MetadataMainTrack) {
-        CalculateTrackProperties();
-        mWaypointOrder = CalculateWaypointOrder(HasMainTrack() ? *MainTrack() : udb::Track_t());
+        MeasureMainTrack();
     }
     Tell(type);
 }

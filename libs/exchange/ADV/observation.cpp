@@ -46,6 +46,7 @@ void Adventure_t::trk_change_key(const udb::TrackId_t& from, const udb::TrackId_
         FollowMainTrack(to);
     } else if (to == MainTrackId()) {  // Undo restores the metadata first
         MeasureMainTrack();
+        Tell(MetadataWaypointOrder);
     }
     mBroadcaster.trk_change_key(from, to);
 }
@@ -63,6 +64,7 @@ void Adventure_t::trk_insert(const udb::TrackId_t& key, const udb::Track_t& trac
     }
     if (key == MainTrackId()) {
         MeasureMainTrack();
+        Tell(MetadataWaypointOrder);
     }
     mBroadcaster.trk_insert(key, track);
 }
@@ -70,6 +72,7 @@ void Adventure_t::trk_insert(const udb::TrackId_t& key, const udb::Track_t& trac
 void Adventure_t::trk_update(const udb::TrackId_t& key, const udb::Track_t& track) {
     if (key == MainTrackId()) {
         MeasureMainTrack();
+        Tell(MetadataWaypointOrder);
     }
     mBroadcaster.trk_update(key, track);
 }
@@ -150,8 +153,7 @@ void Adventure_t::bulk_erase(const std::set<udb::WaypointId_t>& waypoints,
 
 void Adventure_t::MeasureMainTrack() {
     CalculateTrackProperties();
-    mWaypointOrder = CalculateWaypointOrder(*MainTrack());
-    Tell(MetadataWaypointOrder);
+    mWaypointOrder = CalculateWaypointOrder(HasMainTrack() ? *MainTrack() : udb::Track_t());
 }
 
 void Adventure_t::FollowMainTrack(const udb::TrackId_t& key) {

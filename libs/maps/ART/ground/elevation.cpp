@@ -65,22 +65,28 @@ void SampleStraightLeg(udb::Path_t& path, Maps_t& maps, Progress_t& progress) {
     sampler.Finish(path);
 }
 
+// Of a detailed map. As for roads, a damaged one counts as none.
+glo::Optional_t<double> AltitudeInRegion(std::uint32_t region, const geo::Position_t& position,
+                                         Maps_t& maps) {
+    try {
+        const mpl::Map_t map =
+            mpl::UseRegion(maps, gcElevation, region, unt::gcFullResolution, false).Map();
+        const bool isCovered = map.HaveDemData() && !map.IsBaseMap() &&
+                               map.Extents().Overlaps(geo::Box_t(position, position));
+        return isCovered ? Known(map.GetDemElevation(position)) : glo::Optional_t<double>();
+    } catch (const mpl::Exception_t&) {
+        return {};
+    }
+}
+
 }  // namespace
 
 glo::Optional_t<double> Altitude(const geo::Position_t& position, Maps_t& maps) {
     const mpl::MapFactory_t factory = maps.MapFactory();
-    const geo::Box_t box(position, position);
-    for (const std::uint32_t region : factory.FindRegions(box, gcElevation)) {
-        try {
-            const mpl::Map_t map =
-                mpl::UseRegion(maps, gcElevation, region, unt::gcFullResolution, false).Map();
-            if (map.HaveDemData() && !map.IsBaseMap() && map.Extents().Overlaps(box)) {
-                if (const auto altitude = Known(map.GetDemElevation(position));
-                    altitude.IsKnown()) {
-                    return altitude;
-                }
-            }
-        } catch (const mpl::Exception_t&) {  // as for roads, a damaged map counts as none
+    for (const std::uint32_t region :
+         factory.FindRegions(geo::Box_t(position, position), gcElevation)) {
+        if (const auto altitude = AltitudeInRegion(region, position, maps); altitude.IsKnown()) {
+            return altitude;
         }
     }
     const mpl::Map_t& baseMap = factory.BaseMap();
